@@ -1,0 +1,31 @@
+// Starts the application as a user does, and loads its page in Chromium.
+import { spawn } from 'node:child_process'
+import { chromium } from 'playwright'
+import { findChromium } from './chromium.mjs'
+
+const server = spawn('node', ['scripts/start.mjs'], {
+  stdio: ['ignore', 'pipe', 'inherit'],
+  env: { ...process.env, PORT: '0' },
+})
+const address = await new Promise((resolve, reject) => {
+  let output = ''
+  server.stdout.on('data', (data) => {
+    output += data
+    const ready = /ready at (\S+)/.exec(output)
+    if (ready) resolve(ready[1])
+  })
+  server.on('close', () => reject(new Error(`the server ended:\n${output}`)))
+})
+const browser = await chromium.launch({ executablePath: findChromium() })
+try {
+  const page = await browser.newPage()
+  const errors = []
+  page.on('pageerror', (error) => errors.push(error.message))
+  await page.goto(address)
+  await page.locator('#root > *').first().waitFor({ timeout: 20_000 })
+  if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)
+  console.log(`the built application opens: "${await page.title()}"`)
+} finally {
+  await browser.close()
+  server.kill()
+}

@@ -1,0 +1,35 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig, mergeConfig } from 'vitest/config'
+import { findChromium } from './scripts/chromium.mjs'
+import viteConfig from './vite.config.ts'
+
+export default mergeConfig(
+  viteConfig,
+  defineConfig({
+    // A test that brings a new dependency must not make the bundler reload the page in the middle of a run.
+    optimizeDeps: { force: true, entries: ['src/**/*.{ts,tsx}'] },
+    test: {
+      projects: [
+        {
+          extends: true,
+          test: { name: 'node', include: ['src/**/*.test.ts'], exclude: ['**/*.browser.test.ts'], environment: 'node' },
+        },
+        {
+          extends: true,
+          test: {
+            name: 'chromium',
+            include: ['src/**/*.browser.test.{ts,tsx}'],
+            benchmark: { include: ['bench/**/*.bench.{ts,tsx}'] },
+            browser: {
+              enabled: true,
+              headless: true,
+              screenshotFailures: false,
+              instances: [{ browser: 'chromium' }],
+              provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            },
+          },
+        },
+      ],
+    },
+  }),
+)
