@@ -1,0 +1,101 @@
+import { UnexpectedError } from '../errors'
+import { clamp } from './numbers'
+
+/** Stands for "no items" wherever the same value must stay identical between calls. */
+export const EMPTY_ARRAY: readonly never[] = Object.freeze([])
+
+type Falsy = false | 0 | 0n | '' | null | undefined
+
+export function isTruthy<T>(value: T): value is Exclude<T, Falsy> {
+  return Boolean(value)
+}
+
+export function isNonEmpty<T>(list: readonly T[]): list is readonly [T, ...T[]] {
+  return list.length > 0
+}
+
+export function hasAtLeastTwo<T>(list: readonly T[]): list is readonly [T, T, ...T[]] {
+  return list.length >= 2
+}
+
+export function lastItem<T>(list: readonly T[]): T | undefined {
+  return list.at(-1)
+}
+
+export function toArray<T>(value: T | readonly T[]): readonly T[] {
+  return Array.isArray(value) ? value : [value as T]
+}
+
+export function shallowEqualArrays(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a === b || (a.length === b.length && a.every((item, i) => item === b[i]))
+}
+
+/** Compares the positions from `start` to before `end`. */
+export function rangesEqual(a: readonly unknown[], b: readonly unknown[], start = 0, end = a.length): boolean {
+  UnexpectedError.assert(end >= start, 'End index must be greater than startIndex')
+  const last = clamp(end, 0, a.length)
+  for (let i = clamp(start, 0, a.length); i < last; i += 1) if (a[i] !== b[i]) return false
+  return true
+}
+
+type Step<T, R> = (item: T, index: number, list: readonly T[]) => R
+
+export function filterMap<T, R>(list: readonly T[], predicate: Step<T, unknown>, mapper: Step<T, R>): R[] {
+  const results: R[] = []
+  list.forEach((item, i) => {
+    if (predicate(item, i, list)) results.push(mapper(item, i, list))
+  })
+  return results
+}
+
+export function mapAndFilter<T, R>(list: readonly T[], mapper: (item: T) => R, predicate: (result: R) => unknown): R[] {
+  return list.map((item) => mapper(item)).filter((result) => predicate(result))
+}
+
+/** Keeps the results that are truthy and pass the predicate, if there is one. */
+export function mapFilter<T, R>(
+  list: readonly T[],
+  mapper: (item: T) => R,
+  predicate?: (result: Exclude<R, Falsy>, item: T) => unknown,
+): Exclude<R, Falsy>[] {
+  const results: Exclude<R, Falsy>[] = []
+  for (const item of list) {
+    const result = mapper(item)
+    if (isTruthy(result) && (!predicate || predicate(result, item))) results.push(result)
+  }
+  return results
+}
+
+/** For lists that end with a count of the items not shown: [what to show, how many are left out]. */
+export function truncateList<T>(list: readonly T[], max: number): [readonly T[], number] {
+  return list.length > max ? [list.slice(0, max - 1), list.length - max + 1] : [list, 0]
+}
+
+export function uniqueValues<T>(list: Iterable<T>): T[] {
+  return [...new Set(list)]
+}
+
+export function joinSortedKeys<T>(list: readonly T[] | undefined | null, key: keyof T): string {
+  return (list ?? [])
+    .map((item) => String(item[key]))
+    .sort()
+    .join('__')
+}
+
+export function findLastIndex<T>(list: readonly T[], predicate: Step<T, unknown>): number {
+  return list.findLastIndex((item, i) => predicate(item, i, list))
+}
+
+export function* withIndex<T>(sequence: Iterable<T>): Generator<[number, T]> {
+  let index = 0
+  for (const item of sequence) yield [index++, item]
+}
+
+export function setsEqual<T>(a: ReadonlySet<T>, b: ReadonlySet<T>): boolean {
+  return a.size === b.size && !someOf(a, (item) => !b.has(item))
+}
+
+export function someOf<T>(sequence: Iterable<T>, predicate: (item: T) => unknown): boolean {
+  for (const item of sequence) if (predicate(item)) return true
+  return false
+}

@@ -1,0 +1,66 @@
+import { BadInputError } from '../errors'
+
+export const SECOND_MS = 1000
+export const MINUTE_MS = 60_000
+export const HUNDRED_YEARS_DAYS = 36_500
+export const KB = 1024
+export const MB = 1024 * KB
+export const GB = 1024 * MB
+
+// biome-ignore lint/suspicious/noApproximativeNumericConstant: what it limits must stay below the true root
+export const SQRT2 = 1.41421356237
+/** Default tolerance when two lengths or coordinates are compared. */
+export const EPSILON = 1e-5
+
+export function lerp(a: number, b: number, t: number): number {
+  return a + (b - a) * t
+}
+
+/** With `min` above `max`, `min` wins. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(max, value))
+}
+
+export function mapRange(value: number, a0: number, a1: number, b0: number, b1: number): number {
+  return b0 + ((value - a0) * (b1 - b0)) / (a1 - a0)
+}
+
+/** Like `mapRange`, along a logarithmic curve: steep at `b0`, flat at `b1`. */
+export function logMapRange(value: number, a0: number, a1: number, b0: number, b1: number): number {
+  const ratio = (value - a0) / (a1 - a0)
+  return lerp(b0, b1, Math.log(1 + ratio * (Math.E - 1)))
+}
+
+/** `b0` is the lower bound of the target range. */
+export function clampedMapRange(value: number, a0: number, a1: number, b0: number, b1: number): number {
+  return clamp(mapRange(value, a0, a1, b0, b1), b0, b1)
+}
+
+export function nearlyEqual(a: number, b: number, tolerance = EPSILON): boolean {
+  return Math.abs(a - b) < tolerance
+}
+
+/** Rounds to 1/`factor`; halves go up, also below zero. */
+export function roundTo(value: number, factor = 100): number {
+  return Math.round(value * factor) / factor
+}
+
+export function ceilTo(value: number, step: number): number {
+  return Math.ceil(value / step) * step
+}
+
+/** The remainder in [0, n), also for negative `a`. */
+export function positiveModulo(a: number, n: number): number {
+  return ((a % n) + n) % n
+}
+
+export function isEven(n: number): boolean {
+  if (!Number.isSafeInteger(n)) {
+    throw new BadInputError('BAD_INPUT_NOT_SAFE_INTEGER', `${n} is not a safe integer.`).withData({ value: n })
+  }
+  return n % 2 === 0
+}
+
+export function isOdd(n: number): boolean {
+  return !isEven(n)
+}

@@ -1,0 +1,40 @@
+/** Stands for "no members" wherever the same value must stay identical between calls. */
+export const EMPTY_OBJECT: Readonly<Record<never, never>> = Object.freeze({})
+
+/** Compares inherited members too. */
+export function shallowEqualObjects(a: object, b: object): boolean {
+  const includes = (whole: object, part: object) => {
+    for (const key in part) if (Reflect.get(whole, key) !== Reflect.get(part, key)) return false
+    return true
+  }
+  return a === b || (includes(b, a) && includes(a, b))
+}
+
+export function assignProps<Props extends object>(props: Props) {
+  return <Target extends object>(target: Target): Target & Props => Object.assign(target, props)
+}
+
+/** Null counts as absent. */
+export function getValue<T extends object, Key extends keyof T>(record: T, key: Key): NonNullable<T[Key]> | undefined {
+  return record[key] ?? undefined
+}
+
+export function omitByValue<T extends object>(record: T, value: unknown): Partial<T> {
+  return Object.fromEntries(Object.entries(record).filter(([, member]) => member !== value)) as Partial<T>
+}
+
+export function mapValues<T extends object, R>(
+  record: T,
+  fn: (value: T[keyof T], key: keyof T, record: T) => R,
+): { [Key in keyof T]: R } {
+  const entries = Object.entries(record) as [keyof T, T[keyof T]][]
+  return Object.fromEntries(entries.map(([key, value]) => [key, fn(value, key, record)])) as { [Key in keyof T]: R }
+}
+
+export function findValue<T extends object>(
+  record: T,
+  predicate: (value: T[keyof T], key: keyof T) => unknown,
+): T[keyof T] | undefined {
+  const entries = Object.entries(record) as [keyof T, T[keyof T]][]
+  return entries.find(([key, value]) => predicate(value, key))?.[1]
+}
