@@ -1,0 +1,37 @@
+import { type ClientPoint, subtractPoints } from './points'
+
+interface ClientPosition {
+  readonly clientX: number
+  readonly clientY: number
+}
+
+/** Native events and React's have the same members. */
+interface TouchPositions {
+  readonly touches: ArrayLike<ClientPosition>
+  readonly changedTouches: ArrayLike<ClientPosition>
+}
+
+type PositionedEvent = (ClientPosition | TouchPositions) & { readonly target: EventTarget | null }
+
+export const mouseClientPoint = (event: ClientPosition): ClientPoint => ({ x: event.clientX, y: event.clientY })
+
+/** At the end of a touch no current touch remains, only the changed one. */
+export function touchClientPoint(event: TouchPositions): ClientPoint {
+  const touch = event.touches[0] ?? event.changedTouches[0]
+  return touch ? mouseClientPoint(touch) : { x: 0, y: 0 }
+}
+
+export const eventClientPoint = (event: ClientPosition | TouchPositions): ClientPoint =>
+  'touches' in event ? touchClientPoint(event) : mouseClientPoint(event)
+
+export function elementOrigin(element: Element): ClientPoint {
+  const { left, top } = element.getBoundingClientRect()
+  return { x: left, y: top }
+}
+
+/** Relative to the top left corner of the element, by default the event's target. */
+export function eventPointInElement(event: PositionedEvent, element: EventTarget | null = event.target) {
+  const point = eventClientPoint(event)
+  const { x, y } = element instanceof Element ? subtractPoints(point, elementOrigin(element)) : point
+  return { x, y }
+}
