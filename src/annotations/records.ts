@@ -1,0 +1,331 @@
+import { UnexpectedError } from '@/core/errors'
+import type { QuarterTurns } from '@/core/geometry/angles'
+import { IDENTITY_MATRIX, type Matrix2D, multiplyMatrices } from '@/core/geometry/matrices'
+import type { Path } from '@/core/geometry/path-commands'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import { newId } from '@/core/ids'
+import { omitByValue } from '@/core/values/records'
+import type { UnitId } from './measurement/units'
+import {
+  type AnnotationType,
+  type BlendMode,
+  type BorderStyle,
+  isMeasurementType,
+  isReferenceType,
+  type LineEndStyle,
+  type LinkStyle,
+  type ReferenceType,
+  type StrokeStyle,
+} from './vocabulary'
+
+/** "#rrggbb", "none", or null where nothing was chosen. */
+export type AnnotationColor = string | null
+
+/** A file that a markup shows: a picture, or the small PDF of a snapshot. */
+export interface ResourceReference {
+  readonly key: string
+  /** "store:/documents/" and the key name a PDF in the local document store. */
+  readonly uri?: string
+  readonly mimeType?: string
+  readonly isRemote?: boolean
+}
+
+/** Which values a measurement's caption shows. */
+export interface CaptionSectionVisibility {
+  readonly label?: boolean
+  readonly length?: boolean
+  readonly perimeter?: boolean
+  readonly area?: boolean
+  readonly wallArea?: boolean
+  readonly depth?: boolean
+  readonly volume?: boolean
+}
+
+export type CaptionDisplay = 'Visible' | 'Hide'
+export type CaptionPlacement = 'Inline' | 'Above'
+export type SegmentCaptionPlacement = CaptionPlacement | 'Upright'
+
+export interface CaptionOffset {
+  readonly x: number
+  readonly y: number
+}
+
+/** Caption settings as a markup keeps them. What is absent follows the markup's own look. */
+export interface CaptionFields {
+  readonly captionColor?: AnnotationColor
+  readonly captionOpacity?: number
+  readonly captionBackground?: AnnotationColor
+  readonly captionBackgroundOpacity?: number
+  readonly captionFontSize?: number
+  readonly captionDisplay?: CaptionDisplay
+  readonly captionPlacement?: CaptionPlacement
+  /** Older records keep a placement here; it means "Visible" with that placement. */
+  readonly segmentCaptionDisplay?: CaptionDisplay | SegmentCaptionPlacement
+  readonly segmentCaptionPlacement?: SegmentCaptionPlacement
+  readonly captionLabel?: string | null
+  readonly captionSectionVisibility?: CaptionSectionVisibility
+  readonly captionOffset?: CaptionOffset | null
+  readonly captionAngle?: number | null
+  readonly segmentCaptionOffsets?: Readonly<Record<number, CaptionOffset>> | null
+}
+
+/**
+ * One markup on one page. Records never change in place: an edit makes a new one.
+ * Lengths are PDF points in the markup's own space, which `matrix` maps onto the page.
+ */
+export interface AnnotationRecord extends CaptionFields {
+  readonly id: string
+  readonly type: AnnotationType
+  /** Ink made by the signature tool. */
+  readonly subtype?: string
+
+  readonly page: number
+  readonly pageId?: string
+  /** Absent for the layer "general". */
+  readonly layerId?: string | null
+  readonly groupId?: string | null
+  readonly childAnnotations: readonly AnnotationRecord[]
+  readonly zOrder: number
+
+  readonly matrix: Matrix2D
+  readonly geometry?: Path
+  readonly bounds?: EdgeRect
+  /** Quarter turns of the page when the markup was made; text stays upright by them. */
+  readonly turns: QuarterTurns
+
+  readonly revision: number
+  readonly created: string
+  readonly lastEdited?: string
+  readonly userId: string
+  readonly version?: number
+
+  readonly opacity: number
+  /** Colour of the line; of the letters in text boxes and callouts. */
+  readonly stroke: AnnotationColor
+  readonly strokeOpacity: number
+  /** Width of the line; size of the font in text boxes and callouts. */
+  readonly strokeWidth?: number
+  readonly strokeStyle?: StrokeStyle
+  /** Ink drawn as filled outlines has its colour here and a stroke opacity of 0. */
+  readonly fill: AnnotationColor
+  readonly fillOpacity: number
+  /** Tools write 0 for "no line end"; see `hasLineEnd`. */
+  readonly startStyle?: LineEndStyle | 0
+  readonly endStyle?: LineEndStyle | 0
+  readonly blendMode?: BlendMode
+  readonly linkStyle?: LinkStyle
+  readonly borderStyle?: BorderStyle
+  readonly strokeLinecap?: 'butt' | 'round' | 'square'
+  readonly strokeLinejoin?: 'miter' | 'round' | 'bevel'
+  readonly strokeMiterlimit?: number
+  readonly fontFamily?: string
+  /** The border of text boxes and callouts, and a callout's leader. */
+  readonly tertiaryColor?: AnnotationColor
+  readonly tertiaryOpacity?: number
+  readonly tertiarySize?: number
+
+  readonly content?: string | null
+  readonly uri?: string
+  readonly resourceReferences?: readonly ResourceReference[]
+  readonly subject?: string
+  readonly markupId?: string
+
+  readonly isHidden?: boolean
+  readonly isLocked?: boolean
+  /** Drawn into the page already; can't be selected any more. */
+  readonly isFlattened?: boolean
+  /** A hyperlink that the server found by itself. */
+  readonly isAutoGenerated?: boolean
+  /** A tape strip that was peeled off. */
+  readonly isPeeled?: boolean
+
+  readonly scaleId?: string
+  readonly depth?: number
+  readonly depthUnit?: UnitId
+  /** Distance of a measurement's drawn line from the measured points. */
+  readonly lengthOffset?: number
+}
+
+/**
+ * A markup that is stored in the PDF file itself: wrapped, so that it can be shown and edited like any other
+ * ("documentReference"), or removed ("documentDereference").
+ */
+export interface ReferenceAnnotation extends AnnotationRecord {
+  readonly type: ReferenceType
+  /** Absent for a removal, and where the file's annotation has no counterpart here. */
+  readonly annotation?: AnnotationRecord
+  /** Names the annotation in the file. */
+  readonly referenceId: string
+  /** The file's kind of markup, for when there is no inner annotation to ask. */
+  readonly referenceType?: AnnotationType
+  readonly referenceBounds?: EdgeRect
+  /** The server has stored the wrapper. */
+  readonly isPersistentReference?: boolean
+}
+
+/** What may be given to the normaliser: a kind and whatever else is known. */
+export type AnnotationDraft<Record extends AnnotationRecord = AnnotationRecord> = Partial<Record> & Pick<Record, 'type'>
+
+export const CAPTION_KEYS = [
+  'captionColor',
+  'captionOpacity',
+  'captionBackground',
+  'captionBackgroundOpacity',
+  'captionFontSize',
+  'captionDisplay',
+  'captionPlacement',
+  'segmentCaptionDisplay',
+  'segmentCaptionPlacement',
+  'captionLabel',
+  'captionSectionVisibility',
+  'captionOffset',
+  'captionAngle',
+  'segmentCaptionOffsets',
+] as const satisfies readonly (keyof CaptionFields)[]
+
+/** Text boxes break their lines alike everywhere only if all measure with these fonts. */
+export const DEFAULT_FONT_FAMILY = '"Noto Sans Hebrew", "Noto Sans", "Noto Sans JP", "Noto Sans KR"'
+
+export const DEFAULT_MITER_LIMIT = 10
+
+type TypeName = string | { readonly type?: string } | null | undefined
+
+/** The table's own entry for a markup, or for a type's name. */
+export interface TypeDispatch<Entry> {
+  (subject: TypeName): Entry
+  readonly map: Readonly<Record<string, Entry | undefined>>
+  /** Calls the entry for the first argument with all of them. */
+  readonly invoke: Entry extends (...args: infer Args) => infer Result ? (...args: Args) => Result : never
+}
+
+/** For tables that leave most types to a fallback. Where every type counts, use `Record<AnnotationType, …>`. */
+export function dispatchByType<Entry>(
+  map: Readonly<Record<string, Entry | undefined>>,
+  fallback: Entry,
+): TypeDispatch<Entry> {
+  const lookup = (subject: TypeName): Entry => {
+    const type = typeof subject === 'string' ? subject : subject?.type
+    return (type !== undefined && Object.hasOwn(map, type) ? map[type] : undefined) ?? fallback
+  }
+  const invoke = (subject: { readonly type?: string }, ...rest: unknown[]) =>
+    (lookup(subject) as (...args: unknown[]) => unknown)(subject, ...rest)
+  return Object.assign(lookup, { map, invoke }) as TypeDispatch<Entry>
+}
+
+type StyleRule = (record: AnnotationRecord) => AnnotationRecord
+
+const asGiven: StyleRule = (record) => record
+
+const withMiterJoins: StyleRule = (record) => ({
+  ...record,
+  strokeLinejoin: 'miter',
+  strokeMiterlimit: DEFAULT_MITER_LIMIT,
+})
+
+const withVisibleMarkupLine: StyleRule = (record) => ({ ...record, strokeWidth: record.strokeWidth || 1 })
+
+/** What a type of markup insists on, whoever made the record. */
+const ANNOTATION_STYLE_RULES: Readonly<Record<AnnotationType, StyleRule>> = {
+  ink: (record) =>
+    record.strokeOpacity === 0 ? record : { ...record, strokeLinecap: 'round', strokeLinejoin: 'round' },
+  text: (record) => ({ ...record, fontFamily: record.fontFamily ?? DEFAULT_FONT_FAMILY }),
+  line: (record) => ({ ...record, fill: 'none' }),
+  length: (record) => ({ ...record, fill: 'none', captionPlacement: record.captionPlacement ?? 'Above' }),
+  callout: (record) => ({
+    ...record,
+    startStyle: record.startStyle === 'none' ? 'openArrow' : record.startStyle,
+    fontFamily: DEFAULT_FONT_FAMILY,
+  }),
+  cloud: (record) => ({ ...record, strokeLinecap: 'round' }),
+  area: withMiterJoins,
+  polygon: withMiterJoins,
+  polyLine: withMiterJoins,
+  rectangle: withMiterJoins,
+  polyLength: withMiterJoins,
+  rectangleArea: (record) => withMiterJoins({ ...record, version: record.version ?? 3 }),
+  textHighlight: (record) => ({ ...record, blendMode: record.blendMode || 'multiply' }),
+  textStrike: withVisibleMarkupLine,
+  textSquiggly: withVisibleMarkupLine,
+  textUnderline: withVisibleMarkupLine,
+  ellipse: asGiven,
+  stamp: asGiven,
+  image: asGiven,
+  documentReference: asGiven,
+  documentDereference: asGiven,
+  note: asGiven,
+  hyperlink: asGiven,
+  tape: asGiven,
+  snapshot: asGiven,
+}
+
+/** Completes a new or read record; fields without a value are left out. */
+export function normalizeAnnotation(draft: AnnotationDraft<ReferenceAnnotation>): ReferenceAnnotation
+export function normalizeAnnotation(draft: AnnotationDraft): AnnotationRecord
+export function normalizeAnnotation(draft: AnnotationDraft): AnnotationRecord {
+  const record = fillAnnotationDefaults(draft)
+  return omitByValue(ANNOTATION_STYLE_RULES[record.type](record), undefined) as AnnotationRecord
+}
+
+/** Zero counts as a value for opacities and the z-order; for the other fields it means that nobody chose any. */
+export function fillAnnotationDefaults(draft: AnnotationDraft): AnnotationRecord {
+  return {
+    ...draft,
+    id: draft.id || newId(),
+    page: draft.page || 1,
+    zOrder: draft.zOrder ?? unixSeconds(),
+    matrix: draft.matrix || IDENTITY_MATRIX,
+    turns: draft.turns || 0,
+    childAnnotations: draft.childAnnotations || [],
+    revision: draft.revision || 1,
+    created: draft.created || new Date().toISOString(),
+    userId: draft.userId || '',
+    opacity: draft.opacity ?? 1,
+    stroke: draft.stroke || null,
+    strokeOpacity: draft.strokeOpacity ?? 1,
+    fill: draft.fill || null,
+    fillOpacity: draft.fillOpacity ?? 0,
+    startStyle: draft.startStyle || undefined,
+    endStyle: draft.endStyle || undefined,
+    layerId: draft.layerId || undefined,
+    scaleId: draft.scaleId || undefined,
+  }
+}
+
+export const unixSeconds = (): number => Math.round(Date.now() / 1000)
+
+type AnyRecord = Pick<AnnotationRecord, 'type'>
+
+export const isReferenceAnnotation = (record: AnyRecord): record is ReferenceAnnotation => isReferenceType(record.type)
+
+/** The markup itself; nothing where a reference only removes one. */
+export const unwrapReference = (record: AnnotationRecord): AnnotationRecord | undefined =>
+  isReferenceAnnotation(record) ? record.annotation : record
+
+/** What kind of markup a person sees, whether it lies in the file or not. */
+export const getAnnotationType = (record: AnnotationRecord): AnnotationType | undefined =>
+  isReferenceAnnotation(record) ? (record.annotation?.type ?? record.referenceType) : record.type
+
+export const isMeasurementAnnotation = (record: AnnotationRecord): boolean =>
+  isMeasurementType(getAnnotationType(record))
+
+export const hasMeasurementType = (record: AnyRecord): boolean => isMeasurementType(record.type)
+
+export const isMeasurementReference = (record: AnnotationRecord): record is ReferenceAnnotation =>
+  record.type === 'documentReference' && isMeasurementType(unwrapReference(record)?.type)
+
+/** Turns a markup of the file into a plain one that looks the same and can be changed freely. */
+export function flattenReferenceAnnotation(reference: ReferenceAnnotation): AnnotationRecord {
+  const { annotation, referenceBounds, referenceId, referenceType, isPersistentReference, ...common } = reference
+  if (!annotation) {
+    throw new UnexpectedError('Annotation is not a reference annotation').withData({ annotation: reference })
+  }
+  return {
+    ...common,
+    ...annotation,
+    revision: 1,
+    matrix: multiplyMatrices(annotation.matrix ?? IDENTITY_MATRIX, reference.matrix ?? IDENTITY_MATRIX),
+  }
+}
+
+export const flattenIfReference = (record: AnnotationRecord): AnnotationRecord =>
+  isReferenceAnnotation(record) ? flattenReferenceAnnotation(record) : record
