@@ -1,0 +1,73 @@
+import type { CSSProperties, SVGProps } from 'react'
+import drawings from './tool-drawings.json'
+
+export type ToolDrawingName = keyof typeof drawings
+
+export interface ToolDrawingProps extends Omit<SVGProps<SVGSVGElement>, 'name' | 'fill' | 'stroke' | 'fillOpacity'> {
+  name: ToolDrawingName
+  /** What the tool will draw with; a colour left out is taken from the surroundings. */
+  fill?: string
+  stroke?: string
+  fillOpacity?: number
+  /** Neutral lines, and a letter that stands on a filled block */
+  text?: string
+  contrast?: string
+}
+
+const INK = 'var(--tool-stroke, currentColor)'
+const TINT = 'var(--tool-fill, transparent)'
+const TINT_OPACITY = 'var(--tool-fill-opacity, 1)'
+
+/** The colour slots that the parts of a drawing take. */
+const SLOTS: Record<string, SVGProps<SVGPathElement>> = {
+  stroke: { stroke: INK },
+  fill: { fill: TINT, fillOpacity: TINT_OPACITY },
+  fillStroke: { fill: TINT, fillOpacity: TINT_OPACITY, stroke: INK },
+  fillLine: { stroke: 'var(--tool-fill, currentColor)' },
+  dot: { fill: INK },
+  text: { stroke: 'var(--tool-text, currentColor)' },
+  contrast: { stroke: 'var(--tool-contrast, currentColor)' },
+}
+
+export function isToolDrawingName(name: string): name is ToolDrawingName {
+  return Object.hasOwn(drawings, name)
+}
+
+/** A tool in small, in the colours that it will draw with. */
+export function ToolDrawing({
+  name,
+  width = 18,
+  fill,
+  stroke,
+  fillOpacity,
+  text,
+  contrast,
+  style,
+  ...rest
+}: ToolDrawingProps) {
+  const slots = {
+    '--tool-fill': fill,
+    '--tool-stroke': stroke,
+    '--tool-fill-opacity': fillOpacity,
+    '--tool-text': text,
+    '--tool-contrast': contrast,
+  }
+  return (
+    <svg
+      viewBox="0 0 24 24"
+      width={width}
+      height={width}
+      fill="none"
+      strokeWidth={2}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden
+      style={{ ...(slots as CSSProperties), ...style }}
+      {...rest}
+    >
+      {drawings[name].map(([slot = '', path]) => (
+        <path key={path} d={path} {...SLOTS[slot]} />
+      ))}
+    </svg>
+  )
+}
