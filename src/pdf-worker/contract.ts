@@ -1,0 +1,487 @@
+// What the page and the PDF worker agree on: the service that the worker serves, the one that the page serves back,
+// and the values that travel between them. Both sides import this file, so it holds types and plain constants only.
+
+import type { MeasurementScale } from '@/annotations/measurement/scales'
+import type { UnitId } from '@/annotations/measurement/units'
+import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
+import type { DocumentKey } from '@/core/document-keys'
+import type { Matrix2D } from '@/core/geometry/matrices'
+import type { Point } from '@/core/geometry/points'
+import type { Quad } from '@/core/geometry/quads'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+
+/** Both directions of the worker's channel use this name. */
+export const PDF_SERVICE_NAME = 'pdfsdk'
+
+// ---- documents ----
+
+/** Names a document that is open in the worker. */
+export interface EngineDocumentRef {
+  /** `ptr` is the document's number in the worker's table. */
+  readonly doc: { readonly ptr: number }
+  /** Length of the file it was opened from; 0 for documents made in the worker. */
+  readonly sizeBytes: number
+  /** Opening changed the file (layers got lasting ids), so it should be stored again. */
+  readonly isDirty?: boolean
+  /** Cut out of a page by `snapshotPage`. */
+  readonly snapshot?: boolean
+  /** The page's own id of the document; derived annotation names build on it. */
+  readonly id?: string
+  readonly documentId?: string
+  /** Set by the page once it has closed the document. */
+  disposed?: boolean
+}
+
+/** Bytes that did not fit into memory come back, so that the page can free something and try again. */
+export type OpenDataResult =
+  { readonly document: EngineDocumentRef } | { readonly isMemoryError: true; readonly buffer: ArrayBuffer }
+
+/** `full` writes the file anew; `append` keeps its bytes and adds what has changed, as signed files need it. */
+export const SAVE_FLAGS = { full: 1, append: 2 } as const
+
+export interface FallbackFont {
+  readonly name: string
+  readonly url: string
+}
+
+export interface EngineVersions {
+  /** Version of the library that draws. */
+  readonly sdk: string
+  /** Version of the library that reads and writes objects. */
+  readonly objects: string
+}
+
+export interface EngineMemoryReport {
+  readonly heapSizeBytes: number
+  readonly documents: readonly { readonly ptr: number; readonly id?: string; readonly sizeBytes: number }[]
+}
+
+// ---- pages ----
+
+/** A page's box in PDF space: `top` is the larger y. */
+export interface PageBox {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/** How a page is seen at zoom 1: `matrix` maps PDF space to the view (y down, origin at its upper left corner). */
+export interface PageGeometry {
+  readonly width: number
+  readonly height: number
+  readonly matrix: Matrix2D
+  readonly crop: PageBox
+}
+
+export interface PagesData {
+  readonly dimensions: PageGeometry
+  readonly calibrations: MeasurementScale | null
+}
+
+export interface BlankPageOptions {
+  readonly templateDoc?: EngineDocumentRef
+  readonly pageSize?: { readonly width: number; readonly height: number }
+  readonly margin?: number
+  /** Name of a page background, or nothing. */
+  readonly grid?: string | null
+  readonly color?: string | null
+}
+
+export interface BlankDocumentOptions extends Omit<BlankPageOptions, 'templateDoc'> {
+  readonly pagesCount?: number
+  readonly templateDocument?: EngineDocumentRef
+}
+
+export interface ExtendedBackground {
+  readonly standardTemplate?: string | null
+  readonly turns?: number
+  readonly color?: string | null
+}
+
+export interface PageExportOptions {
+  readonly layers?: LayerRenderOptions | null
+  readonly cropBox?: PageBox
+  readonly annotations?: readonly EngineAnnotationInput[]
+  readonly extendedBackground?: ExtendedBackground
+  readonly includeReferenceAnnotations?: boolean
+}
+
+// ---- layers ----
+
+/** How one layer is drawn or exported. The id "general" names what lies on no layer. */
+export interface LayerRenderState {
+  readonly isHidden?: boolean
+  readonly isUnfocused?: boolean
+  readonly isDeleted?: boolean
+  readonly isContentDeleted?: boolean
+  readonly isExcludedFromExport?: boolean
+  /** Lasting id of the layer in the file. */
+  readonly referenceId?: string | null
+  /** The same id once an export has written the layer. */
+  readonly ocgId?: string
+  readonly name?: string
+  readonly index?: number
+  readonly parentId?: string | null
+}
+
+export interface LayerRenderOptions {
+  readonly dict: Readonly<Record<string, LayerRenderState>>
+  /** 0 to 1, for layers that are out of focus. */
+  readonly focusOpacity?: number
+}
+
+export interface EngineLayer {
+  readonly id: string
+  readonly label: string
+  readonly isPrivate: false
+  readonly isStatic: false
+  readonly index: number
+  readonly referenceId?: string
+  readonly visibleInExport?: false
+  readonly parentId?: string
+}
+
+// ---- bookmarks ----
+
+/** "all" is written as "full". */
+export type BookmarkFitMode =
+  'full' | 'all' | 'zoom' | 'width' | 'height' | 'rectangle' | 'box' | 'widthBox' | 'heightBox'
+
+export interface BookmarkDestination {
+  readonly fitMode: BookmarkFitMode
+  readonly left?: number
+  readonly top?: number
+  readonly right?: number
+  readonly bottom?: number
+  readonly scale?: number
+}
+
+export interface EngineBookmark extends BookmarkDestination {
+  readonly id: string
+  readonly title: string
+  readonly parent: string | null
+  readonly index: number
+  readonly pageNumber: number
+}
+
+export interface EngineBookmarkEntry extends BookmarkDestination {
+  readonly id: string
+  readonly title: string
+  readonly pageIndex: number
+}
+
+/** The bookmarks of each parent in order; those of the top level stand under "null". */
+export type EngineBookmarkInput = Readonly<Record<string, readonly EngineBookmarkEntry[]>>
+
+// ---- markups ----
+
+export type LinkTarget =
+  | { readonly type: 'website'; readonly location: string }
+  | { readonly type: 'page'; readonly pageIndex: number }
+  | ({ readonly type: 'area'; readonly pageIndex: number } & EdgeRect)
+
+/** What the writer can't find out by itself, because it knows neither store nor users. */
+export interface EngineAnnotationMetadata {
+  /** What the markup's geometry draws; its form depends on the type. */
+  readonly drawable: unknown
+  readonly boundingBox: EdgeRect | null
+  readonly userName: string
+  readonly uriData?: LinkTarget
+  readonly scale?: MeasurementScale
+  readonly depthUnit?: UnitId
+}
+
+/** A markup in the form that the worker writes into a PDF. */
+export interface EngineAnnotationInput extends Omit<AnnotationRecord, 'uri' | 'scaleId' | 'turns'> {
+  /** Quarter turns of the markup's page. */
+  readonly turns: number
+  /** Null for markups that only name an annotation of the file. */
+  readonly metadata: EngineAnnotationMetadata | null
+  /** Set on markups that name an annotation of the file. */
+  readonly referenceId?: string
+}
+
+/** An annotation that the file holds, wrapped as a record of the markup store. */
+export interface DocumentReferenceAnnotation {
+  readonly id: string
+  readonly type: 'documentReference'
+  readonly referenceId: string
+  readonly referenceBounds: EdgeRect
+  readonly revision: 1
+  readonly zOrder: number
+  readonly matrix: Matrix2D
+  readonly pageNumber: number
+  readonly content: string
+  readonly created: string | null
+  readonly layerReferenceId: string | null
+  readonly subject?: string
+  readonly isHidden: boolean
+  readonly isLocked: boolean
+  /** Absent where the annotation's kind has no counterpart here. */
+  readonly annotation?: AnnotationRecord
+  readonly groupId?: string
+}
+
+export interface PageAnnotationsResult {
+  /** Annotations without a name got one, so the file should be stored again. */
+  readonly isDirty: boolean
+  readonly value: Readonly<Record<string, DocumentReferenceAnnotation>>
+}
+
+export interface ApplyAnnotationsOptions {
+  readonly includeReferenceAnnotations?: boolean
+  readonly withGrouping?: boolean
+  readonly withFlattening?: boolean
+  readonly hideAnnotationsOfHiddenLayers?: boolean
+  readonly hasLayerSupport?: boolean
+}
+
+// ---- drawing ----
+
+export type ClipCorners = readonly [Point, Point]
+
+export interface PageClip {
+  /** Opposite corners in PDF space. */
+  readonly clipBox?: ClipCorners
+  /** Opposite corners in the view at zoom 1. */
+  readonly viewClipBox?: ClipCorners
+}
+
+export interface RasterizeOptions extends PageClip {
+  /** Scale 1 draws 200 pixels an inch. Without it the page is fitted into `maxWidth` and `maxHeight`. */
+  readonly scale?: number
+  readonly maxWidth?: number
+  readonly maxHeight?: number
+  readonly annotations?: readonly EngineAnnotationInput[] | null
+  readonly layers?: LayerRenderOptions | null
+  /** Keeps what was changed for the drawing in the document. */
+  readonly noRevert?: boolean
+  readonly strokeThicknessScale?: number
+  readonly strokeIgnoreWeight?: boolean
+  readonly noBackground?: boolean
+  readonly contentColor?: string | null
+}
+
+// ---- text ----
+
+/** The four edges of a quad: top, right, bottom, left. */
+export type QuadSegments = readonly [
+  readonly [Point, Point],
+  readonly [Point, Point],
+  readonly [Point, Point],
+  readonly [Point, Point],
+]
+
+export interface PageTextCharacter extends Quad {
+  readonly segments: QuadSegments
+  readonly text: string
+  readonly lineIndex: number
+  /** Embedding level; odd levels run from right to left. */
+  readonly level: number
+}
+
+export interface PageTextLine extends Quad {
+  readonly segments: QuadSegments
+  readonly text: string
+  readonly startIndex: number
+  readonly endIndex: number
+}
+
+export interface PageTextResult {
+  readonly rects: readonly PageTextCharacter[]
+  readonly lines: readonly PageTextLine[]
+}
+
+export interface SearchOptions {
+  readonly caseSensitive?: boolean
+  readonly wholeWord?: boolean
+}
+
+export interface SearchHit {
+  readonly ambient_str: string
+  readonly quads: readonly Quad[]
+}
+
+// ---- new files ----
+
+export type FontVariant = 'regular' | 'bold' | 'italic' | 'boldItalic'
+
+export interface StampFont {
+  readonly fontFamily: string
+  readonly fontVariant: FontVariant
+  readonly fontUrl?: string
+  /** In points. */
+  readonly fontSize: number
+  readonly color?: string
+}
+
+export interface StampMargins {
+  readonly marginTop: number
+  readonly marginBottom: number
+  readonly marginLeft: number
+  readonly marginRight: number
+}
+
+export interface PageNumberParams extends StampFont, StampMargins {
+  /** "all" or ranges such as "1-3, 5". */
+  readonly pageRangeStr: string
+  readonly position: string
+  readonly numberStyle: string
+  readonly prefix: string
+  readonly startAt: number
+  readonly batesStartNumber?: string
+  readonly batesPrefix?: string
+  readonly batesSuffix?: string
+}
+
+export interface HeaderFooterParams extends StampFont, StampMargins {
+  readonly pageRangeStr: string
+  readonly cells: readonly { readonly text: string; readonly position: string }[]
+}
+
+export interface WatermarkParams extends Partial<StampFont> {
+  readonly pageRangeStr: string
+  readonly text?: string
+  /** Wins over `text`. */
+  readonly imageFile?: File | null
+  readonly underline?: boolean
+  readonly opacity: number
+  readonly position: string
+  readonly rotation: 'none' | 'diagonal' | 'reverse-diagonal' | 'custom'
+  readonly customRotation?: number
+  readonly placement: 'above' | 'below'
+  /** Width as a percentage of the page's visible width. */
+  readonly scalePercent?: number | null
+  readonly mosaic?: boolean
+}
+
+export interface TitledFile {
+  readonly file: File
+  readonly title: string
+}
+
+export interface CompressOptions extends TitledFile {
+  readonly level: number
+  /** A percentage; wins over the level's own. */
+  readonly compressBy?: number
+}
+
+// ---- the services ----
+
+type Ref = EngineDocumentRef
+
+/**
+ * Everything the worker does. Page indexes count from 0, rotations are degrees. The page's client adds a Promise to
+ * each result; the worker may answer at once or with a promise.
+ */
+export interface PdfSdkService {
+  loadFallbackFonts(fonts: readonly FallbackFont[]): boolean
+  getVersions(): EngineVersions
+  reportMemory(): EngineMemoryReport
+
+  createDocument(): Ref
+  getDocumentFromUrl(url: string, documentId?: string): Ref
+  getDocumentFromData(bytes: ArrayBuffer): OpenDataResult
+  getDocumentFromFile(file: Blob): Ref
+  getDocumentBuffer(ref: Ref, saveFlags?: number): ArrayBuffer
+  getDocumentSize(ref: Ref): number
+  disposeDocument(ref: Ref): void
+
+  getPageCount(ref: Ref): number
+  getPageRotation(ref: Ref, pageIndex: number): number
+  rotatePage(ref: Ref, pageIndex: number, quarterTurns: number): void
+  /** Exchanges the two pages. */
+  movePage(ref: Ref, from: number, to: number): boolean
+  deletePage(ref: Ref, pageIndex: number): void
+  duplicatePage(ref: Ref, pageIndex: number): boolean
+  addNewPage(ref: Ref, afterIndex: number, options: BlankPageOptions): void
+  /** Answers the index at which the copy stands in the target. */
+  duplicateDocumentPage(ref: Ref, pageIndex: number, target: Ref, targetIndex?: number): number
+  /** Answers the deleted indexes, highest first. */
+  filterDocumentPages(ref: Ref, keep: readonly number[]): number[]
+  createDocumentFromPage(ref: Ref, pageIndex: number): Ref
+  exportDocumentPage(
+    target: Ref,
+    source: Ref,
+    pageIndex: number,
+    rotation: number | null | undefined,
+    options: PageExportOptions,
+  ): void
+  prepareDocument(ref: Ref): void
+  prepareDocumentForTemplate(ref: Ref, pageIndex: number, options?: { flattenAnnotations?: boolean }): Blob
+  getPageAnnotations(ref: Ref, pageIndex: number): PageAnnotationsResult
+  getPageAnnotationCount(ref: Ref, pageIndex: number): number
+  applyAnnotationsToPage(
+    ref: Ref,
+    pageIndex: number,
+    annotations: readonly EngineAnnotationInput[],
+    layers?: LayerRenderOptions | null,
+    options?: ApplyAnnotationsOptions,
+  ): void
+
+  getPageDimensions(ref: Ref, pageIndex: number, rotation?: number | null): PageGeometry
+  getAllPagesDimensions(ref: Ref): PageGeometry[]
+  getAllPagesData(ref: Ref): PagesData[]
+  setPageViewport(ref: Ref, pageIndex: number, scale: MeasurementScale): void
+  /** A picture to keep: "image/bmp", or "image/webp" without background. */
+  rasterizePage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): Blob
+  /** A picture to show at once. */
+  drawPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): ImageBitmap
+  snapshotPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: PageClip): Ref
+  getPageText(ref: Ref, pageIndex: number): PageTextResult
+  searchPage(ref: Ref, pageIndex: number, query: string, options?: SearchOptions): SearchHit[] | null
+  snapToPagePoints(
+    ref: Ref,
+    pageIndex: number,
+    points: readonly Point[],
+    cacheKey: string,
+    step: number | null | undefined,
+    bounds: EdgeRect | null | undefined,
+    maxDistance: number,
+  ): Point[]
+
+  getDocumentBookmarks(ref: Ref): EngineBookmark[]
+  applyBookmarksToDocument(ref: Ref, bookmarks: EngineBookmarkInput): void
+  getDocumentLayers(ref: Ref): Record<string, EngineLayer> | null
+  /** Answers the lasting id in the file for each layer id. */
+  applyLayersToDocument(ref: Ref, layers: LayerRenderOptions, keepExcluded?: boolean): Record<string, string>
+  hasLayersContent(ref: Ref, layerIds: readonly string[]): boolean
+
+  convertImageToPdf(image: File, options?: { title?: string }): File
+  createDocumentFromImageFile(image: File, options?: { title?: string }): File
+  createBlankDocument(options?: BlankDocumentOptions): Ref
+  createBlankDocumentFile(options: BlankDocumentOptions & { title: string }): File
+  createDocumentFromMerge(input: { title: string; files: readonly File[] }): File
+  createDocumentFromFlattening(input: TitledFile): File
+  createDocumentCompressed(input: CompressOptions): File
+  createDocumentWithPageNumbers(input: TitledFile & { params: PageNumberParams }): File
+  createDocumentWithHeaderFooter(input: TitledFile & { params: HeaderFooterParams }): File
+  createDocumentWithWatermark(input: TitledFile & { params: WatermarkParams }): File
+}
+
+/** What the worker asks the page for. */
+export interface PdfSdkHost {
+  onDownloadProgress(progress: { documentId?: string; progress: number }): void
+  /** A document that the page has open in this worker, opened if needed. Release it afterwards. */
+  getDocument(
+    key: DocumentKey,
+    context: { resourceId: string | null; documentKey: DocumentKey },
+  ): EngineDocumentRef | null | undefined
+  releaseDocument(key: DocumentKey): void
+  getImageFromResourceReference(reference: ResourceReference): { arrayBuffer: ArrayBuffer; mimeType: string }
+}
+
+/** One side of a channel sees the other's methods as promises. */
+export type Remote<Service> = {
+  readonly [Name in keyof Service]: Service[Name] extends (...args: infer Args) => infer Result
+    ? (...args: Args) => Promise<Result>
+    : never
+}
+
+/** A service as it is written: any method may take its time. */
+export type Served<Service> = {
+  readonly [Name in keyof Service]: Service[Name] extends (...args: infer Args) => infer Result
+    ? (...args: Args) => Result | Promise<Result>
+    : never
+}
