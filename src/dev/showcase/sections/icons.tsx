@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { includesIgnoringSpaces } from '@/core/values/text'
+import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Heading, Section, type SectionProps } from '../section'
+import type { SectionEntry } from '../section-table'
+
+export const entry: SectionEntry = { group: 'atoms', id: 'icon', title: 'Icon', words: 'QlIcon pictogram' }
+
+type IconMap = Readonly<Record<string, IconDefinition>>
+
+/** With a query, keys that match come first, then names that do; the rest follows by key. */
+export function iconGalleryEntries(icons: IconMap, query: string): (readonly [key: string, icon: IconDefinition])[] {
+  const found = (string: string) => includesIgnoringSpaces({ string, substring: query })
+  const rank = ([key, icon]: readonly [string, IconDefinition]) => (found(key) ? 0 : found(icon.name) ? 1 : 2)
+  return Object.entries(icons)
+    .filter((entry) => rank(entry) < 2)
+    .sort((a, b) => rank(a) - rank(b) || a[0].localeCompare(b[0]))
+}
+
+function IconTile({ icon, subtitle }: { icon: IconDefinition; subtitle: string }) {
+  return (
+    <li className="flex flex-col items-center gap-2 overflow-hidden px-1 pt-3 text-center">
+      <QlIcon icon={icon} width={20} className="text-fore-200" />
+      <span className="w-full truncate text-2xs" title={subtitle}>
+        {icon.name}
+      </span>
+    </li>
+  )
+}
+
+export default function Icons({ id }: SectionProps) {
+  const [query, setQuery] = useState('')
+  const icons = iconGalleryEntries(ICON_DEFINITIONS, query)
+  return (
+    <Section title="Icons" id={id}>
+      <label className="flex items-center gap-3 text-sm">
+        Search icons:
+        <input
+          type="search"
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+          className="border-fore-400 h-8 rounded-md border bg-transparent px-2"
+        />
+        <span className="text-fore-200 text-xs tabular-nums">{icons.length}</span>
+      </label>
+      <ul className="mt-4 grid auto-rows-[72px] grid-cols-[repeat(auto-fill,minmax(96px,1fr))]">
+        {icons.map(([key, icon]) => (
+          <IconTile key={key} icon={icon} subtitle={key} />
+        ))}
+      </ul>
+      <Heading title="States" note="The spinner, and the filled forms of sidebar buttons whose panel is open" />
+      <ul className="grid auto-rows-[72px] grid-cols-[repeat(auto-fill,minmax(96px,1fr))]">
+        {Object.entries(STATE_ICONS).map(([key, icon]) => (
+          <IconTile key={key} icon={icon} subtitle={key} />
+        ))}
+      </ul>
+    </Section>
+  )
+}

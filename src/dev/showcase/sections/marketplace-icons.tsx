@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Logo, LogoCanvas, LogoWatermark } from '@/ui/icons/logo'
+import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Row, Section, type SectionProps } from '../section'
+import type { SectionEntry } from '../section-table'
+
+export const entry: SectionEntry = {
+  group: 'atoms',
+  id: 'marketplace-icons',
+  title: 'Marketplace icons',
+  words: 'Logo LogoWatermark LogoCanvas OneDriveIcon brand platform',
+}
+
+function Named({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <span className="flex items-center gap-2 text-xs">
+      {children}
+      {name}
+    </span>
+  )
+}
+
+export default function MarketplaceIcons({ id, mode }: SectionProps) {
+  const isDarkMode = mode === 'dark'
+  return (
+    <Section title="Marketplace icons" id={id}>
+      <Row label="Logo">
+        <Named name="auto">
+          <Logo auto width={32} />
+        </Named>
+        <Named name="color">
+          <Logo color="var(--fore-200, gray)" width={32} />
+        </Named>
+        <span className="flex items-center gap-4 rounded-md bg-white p-2">
+          <Logo width={32} />
+        </span>
+        <span className="flex items-center gap-4 rounded-md bg-ink-500 p-2">
+          <Logo dark width={32} />
+          <Logo light width={32} />
+        </span>
+      </Row>
+      <Row label="LogoWatermark">
+        <LogoWatermark width={240} />
+      </Row>
+      <Row label="LogoCanvas">
+        <LogoCanvas width={32} />
+      </Row>
+      <Row label="OneDriveIcon">
+        {['default', 'active', 'inactive'].map((status) => (
+          <Named key={status} name={status}>
+            <OneDriveIcon width={28} status={status} isDarkMode={isDarkMode} />
+          </Named>
+        ))}
+      </Row>
+      <Row label="Platforms">
+        <Named name="Android">
+          <QlIcon icon={ICON_DEFINITIONS.android} width={24} />
+        </Named>
+        <Named name="Apple">
+          <QlIcon icon={ICON_DEFINITIONS.appleInc} width={24} />
+        </Named>
+        <Named name="Web">
+          <QlIcon icon={ICON_DEFINITIONS.web} width={24} />
+        </Named>
+      </Row>
+    </Section>
+  )
+}
