@@ -1,0 +1,186 @@
+import type { ReactNode } from 'react'
+import { UnexpectedError } from '@/core/errors'
+import { isRenderable } from '@/core/hooks/renderable'
+import { newId } from '@/core/ids'
+import { dispatch, getState } from '@/core/store/access'
+import { intentRegistry, registerStartValue } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+
+export const MAX_MESSAGES = 5
+export const DEFAULT_MESSAGE_TIMEOUT = 3000
+export const LONG_MESSAGE_TIMEOUT = 9000
+
+export type ToastType = 'info' | 'success' | 'error' | 'warning' | 'custom'
+export type ToastContent = ReactNode | ((toast: { onClose?: (() => void) | undefined }) => ReactNode)
+type Timer = ReturnType<typeof setTimeout>
+
+export interface ToastMessage {
+  id: string
+  type?: ToastType | undefined
+  children?: ToastContent
+  timeoutId: Timer | null
+  /** Stands in for removing the toast when its close mark is pressed. */
+  onClose?: (() => void) | undefined
+}
+
+export interface ToastOptions {
+  messageId?: string
+  /** Milliseconds; "none" keeps the toast until it is removed. */
+  timeout?: number | 'none'
+  /** Another toast that goes when this one comes */
+  replace?: string
+  /** Gives a toast that is shown under this id new time instead of showing another */
+  extend?: boolean
+  onClose?: () => void
+}
+
+type ToastFields = Pick<ToastMessage, 'type' | 'children'>
+type RemoveToast = () => void
+type Pusher = (children: ToastContent, options?: ToastOptions) => RemoveToast | undefined
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    messages: {
+      collection: Readonly<Record<string, ToastMessage>>
+      /** Newest first */
+      list: readonly string[]
+    }
+  }
+  interface Intents {
+    messagesPush: typeof pushMessage
+    messagesUpdate: typeof updateMessage
+    messagesPushInfo: Pusher
+    messagesPushSuccess: Pusher
+    messagesPushCustom: Pusher
+    messagesPushError: Pusher
+    messagesPushWarning: Pusher
+    messagesPushCritical: typeof messageCritical
+  }
+  interface CentralActions {
+    messagesPush: [id: string, message: ToastMessage]
+    messagesRemove: [id: string]
+    messagesUpdate: [id: string, fields: Partial<ToastMessage>]
+  }
+}
+
+registerStartValue('messages', { collection: {}, list: [] })
+
+export const getMessage = (state: RootState, id: string): ToastMessage | undefined => state.messages.collection[id]
+export const getMessagesList = (state: RootState): readonly string[] => state.messages.list
+
+export function removeMessage(state: RootState, id: string): RootState {
+  const { collection, list } = state.messages
+  if (!(id in collection)) return state
+  const { [id]: _removed, ...rest } = collection
+  return { ...state, messages: { collection: rest, list: list.filter((other) => other !== id) } }
+}
+
+export function removeLastMessage(state: RootState): RootState {
+  const oldest = state.messages.list.at(-1)
+  return oldest === undefined ? state : removeMessage(state, oldest)
+}
+
+function checkedMessage(id: string, message: ToastMessage): ToastMessage {
+  if (typeof message.children === 'function' || isRenderable(message.children)) return message
+  new UnexpectedError("A toast's content is neither a renderable node nor a render function.")
+    .withData(message)
+    .captureInSentry()
+  return { id, type: 'error', children: 'An unknown error occurred', timeoutId: message.timeoutId }
+}
+
+export function addMessage(state: RootState, id: string, message: ToastMessage): RootState {
+  let next = removeMessage(state, id)
+  if (next.messages.list.length >= MAX_MESSAGES) next = removeLastMessage(next)
+  const { collection, list } = next.messages
+  return {
+    ...next,
+    messages: { collection: { ...collection, [id]: checkedMessage(id, message) }, list: [id, ...list] },
+  }
+}
+
+function mergeMessage(state: RootState, id: string, fields: Partial<ToastMessage>): RootState {
+  const message = getMessage(state, id)
+  if (!message) return state
+  const collection = { ...state.messages.collection, [id]: { ...message, ...fields } }
+  return { ...state, messages: { ...state.messages, collection } }
+}
+
+function removalTimer(id: string, timeout: number | 'none'): Timer | null {
+  return timeout === 'none' ? null : setTimeout(() => dispatch('messagesRemove', id), timeout)
+}
+
+export function pushMessage(message: ToastFields, options: ToastOptions = {}): RemoveToast | undefined {
+  const { messageId: id = newId(), timeout = DEFAULT_MESSAGE_TIMEOUT, ...fields } = options
+  if (fields.replace) dispatch('messagesRemove', fields.replace)
+  // Without this, the time of the earlier toast would end the one that renews it.
+  const shown = getMessage(getState(), id)
+  if (shown?.timeoutId) clearTimeout(shown.timeoutId)
+  const timeoutId = removalTimer(id, timeout)
+  if (fields.extend && shown) {
+    dispatch('messagesUpdate', id, { ...fields, timeoutId })
+    return undefined
+  }
+  dispatch('messagesPush', id, { ...message, id, timeoutId, ...fields })
+  return () => dispatch('messagesRemove', id)
+}
+
+export function updateMessage(children: ToastContent, { messageId, ...fields }: ToastOptions & { messageId: string }) {
+  dispatch('messagesUpdate', messageId, { ...fields, children })
+}
+
+const messageOfType =
+  (type: ToastType, fixedOptions: ToastOptions = {}): Pusher =>
+  (children, options) =>
+    pushMessage({ type, children }, { ...fixedOptions, ...options })
+
+export const messageInfo = messageOfType('info')
+export const messageSuccess = messageOfType('success')
+export const messageCustom = messageOfType('custom')
+export const messageError = messageOfType('error', { timeout: LONG_MESSAGE_TIMEOUT })
+export const messageWarning = messageOfType('warning', { timeout: LONG_MESSAGE_TIMEOUT })
+
+export function logCriticalError(reason?: string, error?: unknown): void {
+  const report = new UnexpectedError(`Message critical notification: ${reason ?? ' without a reason.'}`)
+  if (error) {
+    report.withCause(error)
+    console.error(error)
+  }
+  report.captureInSentry()
+}
+
+/** For what should never fail. The reason reads on from "something went wrong while": "updating settings". */
+export function messageCritical(reason?: string, error?: unknown): RemoveToast | undefined {
+  logCriticalError(reason, error)
+  const during = reason ? ` while ${reason}` : ''
+  return messageError(`Oops, something went wrong${during}, try again later or contact support`)
+}
+
+intentRegistry.pairs([
+  ['messagesPush', pushMessage, addMessage],
+  ['messagesUpdate', updateMessage, mergeMessage],
+  ['messagesPushInfo', messageInfo],
+  ['messagesPushSuccess', messageSuccess],
+  ['messagesPushCustom', messageCustom],
+  ['messagesPushError', messageError],
+  ['messagesPushWarning', messageWarning],
+  ['messagesPushCritical', messageCritical],
+])
+export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
+export const updateMessageAction = intentRegistry.action('messagesUpdate')
+
+export const messageInfoAction = intentRegistry.action('messagesPushInfo')
+export const messageSuccessAction = intentRegistry.action('messagesPushSuccess')
+export const messageCustomAction = intentRegistry.action('messagesPushCustom')
+export const messageErrorAction = intentRegistry.action('messagesPushError')
+export const messageWarningAction = intentRegistry.action('messagesPushWarning')
+export const messageCriticalAction = intentRegistry.action('messagesPushCritical')
+
+/** The same by their kind, to be dispatched. */
+export const messageAction = {
+  info: messageInfoAction,
+  success: messageSuccessAction,
+  custom: messageCustomAction,
+  error: messageErrorAction,
+  warning: messageWarningAction,
+  critical: messageCriticalAction,
+}
