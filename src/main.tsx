@@ -1,4 +1,7 @@
 import { createRoot } from 'react-dom/client'
+import { ShowcaseGate } from '@/dev/showcase/showcase-gate'
+
+const isShowcase = window.location.pathname.startsWith('/showcase')
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<main>Quillory PDF</main>)
+if (root) createRoot(root).render(isShowcase ? <ShowcaseGate /> : <main>Quillory PDF</main>)

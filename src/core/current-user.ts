@@ -1,3 +1,4 @@
+import { appConfig } from './environment'
 import { registerStartValue } from './store/intents'
 import type { RootState } from './store/root-state'
 import { defineStore } from './store/slices'
@@ -70,3 +71,9 @@ export const selectAuthToken = (state: RootState): string | null => state.authTo
 export const setAuthTokenState = (state: RootState, authToken: string | null): RootState => ({ ...state, authToken })
 export const isSignedIn = (state: RootState): boolean => Boolean(state.authToken)
 export const isGuestUserId = (userId: string): boolean => userId === GUEST_USER.id
+
+/** Staff see developer tools and unfinished features. */
+export function emailIsSuperUser(email: unknown): boolean {
+  const domain = appConfig.staffEmailDomain
+  return domain !== '' && typeof email === 'string' && email.endsWith(`@${domain}`)
+}

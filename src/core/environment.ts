@@ -22,6 +22,8 @@ export interface Environment {
   onedriveClientId: string
   dropboxClientId: string
   googleFontsApiKey: string
+  /** Accounts with an address of this domain see developer tools. */
+  staffEmailDomain: string
   seqDomain: string
   seqKey: string
   integrationService: string
@@ -60,6 +62,7 @@ const UNSET: Environment = {
   onedriveClientId: '',
   dropboxClientId: '',
   googleFontsApiKey: '',
+  staffEmailDomain: '',
 }
 
 // Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.
