@@ -1,0 +1,1 @@
+export const APP_VERSION = '3.10.0'
