@@ -1,3 +1,4 @@
+import { BadInputError } from '@/core/errors'
 import { enumMapper, numericEnumMapper } from '@/core/values/enum-mapper'
 
 /** What the server calls a value: by name in the records of PDF documents, by number in those of projects. */
@@ -147,6 +148,42 @@ export const DASH_PATTERNS: Readonly<Record<DashPattern, readonly number[]>> = {
   3: [14, 7],
   4: [9, 4, 1, 4],
 }
+
+const isDashPattern = (style: StrokeStyle): style is DashPattern => typeof style === 'number' && style !== 0
+
+const sameDashes = (a: readonly number[], b: readonly number[]) =>
+  a.length === b.length && a.every((length, index) => length === b[index])
+
+const findDashPattern = (dashes: readonly number[]): DashPattern | undefined =>
+  ([1, 2, 3, 4] as const).find((pattern) => sameDashes(DASH_PATTERNS[pattern], dashes))
+
+/** Dashes in stroke widths; none for a solid stroke. */
+function strokeDashes(style: StrokeStyle | null | undefined): readonly number[] {
+  if (!style) return []
+  return isDashPattern(style) ? (DASH_PATTERNS[style] ?? []) : style
+}
+
+/** The dash array as it is drawn, or null for a solid stroke: dashes grow with the width of the line. */
+export const getStrokeDasharray = (style: StrokeStyle | null | undefined, strokeWidth: number): number[] | null =>
+  style ? strokeDashes(style).map((length) => length * strokeWidth) : null
+
+/** PDF documents carry dash arrays; projects know only the numbers of the patterns. */
+export const STROKE_STYLE_MAPPING = {
+  pdf: {
+    toApi: (style: StrokeStyle | null | undefined): number[] => [...strokeDashes(style)],
+    fromApi: (dashes: readonly number[] | null | undefined): StrokeStyle | undefined =>
+      dashes ? (findDashPattern(dashes) ?? dashes) : undefined,
+  },
+  projects: {
+    toApi(style: StrokeStyle | null | undefined): 0 | DashPattern {
+      if (!style) return 0
+      if (isDashPattern(style)) return style
+      if (style.length === 0) return 0
+      throw new BadInputError('BAD_INPUT_INVALID_STROKE_STYLE', 'Invalid stroke style').withData({ strokeStyle: style })
+    },
+    fromApi: (style: StrokeStyle | null | undefined): StrokeStyle | undefined => style || undefined,
+  },
+} as const
 
 export type HyperlinkType = 'website' | 'page' | 'document' | 'drawing'
 
