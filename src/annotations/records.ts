@@ -5,6 +5,7 @@ import type { Path } from '@/core/geometry/path-commands'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import { newId } from '@/core/ids'
 import { omitByValue } from '@/core/values/records'
+import type { MeasurementScale } from './measurement/scales'
 import type { UnitId } from './measurement/units'
 import {
   type AnnotationType,
@@ -125,6 +126,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly tertiarySize?: number
 
   readonly content?: string | null
+  /** Stands in a new text box until something is typed. */
+  readonly placeholder?: string
   readonly uri?: string
   readonly resourceReferences?: readonly ResourceReference[]
   readonly subject?: string
@@ -140,6 +143,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly isPeeled?: boolean
 
   readonly scaleId?: string
+  /** Brought along where the page's scale can't be asked for, and by previews. */
+  readonly scale?: MeasurementScale
   readonly depth?: number
   readonly depthUnit?: UnitId
   /** Distance of a measurement's drawn line from the measured points. */

@@ -1,0 +1,243 @@
+import {
+  composeMatrices,
+  flipVerticalMatrix,
+  type Matrix2D,
+  matrixScaleX,
+  matrixScaleY,
+  scaleMatrix,
+  transformPoint,
+  translationMatrix,
+} from '@/core/geometry/matrices'
+import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
+import { type Point, pointBeyond, pointDistance } from '@/core/geometry/points'
+import { type Quad, transformRectToQuad } from '@/core/geometry/quads'
+import { type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
+import { type TextMeasurer, textMeasurer } from './text-measurement'
+
+export interface TextLayoutOptions {
+  /** Whether lines that don't fit the box are cut off when drawn. */
+  readonly withClip: boolean
+  /** Whether lines that don't fit the box are left out. */
+  readonly clipMaxLines: boolean
+  getPadding(fontSize: number): number
+  /** From the top of a line to its baseline. */
+  getBaseLine(fontSize: number): number
+  getLineHeight(fontSize: number): number
+}
+
+/** Text boxes and captions. */
+export const TEXT_LAYOUT_OPTIONS: TextLayoutOptions = {
+  withClip: false,
+  clipMaxLines: true,
+  getPadding: () => 0,
+  getBaseLine: (fontSize) => 0.879 * fontSize,
+  getLineHeight: (fontSize) => 1.12 * fontSize,
+}
+
+/** The text inside a callout. */
+export const TEXT_FONT_BEHAVIOR: TextLayoutOptions = {
+  withClip: true,
+  clipMaxLines: false,
+  getPadding: (fontSize) => fontSize * 0.122 - 1.3333 / 2,
+  getBaseLine: (fontSize) => 0.81 * fontSize,
+  getLineHeight: (fontSize) => 1.21 * fontSize,
+}
+
+export interface TextLayoutLine {
+  readonly contentString: string
+  /** With no-break spaces, for SVG would draw a run of spaces as one. */
+  readonly content: string
+  /** Where the baseline starts, in the flipped frame in which the text is drawn. */
+  readonly point: Point
+  readonly lineStartPoint: Point
+  readonly lineEndPoint: Point
+  /** Places outlines that start at the origin, in a y-down frame without the box's stretch. */
+  readonly positionMatrix: Matrix2D
+  /** From the flipped frame onto the page; letters keep their size in a stretched box. */
+  readonly matrix: Matrix2D
+}
+
+export interface TextLayout {
+  readonly rect: Quad
+  readonly outer: PathCommand[]
+  readonly lines: readonly TextLayoutLine[]
+  readonly clip: boolean
+  readonly matrix: Matrix2D
+  readonly bounds: EdgeRect
+  readonly scaleX: number
+  readonly scaleY: number
+  readonly offScaleMatrix: Matrix2D
+  /** The middle of the border. */
+  readonly borderPoints: readonly Point[]
+  readonly borderPath: PathCommand[]
+  /** The outside of the border. */
+  readonly outlinePath: PathCommand[]
+}
+
+export const splitLines = (text: string) => text.split(/\r\n|\r|\n/)
+
+export interface WrappedText {
+  readonly lines: string[]
+  /** The widest character that was measured alone: no narrower column can hold the text. */
+  readonly fitWidth: number
+}
+
+/** Canvas and font files differ in the last digits; a box made to fit its text must hold it in both. */
+const WIDTH_TOLERANCE = 0.01
+
+/** A no-break space is a letter here: it must keep its neighbours on one line. */
+const WORD_AND_SPACE = /^((?:\S|[\u00a0\u202f\ufeff])*)((?:(?![\u00a0\u202f\ufeff])\s)*)/
+
+const isOneCharacter = (text: string) => text.length === ((text.codePointAt(0) ?? 0) > 0xffff ? 2 : 1)
+
+let graphemes: Intl.Segmenter | undefined
+
+function characters(text: string): string[] {
+  graphemes ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+  return Array.from(graphemes.segment(text), ({ segment }) => segment)
+}
+
+export function wrapTextLines(
+  measure: TextMeasurer,
+  maxWidth: number,
+  text: string,
+  maxLines = Number.POSITIVE_INFINITY,
+): WrappedText {
+  const lines: string[] = []
+  let fitWidth = Number.NEGATIVE_INFINITY
+
+  const fits = (candidate: string) => {
+    if (!candidate) return true
+    const { width } = measure(candidate)
+    if (isOneCharacter(candidate)) fitWidth = Math.max(fitWidth, width)
+    return !(width > maxWidth + WIDTH_TOLERANCE)
+  }
+
+  /** Fills lines with pieces of a word that is wider than the column; the last piece is left for what follows. */
+  const breakWord = (word: string) => {
+    let piece = ''
+    for (const character of characters(word)) {
+      if (lines.length >= maxLines) return ''
+      if (fits(piece + character)) {
+        piece += character
+        continue
+      }
+      if (piece) lines.push(piece)
+      piece = character
+      if (!fits(character)) {
+        lines.push(character)
+        piece = ''
+      }
+    }
+    return piece
+  }
+
+  const placeParagraph = (paragraph: string) => {
+    let line = ''
+    let spacing = ''
+    let rest = paragraph
+    while (lines.length < maxLines) {
+      const [found = '', word = '', space = ''] = WORD_AND_SPACE.exec(rest) ?? []
+      const candidate = line + spacing + word
+      if (fits(candidate)) {
+        rest = rest.slice(found.length)
+        if (!rest) {
+          lines.push(candidate)
+          return
+        }
+        line = candidate
+        spacing = space
+      } else if (line) {
+        lines.push(line)
+        line = ''
+        spacing = ''
+      } else {
+        const lastPiece = breakWord(word)
+        // After a word that ends with its line, the space belongs to that line.
+        rest = lastPiece ? lastPiece + rest.slice(word.length) : rest.slice(found.length)
+        spacing = ''
+        if (!rest) return
+      }
+    }
+  }
+
+  for (const paragraph of splitLines(text)) placeParagraph(paragraph)
+  return { lines: lines.slice(0, maxLines), fitWidth }
+}
+
+export const textWrapper =
+  (fontSize: number, fontFamily: string) =>
+  (maxWidth: number, text: string, maxLines?: number): WrappedText =>
+    wrapTextLines(textMeasurer(fontSize, fontFamily), maxWidth, text, maxLines)
+
+function countLines(height: number, lineHeight: number) {
+  const count = height / lineHeight
+  const nearest = Math.round(count)
+  return Math.max(1, Math.abs(count - nearest) < 0.001 ? nearest : Math.floor(count))
+}
+
+/** From one point towards another. */
+const towards = (from: Point, to: Point, distance: number) => pointBeyond(from, to, -distance)
+
+export type LayoutText = (
+  fontSize: number,
+  fontFamily: string,
+  text: string | undefined,
+  bounds: EdgeRect,
+  matrix: Matrix2D,
+  borderWidth?: number,
+) => TextLayout
+
+/** Page space is y-up: the first line lies at the side of the box with the larger y, its `bottom`. */
+export const createTextLayout =
+  (options: TextLayoutOptions): LayoutText =>
+  (fontSize, fontFamily, text, bounds, matrix, borderWidth = 0) => {
+    const lineHeight = options.getLineHeight(fontSize)
+    const inner = rectCorners(inflateRect(bounds, -options.getPadding(fontSize)))
+    const [topLeft, topRight, bottomRight, bottomLeft] = inner.map((corner) => transformPoint(corner, matrix))
+    const [innerTopLeft, , , innerBottomLeft] = inner
+    if (!topLeft || !topRight || !bottomRight || !bottomLeft || !innerTopLeft || !innerBottomLeft) {
+      throw new RangeError('A rectangle has four corners')
+    }
+
+    const scaleX = matrixScaleX(matrix)
+    const scaleY = matrixScaleY(matrix)
+    const width = Math.max(lineHeight / 2, pointDistance(bottomLeft, bottomRight))
+    const height = Math.max(lineHeight, pointDistance(bottomLeft, topLeft))
+    const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
+    const contents = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines).lines
+
+    const lines = contents.map((contentString, index): TextLayoutLine => {
+      const depth = lineHeight * index + options.getBaseLine(fontSize)
+      const anchor = towards(innerBottomLeft, innerTopLeft, depth / scaleY)
+      return {
+        contentString,
+        content: contentString.replaceAll(' ', '\u00a0'),
+        point: { x: anchor.x, y: -anchor.y },
+        lineStartPoint: towards(bottomLeft, topLeft, depth),
+        lineEndPoint: towards(bottomRight, topRight, depth),
+        positionMatrix: translationMatrix(anchor.x * scaleX, -anchor.y * scaleY),
+        matrix: composeMatrices(flipVerticalMatrix(), scaleMatrix(1 / scaleX, 1 / scaleY, anchor), matrix),
+      }
+    })
+
+    const cornersAround = (margin: number) =>
+      rectCorners(inflateRect(bounds, margin)).map((corner) => transformPoint(corner, matrix))
+    const borderPoints = cornersAround(borderWidth / 2)
+    return {
+      rect: transformRectToQuad(bounds, matrix),
+      outer: pointsToPath(cornersAround(0), true),
+      lines,
+      clip: options.withClip,
+      matrix,
+      bounds,
+      scaleX,
+      scaleY,
+      offScaleMatrix: scaleMatrix(1 / scaleX, 1 / scaleY),
+      borderPoints,
+      borderPath: pointsToPath(borderPoints, true),
+      outlinePath: pointsToPath(cornersAround(borderWidth), true),
+    }
+  }
+
+export const layoutText = createTextLayout(TEXT_LAYOUT_OPTIONS)

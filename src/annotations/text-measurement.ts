@@ -1,0 +1,51 @@
+/** Widths are asked for in one font at a time; the answer may be a canvas's text metrics. */
+export type TextMeasurer = (text: string) => { readonly width: number }
+
+/**
+ * The one place where the page and the worker differ: the page measures with its canvas, the worker with the font
+ * files. For the same font both must give the same widths, or a text would break its lines differently on screen and in
+ * the file. So neither uses kerning, which the font parser can't read from every file, and whoever draws the text sets
+ * it without kerning too.
+ */
+export type TextMeasurement = (fontSize: number, fontFamily: string) => TextMeasurer
+
+export const canvasFont = (size: number, family: string) => `normal 400 ${size}px ${family}`
+
+export function createCanvasMeasurement(): TextMeasurement {
+  let context: OffscreenCanvasRenderingContext2D | null = null
+  let contextFont = ''
+  return (size, family) => {
+    const font = canvasFont(size, family)
+    return (text) => {
+      context ??= new OffscreenCanvas(1, 1).getContext('2d')
+      if (!context) return { width: 0 }
+      // Another measurer may have been used in between.
+      if (contextFont !== font) {
+        context.font = contextFont = font
+        context.fontKerning = 'none'
+      }
+      return context.measureText(text)
+    }
+  }
+}
+
+let current = createCanvasMeasurement()
+const listeners = new Set<() => void>()
+
+/** Shapes that depend on text are measured again when this changes. */
+export const getTextMeasurement = () => current
+
+/** To be called again whenever a font arrives: what was measured without it is wrong. */
+export function setTextMeasurement(measurement: TextMeasurement) {
+  current = measurement
+  for (const listener of listeners) listener()
+}
+
+export function onTextMeasurementChange(listener: () => void) {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}
+
+export const textMeasurer: TextMeasurement = (fontSize, fontFamily) => current(fontSize, fontFamily)
