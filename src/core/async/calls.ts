@@ -280,3 +280,47 @@ export function memoizeLast<Args extends unknown[], T>(
     },
   })
 }
+
+/** Makes a step that calls the function and passes its value on. */
+export function tap<T, Args extends unknown[]>(fn: (value: T, ...args: Args) => unknown, ...args: Args) {
+  return (value: T): T => {
+    fn(value, ...args)
+    return value
+  }
+}
+
+/** Applies the functions one after another, each to the result of the one before. */
+export async function promisePipe<Start, End = Start>(
+  steps: readonly ((value: never) => unknown)[],
+  start: Start,
+): Promise<End> {
+  let value: unknown = start
+  for (const step of steps) value = await step(value as never)
+  return value as End
+}
+
+/** Runs the functions one after another, each with the results so far; a failure stops the run. */
+export async function runInSeries<T>(steps: readonly ((results: readonly T[]) => T | PromiseLike<T>)[]): Promise<T[]> {
+  const results: T[] = []
+  for (const step of steps) results.push(await step(results))
+  return results
+}
+
+/** Maps one element after another; a failure takes its place among the results and doesn't stop the run. */
+export async function mapSeriesSettled<T, R>(
+  list: readonly T[],
+  mapper: (item: T, index: number, list: readonly T[], previous: unknown, previousStep: Promise<unknown>) => R,
+  start?: unknown,
+): Promise<unknown[]> {
+  const results: unknown[] = []
+  let previous = start
+  let step: Promise<unknown> = Promise.resolve(start)
+  for (const [index, item] of list.entries()) {
+    const last = step
+    const call = async () => mapper(item, index, list, previous, last)
+    step = call()
+    previous = await step.catch((failure: unknown) => failure)
+    results.push(previous)
+  }
+  return results
+}
