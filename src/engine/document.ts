@@ -1,0 +1,247 @@
+import { PdfOpenError, PdfRangeError } from './errors'
+import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
+import { Copier } from './objects/copying'
+import { ObjectStore } from './objects/object-store'
+import { PageTree } from './objects/page-tree'
+import { name, type PdfDictionary } from './objects/values'
+import { appendedUpdate, fullSave } from './objects/writing'
+import { OptionalContent } from './optional-content'
+import { EnginePage } from './page'
+import { type OpenPage, PdfiumCopy } from './pdfium-copy'
+
+const EMPTY_FILE = `%PDF-1.7
+1 0 obj
+<</Type/Catalog/Pages 2 0 R>>
+endobj
+2 0 obj
+<</Type/Pages/Kids[]/Count 0>>
+endobj
+xref
+0 3
+0000000000 65535 f\r
+0000000009 00000 n\r
+0000000054 00000 n\r
+trailer
+<</Size 3/Root 1 0 R>>
+startxref
+100
+%%EOF
+`
+
+/** The header may stand behind rubbish; offsets in such files count from the header. */
+function fromHeader(bytes: Uint8Array): Uint8Array {
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).indexOf('%PDF-')
+  return start > 0 ? bytes.subarray(start) : bytes
+}
+
+const join = (a: Uint8Array, b: Uint8Array) => {
+  const joined = new Uint8Array(a.length + b.length)
+  joined.set(a)
+  joined.set(b, a.length)
+  return joined
+}
+
+/**
+ * An open PDF. Two libraries share it: one holds the objects, which are the truth and can be changed; the other, PDFium,
+ * draws and reads text from a copy that is brought up to date only when it is asked and behind.
+ */
+export class EngineDocument {
+  /** The application's own id of the document. */
+  id: string | undefined
+  private copy: PdfiumCopy | undefined
+  private copyRevision = 0
+  private tree: PageTree | undefined
+  private readonly pageOf = new WeakMap<PdfDictionary, EnginePage>()
+  private closed = false
+  readonly layers: OptionalContent
+
+  private constructor(
+    private readonly file: Uint8Array,
+    /** Every object of the file. */
+    readonly objects: ObjectStore,
+    copy?: PdfiumCopy,
+  ) {
+    this.copy = copy
+    this.layers = new OptionalContent(objects)
+  }
+
+  /** Opens a file. The bytes stay in use until the document is closed: hand over a copy if they may change. */
+  static async open(bytes: Uint8Array): Promise<EngineDocument> {
+    await loadPdfEngine()
+    const file = fromHeader(bytes)
+    const copy = PdfiumCopy.open(file)
+    try {
+      const objects = await ObjectStore.load(file).catch(() => undefined)
+      if (objects && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
+      // PDFium reads some damage that the object library stumbles over: let it write the file anew.
+      const mended = copy.save()
+      copy.close()
+      return await EngineDocument.openMended(mended)
+    } catch (error) {
+      copy.close()
+      if (error instanceof PdfOpenError) throw error
+      throw new PdfOpenError('invalid_pdf', error)
+    }
+  }
+
+  private static async openMended(bytes: Uint8Array): Promise<EngineDocument> {
+    const copy = PdfiumCopy.open(bytes)
+    return new EngineDocument(bytes, await ObjectStore.load(bytes), copy)
+  }
+
+  /** A document without pages. */
+  static async create(): Promise<EngineDocument> {
+    const file = Uint8Array.from(EMPTY_FILE, (character) => character.charCodeAt(0))
+    return new EngineDocument(file, await ObjectStore.load(file))
+  }
+
+  get pageTree(): PageTree {
+    this.tree ??= new PageTree(this.objects)
+    return this.tree
+  }
+
+  get pageCount(): number {
+    return this.pageTree.pages.length
+  }
+
+  get pages(): EnginePage[] {
+    return this.pageTree.pages.map((dictionary) => this.wrap(dictionary))
+  }
+
+  private wrap(dictionary: PdfDictionary): EnginePage {
+    const page = this.pageOf.get(dictionary) ?? new EnginePage(this, dictionary)
+    this.pageOf.set(dictionary, page)
+    return page
+  }
+
+  page(index: number): EnginePage {
+    const dictionary = this.pageTree.pages[index]
+    if (!dictionary) throw new PdfRangeError(`No page ${index} in a document of ${this.pageCount}`)
+    return this.wrap(dictionary)
+  }
+
+  /** The new page stands at the index, or at the end for a greater one. */
+  addPage(index: number, size: { readonly width: number; readonly height: number }): EnginePage {
+    const dictionary = this.objects.add({
+      Type: name('Page'),
+      MediaBox: [0, 0, size.width, size.height],
+      Resources: {},
+    })
+    this.pageTree.insert(index, dictionary)
+    return this.wrap(dictionary)
+  }
+
+  removePage(index: number) {
+    this.page(index)
+    this.pageTree.remove(index)
+  }
+
+  exchangePages(a: number, b: number) {
+    this.page(a)
+    this.page(b)
+    this.pageTree.exchange(a, b)
+  }
+
+  /**
+   * Puts copies of pages into this document, with their resources, annotations and layers. The first one stands at the
+   * index. Pages of the same document share what they draw with.
+   */
+  insertPages(index: number, pages: readonly EnginePage[]): EnginePage[] {
+    const copiers = new Map<EngineDocument, Copier>()
+    return pages.map((page, offset) => {
+      const own = page.document === this
+      const copier = copiers.get(page.document) ?? new Copier(page.document.objects, this.objects)
+      copiers.set(page.document, copier)
+      const copy = own ? this.duplicate(page) : this.adopt(page, copier)
+      this.pageTree.insert(Math.min(index, this.pageCount - offset) + offset, copy)
+      return this.wrap(copy)
+    })
+  }
+
+  /** A copy within the document: the drawing is shared, annotations are not, for they are edited one by one. */
+  private duplicate(page: EnginePage): PdfDictionary {
+    page.document.pageTree.settle(page.dictionary)
+    const { Annots: _, Parent: __, B: ___, StructParents: ____, ...fields } = page.dictionary.fields()
+    const copy = this.objects.add(fields)
+    const clones = new Map(page.annotations.map((annotation) => [annotation, this.objects.add(annotation.fields())]))
+    for (const clone of clones.values()) {
+      if (clone.has('P')) clone.set('P', copy)
+      for (const key of ['IRT', 'Popup', 'Parent']) {
+        const target = clone.dictionary(key)
+        const twin = target && clones.get(target)
+        if (twin) clone.set(key, twin)
+      }
+    }
+    if (clones.size) copy.set('Annots', [...clones.values()])
+    return copy
+  }
+
+  private adopt(page: EnginePage, copier: Copier): PdfDictionary {
+    const source = page.document
+    const copy = copier.copyPage(page.dictionary, source.pageTree)
+    for (const [original, layer] of copier.layers) {
+      this.layers.adopt(layer, source.layers.findByDictionary(original)?.isVisible ?? true)
+    }
+    copier.layers.clear()
+    return copy
+  }
+
+  /** A document of its own with a copy of this page, for drawings that need changes, for snapshots and exports. */
+  async extractPage(page: EnginePage): Promise<EngineDocument> {
+    const extract = await EngineDocument.create()
+    extract.id = this.id
+    extract.insertPages(0, [page])
+    return extract
+  }
+
+  /** The whole file: anew and packed, or as it was with the changes behind. */
+  save(mode: 'full' | 'append' = 'full'): Uint8Array<ArrayBuffer> {
+    if (mode === 'full') return fullSave(this.objects)
+    return join(this.file, this.objects.revision ? appendedUpdate(this.objects, this.file) : new Uint8Array())
+  }
+
+  async clone(): Promise<EngineDocument> {
+    const clone = await EngineDocument.open(this.save('append'))
+    clone.id = this.id
+    return clone
+  }
+
+  /**
+   * Lends PDFium's view of a page in its present state. What is changed on it must go under a variant of its own and is
+   * seen by that variant alone.
+   */
+  readPage<T>(
+    page: EnginePage,
+    use: (page: OpenPage, pdfium: Pdfium) => T,
+    variant?: { readonly key: string; readonly prepare: (page: OpenPage, pdfium: Pdfium) => void },
+  ): T {
+    if (this.closed) throw new PdfRangeError('The document is closed')
+    const { objectNumber } = this.objects.makeIndirect(page.dictionary)
+    return guardPdfium((pdfium) => {
+      if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
+        this.copy?.close()
+        this.copy = undefined
+        const update = this.objects.revision ? [appendedUpdate(this.objects, this.file)] : []
+        this.copy = PdfiumCopy.open(this.file, ...update)
+        this.copyRevision = this.objects.revision
+      }
+      const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+      return use(open, pdfium)
+    })
+  }
+
+  close() {
+    this.closed = true
+    this.copy?.close()
+    this.copy = undefined
+  }
+}
+
+/** Above this, counting pages twice would hold up the first drawing of a sound file. */
+const MANY_PAGES = 500
+
+function isSound(objects: ObjectStore, copy: PdfiumCopy): boolean {
+  if (objects.isLocked || objects.pdf.recoveredViaBruteForce) return false
+  const { pageCount } = copy
+  return pageCount > MANY_PAGES || new PageTree(objects).pages.length === pageCount
+}

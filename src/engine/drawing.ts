@@ -1,0 +1,159 @@
+import { MemoryError } from '@/core/errors'
+import type { Pdfium } from './loader'
+import type { EnginePage, PageRotation } from './page'
+import type { OpenPage } from './pdfium-copy'
+
+/** Part of a page's view to draw, in pixels. */
+export interface DrawRegion {
+  /** Pixels a point. */
+  readonly zoom: number
+  /** Turns the view further than the page's own rotation. */
+  readonly rotation: PageRotation
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+}
+
+export interface DrawStyle {
+  /** Without it the background is white. */
+  readonly transparent?: boolean
+  /** "#rrggbb" for every line and letter. */
+  readonly contentColor?: string | null
+  readonly strokeScale?: number
+  /** Draws every line as thin as the screen allows. */
+  readonly thinStrokes?: boolean
+  readonly withoutAnnotations?: boolean
+}
+
+const WITH_ANNOTATIONS = 1
+const RED_FIRST = 16
+const ANNOTATION_FLAGS = WITH_ANNOTATIONS | RED_FIRST
+
+const PATH = 2
+const TEXT = 1
+const FORM = 5
+
+/** Calls back for every drawn thing of a page, also inside forms. */
+function eachObject({ call }: Pdfium, page: number, visit: (object: number, kind: number) => void) {
+  const walk = (count: number, get: (index: number) => number, depth: number) => {
+    for (let index = 0; index < count; index++) {
+      const object = get(index)
+      if (!object) continue
+      const kind = call.FPDFPageObj_GetType?.(object) ?? 0
+      if (kind !== FORM) visit(object, kind)
+      else if (depth < 20) {
+        const inner = call.FPDFFormObj_CountObjects?.(object) ?? 0
+        walk(inner, (place) => call.FPDFFormObj_GetObject?.(object, place) ?? 0, depth + 1)
+      }
+    }
+  }
+  walk(call.FPDFPage_CountObjects?.(page) ?? 0, (index) => call.FPDFPage_GetObject?.(page, index) ?? 0, 0)
+}
+
+/** Changes the parsed page only: nothing of it is written into the document. */
+function restyle(page: OpenPage, pdfium: Pdfium, { contentColor, strokeScale, thinStrokes }: DrawStyle) {
+  const { call } = pdfium
+  const [red = 0, green = 0, blue = 0] = (contentColor?.match(/[0-9a-f]{2}/gi) ?? []).map((pair) =>
+    Number.parseInt(pair, 16),
+  )
+  pdfium.withMemory(16, (memory) => {
+    const alphaOf = (read: ((...args: number[]) => number) | undefined, object: number) =>
+      read?.(object, memory, memory + 4, memory + 8, memory + 12) ? (pdfium.integers(memory, 4)[3] ?? 255) : 255
+    eachObject(pdfium, page.handle, (object, kind) => {
+      if (kind !== PATH && kind !== TEXT) return
+      if (contentColor) {
+        call.FPDFPageObj_SetFillColor?.(object, red, green, blue, alphaOf(call.FPDFPageObj_GetFillColor, object))
+        call.FPDFPageObj_SetStrokeColor?.(object, red, green, blue, alphaOf(call.FPDFPageObj_GetStrokeColor, object))
+      }
+      if (kind !== PATH) return
+      if (thinStrokes) call.FPDFPageObj_SetStrokeWidth?.(object, 0)
+      else if (strokeScale && strokeScale !== 1 && call.FPDFPageObj_GetStrokeWidth?.(object, memory)) {
+        call.FPDFPageObj_SetStrokeWidth?.(object, (pdfium.floats(memory, 1)[0] ?? 0) * strokeScale)
+      }
+    })
+  })
+}
+
+function variantOf(style: DrawStyle) {
+  const { contentColor, strokeScale = 1, thinStrokes = false } = style
+  if (!contentColor && strokeScale === 1 && !thinStrokes) return undefined
+  return {
+    key: `${contentColor ?? ''} ${strokeScale} ${thinStrokes}`,
+    prepare: (page: OpenPage, pdfium: Pdfium) => restyle(page, pdfium, style),
+  }
+}
+
+/** The page's display matrix at zoom 1 counts whole points only; this is how far that is off. */
+const roundingOf = (length: number) => length / Math.max(1, Math.trunc(length))
+
+/**
+ * Draws a region and lends its pixels: rows of red, green, blue and alpha, colours not premultiplied. They lie in
+ * PDFium's memory, so use or copy them before anything else is drawn.
+ */
+export function drawPageRegion<T>(
+  page: EnginePage,
+  region: DrawRegion,
+  style: DrawStyle,
+  use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
+): T {
+  const { width, height } = region
+  const size = width * height * 4
+  return page.document.readPage(
+    page,
+    (open, pdfium) => {
+      const { api } = pdfium
+      let buffer: number
+      try {
+        buffer = pdfium.allocate(size)
+      } catch (error) {
+        throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'Failed to create raster image bitmap')
+          .withData({ width, height })
+          .withCause(error)
+      }
+      try {
+        const withAlpha = 4
+        const bitmap = api.FPDFBitmap_CreateEx(width, height, withAlpha, buffer, width * 4)
+        api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
+        drawInto(pdfium, open, bitmap, region, style)
+        api.FPDFBitmap_Destroy(bitmap)
+        return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
+      } finally {
+        pdfium.free(buffer)
+      }
+    },
+    variantOf(style),
+  )
+}
+
+function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRegion, style: DrawStyle) {
+  const { api } = pdfium
+  const { zoom, rotation, left, top, width, height } = region
+  const pageWidth = api.FPDF_GetPageWidthF(open.handle)
+  const pageHeight = api.FPDF_GetPageHeightF(open.handle)
+  const scaleX = zoom * roundingOf(pageWidth)
+  const scaleY = zoom * roundingOf(pageHeight)
+  const viewWidth = pageWidth * zoom
+  const viewHeight = pageHeight * zoom
+  // From the upright view into the turned one, then to the region's corner.
+  const matrix = {
+    0: [scaleX, 0, 0, scaleY, 0, 0],
+    90: [0, scaleX, -scaleY, 0, viewHeight, 0],
+    180: [-scaleX, 0, 0, -scaleY, viewWidth, viewHeight],
+    270: [0, -scaleX, scaleY, 0, 0, viewWidth],
+  }[rotation]
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = matrix
+  const flags = style.withoutAnnotations ? RED_FIRST : ANNOTATION_FLAGS
+  pdfium.withMemory(40, (memory) => {
+    pdfium.floats(memory, 6).set([a, b, c, d, e - left, f - top])
+    pdfium.floats(memory + 24, 4).set([0, 0, width, height])
+    api.FPDF_RenderPageBitmapWithMatrix(bitmap, open.handle, memory, memory + 24, flags)
+  })
+  if (open.form && !style.withoutAnnotations) {
+    const isTurned = rotation % 180 !== 0
+    const fullWidth = Math.round(isTurned ? viewHeight : viewWidth)
+    const fullHeight = Math.round(isTurned ? viewWidth : viewHeight)
+    const turns = rotation / 90
+    api.FPDF_FFLDraw(open.form, bitmap, open.handle, -left, -top, fullWidth, fullHeight, turns, flags)
+  }
+}

@@ -1,0 +1,18 @@
+export type PdfOpenFailure = 'passwordRequired' | 'invalid_pdf'
+
+/** A file that can't be opened. Its message is the code, by which the page tells a missing password from damage. */
+export class PdfOpenError extends Error {
+  override readonly name = 'PdfOpenError'
+
+  constructor(
+    readonly code: PdfOpenFailure,
+    cause?: unknown,
+  ) {
+    super(code, { cause })
+  }
+}
+
+/** A page, annotation or layer that the document doesn't have. */
+export class PdfRangeError extends RangeError {
+  override readonly name = 'PdfRangeError'
+}

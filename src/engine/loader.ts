@@ -1,0 +1,128 @@
+import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
+import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
+import { MemoryError } from '@/core/errors'
+
+type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
+
+/**
+ * One running copy of PDFium. `call` reaches its functions directly: numbers only, 0 and 1 for booleans, which is
+ * several times faster than the wrapped ones and needs no text conversion.
+ */
+export class Pdfium {
+  readonly call: NumberFunctions
+  /** An aborted instance can't be trusted with anything any more. */
+  isDead = false
+
+  constructor(readonly api: WrappedPdfiumModule) {
+    this.call = api.pdfium.wasmExports as unknown as NumberFunctions
+  }
+
+  /** Read it anew after every call: it is replaced when memory grows. */
+  get bytes(): Uint8Array<ArrayBuffer> {
+    return this.api.pdfium.HEAPU8 as Uint8Array<ArrayBuffer>
+  }
+
+  allocate(size: number): number {
+    const address = this.api.pdfium.wasmExports.malloc(size) >>> 0
+    if (address) return address
+    throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', `No memory for ${size} bytes`).withData({ size })
+  }
+
+  free(address: number) {
+    if (!this.isDead) this.api.pdfium.wasmExports.free(address)
+  }
+
+  /** Lends memory for the time of one call. */
+  withMemory<T>(size: number, use: (address: number) => T): T {
+    const address = this.allocate(size)
+    try {
+      return use(address)
+    } finally {
+      this.free(address)
+    }
+  }
+
+  floats(address: number, count: number): Float32Array {
+    return new Float32Array(this.bytes.buffer, address, count)
+  }
+
+  doubles(address: number, count: number): Float64Array {
+    return new Float64Array(this.bytes.buffer, address, count)
+  }
+
+  integers(address: number, count: number): Int32Array {
+    return new Int32Array(this.bytes.buffer, address, count)
+  }
+}
+
+let compiled: Promise<WebAssembly.Module> | undefined
+let current: Pdfium | undefined
+let starting: Promise<Pdfium> | undefined
+
+async function compile(source: string | BufferSource): Promise<WebAssembly.Module> {
+  if (typeof source !== 'string') return WebAssembly.compile(source)
+  try {
+    return await WebAssembly.compileStreaming(fetch(source))
+  } catch (error) {
+    compiled = undefined
+    throw error
+  }
+}
+
+async function start(source: string | BufferSource): Promise<Pdfium> {
+  // The compiled module is kept: a fresh instance takes milliseconds then.
+  compiled ??= compile(source)
+  const module = await compiled
+  const api = await init({
+    instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => {
+      void WebAssembly.instantiate(module, imports).then((instance) => done(instance))
+      return {}
+    },
+  } as Parameters<typeof init>[0])
+  api.PDFiumExt_Init()
+  current = new Pdfium(api)
+  return current
+}
+
+/** Makes sure that a healthy PDFium runs: at the start, and again after one that ran out of memory. */
+export async function loadPdfEngine(source: string | BufferSource = wasmUrl): Promise<Pdfium> {
+  if (current && !current.isDead) return current
+  starting ??= start(source).finally(() => {
+    starting = undefined
+  })
+  return starting
+}
+
+/** The running PDFium. */
+export function pdfium(): Pdfium {
+  if (current && !current.isDead) return current
+  throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'The PDF engine is being started again')
+}
+
+/**
+ * Runs work that calls PDFium. When PDFium gives up inside, its instance is written off: documents open themselves
+ * again in the next one, which `loadPdfEngine` starts.
+ */
+export function guardPdfium<T>(work: (pdfium: Pdfium) => T): T {
+  const instance = pdfium()
+  try {
+    return work(instance)
+  } catch (error) {
+    if (!(error instanceof WebAssembly.RuntimeError)) throw error
+    instance.isDead = true
+    throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'aborted operation').withCause(error)
+  }
+}
+
+/** Gives all memory back, which PDFium itself never does. Only while no document is open. */
+export async function restartPdfEngine(): Promise<void> {
+  if (current) current.isDead = true
+  await loadPdfEngine()
+}
+
+/** True for every failure that means "out of memory", also in its form between threads. */
+export function isMemoryError(error: unknown): boolean {
+  if (MemoryError.is(error)) return true
+  const { code, name } = (error ?? {}) as { code?: unknown; name?: unknown }
+  return code === 'MEMORY' || name === 'Unknown'
+}

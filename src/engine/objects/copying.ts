@@ -1,0 +1,89 @@
+import { PdfArray, PdfDict, PdfName, PdfNull, type PdfObject, PdfRef, PdfStream } from './library'
+import type { ObjectStore } from './object-store'
+import { INHERITED, type PageTree } from './page-tree'
+import type { PdfDictionary } from './values'
+
+/** Keys that lead from a page or annotation back into the rest of its document. */
+const WAYS_BACK = new Set(['Parent', 'B', 'StructParents', 'StructParent'])
+
+/**
+ * Copies objects of one document into another. Keep one copier for everything that goes the same way: what several
+ * pages share is copied once.
+ */
+export class Copier {
+  private readonly done = new Map<PdfObject, PdfObject>()
+  /** Layers that came along; the target must list them, or hidden ones appear. */
+  readonly layers = new Map<PdfDictionary, PdfDictionary>()
+
+  constructor(
+    private readonly source: ObjectStore,
+    private readonly target: ObjectStore,
+  ) {}
+
+  /** From now on the one stands for the other. */
+  link(from: PdfDictionary, to: PdfDictionary) {
+    this.done.set(from.raw, this.target.toObject(to))
+  }
+
+  /** A copy as an indirect dictionary, without the keys that lead back into the source. */
+  copy(dictionary: PdfDictionary): PdfDictionary {
+    const known = this.done.get(dictionary.raw)
+    if (known) return this.target.wrap(this.target.resolve(known) as PdfDict)
+    const blank = dictionary.raw instanceof PdfStream ? new PdfStream([], dictionary.raw.data) : new PdfDict()
+    const copy = this.target.register(blank)
+    this.link(dictionary, copy)
+    this.fill(blank, dictionary.raw, 0)
+    if (dictionary.name('Type') === 'OCG') this.layers.set(dictionary, copy)
+    return copy
+  }
+
+  /** A page for itself, with what it took from above. Hang it into the target's tree afterwards. */
+  copyPage(page: PdfDictionary, tree: PageTree): PdfDictionary {
+    // A second copy of the same page needs annotations of its own.
+    for (const annotation of page.dictionaries('Annots')) this.done.delete(annotation.raw)
+    const blank = new PdfDict()
+    const copy = this.target.register(blank)
+    // Annotations name their page: this keeps them with the copy.
+    this.link(page, copy)
+    for (const key of INHERITED) {
+      const value = tree.inherited(page, key)?.raw.get(key)
+      if (value) blank.set(key, this.copyValue(value, 0))
+    }
+    this.fill(blank, page.raw, 0)
+    return copy
+  }
+
+  private fill(to: PdfDict, from: PdfDict, depth: number) {
+    const subtype = from.get('Subtype')
+    const isPopup = subtype instanceof PdfName && subtype.value === 'Popup'
+    for (const [key, value] of from) {
+      if (key.value === 'Length' || (WAYS_BACK.has(key.value) && !(isPopup && key.value === 'Parent'))) continue
+      to.set(key, this.copyValue(value, depth + 1))
+    }
+  }
+
+  private copyValue(value: PdfObject, depth: number): PdfObject {
+    if (depth > 500) return PdfNull.instance
+    if (value instanceof PdfRef) {
+      const object = this.source.resolve(value)
+      if (!object) return PdfNull.instance
+      const known = this.done.get(object)
+      if (known) return known
+      if (object instanceof PdfDict) {
+        // Links to pages that don't come along lead nowhere; following them would copy the whole document.
+        const type = object.get('Type')
+        if (type instanceof PdfName && ['Page', 'Pages', 'Catalog'].includes(type.value)) return PdfNull.instance
+        return this.target.toObject(this.copy(this.source.wrap(object)))
+      }
+      return this.copyValue(object, depth)
+    }
+    if (value instanceof PdfStream) return this.target.toObject(this.copy(this.source.wrap(value)))
+    if (value instanceof PdfDict) {
+      const copy = new PdfDict()
+      this.fill(copy, value, depth)
+      return copy
+    }
+    if (value instanceof PdfArray) return new PdfArray([...value].map((entry) => this.copyValue(entry, depth + 1)))
+    return value
+  }
+}

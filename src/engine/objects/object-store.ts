@@ -1,0 +1,169 @@
+import {
+  PDF,
+  PdfArray,
+  PdfBool,
+  PdfDict,
+  PdfName,
+  PdfNull,
+  PdfNumber,
+  type PdfObject,
+  PdfRef,
+  PdfStream,
+  PdfString,
+} from './library'
+import { Name, PdfDictionary, type PdfFields, type PdfInput, type PdfValue, toLibraryObject } from './values'
+
+/** Lists inside lists deeper than this are damage or malice. */
+const MAX_NESTING = 100
+
+// The library walks the whole page tree while loading, which takes longer than everything else; pages have a tree of
+// their own here.
+const libraryPageTree = PDF.create().context.pages.constructor as unknown as { load: unknown; empty: () => unknown }
+libraryPageTree.load = () => libraryPageTree.empty()
+
+/** All objects of one open document. Every change goes through it, so that it can count them. */
+export class ObjectStore {
+  private readonly wrappers = new WeakMap<PdfDict, PdfDictionary>()
+  private readonly get = (ref: PdfRef) => this.pdf.getObject(ref)
+  /** Grows with every change. */
+  revision = 0
+
+  private constructor(readonly pdf: PDF) {}
+
+  static async load(bytes: Uint8Array): Promise<ObjectStore> {
+    const pdf = await PDF.load(bytes)
+    if (pdf.isEncrypted) settleDecrypted(pdf)
+    return new ObjectStore(pdf)
+  }
+
+  changed() {
+    this.revision++
+  }
+
+  /** Encrypted by a password that is not empty. */
+  get isLocked(): boolean {
+    return this.pdf.isEncrypted && !this.pdf.isAuthenticated
+  }
+
+  get catalog(): PdfDictionary {
+    return this.wrap(this.pdf.context.catalog.getDict())
+  }
+
+  get trailer(): PdfDict {
+    return this.pdf.context.info.trailer
+  }
+
+  get info(): PdfDictionary | undefined {
+    const info = this.resolve(this.trailer.get('Info'))
+    return info instanceof PdfDict ? this.wrap(info) : undefined
+  }
+
+  /** Makes an indirect dictionary: one that several others can hold. */
+  add(fields: PdfFields): PdfDictionary {
+    const dict = this.toObject(fields) as PdfDict
+    return this.register(dict)
+  }
+
+  /** Makes a stream. With a "Filter" among the fields the data is taken as already encoded by it. */
+  addStream(fields: PdfFields, data: Uint8Array): PdfDictionary {
+    return this.register(new PdfStream(this.toObject(fields) as PdfDict, data))
+  }
+
+  register(dict: PdfDict): PdfDictionary {
+    this.pdf.context.registry.register(dict)
+    this.changed()
+    return this.wrap(dict)
+  }
+
+  /** Gives a dictionary that stood inside another one a number of its own. */
+  makeIndirect(dictionary: PdfDictionary): PdfDictionary {
+    return dictionary.objectNumber === undefined ? this.register(dictionary.raw) : dictionary
+  }
+
+  referenceOf(dict: PdfDict): PdfRef | undefined {
+    return this.pdf.context.registry.getRef(dict) ?? undefined
+  }
+
+  /** Follows references; null and what is missing give undefined. */
+  resolve(value: PdfObject | undefined | null): PdfObject | undefined {
+    let resolved = value
+    for (let hops = 0; resolved instanceof PdfRef; hops++) resolved = hops < 20 ? this.get(resolved) : null
+    return resolved && !(resolved instanceof PdfNull) ? resolved : undefined
+  }
+
+  wrap(dict: PdfDict): PdfDictionary {
+    const wrapper = this.wrappers.get(dict) ?? new PdfDictionary(this, dict)
+    this.wrappers.set(dict, wrapper)
+    return wrapper
+  }
+
+  toValue(value: PdfObject, depth = 0): PdfValue {
+    if (value instanceof PdfDict) return this.wrap(value)
+    if (value instanceof PdfNumber || value instanceof PdfBool) return value.value
+    if (value instanceof PdfName) return new Name(value.value)
+    if (value instanceof PdfString) return value.asString()
+    if (value instanceof PdfArray) return this.toList(value, depth)
+    return null
+  }
+
+  toList(array: PdfArray, depth = 0): PdfValue[] {
+    if (depth > MAX_NESTING) return []
+    return [...array].map((entry) => {
+      const value = this.resolve(entry)
+      return value === undefined ? null : this.toValue(value, depth + 1)
+    })
+  }
+
+  toObject(value: PdfInput): PdfObject {
+    return toLibraryObject(value, (dictionary) => {
+      if (dictionary.raw !== this.wrappers.get(dictionary.raw)?.raw) throw new Error('Object of another document')
+      // Streams must be indirect.
+      if (dictionary.isStream) this.makeIndirect(dictionary)
+      return this.referenceOf(dictionary.raw) ?? dictionary.raw
+    })
+  }
+
+  decode(stream: PdfStream): Uint8Array {
+    const list = (key: string) => {
+      const value = this.resolve(stream.get(key))
+      return value instanceof PdfArray ? [...value].map((entry) => this.resolve(entry)) : [value]
+    }
+    const parameters = [...list('DecodeParms')]
+    let data = stream.data
+    try {
+      // One filter at a time: the library confuses parameters when some filters have none.
+      for (const [index, filter] of list('Filter').entries()) {
+        if (!(filter instanceof PdfName)) continue
+        const own = parameters[index]
+        const step = new PdfStream([['Filter', filter]], data)
+        if (own instanceof PdfDict) step.set('DecodeParms', this.withDirectValues(own))
+        data = step.getDecodedData()
+      }
+      return data
+    } catch {
+      return new Uint8Array()
+    }
+  }
+
+  private withDirectValues(dict: PdfDict): PdfDict {
+    return new PdfDict([...dict].map(([key, value]) => [key, this.resolve(value) ?? PdfNull.instance]))
+  }
+}
+
+/** Decrypting marks every object as changed; without this, each update would hold all that was ever read. */
+function settleDecrypted(pdf: PDF) {
+  const { registry } = pdf.context
+  const resolver = Reflect.get(registry, 'resolver') as (ref: PdfRef) => PdfObject | null
+  const settle = (value: PdfObject | null): PdfObject | null => {
+    if (value instanceof PdfDict) {
+      value.clearDirty()
+      for (const [, entry] of value) settle(entry)
+    } else if (value instanceof PdfArray) {
+      value.clearDirty()
+      for (const entry of value) settle(entry)
+    }
+    return value
+  }
+  for (const [, object] of registry.getLoadedObjects()) settle(object)
+  registry.setResolver((ref) => settle(resolver(ref)))
+}

@@ -1,0 +1,148 @@
+import type { ObjectStore } from './object-store'
+import { name, type PdfDictionary } from './values'
+
+/** What pages take from the nodes above them. */
+export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'] as const
+type InheritedKey = (typeof INHERITED)[number]
+
+/** More levels than any sound file has. */
+const MAX_DEPTH = 100
+
+/**
+ * The pages in order, with the tree nodes that hold them. Changes touch only the nodes around a page, so that an
+ * update of a long document stays small.
+ */
+export class PageTree {
+  readonly pages: PdfDictionary[] = []
+  /** Where each page and node really hangs; the "Parent" keys of damaged files say otherwise. */
+  private readonly parents = new Map<PdfDictionary, PdfDictionary>()
+  private readonly root: PdfDictionary
+
+  constructor(private readonly store: ObjectStore) {
+    const { catalog } = store
+    this.root = catalog.dictionary('Pages') ?? this.makeRoot(catalog)
+    this.collect(this.root, 0, new Set([this.root]))
+  }
+
+  private makeRoot(catalog: PdfDictionary): PdfDictionary {
+    const root = this.store.add({ Type: name('Pages'), Count: 0, Kids: [] })
+    catalog.set('Pages', root)
+    return root
+  }
+
+  private collect(node: PdfDictionary, depth: number, seen: Set<PdfDictionary>) {
+    const kids = node.dictionaries('Kids')
+    let repeated = false
+    for (const [place, kid] of kids.entries()) {
+      // Some files leave the type out.
+      const isNode = kid.name('Type') === 'Pages' || (kid.name('Type') !== 'Page' && kid.has('Kids'))
+      if (isNode) {
+        if (seen.has(kid) || depth > MAX_DEPTH) continue
+        seen.add(kid)
+        this.parents.set(kid, node)
+        this.collect(kid, depth + 1, seen)
+        continue
+      }
+      // A page that is shown twice becomes two, or a change to one would show on both.
+      const page = seen.has(kid) ? this.store.add(kid.fields()) : kid
+      repeated ||= page !== kid
+      kids[place] = page
+      seen.add(page)
+      this.parents.set(page, node)
+      this.pages.push(page)
+    }
+    if (repeated) node.set('Kids', kids)
+  }
+
+  /** A page's own value, or that of the nearest node above it. */
+  inherited(page: PdfDictionary, key: InheritedKey): PdfDictionary | undefined {
+    let node: PdfDictionary | undefined = page
+    for (let depth = 0; node && depth <= MAX_DEPTH; depth++) {
+      if (node.has(key)) return node
+      node = this.parents.get(node)
+    }
+    return undefined
+  }
+
+  /** Gives a page for its own what it takes from above, so that it can hang elsewhere. */
+  settle(page: PdfDictionary) {
+    for (const key of INHERITED) {
+      const owner = this.inherited(page, key)
+      if (owner && owner !== page) page.raw.set(key, owner.raw.get(key) ?? this.store.toObject(null))
+    }
+    this.store.changed()
+  }
+
+  /** A page that hangs in a new place must not take anything from there. */
+  private seal(page: PdfDictionary) {
+    const parent = this.parents.get(page)
+    if (!parent) return
+    if (!page.has('Rotate') && this.inherited(parent, 'Rotate')) page.set('Rotate', 0)
+    if (!page.has('CropBox') && this.inherited(parent, 'CropBox')) page.set('CropBox', page.numbers('MediaBox'))
+    if (!page.has('Resources')) page.set('Resources', {})
+  }
+
+  private addToCounts(from: PdfDictionary, change: number) {
+    let node: PdfDictionary | undefined = from
+    for (let depth = 0; node && depth <= MAX_DEPTH; depth++) {
+      node.set('Count', (node.number('Count') ?? 0) + change)
+      node = this.parents.get(node)
+    }
+  }
+
+  /** The new page stands at the index afterwards. It must have its own size and resources. */
+  insert(index: number, page: PdfDictionary) {
+    const at = Math.max(0, Math.min(index, this.pages.length))
+    const neighbour = this.pages[at - 1] ?? this.pages[at]
+    const parent = (neighbour && this.parents.get(neighbour)) ?? this.root
+    const kids = parent.dictionaries('Kids')
+    const place = neighbour ? kids.indexOf(neighbour) + (at > 0 ? 1 : 0) : kids.length
+    kids.splice(place, 0, this.store.makeIndirect(page))
+    parent.set('Kids', kids)
+    page.set('Parent', parent)
+    this.parents.set(page, parent)
+    this.addToCounts(parent, 1)
+    this.pages.splice(at, 0, page)
+    this.seal(page)
+  }
+
+  remove(index: number) {
+    const page = this.pages[index]
+    const parent = page && this.parents.get(page)
+    if (!page || !parent) return
+    parent.set(
+      'Kids',
+      parent.dictionaries('Kids').filter((kid) => kid !== page),
+    )
+    this.addToCounts(parent, -1)
+    this.parents.delete(page)
+    this.pages.splice(index, 1)
+    // Bookmarks, links and the structure tree may still hold the page; its content must go all the same.
+    page.clear()
+  }
+
+  exchange(a: number, b: number) {
+    const first = this.pages[a]
+    const second = this.pages[b]
+    const firstParent = first && this.parents.get(first)
+    const secondParent = second && this.parents.get(second)
+    if (!first || !second || !firstParent || !secondParent || first === second) return
+    this.settle(first)
+    this.settle(second)
+    for (const parent of new Set([firstParent, secondParent])) {
+      const kids = parent.dictionaries('Kids')
+      parent.set(
+        'Kids',
+        kids.map((kid) => (kid === first ? second : kid === second ? first : kid)),
+      )
+    }
+    first.set('Parent', secondParent)
+    second.set('Parent', firstParent)
+    this.parents.set(first, secondParent)
+    this.parents.set(second, firstParent)
+    this.pages[a] = second
+    this.pages[b] = first
+    this.seal(first)
+    this.seal(second)
+  }
+}

@@ -1,0 +1,202 @@
+import { newId } from '@/core/ids'
+import type { ObjectStore } from './objects/object-store'
+import { name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
+
+/** Survives renumbering, unlike an object number. */
+const ID_KEY = '__QLOcgUniqueId'
+
+/** One layer of the file. */
+export class EngineLayerGroup {
+  constructor(
+    private readonly content: OptionalContent,
+    readonly dictionary: PdfDictionary,
+  ) {}
+
+  /** Undefined until `giveIds` has run for a file that came without. */
+  get id(): string | undefined {
+    return this.dictionary.text(ID_KEY)
+  }
+
+  get name(): string | undefined {
+    return this.dictionary.text('Name')
+  }
+
+  set name(value: string) {
+    this.dictionary.set('Name', value)
+  }
+
+  /** How the layer starts out when the file is opened. */
+  get isVisible(): boolean {
+    return this.content.startState(this.dictionary)
+  }
+
+  set isVisible(visible: boolean) {
+    this.content.setStartState(this.dictionary, visible)
+  }
+
+  get isExported(): boolean {
+    return this.dictionary.dictionary('Usage')?.dictionary('Export')?.name('ExportState') !== 'OFF'
+  }
+
+  set isExported(exported: boolean) {
+    const usage = this.dictionary.dictionary('Usage')
+    if (!exported) {
+      const fields = usage?.fields() ?? {}
+      this.dictionary.set('Usage', { ...fields, Export: { ExportState: name('OFF') } })
+    } else usage?.remove('Export')
+  }
+}
+
+/** A place in the layer tree: a layer, a heading, or both. */
+export interface LayerNode {
+  readonly title?: string
+  readonly group?: EngineLayerGroup
+  readonly children: LayerNode[]
+}
+
+/** The layers of a document. */
+export class OptionalContent {
+  private readonly groupOf = new Map<PdfDictionary, EngineLayerGroup>()
+
+  constructor(private readonly store: ObjectStore) {}
+
+  private get properties(): PdfDictionary | undefined {
+    return this.store.catalog.dictionary('OCProperties')
+  }
+
+  private get config(): PdfDictionary | undefined {
+    return this.properties?.dictionary('D')
+  }
+
+  private wrap(dictionary: PdfDictionary): EngineLayerGroup {
+    const group = this.groupOf.get(dictionary) ?? new EngineLayerGroup(this, dictionary)
+    this.groupOf.set(dictionary, group)
+    return group
+  }
+
+  get groups(): EngineLayerGroup[] {
+    return [...new Set(this.properties?.dictionaries('OCGs'))].map((dictionary) => this.wrap(dictionary))
+  }
+
+  find(id: string | null | undefined): EngineLayerGroup | undefined {
+    return id ? this.groups.find((group) => group.id === id) : undefined
+  }
+
+  findByDictionary(dictionary: PdfDictionary | undefined): EngineLayerGroup | undefined {
+    return this.groups.find((group) => group.dictionary === dictionary)
+  }
+
+  /** Answers whether any layer lacked its lasting id. */
+  giveIds(): boolean {
+    const nameless = this.groups.filter((group) => !group.id)
+    for (const { dictionary } of nameless) dictionary.set(ID_KEY, newId())
+    return nameless.length > 0
+  }
+
+  /** Layers that the tree leaves out are not part of it: viewers don't list them either. */
+  get tree(): LayerNode[] {
+    const known = new Set(this.properties?.dictionaries('OCGs'))
+    const read = (list: readonly PdfValue[], depth: number): LayerNode[] => {
+      const nodes: LayerNode[] = []
+      for (const entry of list) {
+        if (entry instanceof PdfDictionary) {
+          if (known.has(entry)) nodes.push({ group: this.wrap(entry), children: [] })
+        } else if (Array.isArray(entry) && depth < 50) {
+          // A list holds the children of what stands before it, or begins with a heading of its own.
+          const [first, ...rest] = entry as readonly PdfValue[]
+          if (typeof first === 'string') nodes.push({ title: first, children: read(rest, depth + 1) })
+          else {
+            const children = read(entry as readonly PdfValue[], depth + 1)
+            const parent = nodes.at(-1)
+            if (parent) parent.children.push(...children)
+            else nodes.push(...children)
+          }
+        }
+      }
+      return nodes
+    }
+    return read(this.config?.list('Order') ?? [], 0)
+  }
+
+  set tree(nodes: readonly LayerNode[]) {
+    const write = (list: readonly LayerNode[]): PdfInput[] =>
+      list.flatMap((node): PdfInput[] => {
+        if (node.group) {
+          return node.children.length ? [node.group.dictionary, write(node.children)] : [node.group.dictionary]
+        }
+        return [[node.title ?? '', ...write(node.children)]]
+      })
+    this.needConfig().set('Order', write(nodes))
+  }
+
+  private needConfig(): PdfDictionary {
+    const { catalog } = this.store
+    if (!this.properties) catalog.set('OCProperties', this.store.add({ OCGs: [], D: { Order: [] } }))
+    if (!this.config) this.properties?.set('D', { Order: [] })
+    const config = this.config
+    if (!config) throw new Error('The document takes no layers')
+    return config
+  }
+
+  /** Makes a layer that the tree doesn't list yet. */
+  add(title: string): EngineLayerGroup {
+    return this.adopt(this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: newId() }))
+  }
+
+  /** Lists a layer that came with a page of another document. */
+  adopt(dictionary: PdfDictionary, visible = true): EngineLayerGroup {
+    this.needConfig()
+    const groups = this.properties?.dictionaries('OCGs') ?? []
+    if (!groups.includes(dictionary)) this.properties?.set('OCGs', [...groups, dictionary])
+    const group = this.wrap(dictionary)
+    if (!visible || !group.isVisible) group.isVisible = visible
+    return group
+  }
+
+  startState(dictionary: PdfDictionary): boolean {
+    const config = this.config
+    const states = (key: string) => config?.dictionaries(key).includes(dictionary)
+    return config?.name('BaseState') === 'OFF' ? states('ON') === true : states('OFF') !== true
+  }
+
+  setStartState(dictionary: PdfDictionary, visible: boolean) {
+    const config = this.needConfig()
+    for (const [key, belongs] of [
+      ['ON', visible && config.name('BaseState') === 'OFF'],
+      ['OFF', !visible],
+    ] as const) {
+      const others = config.dictionaries(key).filter((other) => other !== dictionary)
+      if (belongs) config.set(key, [...others, dictionary])
+      else if (config.has(key)) config.set(key, others)
+    }
+    // Some viewers let this key win over the state above.
+    dictionary.dictionary('Usage')?.remove('View')
+  }
+
+  /** Takes a layer out of the lists. What lies on it stays and is shown always. */
+  remove(group: EngineLayerGroup) {
+    const { properties, config } = this
+    if (!properties) return
+    const without = (list: readonly PdfValue[]): PdfInput[] =>
+      list.flatMap((entry, index): PdfInput[] => {
+        if (entry === group.dictionary) return []
+        if (!Array.isArray(entry)) return [entry]
+        const children = without(entry as readonly PdfValue[])
+        // Children of the removed layer move up to its place.
+        return list[index - 1] === group.dictionary ? children : [children]
+      })
+    properties.set(
+      'OCGs',
+      properties.dictionaries('OCGs').filter((other) => other !== group.dictionary),
+    )
+    for (const key of ['Order', 'ON', 'OFF', 'Locked', 'RBGroups']) {
+      const list = config?.list(key)
+      if (list) config?.set(key, without(list))
+    }
+    for (const usage of config?.dictionaries('AS') ?? []) {
+      const list = usage.list('OCGs')
+      if (list) usage.set('OCGs', without(list))
+    }
+    this.groupOf.delete(group.dictionary)
+  }
+}

@@ -1,0 +1,213 @@
+import { joinContent } from './content'
+import type { EngineDocument } from './document'
+import { formatNumber } from './objects/library'
+import { name, type PdfDictionary, type PdfInput } from './objects/values'
+
+/** A box in the page's own space: `top` is the larger y. */
+export interface EngineBox {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+export type PageRotation = 0 | 90 | 180 | 270
+
+const LETTER: EngineBox = { left: 0, top: 792, right: 612, bottom: 0 }
+
+const toBox = (numbers: readonly number[] | undefined): EngineBox | undefined => {
+  const [x1, y1, x2, y2] = numbers ?? []
+  if (x1 === undefined || y1 === undefined || x2 === undefined || y2 === undefined) return undefined
+  const box = { left: Math.min(x1, x2), top: Math.max(y1, y2), right: Math.max(x1, x2), bottom: Math.min(y1, y2) }
+  return box.left < box.right && box.bottom < box.top ? box : undefined
+}
+
+const intersect = (a: EngineBox, b: EngineBox): EngineBox => ({
+  left: Math.max(a.left, b.left),
+  top: Math.min(a.top, b.top),
+  right: Math.min(a.right, b.right),
+  bottom: Math.max(a.bottom, b.bottom),
+})
+
+export const normalizeRotation = (degrees: number): PageRotation =>
+  ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as PageRotation
+
+/** Streams that open the wrapping of a page's own drawing, which is needed once. */
+const wrappers = new WeakSet<PdfDictionary>()
+
+/** One page of an open document. */
+export class EnginePage {
+  constructor(
+    readonly document: EngineDocument,
+    readonly dictionary: PdfDictionary,
+  ) {}
+
+  get index(): number {
+    return this.document.pageTree.pages.indexOf(this.dictionary)
+  }
+
+  private inherited(key: 'Resources' | 'MediaBox' | 'CropBox' | 'Rotate'): PdfDictionary | undefined {
+    return this.document.pageTree.inherited(this.dictionary, key)
+  }
+
+  get rotation(): PageRotation {
+    return normalizeRotation(this.inherited('Rotate')?.number('Rotate') ?? 0)
+  }
+
+  set rotation(degrees: number) {
+    this.dictionary.set('Rotate', normalizeRotation(degrees))
+  }
+
+  get mediaBox(): EngineBox {
+    return toBox(this.inherited('MediaBox')?.numbers('MediaBox')) ?? LETTER
+  }
+
+  set mediaBox({ left, top, right, bottom }: EngineBox) {
+    this.dictionary.set('MediaBox', [left, bottom, right, top])
+  }
+
+  /** What is seen of the page. */
+  get cropBox(): EngineBox {
+    const crop = toBox(this.inherited('CropBox')?.numbers('CropBox'))
+    const visible = crop && intersect(crop, this.mediaBox)
+    return visible && visible.left < visible.right && visible.bottom < visible.top ? visible : this.mediaBox
+  }
+
+  set cropBox({ left, top, right, bottom }: EngineBox) {
+    this.dictionary.set('CropBox', [left, bottom, right, top])
+  }
+
+  /** The page's annotations in drawing order. Set the list to add, remove or reorder them. */
+  get annotations(): PdfDictionary[] {
+    return this.dictionary.dictionaries('Annots')
+  }
+
+  set annotations(list: readonly PdfDictionary[]) {
+    if (list.length)
+      this.dictionary.set(
+        'Annots',
+        list.map((entry) => this.document.objects.makeIndirect(entry)),
+      )
+    else this.dictionary.remove('Annots')
+  }
+
+  /** The page's drawing, decoded and joined. */
+  get content(): Uint8Array<ArrayBuffer> {
+    const single = this.dictionary.dictionary('Contents')
+    return joinContent((single ? [single] : this.dictionary.dictionaries('Contents')).map((stream) => stream.data()))
+  }
+
+  set content(bytes: Uint8Array) {
+    this.dictionary.set('Contents', this.document.objects.addStream({}, bytes))
+  }
+
+  /** The page's own resources, to read. */
+  get resources(): PdfDictionary | undefined {
+    return this.inherited('Resources')?.dictionary('Resources')
+  }
+
+  /** Adds a resource that nothing else uses, and answers its name. */
+  addResource(kind: 'XObject' | 'ExtGState' | 'Font' | 'Properties', value: PdfInput, prefix = 'Ql'): string {
+    const resources = this.resources
+    const entries = resources?.dictionary(kind)?.fields() ?? {}
+    let number = Object.keys(entries).length
+    while (`${prefix}${number}` in entries) number++
+    const key = `${prefix}${number}`
+    // Resources are often shared between pages: this page gets its own.
+    this.dictionary.set('Resources', { ...resources?.fields(), [kind]: { ...entries, [key]: value } })
+    return key
+  }
+
+  /** Draws above or beneath what the page has, without touching its graphics state. */
+  addContent(content: string, where: 'above' | 'beneath' = 'above') {
+    const { objects } = this.document
+    const stream = (text: string) =>
+      objects.addStream(
+        {},
+        Uint8Array.from(text, (c) => c.charCodeAt(0)),
+      )
+    const single = this.dictionary.dictionary('Contents')
+    const streams = single ? [single] : this.dictionary.dictionaries('Contents')
+    if (where === 'above' && streams.length && !streams.some((part) => wrappers.has(part))) {
+      // The page's own drawing may leave a changed state behind.
+      const opening = stream('q\n')
+      wrappers.add(opening)
+      streams.unshift(opening)
+      streams.push(stream('\nQ\n'))
+    }
+    const added = stream(`\nq\n${content}\nQ\n`)
+    this.dictionary.set('Contents', where === 'above' ? [...streams, added] : [added, ...streams])
+  }
+
+  /**
+   * Makes an annotation part of the page's drawing, as it looks now. Without an appearance, or hidden, it only
+   * vanishes.
+   */
+  flatten(annotation: PdfDictionary) {
+    const appearance = normalAppearance(annotation)
+    const isHidden = ((annotation.number('F') ?? 0) & 2) !== 0
+    const placement = appearance && !isHidden ? appearancePlacement(annotation, appearance) : undefined
+    if (appearance && placement) {
+      const key = this.addResource('XObject', appearance)
+      const layer = annotation.dictionary('OC')
+      const drawing = `${placement.map(formatNumber).join(' ')} cm /${key} Do`
+      this.addContent(layer ? `/OC /${this.addResource('Properties', layer)} BDC ${drawing} EMC` : drawing)
+    }
+    this.annotations = this.annotations.filter((other) => other !== annotation)
+  }
+
+  /** The page's drawing as a form that any page of the same document can show, its lower left corner at 0, 0. */
+  toForm(): PdfDictionary {
+    const { left, bottom, right, top } = this.cropBox
+    return this.document.objects.addStream(
+      {
+        Type: name('XObject'),
+        Subtype: name('Form'),
+        BBox: [left, bottom, right, top],
+        Matrix: [1, 0, 0, 1, -left, -bottom],
+        Resources: this.resources ?? {},
+        Group: this.dictionary.dictionary('Group'),
+      },
+      this.content,
+    )
+  }
+}
+
+/** What an annotation looks like: its normal appearance in its present state. */
+export function normalAppearance(annotation: PdfDictionary): PdfDictionary | undefined {
+  const normal = annotation.dictionary('AP')?.dictionary('N')
+  if (!normal || normal.isStream) return normal
+  const state = normal.dictionary(annotation.name('AS') ?? 'Off')
+  return state?.isStream ? state : undefined
+}
+
+export type SixNumbers = readonly [number, number, number, number, number, number]
+
+export function formMatrix(form: PdfDictionary): SixNumbers {
+  const numbers = form.numbers('Matrix')
+  return numbers?.length === 6 ? (numbers as unknown as SixNumbers) : [1, 0, 0, 1, 0, 0]
+}
+
+/** Viewers stretch the turned box of an appearance onto the annotation's rectangle. */
+export function appearancePlacement(annotation: PdfDictionary, form: PdfDictionary): SixNumbers | undefined {
+  const box = toBox(form.numbers('BBox'))
+  const rect = toBox(annotation.numbers('Rect'))
+  if (!box || !rect) return undefined
+  const [a, b, c, d, e, f] = formMatrix(form)
+  const corners = [
+    [box.left, box.bottom],
+    [box.right, box.bottom],
+    [box.right, box.top],
+    [box.left, box.top],
+  ].map(([x = 0, y = 0]) => [a * x + c * y + e, b * x + d * y + f] as const)
+  const xs = corners.map(([x]) => x)
+  const ys = corners.map(([, y]) => y)
+  const left = Math.min(...xs)
+  const bottom = Math.min(...ys)
+  const width = Math.max(...xs) - left
+  const height = Math.max(...ys) - bottom
+  if (!width || !height) return undefined
+  const scaleX = (rect.right - rect.left) / width
+  const scaleY = (rect.top - rect.bottom) / height
+  return [scaleX, 0, 0, scaleY, rect.left - left * scaleX, rect.bottom - bottom * scaleY]
+}

@@ -1,0 +1,163 @@
+import { PdfOpenError } from './errors'
+import { guardPdfium, type Pdfium } from './loader'
+
+/** Pages that stay parsed: the one in view is drawn several times in a row. */
+const MAX_OPEN_PAGES = 4
+
+interface FilePart {
+  readonly at: number
+  readonly bytes: Uint8Array
+}
+
+/** Files being read, by the number that PDFium hands back with every question. */
+const openFiles = new Map<number, readonly FilePart[]>()
+let nextFile = 1
+const readers = new WeakMap<Pdfium, number>()
+
+/** PDFium reads straight from the file's bytes here, which spares its memory a copy of the file. */
+function blockReader(instance: Pdfium): number {
+  let reader = readers.get(instance)
+  if (reader === undefined) {
+    reader = instance.api.pdfium.addFunction((file: number, position: number, target: number, size: number) => {
+      const from = position >>> 0
+      const to = target >>> 0
+      for (const { at, bytes } of openFiles.get(file) ?? []) {
+        const start = Math.max(from, at)
+        const end = Math.min(from + size, at + bytes.length)
+        if (start < end) instance.bytes.set(bytes.subarray(start - at, end - at), to + start - from)
+      }
+      return 1
+    }, 'iiiii')
+    readers.set(instance, reader)
+  }
+  return reader
+}
+
+const WRONG_PASSWORD = 4
+
+/** A page as PDFium holds it. Numbers are PDFium's own and end with it: for the engine's folder only. */
+export interface OpenPage {
+  readonly handle: number
+  readonly form: number
+}
+
+/** PDFium's view of one state of a document. */
+export class PdfiumCopy {
+  private readonly file = nextFile++
+  private readonly access: number
+  readonly handle: number
+  private readonly form: number
+  private readonly formInfo: number
+  private readonly pages = new Map<string, OpenPage>()
+
+  private constructor(
+    private readonly instance: Pdfium,
+    parts: readonly Uint8Array[],
+  ) {
+    let length = 0
+    const placed = parts.map((bytes) => {
+      const part = { at: length, bytes }
+      length += bytes.length
+      return part
+    })
+    openFiles.set(this.file, placed)
+    this.access = instance.allocate(12)
+    instance.integers(this.access, 3).set([length, blockReader(instance), this.file])
+    this.handle = instance.call.FPDF_LoadCustomDocument?.(this.access, 0) ?? 0
+    if (!this.handle) {
+      const failure = instance.call.FPDF_GetLastError?.()
+      openFiles.delete(this.file)
+      instance.free(this.access)
+      throw new PdfOpenError(failure === WRONG_PASSWORD ? 'passwordRequired' : 'invalid_pdf')
+    }
+    // Form fields are drawn by a part of PDFium that wants to be set up for them.
+    const hasForm = instance.api.FPDF_GetFormType(this.handle) > 0
+    this.formInfo = hasForm ? instance.api.PDFiumExt_OpenFormFillInfo() : 0
+    this.form = hasForm ? instance.api.PDFiumExt_InitFormFillEnvironment(this.handle, this.formInfo) : 0
+    if (this.form) instance.api.FPDF_SetFormFieldHighlightAlpha(this.form, 0)
+  }
+
+  static open(...parts: readonly Uint8Array[]): PdfiumCopy {
+    return guardPdfium((instance) => new PdfiumCopy(instance, parts))
+  }
+
+  /** False once PDFium was started anew. */
+  get isAlive(): boolean {
+    return !this.instance.isDead
+  }
+
+  get pageCount(): number {
+    return guardPdfium(() => this.instance.api.FPDF_GetPageCount(this.handle))
+  }
+
+  /**
+   * The page with this object number, parsed. Pages that were changed for a drawing live under a variant of their own,
+   * so that no other drawing sees the change.
+   */
+  page(objectNumber: number, variant = '', prepare?: (page: OpenPage) => void): OpenPage {
+    const key = `${objectNumber} ${variant}`
+    const open = this.pages.get(key)
+    if (open) {
+      this.pages.delete(key)
+      this.pages.set(key, open)
+      return open
+    }
+    const handle = this.instance.api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber)
+    if (!handle) throw new PdfOpenError('invalid_pdf')
+    const page = { handle, form: this.form }
+    if (this.form) this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
+    this.pages.set(key, page)
+    prepare?.(page)
+    const [oldest] = this.pages
+    if (this.pages.size > MAX_OPEN_PAGES && oldest) this.closePage(...oldest)
+    return page
+  }
+
+  private closePage(key: string, { handle }: OpenPage) {
+    this.pages.delete(key)
+    if (this.form) this.instance.api.FORM_OnBeforeClosePage(handle, this.form)
+    this.instance.api.FPDF_ClosePage(handle)
+  }
+
+  /** The document as PDFium writes it, which mends damage that it could read past. */
+  save(): Uint8Array<ArrayBuffer> {
+    const { api } = this.instance
+    const chunks: Uint8Array[] = []
+    const write = api.pdfium.addFunction((_: number, data: number, size: number) => {
+      chunks.push(this.instance.bytes.slice(data >>> 0, (data >>> 0) + size))
+      return 1
+    }, 'iiii')
+    try {
+      return guardPdfium((instance) =>
+        instance.withMemory(8, (writer) => {
+          instance.integers(writer, 2).set([1, write])
+          const keepNothingOld = 2
+          if (!api.FPDF_SaveAsCopy(this.handle, writer, keepNothingOld)) throw new PdfOpenError('invalid_pdf')
+          const bytes = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
+          let position = 0
+          for (const chunk of chunks) {
+            bytes.set(chunk, position)
+            position += chunk.length
+          }
+          return bytes
+        }),
+      )
+    } finally {
+      if (!this.instance.isDead) api.pdfium.removeFunction(write)
+    }
+  }
+
+  close() {
+    openFiles.delete(this.file)
+    if (this.instance.isDead) return
+    guardPdfium(({ api }) => {
+      for (const entry of [...this.pages]) this.closePage(...entry)
+      if (this.form) {
+        api.PDFiumExt_ExitFormFillEnvironment(this.form)
+        api.PDFiumExt_CloseFormFillInfo(this.formInfo)
+      }
+      api.FPDF_CloseDocument(this.handle)
+      this.instance.free(this.access)
+    })
+  }
+}

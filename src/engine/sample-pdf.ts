@@ -1,0 +1,57 @@
+// Small PDF files for tests and benchmarks, written by hand so that they hold exactly what a test needs.
+
+export interface SamplePage {
+  /** Content stream operators. */
+  readonly content?: string
+  /** Further entries of the page, in PDF syntax. */
+  readonly entries?: string
+}
+
+export interface SampleOptions {
+  /** Further objects by number, from 1000. A stream is written as [dictionary entries, data]. */
+  readonly objects?: Readonly<Record<number, string | readonly [string, string]>>
+  /** Further entries of the catalog. */
+  readonly catalog?: string
+  /** Entries that all pages take from the root of the page tree. */
+  readonly inherited?: string
+}
+
+const latin1 = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
+
+/** A file with these pages. Fonts: /F1 is Helvetica. */
+export function samplePdf(pages: readonly SamplePage[], options: SampleOptions = {}): Uint8Array<ArrayBuffer> {
+  const { objects = {}, catalog = '', inherited = '/MediaBox[0 0 200 300]' } = options
+  const body: [number, string][] = [
+    [1, `<</Type/Catalog/Pages 2 0 R${catalog}>>`],
+    [3, '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>'],
+  ]
+  const stream = (entries: string, data: string) => `<<${entries}/Length ${data.length}>>stream\n${data}\nendstream`
+  const firstPage = 100_000
+  const kids = pages.map((page, index) => {
+    const number = firstPage + index * 2
+    body.push([
+      number,
+      `<</Type/Page/Parent 2 0 R${page.content === undefined ? '' : `/Contents ${number + 1} 0 R`}${page.entries ?? ''}>>`,
+    ])
+    if (page.content !== undefined) body.push([number + 1, stream('', page.content)])
+    return `${number} 0 R`
+  })
+  const resources = inherited.includes('/Resources') ? '' : '/Resources<</Font<</F1 3 0 R>>>>'
+  body.push([2, `<</Type/Pages/Count ${pages.length}/Kids[${kids.join(' ')}]${inherited}${resources}>>`])
+  for (const [number, object] of Object.entries(objects)) {
+    body.push([Number(number), typeof object === 'string' ? object : stream(object[0], object[1])])
+  }
+  const parts = ['%PDF-1.7\n%\xe2\xe3\xcf\xd3\n']
+  let length = parts[0]?.length ?? 0
+  const table = ['xref\n0 1\n0000000000 65535 f\r\n']
+  for (const [number, object] of body) {
+    const text = `${number} 0 obj\n${object}\nendobj\n`
+    table.push(`${number} 1\n${`${length}`.padStart(10, '0')} 00000 n\r\n`)
+    parts.push(text)
+    length += text.length
+  }
+  const size = Math.max(...body.map(([number]) => number)) + 1
+  return latin1(
+    `${parts.join('')}${table.join('')}trailer\n<</Size ${size}/Root 1 0 R>>\nstartxref\n${length}\n%%EOF\n`,
+  )
+}
