@@ -1,0 +1,24 @@
+type Fields = Record<string, unknown>
+
+export function isPlainObject(value: unknown): value is Fields {
+  if (typeof value !== 'object' || value === null) return false
+  const prototype = Object.getPrototypeOf(value)
+  return prototype === Object.prototype || prototype === null
+}
+
+/**
+ * Joins two versions of a value that grew out of the same base: what `ours` changed wins, all else is as in `theirs`.
+ * Objects are joined field by field, everything else is taken whole.
+ */
+export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unknown {
+  if (Object.is(ours, base)) return theirs
+  if (!isPlainObject(ours) || !isPlainObject(theirs)) return ours
+  const before = isPlainObject(base) ? base : {}
+  const result: Fields = { ...theirs }
+  for (const key of new Set([...Object.keys(before), ...Object.keys(ours)])) {
+    const value = mergeChanges(before[key], ours[key], theirs[key])
+    if (value === undefined) delete result[key]
+    else result[key] = value
+  }
+  return result
+}

@@ -1,0 +1,292 @@
+import { serialQueue } from '../async/calls'
+import { UnexpectedError } from '../errors'
+import { newId } from '../ids'
+import { createKeyValueStore } from '../key-value-store'
+import { tellUser } from '../tell-user'
+import type { AppStore, Persistor } from './access'
+import { createLegacyRootState } from './intents'
+import { mergeChanges } from './merge-changes'
+import { persistTransform } from './persist-transform'
+import { reducerRegistry } from './reducers'
+import type { RootState } from './root-state'
+import { type StateKeys, visitChangedRecords } from './saved-records'
+import {
+  keysText,
+  type LoadedState,
+  loadState,
+  parse,
+  rangeOf,
+  type StateDatabase,
+  type StoredRecord,
+  valueAt,
+} from './stored-records'
+
+type Tree = Record<string, unknown>
+
+interface Change {
+  keys: StateKeys
+  /** What our state grew from. */
+  base: unknown
+  /** Nothing when the record is to go. */
+  value: unknown
+}
+
+/** Long enough to gather the changes of a gesture, short enough that a crash costs little. */
+const SAVE_DELAY_MS = 400
+const RETRY_DELAY_MS = 30_000
+
+const REHYDRATE = 'persist/REHYDRATE'
+reducerRegistry.set(REHYDRATE, [(_, state) => state as RootState])
+
+/** How the user knows what a root key holds. */
+const CONTENT_NAMES: Record<string, string> = {
+  canvasAnnotationsCollection: 'markups',
+  canvasHistory: 'undo steps',
+  canvasTabs: 'open tabs',
+  canvasTools: 'tools',
+  documents: 'the list of documents',
+}
+
+const listContents = (rootKeys: Set<string>): string =>
+  [...new Set([...rootKeys].map((key) => CONTENT_NAMES[key] ?? 'settings'))].join(', ')
+
+function tellWhatWasDamaged({ restored, lost }: LoadedState): void {
+  const sentences = ['Some of the data that this device keeps was damaged.']
+  if (restored.size) sentences.push(`Brought back as they were before your last changes: ${listContents(restored)}.`)
+  if (lost.size) sentences.push(`Lost: ${listContents(lost)}.`)
+  if (sentences.length > 1) tellUser(sentences.join(' '))
+}
+
+const isFullDisk = (failure: unknown): boolean => (failure as Partial<Error> | null)?.name === 'QuotaExceededError'
+
+function describeFailure(failure: unknown): string {
+  return isFullDisk(failure)
+    ? 'This device has no space left, so your latest changes are not saved. Free some space and keep this page open.'
+    : 'Your latest changes could not be saved on this device. Keep this page open; it tries again.'
+}
+
+/**
+ * Keeps the state in the browser's database: one record per root key, and one per document or page where there is a
+ * value for each. Several tabs share the records. A tab writes only what it changed itself, and joins it with what
+ * another tab has written since.
+ */
+export function createPersistor(
+  store: AppStore,
+  database: StateDatabase = createKeyValueStore('persist:root'),
+): Persistor {
+  const tab = newId()
+  const inTurn = serialQueue()
+  let writeCount = 0
+
+  /** The state and its stored form as of the last save. */
+  let savedState: Partial<RootState> = {}
+  let savedForm: Tree = {}
+  /** The write of each record that our state includes. */
+  let versions = new Map<string, string>()
+  /** What other tabs wrote into a record besides our own values. */
+  const joined = new Map<string, unknown>()
+  const backedUp = new Set<string>()
+  let keepsBackups = true
+  let leftovers: IDBValidKey[] = []
+
+  let starting: Promise<void> | undefined
+  let isPaused = true
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let hasToldFailure = false
+
+  function collectChanges() {
+    const state = store.getState()
+    const form: Tree = { ...savedForm }
+    const changes = new Map<string, Change>()
+    for (const key of new Set([...Object.keys(savedState), ...Object.keys(state)])) {
+      const value = state[key as keyof RootState]
+      if (value === savedState[key as keyof RootState]) continue
+      const before = savedForm[key]
+      form[key] = persistTransform.save(key, value)
+      visitChangedRecords(key, before, form[key], (keys, next) => {
+        changes.set(keysText(keys), { keys, value: next, base: valueAt(savedForm, keys) })
+      })
+    }
+    return { state, form, changes: [...changes.values()] }
+  }
+
+  /** Writes all changes or none. */
+  async function write(changes: readonly Change[]): Promise<void> {
+    const version = `${tab}:${writeCount++}`
+    const whenDone: (() => void)[] = []
+    await database.transaction(async (records) => {
+      async function writeOne({ keys, base, value }: Change) {
+        const id = keysText(keys)
+        const key = ['state', ...keys]
+        const present = (await records.get(key)) as StoredRecord | undefined
+        const isForeign = present !== undefined && present.version !== versions.get(id)
+        if (value === undefined) {
+          // What another tab has written since is not ours to delete.
+          if (!isForeign) await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
+          return
+        }
+        const theirs = isForeign ? parse(present.text) : joined.get(id)
+        const next = theirs === undefined ? value : mergeChanges(base, value, theirs)
+        const text = toText(id, next)
+        if (text === undefined) return
+        if (keepsBackups && present && !backedUp.has(id) && parse(present.text) !== undefined) {
+          await records.put({ key: ['backup', ...keys], text: present.text })
+        }
+        await records.put({ key, version, text })
+        whenDone.push(() => {
+          versions.set(id, version)
+          backedUp.add(id)
+          if (theirs !== undefined) joined.set(id, next)
+        })
+      }
+      await Promise.all([
+        ...changes.map(writeOne),
+        ...leftovers.map((key) => records.delete(key)),
+        records.delete(rangeOf('left', tab)),
+      ])
+    }, 'readwrite')
+    leftovers = []
+    for (const update of whenDone) update()
+  }
+
+  const save = inTurn(async () => {
+    if (isPaused) return
+    const { state, form, changes } = collectChanges()
+    if (changes.length > 0 || leftovers.length > 0) {
+      try {
+        await write(changes)
+      } catch (failure) {
+        if (!keepsBackups || !isFullDisk(failure)) throw failure
+        // The copies for a damaged record are the first to go when the disk is full.
+        keepsBackups = false
+        await database.transaction((records) => records.delete(rangeOf('backup')), 'readwrite')
+        await write(changes)
+      }
+    }
+    savedState = state
+    savedForm = form
+    hasToldFailure = false
+  })
+
+  function schedule(delay = SAVE_DELAY_MS): void {
+    if (isPaused || timer !== undefined) return
+    timer = setTimeout(() => {
+      timer = undefined
+      saveInBackground()
+    }, delay)
+  }
+
+  function saveInBackground(): void {
+    save().catch((failure) => {
+      if (!hasToldFailure) tellUser(describeFailure(failure))
+      hasToldFailure = true
+      console.error('Saving the state failed', failure)
+      schedule(RETRY_DELAY_MS)
+    })
+  }
+
+  /**
+   * The page may be gone after this call: all writes are started at once, without reading first what they would replace.
+   * They go beside the records; who loads next puts them in, unless this tab lives on and does it itself.
+   */
+  function leaveChanges(): void {
+    if (isPaused) return
+    const { changes } = collectChanges()
+    if (changes.length === 0) return
+    database
+      .transaction((records) => {
+        const writes = changes.map(({ keys, value }) => {
+          const id = keysText(keys)
+          const text = value === undefined ? null : toText(id, value)
+          return (
+            text === undefined || records.put({ key: ['left', tab, ...keys], version: versions.get(id) ?? '', text })
+          )
+        })
+        records.transaction.commit()
+        return Promise.all(writes)
+      }, 'readwrite')
+      .catch((failure) => console.error('Keeping the last changes failed', failure))
+    saveInBackground()
+  }
+
+  function takeOver(loaded: LoadedState): void {
+    const start = createLegacyRootState() as unknown as Tree
+    const state: Tree = { ...store.getState() }
+    savedState = { ...start }
+    savedForm = loaded.stored
+    versions = loaded.versions
+    leftovers = loaded.leftovers
+    for (const [key, stored] of Object.entries(loaded.current)) {
+      let value: unknown
+      try {
+        value = persistTransform.load(key, stored)
+      } catch (failure) {
+        console.error(`The saved "${key}" can't be read`, failure)
+        loaded.lost.add(key)
+        continue
+      }
+      // What has changed since the start of the page is newer than what was saved.
+      state[key] = mergeChanges(start[key], state[key], value)
+      const isAsSaved = state[key] === value && stored === loaded.stored[key]
+      ;(savedState as Tree)[key] = isAsSaved ? value : undefined
+    }
+    tellWhatWasDamaged(loaded)
+    rehydrate(state)
+  }
+
+  function rehydrate(state: Tree): void {
+    const next = { ...state, _persist: { version: 0, rehydrated: true } }
+    store.dispatch({ type: REHYDRATE, payload: [next], noBroadcast: true })
+  }
+
+  async function load(): Promise<void> {
+    try {
+      takeOver(await loadState(database))
+    } catch (failure) {
+      // The application works without its saved state; the user has been told that the database can't be opened.
+      console.error('Loading the state failed', failure)
+      rehydrate({ ...store.getState() })
+    }
+    isPaused = false
+    store.subscribe(() => schedule())
+    globalThis.document?.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'hidden') leaveChanges()
+    })
+    globalThis.addEventListener?.('pagehide', leaveChanges)
+    schedule()
+  }
+
+  return {
+    start() {
+      starting ??= load()
+      return starting
+    },
+    flush: save,
+    purge: inTurn(async () => {
+      await database.clear()
+      savedState = store.getState()
+      savedForm = {}
+      versions.clear()
+      joined.clear()
+      backedUp.clear()
+      leftovers = []
+    }),
+    pause() {
+      isPaused = true
+    },
+    persist() {
+      isPaused = false
+      schedule()
+    },
+  }
+}
+
+function toText(id: string, value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch (failure) {
+    // One value that can't be written must not keep all others from being saved.
+    UnexpectedError.assertSentry(false, `The value of ${id} can't be saved`, { failure })
+    return undefined
+  }
+}
