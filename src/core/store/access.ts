@@ -48,7 +48,7 @@ export interface AppStore {
 
 /** The controller of the saved state. */
 export interface Persistor {
-  /** Loads the saved state once, then saves every change. */
+  /** Loads the saved state once, then saves every change. The application's start calls it; tests and tools needn't. */
   start: () => Promise<void>
   /** Writes what has changed since the last save; rejects when it can't be kept. */
   flush: () => Promise<void>
@@ -108,6 +108,10 @@ const StoreContext = createContext<ReactReduxContextValue<RootState> | null>({
     getListeners: () => ({ clear: nothing, notify: nothing, get: () => [], subscribe }),
   },
 })
+
+/** Screens wait for this before they show anything that the user's saved state decides. */
+export const isStateLoaded = (state: RootState): boolean =>
+  getPersistor() === null || state._persist?.rehydrated === true
 
 /** Subscribes a component to what the selector finds in the state; it renders again when the equality says "different". */
 export const useStoreSelector = createSelectorHook(StoreContext).withTypes<RootState>()

@@ -1,3 +1,4 @@
+import { newId } from '../ids'
 import type { AppStore, StoreAction } from './access'
 
 /** Actions that tell who is present in a document just now, and to this tab alone. */
@@ -29,7 +30,7 @@ export const NON_BROADCAST_ACTION_TYPES: ReadonlySet<string> = new Set([
 ])
 
 /** Names this tab to the others. */
-export const storeTabId = crypto.randomUUID().replaceAll('-', '')
+export const storeTabId = newId()
 
 // Only a page has other tabs to talk to; elsewhere an open channel would keep the process alive.
 const storeActionsChannel =

@@ -1,5 +1,6 @@
 import { applyMiddleware, compose, legacy_createStore, type Middleware, type StoreEnhancer } from 'redux'
 import { withExtraArgument } from 'redux-thunk'
+import { isWebViewHost } from '../desktop-host'
 import {
   type AppStore,
   type CentralName,
@@ -10,6 +11,7 @@ import {
 } from './access'
 import { receiveBroadcastActions } from './broadcast'
 import { createLegacyRootState, intents, onLateStartValue, setCentralDispatch } from './intents'
+import { createPersistor } from './persistence'
 import { defineRootAction, rootReducer } from './reducers'
 import type { RootState } from './root-state'
 
@@ -64,7 +66,12 @@ export const storeDispatch = ((first: StoreAction | CentralName, ...payload: unk
   store.dispatch(typeof first === 'string' ? { isCentral: true, type: first, payload } : first)) as StoreDispatch
 
 setCentralDispatch(storeDispatch as (name: string, ...args: unknown[]) => unknown)
-setStoreAccessor({ dispatch: storeDispatch, getState: storeGetState, subscribe: store.subscribe, persistor: null })
+setStoreAccessor({
+  dispatch: storeDispatch,
+  getState: storeGetState,
+  subscribe: store.subscribe,
+  persistor: isWebViewHost() ? null : createPersistor(store),
+})
 
 /** Replaces everything that the store holds. */
 export const setWholeState = defineRootAction(store, 'internal/setState', (_, state: RootState) => state, {

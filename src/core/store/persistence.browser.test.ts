@@ -1,0 +1,249 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createKeyValueStore } from '../key-value-store'
+import type { AppStore, Persistor, StoreAction } from './access'
+import { intentRegistry, intents } from './intents'
+import { createPersistor } from './persistence'
+import { rootReducer } from './reducers'
+import type { RootState } from './root-state'
+
+type Tree = Record<string, unknown>
+type Pages = Record<string, Record<string, Record<string, unknown>>>
+
+/** One tab of the browser: a store of its own over the database that all tabs share. */
+interface Tab {
+  get: (key: string) => unknown
+  set: (key: string, value: unknown) => void
+  setMarkup: (page: string, id: string, value: unknown) => void
+  persistor: Persistor
+}
+
+let databaseName = ''
+let openTabs: Persistor[] = []
+const tellUser = vi.fn()
+
+async function openTab(state: Tree = {}): Promise<Tab> {
+  let current = state as unknown as RootState
+  const listeners = new Set<() => void>()
+  const dispatch = (action: StoreAction) => {
+    current = rootReducer(current, action)
+    for (const listener of listeners) listener()
+  }
+  const store = {
+    getState: () => current,
+    dispatch,
+    subscribe: (listener: () => void) => listeners.add(listener),
+  } as unknown as AppStore
+  const persistor = createPersistor(store, createKeyValueStore(databaseName))
+  openTabs.push(persistor)
+  await persistor.start()
+  const get = (key: string) => (current as unknown as Tree)[key]
+  const set = (key: string, value: unknown) => {
+    current = { ...current, [key]: value }
+  }
+  return {
+    get,
+    set,
+    setMarkup(page, id, value) {
+      const pages = (get('canvasAnnotationsCollection') ?? {}) as Pages
+      const document = pages.doc ?? {}
+      set('canvasAnnotationsCollection', {
+        ...pages,
+        doc: { ...document, [page]: { ...document[page], [id]: value } },
+      })
+    },
+    persistor,
+  }
+}
+
+const readRecords = () =>
+  createKeyValueStore(databaseName).transaction((records) => records.getAll()) as Promise<
+    { key: string | string[]; text: string }[]
+  >
+const writeRecord = (record: unknown) =>
+  createKeyValueStore(databaseName).transaction((records) => records.put(record), 'readwrite')
+
+beforeEach(() => {
+  databaseName = `test-${Math.random()}`
+  tellUser.mockClear()
+  if (!('messagesPushError' in intents)) intentRegistry.intent('messagesPushError', tellUser)
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => {
+  for (const persistor of openTabs) persistor.pause()
+  openTabs = []
+  vi.restoreAllMocks()
+  indexedDB.deleteDatabase(databaseName)
+})
+
+describe('the saved state', () => {
+  it('comes back, without what concerns one visit only', async () => {
+    const tab = await openTab()
+    tab.set('canvasCurrentTool', 'ink')
+    tab.set('authToken', 'secret')
+    tab.set('messages', { list: ['a'] })
+    tab.set('ui', { navOpen: true, canvasSearch: 'wall' })
+    await tab.persistor.flush()
+
+    const next = await openTab()
+    expect([next.get('canvasCurrentTool'), next.get('ui')]).toEqual(['ink', { navOpen: true }])
+    expect(JSON.stringify(await readRecords())).not.toMatch(/secret|wall|messages/)
+    expect(next.get('_persist')).toEqual({ version: 0, rehydrated: true })
+  })
+
+  it('is written only where it changed', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    tab.setMarkup('page2', 'b', 1)
+    await tab.persistor.flush()
+    const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+    tab.setMarkup('page2', 'b', 2)
+    await tab.persistor.flush()
+    expect(put.mock.calls.map(([record]) => (record as { key: string[] }).key)).toEqual([
+      ['state', 'canvasAnnotationsCollection', 'doc', 'page2'],
+    ])
+    put.mockClear()
+    await tab.persistor.flush()
+    expect(put).not.toHaveBeenCalled()
+  })
+
+  it('loses records that go from the state', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    await tab.persistor.flush()
+    tab.set('canvasAnnotationsCollection', {})
+    await tab.persistor.flush()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({})
+  })
+
+  it('yields to what changed while it was loaded', async () => {
+    const tab = await openTab()
+    tab.set('canvasTools', { ink: 'red', pen: 'blue' })
+    await tab.persistor.flush()
+    expect((await openTab({ canvasTools: { ink: 'green' } })).get('canvasTools')).toEqual({ ink: 'green', pen: 'blue' })
+  })
+
+  it.each(['database', 'local storage'])(
+    'is split once from the one text of earlier versions in the %s',
+    async (place) => {
+      const text = JSON.stringify({
+        canvasCurrentTool: '"ink"',
+        canvasAnnotationsCollection: '{"doc":{"page1":{"a":1}}}',
+        _persist: '{"version":0,"rehydrated":true}',
+      })
+      if (place === 'database') await writeRecord({ key: 'persist:root', value: text })
+      else localStorage.setItem('persist:root', text)
+      const tab = await openTab()
+      expect(tab.get('canvasCurrentTool')).toBe('ink')
+      await tab.persistor.flush()
+      expect(localStorage.getItem('persist:root')).toBeNull()
+      expect((await readRecords()).map(({ key }) => key)).toEqual([
+        ['state', 'canvasAnnotationsCollection', 'doc', 'page1'],
+        ['state', 'canvasCurrentTool'],
+      ])
+    },
+  )
+
+  it('goes when it is purged; later changes are saved again', async () => {
+    const tab = await openTab()
+    tab.set('a', 1)
+    await tab.persistor.flush()
+    await tab.persistor.purge()
+    expect(await readRecords()).toEqual([])
+    tab.set('b', 2)
+    await tab.persistor.flush()
+    expect((await readRecords()).map(({ text }) => text)).toEqual(['2'])
+  })
+})
+
+describe('two tabs', () => {
+  it('keep what each of them drew on one page, save after save', async () => {
+    const [first, second] = [await openTab(), await openTab()]
+    first.setMarkup('page1', 'a', 'first')
+    await first.persistor.flush()
+    second.setMarkup('page1', 'b', 'second')
+    await second.persistor.flush()
+    second.setMarkup('page1', 'c', 'second')
+    await second.persistor.flush()
+    first.setMarkup('page1', 'a', 'changed')
+    await first.persistor.flush()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({
+      doc: { page1: { a: 'changed', b: 'second', c: 'second' } },
+    })
+  })
+
+  it('do not delete what the other one wrote', async () => {
+    const start = await openTab()
+    start.setMarkup('page1', 'a', 1)
+    await start.persistor.flush()
+    const [first, second] = [await openTab(), await openTab()]
+    second.setMarkup('page1', 'b', 2)
+    await second.persistor.flush()
+    first.set('canvasAnnotationsCollection', {})
+    await first.persistor.flush()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
+  })
+})
+
+describe('trouble', () => {
+  it('closes a tab before it saved: the next one finds its last changes', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    tab.set('gone', true)
+    await tab.persistor.flush()
+    tab.setMarkup('page1', 'b', 2)
+    tab.set('gone', undefined)
+    // The ordinary save that follows dies with the page.
+    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+      throw new DOMException('The page is gone', 'InvalidStateError')
+    })
+    dispatchEvent(new Event('pagehide'))
+    tab.persistor.pause()
+    await vi.waitFor(async () => expect((await readRecords()).map(({ key }) => key[0])).toContain('left'))
+    save.mockRestore()
+
+    const next = await openTab()
+    expect(next.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
+    expect(next.get('gone')).toBeUndefined()
+    await next.persistor.flush()
+    expect((await readRecords()).map(({ key }) => key[0])).not.toContain('left')
+  })
+
+  it('damages a record: the last good one comes back, and the user hears of it', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    tab.setMarkup('page2', 'b', 1)
+    tab.set('canvasTabs', { entries: [1] })
+    await tab.persistor.flush()
+    const second = await openTab()
+    second.setMarkup('page1', 'a', 2)
+    await second.persistor.flush()
+    await writeRecord({ key: ['state', 'canvasAnnotationsCollection', 'doc', 'page1'], version: 'x', text: '{"a":' })
+    await writeRecord({ key: ['state', 'canvasTabs'], version: 'x', text: '' })
+
+    const third = await openTab()
+    expect(third.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1 }, page2: { b: 1 } } })
+    expect(third.get('canvasTabs')).toBeUndefined()
+    expect(tellUser.mock.calls).toEqual([[expect.stringMatching(/before your last changes: markups.*Lost: open tabs/)]])
+    await third.persistor.flush()
+    tellUser.mockClear()
+    await openTab()
+    expect(tellUser).not.toHaveBeenCalled()
+  })
+
+  it('fills the disk: the last good state stays, the user is told once, and the changes are saved later', async () => {
+    const tab = await openTab()
+    tab.set('a', 1)
+    await tab.persistor.flush()
+    const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('Full', 'QuotaExceededError')
+    })
+    tab.set('a', 2)
+    dispatchEvent(new Event('pagehide'))
+    await expect(tab.persistor.flush()).rejects.toThrow('Full')
+    expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left')]])
+    expect((await openTab()).get('a')).toBe(1)
+    full.mockRestore()
+    await tab.persistor.flush()
+    expect((await openTab()).get('a')).toBe(2)
+  })
+})
