@@ -1,0 +1,188 @@
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { parseSvgPath, pathToString } from '@/core/geometry/path-commands'
+import { pointInPolygons, toFixedPointPoint } from '@/core/geometry/polygons'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '../records'
+import { setTextMeasurement, type TextMeasurer } from '../text-measurement'
+import type { AnnotationType } from '../vocabulary'
+import { createAnnotationGeometry, getAnnotationGeometry } from './geometry-by-type'
+
+const measure = vi.fn<TextMeasurer>((text) => ({ width: text.length * 5 }))
+beforeAll(() => setTextMeasurement(() => measure))
+beforeEach(() => void measure.mockClear())
+
+const make = <Type extends AnnotationType>(draft: AnnotationDraft & { type: Type }, path?: string) =>
+  normalizeAnnotation({
+    strokeWidth: 2,
+    ...draft,
+    ...(path && { geometry: parseSvgPath(path) }),
+  }) as AnnotationRecord & { type: Type }
+
+const SQUARE = 'M0 0L0 100L100 100L100 0Z'
+const hits = (annotation: AnnotationRecord, x: number, y: number) =>
+  pointInPolygons(getAnnotationGeometry(annotation).polygon(), toFixedPointPoint({ x, y }))
+const boxOf = (annotation: AnnotationRecord) => {
+  const box = getAnnotationGeometry(annotation).boundingBox()
+  return box && [box.left, box.top, box.right, box.bottom]
+}
+
+describe('getAnnotationGeometry', () => {
+  const text = make({ type: 'text', content: 'some words', bounds: { left: 0, top: 0, right: 40, bottom: 50 } })
+
+  it('keeps all results of a record', () => {
+    const geometry = getAnnotationGeometry(text)
+    const drawable = geometry.drawable()
+    const polygon = geometry.polygon()
+    measure.mockClear()
+    expect(getAnnotationGeometry(text)).toBe(geometry)
+    expect(getAnnotationGeometry(text).drawable()).toBe(drawable)
+    expect(getAnnotationGeometry(text).polygon()).toBe(polygon)
+    expect(measure).not.toHaveBeenCalled()
+  })
+
+  it('lets a new version take over what still holds', () => {
+    const drawable = getAnnotationGeometry(text).drawable()
+    measure.mockClear()
+    expect(getAnnotationGeometry({ ...text, stroke: '#00ff00' }).drawable()).toBe(drawable)
+    expect(measure).not.toHaveBeenCalled()
+    expect(getAnnotationGeometry({ ...text, content: 'other' }).drawable()).not.toBe(drawable)
+  })
+
+  it('measures again when a font has arrived', () => {
+    const drawable = getAnnotationGeometry(text).drawable()
+    setTextMeasurement(() => (line) => ({ width: line.length * 50 }))
+    expect(getAnnotationGeometry(text).drawable()).not.toBe(drawable)
+    setTextMeasurement(() => measure)
+  })
+
+  it('makes a new geometry when the type changes', () => {
+    const rectangle = make({ type: 'rectangle' }, SQUARE)
+    getAnnotationGeometry(rectangle).drawable()
+    expect(getAnnotationGeometry({ ...rectangle, type: 'documentDereference' }).drawable()).toBeNull()
+  })
+
+  it('names the type and the operation that failed', () => {
+    const callout = make({ type: 'callout' }, 'M0 0L10 10')
+    expect(() => getAnnotationGeometry(callout).drawable()).toThrow('callout annotation geometry error in "drawable"')
+  })
+
+  it('has nothing to show for a stub without a type', () => {
+    const stub = { id: 'stub' } as AnnotationRecord
+    const geometry = createAnnotationGeometry(stub)
+    expect([geometry.drawable(stub), geometry.polygon(stub), geometry.boundingBox(stub)]).toEqual([[], [], null])
+  })
+})
+
+describe('shapes', () => {
+  it('are hit on their border, and inside only when filled', () => {
+    const outline = make({ type: 'rectangle' }, SQUARE)
+    expect([hits(outline, 0.5, 50), hits(outline, 50, 50), hits(outline, -3, 50)]).toEqual([true, false, false])
+    expect(hits(make({ type: 'rectangle', fillOpacity: 0.5 }, SQUARE), 50, 50)).toBe(true)
+    expect(hits(make({ type: 'hyperlink' }, SQUARE), 50, 50)).toBe(true)
+    expect(hits(make({ type: 'polyLine', fillOpacity: 1 }, SQUARE), 50, 50)).toBe(false)
+  })
+
+  it.each([
+    ['rectangle', undefined, 1],
+    ['rectangle', 1, 11],
+    ['rectangle', 2, 11],
+    ['cloud', undefined, 11],
+    ['hyperlink', 1, 1],
+  ] as const)('reach beyond their path by the border: %s with border style %s by %d', (type, borderStyle, outset) => {
+    expect(boxOf(make({ type, borderStyle }, SQUARE))).toEqual([-outset, -outset, 100 + outset, 100 + outset])
+  })
+
+  it('snap to the corners around a cloud, which stand for those of the shape', () => {
+    expect(getAnnotationGeometry(make({ type: 'cloud' }, SQUARE)).snapPoints?.()[0]).toEqual({
+      x: -11,
+      y: -11,
+      mapToVertex: { x: 0, y: 0 },
+    })
+  })
+})
+
+describe('clouds', () => {
+  const reach = (path: string, borderStyle?: 1 | 2) => {
+    const drawable = getAnnotationGeometry(make({ type: 'rectangle', borderStyle }, path)).drawable()
+    // The bumps' ends lie on the side to which they bulge.
+    return drawable.some((command) => command.type === 'A' && command.x < 0) ? 'outwards' : 'inwards'
+  }
+
+  it('bulge outwards, mirrored shapes too', () => {
+    expect(reach(SQUARE, 1)).toBe('outwards')
+    expect(reach('M0 0L100 0L100 100L0 100Z', 1)).toBe('outwards')
+  })
+
+  it('need edges long enough for a bump', () => {
+    expect(getAnnotationGeometry(make({ type: 'cloud' }, 'M0 0L1 0L0 1Z')).drawable()).toEqual([])
+    expect(getAnnotationGeometry(make({ type: 'cloud' })).drawable()).toEqual([])
+  })
+})
+
+describe('text markups', () => {
+  const quad = 'M0 10L100 10L100 0L0 0Z'
+  it.each([
+    ['textStrike', 'M0,5L100,5'],
+    ['textUnderline', 'M0,0L100,0'],
+  ] as const)('%s draws a line for each quad', (type, line) => {
+    const { drawable, polygon } = getAnnotationGeometry(make({ type }, quad + quad))
+    expect(pathToString(drawable())).toBe(line + line)
+    expect(polygon()).toHaveLength(2)
+  })
+
+  it('squiggles from end to end', () => {
+    const path = getAnnotationGeometry(make({ type: 'textSquiggly' }, quad)).drawable()
+    expect(path).toHaveLength(51)
+    expect(path.at(-1)).toMatchObject({ x: expect.closeTo(100), y: expect.closeTo(0) })
+  })
+})
+
+describe('placed things', () => {
+  it('keeps a note upright and of one size on a turned page', () => {
+    const note = make({ type: 'note', turns: 1, matrix: [2, 0, 0, 2, 0, 0] }, 'M50 50')
+    expect(boxOf(note)).toEqual([90, 90, 110, 110])
+  })
+
+  it('gives a picture its own frame, and a snapshot an upright one', () => {
+    const turned = { matrix: [0, 1, -1, 0, 0, 0] } as const
+    const path = 'M10 20L40 20L40 30L10 30Z'
+    expect(getAnnotationGeometry(make({ type: 'image', ...turned }, path)).drawable()).toMatchObject({
+      x: 10,
+      y: -30,
+      width: 30,
+      height: 10,
+    })
+    expect(getAnnotationGeometry(make({ type: 'snapshot', ...turned }, path)).drawable()).toMatchObject({
+      left: -40,
+      top: 20,
+      width: 30,
+      height: 10,
+    })
+  })
+
+  it('lets a stamp cover what its parts cover', () => {
+    const stamp = make({ type: 'stamp', childAnnotations: [make({ type: 'rectangle', fillOpacity: 1 }, SQUARE)] })
+    expect(boxOf(stamp)).toEqual([-1, -1, 101, 101])
+    expect(boxOf(make({ type: 'stamp' }))).toEqual([0, 0, 0, 0])
+  })
+})
+
+describe('callouts', () => {
+  const callout = make(
+    { type: 'callout', content: 'ab cd', strokeWidth: 12, tertiarySize: 2 },
+    'M0 0L50 50L100 40L160 100',
+  )
+
+  it('lead from an arrow head over the elbow to the nearest side of the box', () => {
+    const { join, edge3 } = getAnnotationGeometry(callout).drawable()
+    expect([join, edge3]).toMatchObject([
+      { type: 'L', x: 100, y: 50 },
+      { x: 100, y: 100 },
+    ])
+    expect([hits(callout, 25, 25), hits(callout, 130, 70), hits(callout, 90, 80)]).toEqual([true, true, false])
+  })
+
+  it('lay out their text along the turned page', () => {
+    const { text } = getAnnotationGeometry({ ...callout, turns: 1 }).drawable()
+    expect(text.matrix).toEqual([0, 1, -1, 0, 159, 41])
+  })
+})

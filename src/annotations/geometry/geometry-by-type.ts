@@ -1,0 +1,134 @@
+import { UnexpectedError } from '@/core/errors'
+import type { Path } from '@/core/geometry/path-commands'
+import { type AnnotationRecord, dispatchByType } from '../records'
+import type { TextLayout } from '../text-layout'
+import type { AnnotationType } from '../vocabulary'
+import type { AnnotationGeometry, GeometryFactory, UnboundGeometry } from './annotation-geometry'
+import { dereferenceGeometry, referenceGeometry, type StampDrawable, stampGeometry } from './groups'
+import { noteGeometry } from './notes'
+import { type ImageDrawable, imageGeometry, type SnapshotDrawable, snapshotGeometry } from './pictures'
+import { ellipseGeometry, polyLineGeometry, shapeGeometry, textHighlightGeometry } from './shapes'
+import { type CalloutDrawable, calloutGeometry, textGeometry } from './text-boxes'
+import { textMarkupGeometry } from './text-markups'
+
+/** Types that are drawn as more than one path. */
+interface StructuredDrawables {
+  text: TextLayout
+  callout: CalloutDrawable
+  image: ImageDrawable
+  snapshot: SnapshotDrawable
+  stamp: StampDrawable
+  documentDereference: null
+}
+
+export type DrawableOf<Type extends AnnotationType> = Type extends keyof StructuredDrawables
+  ? StructuredDrawables[Type]
+  : Path
+
+export type GeometryOf<Type extends AnnotationType> = AnnotationGeometry<DrawableOf<Type>>
+
+const FACTORIES: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf<Type>> } = {
+  ink: polyLineGeometry,
+  tape: polyLineGeometry,
+  line: polyLineGeometry,
+  polyLine: polyLineGeometry,
+  ellipse: ellipseGeometry,
+  rectangle: shapeGeometry,
+  polygon: shapeGeometry,
+  cloud: shapeGeometry,
+  hyperlink: shapeGeometry,
+  length: polyLineGeometry,
+  polyLength: polyLineGeometry,
+  area: shapeGeometry,
+  rectangleArea: shapeGeometry,
+  text: textGeometry,
+  callout: calloutGeometry,
+  note: noteGeometry,
+  image: imageGeometry,
+  snapshot: snapshotGeometry,
+  stamp: stampGeometry,
+  textHighlight: textHighlightGeometry,
+  textStrike: textMarkupGeometry('textStrike'),
+  textSquiggly: textMarkupGeometry('textSquiggly'),
+  textUnderline: textMarkupGeometry('textUnderline'),
+  documentReference: referenceGeometry,
+  documentDereference: dereferenceGeometry,
+}
+
+export const GEOMETRY_BY_TYPE = dispatchByType<GeometryFactory>(FACTORIES, shapeGeometry)
+
+const nothing = () => []
+
+/** Lists may hold stubs whose content has not been fetched yet. */
+const EMPTY_GEOMETRY: UnboundGeometry = {
+  drawable: nothing,
+  polygon: nothing,
+  boundingBox: () => null,
+  vertices: nothing,
+  snapPoints: nothing,
+  captions: nothing,
+}
+
+export const createAnnotationGeometry = (annotation: AnnotationRecord): UnboundGeometry =>
+  annotation.type ? GEOMETRY_BY_TYPE(annotation)(annotation, createAnnotationGeometry) : EMPTY_GEOMETRY
+
+type Operation = (annotation: AnnotationRecord, ...args: unknown[]) => unknown
+
+function bindGeometry(geometry: UnboundGeometry, annotation: AnnotationRecord): AnnotationGeometry {
+  const bound: Record<string, unknown> = {}
+  for (const [name, operation] of Object.entries<Operation>(geometry as unknown as Record<string, Operation>)) {
+    bound[name] = (...args: unknown[]) => {
+      try {
+        return operation(annotation, ...args)
+      } catch (error) {
+        throw new UnexpectedError(`${annotation.type} annotation geometry error in "${name}"`)
+          .withCause(error)
+          .withData({ annotation })
+      }
+    }
+  }
+  return bound as unknown as AnnotationGeometry
+}
+
+interface BoundGeometry {
+  /** Held for the versions to come: it remembers what was worked out for this one. */
+  readonly geometry: UnboundGeometry
+  readonly bound: AnnotationGeometry
+}
+
+const geometryOfRecord = new WeakMap<AnnotationRecord, BoundGeometry>()
+
+/** How a new version of a record finds the geometry of the last one. */
+const geometryOfId = new Map<string, { readonly type: AnnotationType; readonly geometry: WeakRef<UnboundGeometry> }>()
+const forgotten = new FinalizationRegistry<string>((id) => {
+  if (!geometryOfId.get(id)?.geometry.deref()) geometryOfId.delete(id)
+})
+
+function geometryForNextVersion({ id, type }: AnnotationRecord) {
+  const known = geometryOfId.get(id)
+  return known?.type === type ? known.geometry.deref() : undefined
+}
+
+function createRememberedGeometry(annotation: AnnotationRecord) {
+  const { id, type } = annotation
+  const geometry = createAnnotationGeometry(annotation)
+  geometryOfId.set(id, { type, geometry: new WeakRef(geometry) })
+  forgotten.register(geometry, id)
+  return geometry
+}
+
+/**
+ * The shapes of a markup. Cheap to ask again and again: a record keeps its geometry, a new version takes over whatever
+ * still holds, and all of it goes when the last version goes.
+ */
+export function getAnnotationGeometry<Type extends AnnotationType>(
+  annotation: AnnotationRecord & { readonly type: Type },
+): GeometryOf<Type>
+export function getAnnotationGeometry(annotation: AnnotationRecord): AnnotationGeometry {
+  const known = geometryOfRecord.get(annotation)
+  if (known) return known.bound
+  const geometry = geometryForNextVersion(annotation) ?? createRememberedGeometry(annotation)
+  const bound = bindGeometry(geometry, annotation)
+  geometryOfRecord.set(annotation, { geometry, bound })
+  return bound
+}
