@@ -204,6 +204,12 @@ export interface LengthFormat {
   readonly precision: number
 }
 
+/** Areas and volumes are shown like lengths, but in a unit that only exists as a label. */
+export interface ValueFormat {
+  readonly unit: UnitId | `${UnitId}²` | `${UnitId}³`
+  readonly precision: number
+}
+
 export function formatFractional({ unit, precision }: LengthFormat, value: number): string {
   const perInch = 2 ** precision
   if (!isFractionalFeetAndInches(unit)) return formatFeetInches(0, roundTo(value, perInch))
@@ -212,11 +218,11 @@ export function formatFractional({ unit, precision }: LengthFormat, value: numbe
   return formatFeetInches(feet, roundTo(Math.max(0, value - feet) * 12, perInch))
 }
 
-export const formatDecimal = ({ unit, precision }: LengthFormat, value: number): string =>
+export const formatDecimal = ({ unit, precision }: ValueFormat, value: number): string =>
   `${formatDecimals(value, { decimals: clamp(precision, 0, 4), extraDecimals: true })} ${unit}`
 
-export const formatScale = (scale: LengthFormat, value: number): string =>
-  isFractionalUnit(scale.unit) ? formatFractional(scale, value) : formatDecimal(scale, value)
+export const formatScale = ({ unit, precision }: ValueFormat, value: number): string =>
+  isFractionalUnit(unit) ? formatFractional({ unit, precision }, value) : formatDecimal({ unit, precision }, value)
 
 export function formatFeetInches(feet: number, inches: number): string {
   const whole = Math.floor(inches)

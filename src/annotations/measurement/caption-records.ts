@@ -1,0 +1,255 @@
+import { argbToColor, argbToOpacity, colorToArgb } from '@/core/colors'
+import { omitByValue } from '@/core/values/records'
+import {
+  type AnnotationColor,
+  type AnnotationRecord,
+  CAPTION_KEYS,
+  type CaptionDisplay,
+  type CaptionFields,
+  type CaptionOffset,
+  type CaptionPlacement,
+  type SegmentCaptionPlacement,
+} from '../records'
+import { type AnnotationType, isAreaType, isLengthType, isMeasurementType } from '../vocabulary'
+import {
+  AREA_CAPTION_SECTIONS,
+  type CaptionComponentDisplay,
+  fromCaptionSectionVisibility,
+  LENGTH_CAPTION_SECTIONS,
+  toCaptionSectionVisibility,
+} from './caption-defaults'
+import { getCaptionBackgroundOpacity, getCaptionColor, getCaptionFontSize, getCaptionOpacity } from './captions'
+
+type Nullable<T> = T | null | undefined
+type SegmentOffsets = Readonly<Record<number, CaptionOffset>>
+
+/** The caption of a markup as records of PDF documents and toolbars carry it. */
+export interface CaptionStyle {
+  /** Colours hold their opacity, alpha first. */
+  readonly textColor?: string | null
+  readonly fillColor?: string | null
+  readonly fontSize?: number
+  readonly mainCaption?: {
+    readonly display?: CaptionDisplay
+    readonly placement?: CaptionPlacement
+    readonly offset?: CaptionOffset | null
+    readonly angle?: number | null
+    readonly label?: string | null
+    readonly componentDisplay?: CaptionComponentDisplay | null
+  }
+  /** Only measurements along a polyline have one. */
+  readonly segmentCaption?: SegmentCaptionStyle
+}
+
+interface SegmentCaptionStyle {
+  readonly display?: CaptionDisplay
+  readonly placement?: SegmentCaptionPlacement
+  readonly segmentOffsets?: SegmentOffsets | null
+}
+
+interface OffsetRecord {
+  readonly X: number
+  readonly Y: number
+}
+
+/** The same in the server's projects. */
+export interface CaptionStyleRecord {
+  readonly TextColor?: string | null
+  readonly FillColor?: string | null
+  readonly FontSize?: number
+  readonly MainCaption?: {
+    readonly Display?: CaptionDisplay
+    readonly Placement?: CaptionPlacement
+    readonly Offset?: OffsetRecord | null
+    readonly Angle?: number | null
+    readonly Label?: string | null
+    readonly ComponentDisplay?: {
+      readonly TotalLength?: boolean
+      readonly Area?: boolean
+      readonly Label?: boolean
+      readonly Perimeter?: boolean
+      readonly Depth?: boolean
+      readonly WallArea?: boolean
+      readonly Volume?: boolean
+    } | null
+  }
+  readonly SegmentCaption?: {
+    readonly Placement?: SegmentCaptionPlacement
+    /** Says both whether segments have captions and how these stand; "Above" only shows in `Placement`. */
+    readonly Display?: CaptionDisplay | SegmentCaptionPlacement
+    readonly SegmentOffsets?: Readonly<Record<number, OffsetRecord>> | null
+  }
+}
+
+type StyledAnnotation = Partial<AnnotationRecord>
+
+export function getCaptionComponentDisplay({
+  type,
+  captionSectionVisibility,
+}: StyledAnnotation): CaptionComponentDisplay | null {
+  if (captionSectionVisibility) return fromCaptionSectionVisibility(captionSectionVisibility)
+  if (isLengthType(type)) return LENGTH_CAPTION_SECTIONS
+  return isAreaType(type) ? AREA_CAPTION_SECTIONS : null
+}
+
+/** Old records keep the placement of segment captions in the field that says whether they are shown. */
+export const splitSegmentCaptionDisplay = (
+  value: CaptionDisplay | SegmentCaptionPlacement,
+): { readonly display: CaptionDisplay; readonly placement: SegmentCaptionPlacement } =>
+  value === 'Visible' || value === 'Hide'
+    ? { display: value, placement: 'Inline' }
+    : { display: 'Visible', placement: value }
+
+/** Nothing for a markup that has no caption. */
+export function toCaptionStyle(annotation: StyledAnnotation): CaptionStyle | undefined {
+  const hasCaption = CAPTION_KEYS.some((key) => annotation[key] !== undefined)
+  if (!isMeasurementType(annotation.type) && !hasCaption) return undefined
+  return {
+    textColor: colorToArgb(getCaptionColor(annotation), getCaptionOpacity(annotation)),
+    fillColor: colorToArgb(annotation.captionBackground, getCaptionBackgroundOpacity(annotation)),
+    fontSize: getCaptionFontSize(annotation),
+    mainCaption: {
+      display: annotation.captionDisplay ?? 'Visible',
+      placement: annotation.captionPlacement ?? 'Inline',
+      offset: annotation.captionOffset ?? null,
+      angle: annotation.captionAngle ?? null,
+      label: annotation.captionLabel ?? null,
+      componentDisplay: getCaptionComponentDisplay(annotation),
+    },
+    ...(annotation.type === 'polyLength' && { segmentCaption: toSegmentCaption(annotation) }),
+  }
+}
+
+function toSegmentCaption(annotation: StyledAnnotation): SegmentCaptionStyle {
+  const { display, placement } = splitSegmentCaptionDisplay(annotation.segmentCaptionDisplay ?? 'Visible')
+  return {
+    display,
+    placement: annotation.segmentCaptionPlacement ?? placement,
+    segmentOffsets: annotation.segmentCaptionOffsets ?? null,
+  }
+}
+
+const mapOffsets = <From, To>(offsets: Nullable<Readonly<Record<number, From>>>, convert: (offset: From) => To) =>
+  offsets ? Object.fromEntries(Object.entries(offsets).map(([segment, offset]) => [segment, convert(offset)])) : null
+
+const offsetToRecord = ({ x, y }: CaptionOffset): OffsetRecord => ({ X: x, Y: y })
+const offsetFromRecord = ({ X, Y }: OffsetRecord): CaptionOffset => ({ x: X, y: Y })
+
+export function captionStyleToRecord(style: Nullable<CaptionStyle>): CaptionStyleRecord | null {
+  if (!style) return null
+  const { mainCaption: main, segmentCaption: segment } = style
+  const sections = main?.componentDisplay
+  return {
+    TextColor: style.textColor,
+    FillColor: style.fillColor,
+    FontSize: style.fontSize,
+    MainCaption: main && {
+      Display: main.display,
+      Placement: main.placement,
+      Offset: main.offset ? offsetToRecord(main.offset) : null,
+      Angle: main.angle,
+      Label: main.label,
+      ComponentDisplay: sections
+        ? {
+            TotalLength: sections.totalLength,
+            Area: sections.area,
+            Label: sections.label,
+            Perimeter: sections.perimeter,
+            Depth: sections.depth,
+            WallArea: sections.wallArea,
+            Volume: sections.volume,
+          }
+        : null,
+    },
+    SegmentCaption: segment && {
+      Placement: segment.placement,
+      Display: segmentDisplayToRecord(segment),
+      SegmentOffsets: mapOffsets(segment.segmentOffsets, offsetToRecord),
+    },
+  }
+}
+
+function segmentDisplayToRecord({ display, placement }: SegmentCaptionStyle) {
+  if (display === 'Hide') return 'Hide'
+  return placement === 'Upright' ? 'Upright' : 'Inline'
+}
+
+export function captionStyleFromRecord(record: Nullable<CaptionStyleRecord>): CaptionStyle | null {
+  if (!record) return null
+  const { MainCaption: main, SegmentCaption: segment } = record
+  const sections = main?.ComponentDisplay
+  return {
+    textColor: record.TextColor,
+    fillColor: record.FillColor,
+    fontSize: record.FontSize,
+    mainCaption: main && {
+      display: main.Display,
+      placement: main.Placement,
+      offset: main.Offset ? offsetFromRecord(main.Offset) : null,
+      angle: main.Angle,
+      label: main.Label,
+      componentDisplay: sections
+        ? omitByValue(
+            {
+              totalLength: sections.TotalLength,
+              area: sections.Area,
+              label: sections.Label,
+              perimeter: sections.Perimeter,
+              depth: sections.Depth,
+              wallArea: sections.WallArea,
+              volume: sections.Volume,
+            },
+            undefined,
+          )
+        : null,
+    },
+    segmentCaption: segment && {
+      display: splitSegmentCaptionDisplay(segment.Display ?? 'Visible').display,
+      placement: segment.Placement ?? splitSegmentCaptionDisplay(segment.Display ?? 'Visible').placement,
+      segmentOffsets: mapOffsets(segment.SegmentOffsets, offsetFromRecord),
+    },
+  }
+}
+
+/** The sections that a record shows: those of its type, but for what it says itself. */
+export const getCaptionSectionVisibility = (
+  { captionStyle }: { readonly captionStyle?: CaptionStyle | null },
+  { type }: { readonly type?: AnnotationType },
+) =>
+  toCaptionSectionVisibility({
+    ...(isAreaType(type) ? AREA_CAPTION_SECTIONS : LENGTH_CAPTION_SECTIONS),
+    ...captionStyle?.mainCaption?.componentDisplay,
+  })
+
+interface CaptionSource {
+  readonly captionStyle?: CaptionStyle | null
+  readonly strokeThickness?: number
+}
+
+/** The caption fields for the record that is being read; nothing for a markup without a caption. */
+export function captionFieldsFromApi(
+  { captionStyle: style, strokeThickness: strokeWidth }: CaptionSource,
+  { stroke, type }: { readonly stroke?: AnnotationColor; readonly type?: AnnotationType },
+): CaptionFields | undefined {
+  if (!style && !isMeasurementType(type)) return undefined
+  const { mainCaption: main, segmentCaption: segment } = style ?? {}
+  return omitByValue(
+    {
+      captionColor: argbToColor(style?.textColor) ?? stroke,
+      captionOpacity: style?.textColor ? argbToOpacity(style.textColor) : 1,
+      captionFontSize: getCaptionFontSize({ captionFontSize: style?.fontSize, strokeWidth }),
+      captionBackground: argbToColor(style?.fillColor),
+      captionBackgroundOpacity: style?.fillColor ? argbToOpacity(style.fillColor) : 1,
+      captionDisplay: main?.display,
+      captionPlacement: main?.placement,
+      segmentCaptionDisplay: segment?.display,
+      segmentCaptionPlacement: segment?.placement,
+      segmentCaptionOffsets: segment?.segmentOffsets ?? null,
+      captionLabel: main?.label ?? null,
+      captionOffset: main?.offset ?? undefined,
+      captionAngle: main?.angle,
+      captionSectionVisibility: getCaptionSectionVisibility({ captionStyle: style }, { type }),
+    },
+    undefined,
+  )
+}
