@@ -1,4 +1,11 @@
-import { normalizeRadians, type QuarterTurns, quarterTurnsToRadians, type Radians } from '@/core/geometry/angles'
+import {
+  normalizeRadians,
+  type QuarterTurns,
+  quarterTurnsToRadians,
+  type Radians,
+  rotatePoint,
+  vectorAngle,
+} from '@/core/geometry/angles'
 import {
   composeMatrices,
   flipVerticalMatrix,
@@ -19,12 +26,10 @@ import {
   perpendicular,
   pointDistance,
   pointsNearlyEqual,
-  rotatePoint,
   scalePoint,
   subtractPoints,
   UNIT_X,
   UNIT_Y,
-  vectorAngle,
 } from '@/core/geometry/points'
 import { subtractQuadFromPolyline } from '@/core/geometry/polylines'
 import { type Quad, quadAroundPoint, quadContainsPoint, transformQuad } from '@/core/geometry/quads'
