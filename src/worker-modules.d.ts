@@ -3,3 +3,22 @@ declare module '*?url' {
   const address: string
   export default address
 }
+
+/** As much of the font parser as the application uses; it comes without types. */
+declare module 'opentype.js' {
+  export interface Font {
+    readonly ascender: number
+    readonly unitsPerEm: number
+    /** 0 where the font has no glyph for the character. */
+    charToGlyphIndex(character: string): number
+    getPath(
+      text: string,
+      x: number,
+      y: number,
+      fontSize: number,
+      options?: object,
+    ): { commands: import('./core/geometry/path-commands').PathCommand[] }
+    getAdvanceWidth(text: string, fontSize: number, options?: object): number
+  }
+  export function parse(bytes: ArrayBuffer): Font
+}

@@ -1,0 +1,52 @@
+/** The browser must have begun to read an object URL before it is revoked. */
+const REVOKE_DELAY_MS = 1000
+
+export function downloadUrl(url: string, fileName: string) {
+  const link = document.createElement('a')
+  link.href = url
+  link.download = fileName
+  link.setAttribute('readonly', '')
+  link.style.position = 'absolute'
+  link.style.left = '-9999px'
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+export function downloadBlob(blob: Blob | undefined | null, fileName?: string) {
+  if (!blob) return
+  const url = URL.createObjectURL(blob)
+  downloadUrl(url, fileName || (blob instanceof File && blob.name) || 'New document')
+  setTimeout(() => URL.revokeObjectURL(url), REVOKE_DELAY_MS)
+}
+
+/** "Plan.pdf" twice becomes "Plan.pdf" and "Plan (2).pdf", whatever the case: not every disk tells cases apart. */
+export function uniqueFileNames(names: readonly string[]): string[] {
+  const given = new Set(names.map((name) => name.toLowerCase()))
+  const taken = new Set<string>()
+  return names.map((name) => {
+    let unique = name
+    const base = name.replace(/\.[^.]+$/, '')
+    for (let i = 2; taken.has(unique.toLowerCase()); i++) {
+      const numbered = `${base} (${i})${name.slice(base.length)}`
+      if (!given.has(numbered.toLowerCase())) unique = numbered
+    }
+    taken.add(unique.toLowerCase())
+    return unique
+  })
+}
+
+export async function downloadZip(files: readonly File[], fileName = 'documents.zip') {
+  if (files.length === 0) return
+  const [{ zip }, contents] = await Promise.all([
+    import('fflate'),
+    Promise.all(files.map(async (file) => new Uint8Array(await file.arrayBuffer()))),
+  ])
+  const entries = Object.fromEntries(
+    uniqueFileNames(files.map(({ name }) => name)).map((name, i) => [name, contents[i] ?? new Uint8Array()]),
+  )
+  const archive = await new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) =>
+    zip(entries, (error, data) => (error ? reject(error) : resolve(data as Uint8Array<ArrayBuffer>))),
+  )
+  downloadBlob(new Blob([archive], { type: 'application/zip' }), fileName)
+}

@@ -1,0 +1,126 @@
+import type { Bidi } from 'bidi-js'
+import type { Font } from 'opentype.js'
+import { orderRunsByLevel, runBidiClass } from './bidi'
+import { FONT_FILES } from './font-files'
+import type { PathCommand } from './geometry/path-commands'
+
+export type { Font }
+
+const fonts = new Map<string, Promise<Font>>()
+
+async function loadFont(url: string): Promise<Font> {
+  const [{ parse }, response] = await Promise.all([import('opentype.js'), fetch(url)])
+  if (!response.ok) throw new Error(`Font file ${url} answered ${response.status}`)
+  return parse(await response.arrayBuffer())
+}
+
+/** Each file is loaded once, however many ask for it; one that failed is tried again at the next call. */
+export const fontLoader = (url: string) => (): Promise<Font> => {
+  const known = fonts.get(url)
+  if (known) return known
+  const font = loadFont(url)
+  fonts.set(url, font)
+  font.catch(() => fonts.delete(url))
+  return font
+}
+
+const hasGlyph = (font: Font, character: string) => font.charToGlyphIndex(character) !== 0
+
+/** The first font that knows the character, else the first of all. */
+export const pickFont = (fonts: readonly Font[], character: string): Font | undefined =>
+  fonts.find((font) => hasGlyph(font, character)) ?? fonts[0]
+
+export interface TextRun {
+  font: Font
+  text: string
+}
+
+export function splitTextByFont(fonts: readonly Font[], text: string): TextRun[] {
+  const runs: TextRun[] = []
+  for (const character of text) {
+    const font = pickFont(fonts, character)
+    const last = runs.at(-1)
+    if (last && last.font === font) last.text += character
+    else if (font) runs.push({ font, text: character })
+  }
+  return runs
+}
+
+/** Large fallback fonts are only loaded for a text that needs them. */
+async function loadFontsFor(text: string, urls: readonly string[]): Promise<Font[]> {
+  const loaded: Font[] = []
+  let missing = [...text]
+  for (const url of urls) {
+    if (missing.length === 0) break
+    const font = await fontLoader(url)()
+    loaded.push(font)
+    missing = missing.filter((character) => !hasGlyph(font, character))
+  }
+  return loaded
+}
+
+// The font parser joins the letters of an Arabic word and reverses them itself: such a word must stay whole.
+const ARABIC_LETTER = /[\u0600-\u065F\u066A-\u06D2\u06FA-\u06FF]/
+
+/** Pieces of one line from left to right, as a screen shows a paragraph that runs from left to right. */
+function visualPieces(text: string, bidi: Bidi): string[] {
+  const { levels } = bidi.getEmbeddingLevels(text, 'ltr')
+  const pieces: { text: string; level: number; isArabic: boolean }[] = []
+  let index = 0
+  for (const character of text) {
+    const level = levels[index] ?? 0
+    const isRightToLeft = level % 2 === 1
+    const isArabic = isRightToLeft && ARABIC_LETTER.test(character)
+    const last = pieces.at(-1)
+    const joins = !isRightToLeft || (isArabic && last?.isArabic) || runBidiClass(character) === 'NSM'
+    if (last?.level === level && joins) last.text += character
+    else {
+      const shown = isRightToLeft ? (bidi.getMirroredCharacter(character) ?? character) : character
+      pieces.push({ text: shown, level, isArabic })
+    }
+    index += character.length
+  }
+  return orderRunsByLevel(pieces).map((piece) => piece.text)
+}
+
+export interface TextOutlineOptions {
+  fontSize: number
+  x?: number
+  /** The baseline; y grows downwards. */
+  y?: number
+  /** Everything else goes to the font parser. */
+  [option: string]: unknown
+}
+
+/** Draws text as filled outlines, with the fonts in their order of preference for each character. */
+export const textToPathCommands =
+  (fontUrls: readonly string[]) =>
+  async (text: string, { fontSize, x = 0, y = 0, ...options }: TextOutlineOptions): Promise<PathCommand[]> => {
+    if (text === '') return []
+    const [loaded, { default: bidiFactory }] = await Promise.all([loadFontsFor(text, fontUrls), import('bidi-js')])
+    const commands: PathCommand[] = []
+    let penX = x
+    for (const piece of visualPieces(text, bidiFactory())) {
+      for (const run of splitTextByFont(loaded, piece)) {
+        for (const command of run.font.getPath(run.text, penX, y, fontSize, options).commands) commands.push(command)
+        penX += run.font.getAdvanceWidth(run.text, fontSize, options)
+      }
+    }
+    return commands
+  }
+
+export const textAdvanceWidth = (fontUrl: string) => async (text: string, fontSize: number) =>
+  (await fontLoader(fontUrl)()).getAdvanceWidth(text, fontSize)
+
+export const fontAscenderHeight = (fontUrl: string) => async (fontSize: number) => {
+  const { ascender, unitsPerEm } = await fontLoader(fontUrl)()
+  return (ascender / unitsPerEm) * fontSize
+}
+
+/** For the text of text boxes and callouts. */
+export const captionTextToPath = textToPathCommands([
+  FONT_FILES.regular,
+  FONT_FILES.hebrew,
+  FONT_FILES.japanese,
+  FONT_FILES.korean,
+])
