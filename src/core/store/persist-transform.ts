@@ -45,7 +45,7 @@ const uiPersistTransform = {
     return kept
   },
   // Flags that came with a newer version of the application have no stored value yet.
-  load: (ui: unknown): unknown => ({ ...(createLegacyRootState() as { ui?: Fields }).ui, ...(ui as Fields) }),
+  load: (ui: unknown): unknown => ({ ...createLegacyRootState().ui, ...(ui as Fields) }),
 }
 
 export const persistTransform = {
