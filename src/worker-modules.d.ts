@@ -22,3 +22,24 @@ declare module 'opentype.js' {
   }
   export function parse(bytes: ArrayBuffer): Font
 }
+
+declare module 'gifenc' {
+  type Palette = number[][]
+  type Format = 'rgb565' | 'rgb444' | 'rgba4444'
+  export function quantize(
+    rgba: Uint8ClampedArray,
+    colors: number,
+    options?: { format?: Format; oneBitAlpha?: boolean },
+  ): Palette
+  export function applyPalette(rgba: Uint8ClampedArray, palette: Palette, format?: Format): Uint8Array
+  export function GIFEncoder(): {
+    writeFrame(
+      pixels: Uint8Array,
+      width: number,
+      height: number,
+      options: { palette: Palette; delay?: number; transparent?: boolean; transparentIndex?: number; dispose?: number },
+    ): void
+    finish(): void
+    bytes(): Uint8Array<ArrayBuffer>
+  }
+}

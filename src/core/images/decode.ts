@@ -1,0 +1,107 @@
+import type { ParsedFrame } from 'gifuct-js'
+import { BadInputError, MemoryError, UnexpectedError } from '../errors'
+
+// The PDF worker decodes images too: nothing here may need a page.
+
+/** The largest width or height that becomes a page of its own. */
+export const MAX_IMAGE_DIMENSION = 16384
+
+const fileNameOf = (file: Blob) => ('name' in file ? String(file.name) : undefined)
+
+const malformed = (file: Blob) =>
+  new BadInputError('BAD_INPUT_MALFORMED_IMAGE', 'Malformed image.').withData({ fileName: fileNameOf(file) })
+
+function toImageData(file: Blob, pixels: Uint8Array, width: number, height: number) {
+  try {
+    return new ImageData(new Uint8ClampedArray(pixels.buffer as ArrayBuffer, pixels.byteOffset, pixels.length), width)
+  } catch (cause) {
+    if (!(cause instanceof TypeError && cause.message.includes('larger than 2 GB'))) throw cause
+    throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'Image is too large to process.')
+      .withData({ fileName: fileNameOf(file), width, height })
+      .withCause(cause)
+  }
+}
+
+/** The first image of the file. */
+export async function decodeTiff(file: Blob): Promise<ImageBitmap> {
+  const [{ default: codec }, bytes] = await Promise.all([import('utif2'), file.arrayBuffer()])
+  const [image] = codec.decode(bytes)
+  if (!image) throw new Error('Failed to decode TIFF file')
+  codec.decodeImage(bytes, image)
+  return createImageBitmap(toImageData(file, codec.toRGBA8(image), image.width, image.height))
+}
+
+/** Draws a frame over what is there; its transparent pixels leave that as it is. */
+function blitFrame(pixels: Uint8ClampedArray, width: number, { patch, dims }: ParsedFrame) {
+  const source = new Uint32Array(patch.buffer, patch.byteOffset, patch.length / 4)
+  const target = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length / 4)
+  for (let y = 0; y < dims.height; y++) {
+    const row = (dims.top + y) * width + dims.left
+    for (let x = 0; x < dims.width; x++) {
+      const pixel = source[y * dims.width + x]
+      if (pixel) target[row + x] = pixel
+    }
+  }
+}
+
+function clearFrame(pixels: Uint8ClampedArray, width: number, { dims }: ParsedFrame) {
+  for (let y = dims.top; y < dims.top + dims.height; y++) {
+    pixels.fill(0, (y * width + dims.left) * 4, (y * width + dims.left + dims.width) * 4)
+  }
+}
+
+const DISPOSE_TO_BACKGROUND = 2
+const DISPOSE_TO_PREVIOUS = 3
+
+/** Each frame as it is seen: drawn over what the frame before it left. */
+export async function decodeGifFrames(
+  file: Blob,
+  { startIndex = 0, endIndex }: { startIndex?: number; endIndex?: number } = {},
+): Promise<ImageBitmap[]> {
+  const [{ parseGIF, decompressFrame }, bytes] = await Promise.all([import('gifuct-js'), file.arrayBuffer()])
+  if (!new TextDecoder('latin1').decode(bytes.slice(0, 6)).startsWith('GIF8')) throw malformed(file)
+  const gif = parseGIF(bytes)
+  const frames = gif.frames.filter((frame) => 'image' in frame)
+  const end = endIndex ?? frames.length
+  UnexpectedError.assert(startIndex < end, `Start index ${startIndex} must be less than end index ${end}`)
+
+  const { width, height } = gif.lsd
+  const bitmaps: ImageBitmap[] = []
+  let base = new Uint8ClampedArray(width * height * 4)
+  for (const compressed of frames.slice(startIndex, end)) {
+    const frame = decompressFrame(compressed, gif.gct, true)
+    const pixels = base.slice()
+    blitFrame(pixels, width, frame)
+    bitmaps.push(await createImageBitmap(new ImageData(pixels, width)))
+    if (frame.disposalType === DISPOSE_TO_PREVIOUS) continue
+    base = pixels
+    if (frame.disposalType === DISPOSE_TO_BACKGROUND) clearFrame(base, width, frame)
+  }
+  return bitmaps
+}
+
+async function decodeByPlatform(file: Blob): Promise<ImageBitmap> {
+  try {
+    return await createImageBitmap(file)
+  } catch (cause) {
+    if (!(cause instanceof Error && cause.name === 'InvalidStateError')) throw cause
+    if (cause.message.includes('The source image could not be decoded.')) throw malformed(file).withCause(cause)
+    if (!cause.message.includes('The object is in an invalid state.')) throw cause
+    throw new BadInputError('BAD_INPUT_IMAGE_RESOLUTION', 'Image dimensions are too large to process.')
+      .withData({ fileName: fileNameOf(file), maxDimension: MAX_IMAGE_DIMENSION })
+      .withCause(cause)
+  }
+}
+
+/** One bitmap for most files, one for each frame of a GIF. */
+export async function decodeImageFrames(file: Blob): Promise<ImageBitmap[]> {
+  switch (file.type.toLowerCase()) {
+    case 'image/tiff':
+    case 'image/tif':
+      return [await decodeTiff(file)]
+    case 'image/gif':
+      return decodeGifFrames(file)
+    default:
+      return [await decodeByPlatform(file)]
+  }
+}

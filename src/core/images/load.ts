@@ -1,0 +1,110 @@
+import { UnexpectedError } from '../errors'
+
+export interface ImageSize {
+  readonly width: number
+  readonly height: number
+}
+
+export interface LoadImageOptions {
+  /** Scales images down that no canvas could hold. */
+  downscaleLargeImages?: boolean
+  maxDimension?: number
+}
+
+export function loadImageElement(url: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image()
+    image.addEventListener('load', () => resolve(image))
+    image.addEventListener('error', reject)
+    image.src = url
+  })
+}
+
+async function withObjectUrl<Result>(blob: Blob, use: (url: string) => Promise<Result>): Promise<Result> {
+  const url = URL.createObjectURL(blob)
+  try {
+    return await use(url)
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+export const loadImageFromBlob = (blob: Blob) => withObjectUrl(blob, loadImageElement)
+
+export async function decodeImageUrl(url: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = url
+  await image.decode()
+  return image
+}
+
+/** Whole pixels, never larger than before. */
+export function fitWithin({ width, height }: ImageSize, max: number): { width: number; height: number } {
+  const scale = max / Math.max(width, height)
+  return scale < 1 ? { width: Math.floor(width * scale), height: Math.floor(height * scale) } : { width, height }
+}
+
+const SAFE_CANVAS_DIMENSION = 4096
+
+/** A canvas beyond the browser's limit stays empty without a word, so a pixel has to be drawn and read back. */
+function isCanvasUsable(side: number) {
+  const canvas = document.createElement('canvas')
+  canvas.width = side
+  canvas.height = side
+  try {
+    const context = canvas.getContext('2d', { willReadFrequently: true })
+    context?.fillRect(side - 1, side - 1, 1, 1)
+    return context?.getImageData(side - 1, side - 1, 1, 1).data[3] === 255
+  } catch {
+    return false
+  } finally {
+    canvas.width = 0
+    canvas.height = 0
+  }
+}
+
+let maxCanvasDimension: number | undefined
+
+/** The side of the largest square that a canvas can hold. */
+export function getMaxCanvasDimension(): number {
+  maxCanvasDimension ??= [16384, 11180, 8192, 5792, SAFE_CANVAS_DIMENSION].find(isCanvasUsable)
+  if (maxCanvasDimension === undefined) {
+    new UnexpectedError('getMaxCanvasDimension failed. Falling back to 4096.').captureInSentry()
+    maxCanvasDimension = SAFE_CANVAS_DIMENSION
+  }
+  return maxCanvasDimension
+}
+
+/** The image at a size of its own choice, on a canvas. */
+export function drawImageAt(image: CanvasImageSource, { width, height }: ImageSize): HTMLCanvasElement {
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('Failed to get canvas context')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, width, height)
+  return canvas
+}
+
+export async function loadImage(
+  url: string,
+  { downscaleLargeImages = false, maxDimension = Number.POSITIVE_INFINITY }: LoadImageOptions = {},
+): Promise<HTMLImageElement> {
+  const image = await loadImageElement(url)
+  try {
+    await image.decode()
+  } catch (error) {
+    if (!(error instanceof Error && error.name === 'EncodingError')) throw error
+    console.warn('image.decode() failed, continuing without decode:', error)
+  }
+  const longestSide = Math.max(image.width, image.height)
+  // Finding the limit takes most of a second: ordinary images never ask for it.
+  if (!downscaleLargeImages || longestSide <= Math.min(maxDimension, SAFE_CANVAS_DIMENSION)) return image
+  const limit = Math.min(maxDimension, getMaxCanvasDimension())
+  if (longestSide <= limit) return image
+  return loadImageElement(drawImageAt(image, fitWithin(image, limit)).toDataURL())
+}
+
+export const loadImageFromFile = (blob: Blob, options?: LoadImageOptions) =>
+  withObjectUrl(blob, (url) => loadImage(url, options))
