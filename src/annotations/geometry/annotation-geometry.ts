@@ -35,6 +35,11 @@ export interface AnnotationGeometry<Drawable = unknown, Captions = unknown> {
   captions?(): Captions
 }
 
+export interface MeasurementGeometry<Drawable = unknown, Captions = unknown>
+  extends AnnotationGeometry<Drawable, Captions> {
+  captions(): Captions
+}
+
 type ForRecord<Operation> = Operation extends (...args: infer Args) => infer Result
   ? (annotation: AnnotationRecord, ...args: Args) => Result
   : never

@@ -3,8 +3,12 @@ import type { Path } from '@/core/geometry/path-commands'
 import { type AnnotationRecord, dispatchByType } from '../records'
 import type { TextLayout } from '../text-layout'
 import type { AnnotationType } from '../vocabulary'
-import type { AnnotationGeometry, GeometryFactory, UnboundGeometry } from './annotation-geometry'
+import type { AnnotationGeometry, GeometryFactory, MeasurementGeometry, UnboundGeometry } from './annotation-geometry'
 import { dereferenceGeometry, referenceGeometry, type StampDrawable, stampGeometry } from './groups'
+import { type LengthCaptions, type LengthDrawable, lengthGeometry } from './length'
+import type { LineDrawable } from './line-ends'
+import type { MeasuredShapeCaptions } from './measured-captions'
+import { areaGeometry, lineGeometry, type MeasuredShapeDrawable, polyLengthGeometry } from './measurements'
 import { noteGeometry } from './notes'
 import { type ImageDrawable, imageGeometry, type SnapshotDrawable, snapshotGeometry } from './pictures'
 import { ellipseGeometry, polyLineGeometry, shapeGeometry, textHighlightGeometry } from './shapes'
@@ -13,6 +17,11 @@ import { textMarkupGeometry } from './text-markups'
 
 /** Types that are drawn as more than one path. */
 interface StructuredDrawables {
+  line: LineDrawable
+  length: LengthDrawable
+  polyLength: MeasuredShapeDrawable
+  area: MeasuredShapeDrawable
+  rectangleArea: MeasuredShapeDrawable
   text: TextLayout
   callout: CalloutDrawable
   image: ImageDrawable
@@ -25,22 +34,31 @@ export type DrawableOf<Type extends AnnotationType> = Type extends keyof Structu
   ? StructuredDrawables[Type]
   : Path
 
-export type GeometryOf<Type extends AnnotationType> = AnnotationGeometry<DrawableOf<Type>>
+interface CaptionsByType {
+  length: LengthCaptions
+  polyLength: MeasuredShapeCaptions
+  area: MeasuredShapeCaptions
+  rectangleArea: MeasuredShapeCaptions
+}
+
+export type GeometryOf<Type extends AnnotationType> = Type extends keyof CaptionsByType
+  ? MeasurementGeometry<DrawableOf<Type>, CaptionsByType[Type]>
+  : AnnotationGeometry<DrawableOf<Type>>
 
 const FACTORIES: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf<Type>> } = {
   ink: polyLineGeometry,
   tape: polyLineGeometry,
-  line: polyLineGeometry,
+  line: lineGeometry,
   polyLine: polyLineGeometry,
   ellipse: ellipseGeometry,
   rectangle: shapeGeometry,
   polygon: shapeGeometry,
   cloud: shapeGeometry,
   hyperlink: shapeGeometry,
-  length: polyLineGeometry,
-  polyLength: polyLineGeometry,
-  area: shapeGeometry,
-  rectangleArea: shapeGeometry,
+  length: lengthGeometry,
+  polyLength: polyLengthGeometry,
+  area: areaGeometry,
+  rectangleArea: areaGeometry,
   text: textGeometry,
   callout: calloutGeometry,
   note: noteGeometry,

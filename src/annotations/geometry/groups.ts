@@ -16,10 +16,10 @@ export function stampGeometry(
   _annotation: AnnotationRecord,
   create: (annotation: AnnotationRecord) => UnboundGeometry,
 ): UnboundGeometry<AnnotationGeometry<StampDrawable>> {
-  const union = memoizeLast((children: readonly AnnotationRecord[]): Polygons => {
-    const rings = children.flatMap((child) => create(child).polygon(child))
-    return rings.length ? clipperUnion(rings, []) : rings
-  })
+  // One by one: parts that run round in opposite ways would cut holes into each other.
+  const union = memoizeLast((children: readonly AnnotationRecord[]) =>
+    children.reduce<Polygons>((covered, child) => clipperUnion(covered, create(child).polygon(child)), []),
+  )
   const bounds = memoizeLast(fixedPolygonsBounds)
   const drawn = memoizeLast((matrix: Matrix2D): StampDrawable => ({ matrix }))
 

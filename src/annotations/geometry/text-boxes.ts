@@ -178,12 +178,8 @@ export function calloutGeometry(): UnboundGeometry<AnnotationGeometry<CalloutDra
   )
   const union = memoizeLast((arm: Path, box: Path, textBorder: Path, lineWidth: number) =>
     clipperUnion(
-      [
-        ...strokePathPolygons(arm, lineWidth),
-        ...strokeOutline(box, lineWidth / 2, -lineWidth / 2, 10),
-        ...pathToPolygons(textBorder),
-      ],
-      [],
+      [...strokePathPolygons(arm, lineWidth), ...strokeOutline(box, lineWidth / 2, -lineWidth / 2, 10)],
+      pathToPolygons(textBorder),
     ),
   )
   const bounds = memoizeLast(fixedPolygonsBounds)

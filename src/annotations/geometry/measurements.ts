@@ -1,0 +1,247 @@
+import { memoizeLast } from '@/core/async/calls'
+import type { QuarterTurns } from '@/core/geometry/angles'
+import { clipperUnion } from '@/core/geometry/clipper'
+import { type Path, pathBounds, pointsToPath, transformPathRaw } from '@/core/geometry/path-commands'
+import { centroid, type Point, pointsNearlyEqual } from '@/core/geometry/points'
+import { fixedPolygonsBounds, type Polygons, pathToPoints, toFixedPointPoints } from '@/core/geometry/polygons'
+import { joinPolylines, polylineLength, subtractQuadsFromPolyline } from '@/core/geometry/polylines'
+import { type Quad, quadToPoints, quadToRect } from '@/core/geometry/quads'
+import { copyRect, type EdgeRect, extendRectToPointsMut, inflateRect, unionRects } from '@/core/geometry/rectangles'
+import { strokeOutline } from '@/core/geometry/stroke-outlines'
+import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
+import { getCaptionFontSize, getCaptionLines, scaledArea, scaledPerimeter } from '../measurement/captions'
+import { applyToNumber, type MeasurementScale } from '../measurement/scales'
+import type { AnnotationRecord } from '../records'
+import type { AnnotationGeometry, MeasurementGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
+import { type LineDrawable, type LineEndStyle, lineWithEnds } from './line-ends'
+import {
+  getPolyLengthCaptions,
+  type MeasuredShapeCaptions,
+  rememberCaptions,
+  type SegmentLine,
+} from './measured-captions'
+import { createPagePath, pathOf, strokePathPolygons, strokeWidthOf, withoutClosing } from './shapes'
+
+export const firstTwoPoints = (path: Path) => withoutClosing(path).slice(0, 2)
+
+/** Lines and arrows. */
+export function lineGeometry(): UnboundGeometry<AnnotationGeometry<LineDrawable>> {
+  const pagePath = createPagePath()
+  const ends = memoizeLast(firstTwoPoints)
+  const drawn = memoizeLast((path: Path, strokeWidth: number, startStyle: LineEndStyle, endStyle: LineEndStyle) =>
+    lineWithEnds(path, strokeWidth, { startStyle, endStyle }),
+  )
+  const stroked = memoizeLast(strokePathPolygons)
+  const bounds = memoizeLast(fixedPolygonsBounds)
+  const flushBounds = memoizeLast(pathBounds)
+
+  const vertices = (annotation: AnnotationRecord) => ends(pagePath(annotation))
+  const drawable = (annotation: AnnotationRecord) =>
+    drawn(vertices(annotation), strokeWidthOf(annotation), annotation.startStyle, annotation.endStyle)
+  const polygon = (annotation: AnnotationRecord) => stroked(drawable(annotation).full, strokeWidthOf(annotation))
+  return {
+    drawable,
+    polygon,
+    boundingBox: (annotation) => bounds(polygon(annotation)),
+    flushBoundingBox: (annotation) => flushBounds(vertices(annotation)),
+    vertices,
+  }
+}
+
+export interface DrawnSegmentLine extends SegmentLine {
+  /** The line without what its captions cover. */
+  readonly strokePieces: readonly (readonly Point[])[]
+}
+
+export interface MeasuredShapeDrawable {
+  readonly path: Path
+  /** Interrupted under the captions of its segments. */
+  readonly strokePath: Path
+  readonly lines: readonly DrawnSegmentLine[]
+}
+
+export type MeasuredShapeGeometry = MeasurementGeometry<MeasuredShapeDrawable, MeasuredShapeCaptions>
+
+const segmentQuads = ({ segmentCaptionHelpers }: MeasuredShapeCaptions): Quad[] =>
+  segmentCaptionHelpers.flatMap((helpers) => (helpers ? [helpers.backgroundQuad] : []))
+
+const allQuads = (captions: MeasuredShapeCaptions): Quad[] =>
+  captions.mainCaptionBackgroundQuad
+    ? [...segmentQuads(captions), captions.mainCaptionBackgroundQuad]
+    : segmentQuads(captions)
+
+function segmentedDrawable(path: Path, captions: MeasuredShapeCaptions): MeasuredShapeDrawable {
+  const quads = segmentQuads(captions)
+  const lines = captions.lines.map((line) => ({ ...line, strokePieces: subtractQuadsFromPolyline(line.path, quads) }))
+  const strokePath = joinPolylines(lines.flatMap((line) => line.strokePieces)).flatMap((piece) => pointsToPath(piece))
+  return { path, strokePath, lines }
+}
+
+// As the union's second operand, captions add to the shape whichever way round their corners run.
+const withCaptionQuads = (shape: Polygons, captions: MeasuredShapeCaptions): Polygons => {
+  const quads = allQuads(captions)
+  return quads.length === 0
+    ? shape
+    : clipperUnion(
+        shape,
+        quads.map((quad) => toFixedPointPoints(quadToPoints(quad))),
+      )
+}
+
+function includeStem(rect: EdgeRect, helpers: CaptionHelpers | undefined, zoom: number): EdgeRect {
+  const stem = helpers?.stem(zoom)
+  return stem ? extendRectToPointsMut(copyRect(rect), [stem.start, stem.end]) : rect
+}
+
+const captionPoint = (helpers: CaptionHelpers | undefined): SnapPoint[] =>
+  helpers ? [{ ...helpers.captionCenterPoint, type: 'caption' }] : []
+
+/** Lengths along a polyline, and perimeters. */
+export function polyLengthGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
+  const pagePath = createPagePath()
+  const captions = rememberCaptions((annotation, scale, turns) => {
+    const points = pathToPoints(transformPathRaw(pathOf(annotation), annotation.matrix))
+    const lines = getPolyLengthCaptionLines(annotation, points, scale)
+    return getPolyLengthCaptions(annotation, points, scale, turns, lines)
+  })
+  const drawn = memoizeLast(segmentedDrawable)
+  const covered = memoizeLast((path: Path, strokeWidth: number, shown: MeasuredShapeCaptions) =>
+    withCaptionQuads(strokePathPolygons(path, strokeWidth), shown),
+  )
+  const bounds = memoizeLast(fixedPolygonsBounds)
+  const strokeBounds = memoizeLast((path: Path, strokeWidth: number) => inflateRect(pathBounds(path), strokeWidth / 2))
+  const boundsWithCaptionsInPlace = memoizeLast((rect: EdgeRect, { segmentCaptionHelpers }: MeasuredShapeCaptions) =>
+    unionRects(
+      rect,
+      ...segmentCaptionHelpers.flatMap((helpers) =>
+        helpers && pointsNearlyEqual(helpers.offset, { x: 0, y: 0 }) ? [quadToRect(helpers.backgroundQuad)] : [],
+      ),
+    ),
+  )
+  const snapTargets = memoizeLast((path: Path, shown: MeasuredShapeCaptions): readonly SnapPoint[] => [
+    ...shown.lines.map((line) => line.center),
+    ...shown.segmentCaptionHelpers.flatMap(captionPoint),
+    ...captionPoint(shown.mainCaptionHelpers),
+    ...withoutClosing(path),
+  ])
+
+  const polygon = (annotation: AnnotationRecord) =>
+    covered(pagePath(annotation), strokeWidthOf(annotation), captions(annotation))
+  const pathBox = (annotation: AnnotationRecord) => strokeBounds(pagePath(annotation), strokeWidthOf(annotation))
+  return {
+    captions,
+    drawable: (annotation) => drawn(pagePath(annotation), captions(annotation)),
+    polygon,
+    boundingBox: (annotation) => boundsWithCaptionsInPlace(pathBox(annotation), captions(annotation)),
+    selectionBoundingBox: (annotation) => bounds(polygon(annotation)),
+    extendedBoundingBox(annotation, zoom) {
+      const shown = captions(annotation)
+      const box = unionRects(pathBox(annotation), ...allQuads(shown).map(quadToRect))
+      return includeStem(box, shown.mainCaptionHelpers, zoom)
+    },
+    flushBoundingBox: (annotation) => pathBounds(pagePath(annotation)),
+    vertices: (annotation) => withoutClosing(pagePath(annotation)),
+    snapPoints: (annotation) => snapTargets(pagePath(annotation), captions(annotation)),
+  }
+}
+
+function getPolyLengthCaptionLines(annotation: AnnotationRecord, points: readonly Point[], scale: MeasurementScale) {
+  if (annotation.captionDisplay === 'Hide') return []
+  return getCaptionLines({
+    measurementScale: scale,
+    captionSectionVisibilities: annotation.captionSectionVisibility,
+    captionLabel: annotation.captionLabel,
+    lengthValue: points.length < 2 ? undefined : applyToNumber(scale, polylineLength(points)),
+    depthValue: annotation.depth,
+    depthUnit: annotation.depthUnit,
+  })
+}
+
+function getAreaCaptionLines(annotation: AnnotationRecord, points: readonly Point[], scale: MeasurementScale) {
+  if (annotation.captionDisplay === 'Hide') return []
+  const { type, strokeWidth, version } = annotation
+  return getCaptionLines({
+    measurementScale: scale,
+    captionSectionVisibilities: annotation.captionSectionVisibility,
+    captionLabel: annotation.captionLabel,
+    getPerimeterValue: () => scaledPerimeter(points, scale, true),
+    getAreaValue: () => (points.length < 3 ? undefined : scaledArea(scale, points, type, strokeWidth || 1, version)),
+    depthValue: annotation.depth,
+    depthUnit: annotation.depthUnit,
+  })
+}
+
+/** Two corners and the closing command: while it is being drawn, an area shows the length of its first side. */
+const isUnfinished = (path: Path) => path.length < 4
+
+function getAreaCaptions(
+  annotation: AnnotationRecord,
+  scale: MeasurementScale,
+  turns: QuarterTurns,
+): MeasuredShapeCaptions {
+  const path = transformPathRaw(pathOf(annotation), annotation.matrix)
+  const points = pathToPoints(path)
+  if (isUnfinished(path)) {
+    const plain = { ...annotation, segmentCaptionDisplay: 'Visible', segmentCaptionPlacement: 'Inline' } as const
+    return getPolyLengthCaptions(plain, points, scale, turns, [])
+  }
+  const captionLines = getAreaCaptionLines(annotation, points, scale)
+  const fontSize = getCaptionFontSize(annotation)
+  const mainCaptionHelpers = createCaptionHelpers({
+    anchor: { type: 'point', point: centroid(points) },
+    turns,
+    offset: annotation.captionOffset,
+    captionAngle: annotation.captionAngle,
+    textLines: captionLines,
+    fontSize,
+  })
+  return {
+    lines: [],
+    segmentCaptionHelpers: [],
+    mainCaptionHelpers,
+    mainCaptionFontSize: fontSize,
+    captionLines,
+    mainCaptionBackgroundQuad: captionLines.length ? mainCaptionHelpers.backgroundQuad : undefined,
+  }
+}
+
+/** With a fill the whole shape counts, without it the border, measured generously towards the inside. */
+function areaOutline(path: Path, strokeWidth: number, fill: AnnotationRecord['fill']): Polygons {
+  if (path.length < 3) return []
+  return strokeOutline(path, strokeWidth / 2, fill && fill !== 'none' ? 0 : -strokeWidth)
+}
+
+/** Areas of polygons and rectangles, and volumes. */
+export function areaGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
+  const pagePath = createPagePath()
+  const captions = rememberCaptions(getAreaCaptions)
+  const drawn = memoizeLast((path: Path, shown: MeasuredShapeCaptions) =>
+    isUnfinished(path) ? segmentedDrawable(path, shown) : { path, strokePath: path, lines: [] },
+  )
+  const outline = memoizeLast(areaOutline)
+  const covered = memoizeLast(withCaptionQuads)
+  const bounds = memoizeLast(fixedPolygonsBounds)
+  const selectionBounds = memoizeLast(fixedPolygonsBounds)
+  const corners = memoizeLast(withoutClosing)
+
+  const outlineOf = (annotation: AnnotationRecord) =>
+    outline(pagePath(annotation), strokeWidthOf(annotation), annotation.fill)
+  const polygon = (annotation: AnnotationRecord) => covered(outlineOf(annotation), captions(annotation))
+  const boundingBox = (annotation: AnnotationRecord) => bounds(outlineOf(annotation))
+  const vertices = (annotation: AnnotationRecord) => corners(pagePath(annotation))
+  return {
+    captions,
+    drawable: (annotation) => drawn(pagePath(annotation), captions(annotation)),
+    polygon,
+    boundingBox,
+    selectionBoundingBox: (annotation) => selectionBounds(polygon(annotation)),
+    extendedBoundingBox(annotation, zoom) {
+      const { mainCaptionBackgroundQuad: quad, mainCaptionHelpers } = captions(annotation)
+      const box = boundingBox(annotation)
+      return includeStem(quad ? unionRects(box, quadToRect(quad)) : box, mainCaptionHelpers, zoom)
+    },
+    flushBoundingBox: (annotation) => pathBounds(pagePath(annotation)),
+    vertices,
+    snapPoints: (annotation) => [...captionPoint(captions(annotation).mainCaptionHelpers), ...vertices(annotation)],
+  }
+}
