@@ -1,0 +1,157 @@
+import { type ReactNode, useCallback, useLayoutEffect, useReducer, useState, useSyncExternalStore } from 'react'
+import {
+  UNSAFE_createBrowserHistory as createBrowserHistory,
+  type Location,
+  type Path,
+  parsePath,
+  Router,
+} from 'react-router'
+import { once } from './async/calls'
+import { addBreadcrumb } from './diagnostics/crash-reporting'
+import { safeAddress } from './diagnostics/safe-address'
+import { createEventEmitter } from './event-emitter'
+import { useLatestRef } from './hooks/values'
+
+export type PageLocation = Partial<Path> & { state?: unknown }
+export type HistoryAction = 'POP' | 'PUSH' | 'REPLACE'
+type HistoryListener = (location: Location, action: HistoryAction) => void
+type LocationFunction = (location: Location) => PageLocation
+
+/** An address, a location, or what makes one from the current location. */
+export type LocationSpec = string | PageLocation | LocationFunction | readonly LocationFunction[]
+
+const MAX_BREADCRUMB = 100
+
+function leaveBreadcrumb({ pathname, search, hash }: Location, action: HistoryAction) {
+  if (action === 'REPLACE') return
+  const fullPath = safeAddress((pathname || '/') + search + hash)
+  const message = `${action} "${fullPath.slice(0, MAX_BREADCRUMB)}..."`
+  addBreadcrumb({ level: 'debug', category: 'router', message, data: { action, fullPath } })
+}
+
+function createHistory() {
+  // The router's own history, the one behind its browser router. It takes a single listener; we have many.
+  const browser = createBrowserHistory({ v5Compat: true })
+  const navigations = createEventEmitter<{ navigate: Parameters<HistoryListener> }>()
+  browser.listen(({ location, action }) => navigations.emit('navigate', [location, action]))
+
+  const history = {
+    get location() {
+      return browser.location
+    },
+    get action(): HistoryAction {
+      return browser.action
+    },
+    createHref: browser.createHref,
+    push: browser.push,
+    replace: browser.replace,
+    go: browser.go,
+    goBack: () => browser.go(-1),
+    /** Calls back after every navigation; returns the function that stops it. */
+    listen: (listener: HistoryListener) => navigations.on('navigate', (args) => listener(...args)),
+  }
+  history.listen(leaveBreadcrumb)
+  return history
+}
+
+export type BrowserHistory = ReturnType<typeof createHistory>
+
+/** The page's one history, made on the first call. */
+export const getHistory = once(createHistory) as () => BrowserHistory
+
+/** The router over the page's history, so that screens hear of every navigation, whoever asked for it. */
+export function HistoryRouter({ children }: { children?: ReactNode }) {
+  const history = getHistory()
+  const [, rerender] = useReducer((count: number) => count + 1, 0)
+  // Before the first effects of the screens below, which may navigate.
+  useLayoutEffect(() => history.listen(rerender), [history])
+  return (
+    <Router location={history.location} navigationType={history.action as never} navigator={history}>
+      {children}
+    </Router>
+  )
+}
+
+export function resolveLocation(spec: LocationSpec): PageLocation {
+  const { location } = getHistory()
+  if (typeof spec === 'string') return { pathname: '', search: '', hash: '', ...parsePath(spec) }
+  if (typeof spec === 'function') return spec(location)
+  if (!Array.isArray(spec)) return spec as PageLocation
+  let built = location
+  for (const step of spec as readonly LocationFunction[]) built = { ...built, ...step(built) }
+  return built
+}
+
+export function pushLocation(spec: LocationSpec): void {
+  const location = resolveLocation(spec)
+  getHistory().push(location, location.state)
+}
+
+export function replaceLocation(spec: LocationSpec): void {
+  const location = resolveLocation(spec)
+  getHistory().replace(location, location.state)
+}
+
+/** Changes the parameters of a location's address. */
+export function withSearch(transform: (params: URLSearchParams) => URLSearchParams) {
+  return <L extends PageLocation>(location: L): L => {
+    const search = transform(new URLSearchParams(location.search)).toString()
+    return { ...location, search: search && `?${search}` }
+  }
+}
+
+type ParameterValues = Readonly<Record<string, string | number | boolean | null | undefined>>
+
+/** Sets the named parameters and removes those without a value; the others stay. */
+export function withSearchParams(values: ParameterValues | (() => ParameterValues)) {
+  return withSearch((params) => {
+    for (const [name, value] of Object.entries(typeof values === 'function' ? values() : values)) {
+      if (value === null || value === undefined) params.delete(name)
+      else params.set(name, String(value))
+    }
+    return params
+  })
+}
+
+/** Tells the readers of each parameter when its value has changed. */
+export const queryParamStore = once(() => {
+  const history = getHistory()
+  const emitter = createEventEmitter<Record<string, string | null>>()
+  const store = { latest: new URLSearchParams(history.location.search), emitter }
+  history.listen(({ search }) => {
+    const before = store.latest
+    store.latest = new URLSearchParams(search)
+    for (const name of new Set([...before.keys(), ...store.latest.keys()])) {
+      const value = store.latest.get(name)
+      if (value !== before.get(name)) emitter.emit(name, value)
+    }
+  })
+  return store
+}) as () => { latest: URLSearchParams; emitter: ReturnType<typeof createEventEmitter<Record<string, string | null>>> }
+
+/** The parameter's value in the page's address, or null. */
+export function useSearchParam(name: string): string | null {
+  const store = queryParamStore()
+  const subscribe = useCallback((onChange: () => void) => store.emitter.on(name, onChange), [store, name])
+  return useSyncExternalStore(subscribe, () => store.latest.get(name))
+}
+
+type NewValue = string | number | null | undefined
+
+/** A state that lives in the page's address, so that links and the back button restore it. */
+export function useSearchParamState(
+  name: string,
+  navigate: (address: string) => void,
+): [value: string | null, setValue: (value: NewValue | ((current: string | null) => NewValue)) => void] {
+  const value = useSearchParam(name)
+  const latest = useLatestRef({ name, navigate })
+  const [setValue] = useState(() => (next: NewValue | ((current: string | null) => NewValue)) => {
+    const { pathname, search, hash } = getHistory().location
+    const params = new URLSearchParams(search)
+    const text = typeof next === 'function' ? next(params.get(latest.current.name)) : next
+    if (text) params.set(latest.current.name, String(text))
+    else params.delete(latest.current.name)
+    latest.current.navigate(`${pathname}?${params}${hash}`)
+  })
+  return [value, setValue]
+}
