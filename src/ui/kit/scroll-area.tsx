@@ -17,7 +17,9 @@ function ScrollbarThumb({
   className = 'rounded-full bg-shade-400 transition-colors hover:bg-shade-500',
   ...rest
 }: ComponentProps<typeof Primitive.Thumb>) {
-  return <Primitive.Thumb data-scroll-area-scrollbar-thumb className={cx('relative flex-1', GRIP, className)} {...rest} />
+  return (
+    <Primitive.Thumb data-scroll-area-scrollbar-thumb className={cx('relative flex-1', GRIP, className)} {...rest} />
+  )
 }
 ScrollbarThumb.displayName = 'ScrollbarThumb'
 
@@ -31,11 +33,7 @@ function Scrollbar({
     <Primitive.Scrollbar
       data-scroll-area-scrollbar
       orientation={orientation}
-      className={cx(
-        'flex touch-none select-none p-px',
-        orientation === 'vertical' ? 'w-2' : 'h-2 flex-col',
-        className,
-      )}
+      className={cx('flex touch-none select-none p-px', orientation === 'vertical' ? 'w-2' : 'h-2 flex-col', className)}
       {...rest}
     >
       {children}

@@ -94,7 +94,12 @@ const LOOKS = {
   },
 }
 /** Half the strip's thickness, so that it lies over the edge. */
-const STRADDLE = { left: 'translate-x-1/2', right: '-translate-x-1/2', top: 'translate-y-1/2', bottom: '-translate-y-1/2' }
+const STRADDLE = {
+  left: 'translate-x-1/2',
+  right: '-translate-x-1/2',
+  top: 'translate-y-1/2',
+  bottom: '-translate-y-1/2',
+}
 
 function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, ...rest }: ResizableHandleProps) {
   const box = useContext(ResizableContext)

@@ -102,7 +102,11 @@ export function ResponsiveList<T>({
   return (
     <div
       ref={containerRef}
-      className={cx('relative flex overflow-hidden', !isHorizontal && 'flex-col', className ?? (isHorizontal ? 'min-w-0' : 'min-h-0'))}
+      className={cx(
+        'relative flex overflow-hidden',
+        !isHorizontal && 'flex-col',
+        className ?? (isHorizontal ? 'min-w-0' : 'min-h-0'),
+      )}
       {...rest}
     >
       {items.length === 0 && renderEmpty?.()}

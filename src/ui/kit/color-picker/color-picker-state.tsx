@@ -1,0 +1,89 @@
+import { type ComponentProps, createContext, type ReactNode, useContext, useMemo, useState } from 'react'
+import { useLatestRef } from '@/core/hooks/values'
+import { cx } from '../../style/class-names'
+import { type Hsv, hexToHsv, hsvToHex } from './hsv'
+
+export interface ColorPickerState extends Hsv {
+  color: string
+  /** Without `commit` false, the change is final. */
+  setColor: (change: Partial<Hsv>, commit?: boolean) => void
+  alpha: number | undefined
+  /** Absent when the owner doesn't ask for the opacity */
+  setAlpha: ((alpha: number, commit?: boolean) => void) | undefined
+}
+
+const ColorPickerContext = createContext<ColorPickerState | null>(null)
+
+export function useColorPicker(): ColorPickerState {
+  const state = useContext(ColorPickerContext)
+  if (!state) throw new Error('useColorPicker must be used within a ColorPickerProvider')
+  return state
+}
+
+export interface ColorPickerProviderProps {
+  value?: string | null | undefined
+  onValueChange?: ((color: string, commit: boolean) => void) | undefined
+  alpha?: number | undefined
+  onAlphaChange?: ((alpha: number, commit: boolean) => void) | undefined
+  children?: ReactNode
+}
+
+const isSameColor = (a?: string | null, b?: string | null) => a?.toLowerCase() === b?.toLowerCase()
+
+/** Grey has no hue and black no saturation either: the picker keeps what it showed before. */
+function withMemory(color: Hsv, last: Hsv): Hsv {
+  if (color.value === 0) return { ...last, value: 0 }
+  return color.saturation === 0 ? { ...color, hue: last.hue } : color
+}
+
+function useColorMemory(value: string | null | undefined) {
+  // What the picker set itself it remembers exactly: eight bits a channel would make dark colours drift.
+  const [last, setLast] = useState(() => ({ text: value, hsv: hexToHsv(value) }))
+  if (isSameColor(last.text, value)) return [last.hsv, setLast] as const
+  const hsv = withMemory(hexToHsv(value), last.hsv)
+  setLast({ text: value, hsv })
+  return [hsv, setLast] as const
+}
+
+export function ColorPickerProvider({ value, onValueChange, alpha, onAlphaChange, children }: ColorPickerProviderProps) {
+  const [hsv, remember] = useColorMemory(value)
+  const latest = useLatestRef({ hsv, value, onValueChange, onAlphaChange })
+  const hasAlpha = onAlphaChange !== undefined
+  const operations = useMemo(
+    () => ({
+      setColor(change: Partial<Hsv>, commit = true) {
+        const { current } = latest
+        const next = { ...current.hsv, ...change }
+        const text = hsvToHex(next)
+        remember({ text, hsv: next })
+        if (commit || !isSameColor(text, current.value)) current.onValueChange?.(text, commit)
+      },
+      setAlpha: hasAlpha
+        ? (next: number, commit = true) => latest.current.onAlphaChange?.(next, commit)
+        : undefined,
+    }),
+    [latest, remember, hasAlpha],
+  )
+  const state = useMemo(() => ({ ...hsv, color: hsvToHex(hsv), alpha, ...operations }), [hsv, alpha, operations])
+  return <ColorPickerContext value={state}>{children}</ColorPickerContext>
+}
+
+export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> & ColorPickerProviderProps
+
+export function Root({
+  value,
+  onValueChange,
+  alpha,
+  onAlphaChange,
+  className,
+  children,
+  ...rest
+}: ColorPickerRootProps) {
+  return (
+    <ColorPickerProvider {...{ value, onValueChange, alpha, onAlphaChange }}>
+      <div className={cx('flex size-full flex-col', className)} {...rest}>
+        {children}
+      </div>
+    </ColorPickerProvider>
+  )
+}
