@@ -1,3 +1,4 @@
+import './ui/style/global.css'
 import { createRoot } from 'react-dom/client'
 import { ShowcaseGate } from '@/dev/showcase/showcase-gate'
 

@@ -3,6 +3,7 @@ import { includesIgnoringSpaces } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { ThemeStyleProvider } from '@/ui/style/themes'
 import type { ShowcaseMode } from './section'
 import {
   DEPRECATED_SHOWCASE_SECTIONS,
@@ -104,15 +105,17 @@ export default function Showcase() {
 
   const sections = (deprecated ? DEPRECATED_SHOWCASE_SECTIONS : SHOWCASE_SECTIONS).filter((s) => matches(s, query))
   return (
-    <div className={`text-fore-100 flex h-full flex-col bg-back-100 ${mode}`}>
-      <Header {...{ mode, setMode, deprecated, setDeprecated, query, setQuery }} />
-      <main className="min-h-0 flex-1 overflow-y-auto">
-        <TableOfContents sections={sections} />
-        {sections.length === 0 && <p className="text-fore-200 px-6 py-10 text-sm">No component matches “{query}”.</p>}
-        {sections.map(({ id, Component }) => (
-          <Component key={id} id={id} mode={mode} />
-        ))}
-      </main>
-    </div>
+    <ThemeStyleProvider.Root mode={mode}>
+      <div className={`text-fore-100 flex h-full flex-col bg-back-100 ${mode}`}>
+        <Header {...{ mode, setMode, deprecated, setDeprecated, query, setQuery }} />
+        <main className="min-h-0 flex-1 overflow-y-auto">
+          <TableOfContents sections={sections} />
+          {sections.length === 0 && <p className="text-fore-200 px-6 py-10 text-sm">No component matches “{query}”.</p>}
+          {sections.map(({ id, Component }) => (
+            <Component key={id} id={id} mode={mode} />
+          ))}
+        </main>
+      </div>
+    </ThemeStyleProvider.Root>
   )
 }

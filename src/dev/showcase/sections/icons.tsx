@@ -22,7 +22,7 @@ function IconTile({ icon, subtitle }: { icon: IconDefinition; subtitle: string }
   return (
     <li className="flex flex-col items-center gap-2 overflow-hidden px-1 pt-3 text-center">
       <QlIcon icon={icon} width={20} className="text-fore-200" />
-      <span className="w-full truncate text-2xs" title={subtitle}>
+      <span className="w-full text-2xs [overflow-wrap:anywhere]" title={subtitle}>
         {icon.name}
       </span>
     </li>

@@ -2,7 +2,7 @@ import { type ComponentProps, type KeyboardEvent, useEffect, useRef, useState } 
 import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { cx } from '../../style/class-names'
-import { Draggable } from '../drag/draggable'
+import { type DragCallbacks, Draggable, type DraggableProps } from '../drag/draggable'
 import { useColorPicker } from './color-picker-state'
 import { useFrameThrottledCallback } from './frame-throttle'
 
@@ -41,7 +41,7 @@ export function ColorField({
   style,
   ref,
   ...rest
-}: ComponentProps<'div'> & { disabled?: boolean }) {
+}: Omit<DraggableProps, keyof DragCallbacks> & { disabled?: boolean }) {
   const { hue, saturation, value, setColor } = useColorPicker()
   const element = useRef<HTMLDivElement>(null)
   const drag = useRef<FieldPoint>(null)
@@ -91,7 +91,11 @@ export function ColorField({
       threshold={0}
       mouseThreshold={0}
       dragDisabled={disabled}
-      className={cx('relative size-full select-none', !disabled && 'cursor-crosshair active:cursor-crosshair', className)}
+      className={cx(
+        'relative size-full select-none',
+        !disabled && 'cursor-crosshair active:cursor-crosshair',
+        className,
+      )}
       style={{
         background: `linear-gradient(to top, #000, transparent), linear-gradient(to right, #fff, transparent), hsl(${hue} 100% 50%)`,
         ...style,

@@ -45,7 +45,13 @@ function useColorMemory(value: string | null | undefined) {
   return [hsv, setLast] as const
 }
 
-export function ColorPickerProvider({ value, onValueChange, alpha, onAlphaChange, children }: ColorPickerProviderProps) {
+export function ColorPickerProvider({
+  value,
+  onValueChange,
+  alpha,
+  onAlphaChange,
+  children,
+}: ColorPickerProviderProps) {
   const [hsv, remember] = useColorMemory(value)
   const latest = useLatestRef({ hsv, value, onValueChange, onAlphaChange })
   const hasAlpha = onAlphaChange !== undefined
@@ -58,9 +64,7 @@ export function ColorPickerProvider({ value, onValueChange, alpha, onAlphaChange
         remember({ text, hsv: next })
         if (commit || !isSameColor(text, current.value)) current.onValueChange?.(text, commit)
       },
-      setAlpha: hasAlpha
-        ? (next: number, commit = true) => latest.current.onAlphaChange?.(next, commit)
-        : undefined,
+      setAlpha: hasAlpha ? (next: number, commit = true) => latest.current.onAlphaChange?.(next, commit) : undefined,
     }),
     [latest, remember, hasAlpha],
   )
@@ -68,7 +72,8 @@ export function ColorPickerProvider({ value, onValueChange, alpha, onAlphaChange
   return <ColorPickerContext value={state}>{children}</ColorPickerContext>
 }
 
-export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> & ColorPickerProviderProps
+export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> &
+  ColorPickerProviderProps
 
 export function Root({
   value,

@@ -36,7 +36,9 @@ function ColorSlider({ value, change, trackStyle, thumbClassName, label, classNa
     >
       <Slider.Track className="relative w-full grow rounded-full" style={trackStyle} />
       <Slider.Thumb aria-label={label} className="block rounded-full">
-        <Selector className={cx('bg-white shadow-[0_0_0_1px_rgb(0_0_0/0.14),0_1px_4px_rgb(0_0_0/0.35)]', thumbClassName)} />
+        <Selector
+          className={cx('bg-white shadow-[0_0_0_1px_rgb(0_0_0/0.14),0_1px_4px_rgb(0_0_0/0.35)]', thumbClassName)}
+        />
       </Slider.Thumb>
     </Slider.Root>
   )
