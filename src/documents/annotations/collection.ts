@@ -1,0 +1,168 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import type { DocumentKey, PageKey } from '@/core/document-keys'
+import type { QuarterTurns } from '@/core/geometry/angles'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import { registerStartValue } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+import { getAtPath, setAtPath, updateAtPath } from '@/core/store/state-paths'
+
+type ById<T> = Readonly<Record<string, T>>
+/** Any key of the document: only its `documentId` decides which entries are meant. */
+type AnyDocumentKey = Pick<DocumentKey, 'documentId'>
+type AnyPageKey = Pick<PageKey, 'documentId' | 'pageId'>
+
+export type AnnotationMap = ById<AnnotationRecord>
+export type DocumentAnnotations = ById<AnnotationMap>
+/** Ids of markups that the user's own commands touched, oldest first, each once. */
+type Queue = readonly string[] | null
+type DocumentQueues = ById<Queue>
+/** What an edition in progress has changed so far; the sync gives it its fields. */
+export type Changeset = Readonly<Record<string, unknown>>
+
+/** Markups of one page as they were copied, with all that pasting them elsewhere needs. */
+export interface ClipboardPayload {
+  readonly isCut: boolean
+  /** The whole record of the page that they come from. */
+  readonly page: { readonly id: string }
+  readonly turns: QuarterTurns
+  readonly pageId: string
+  readonly pageKey: PageKey
+  /** Around all of them; empty for none. */
+  readonly boundingBox: EdgeRect | Readonly<Record<string, never>>
+  readonly annotations: readonly AnnotationRecord[]
+  /** Their pictures were copied for the clipboard alone and go when something else is copied. */
+  readonly cleanResourcesOnReplace?: boolean
+}
+
+/** Below a document's id stand the ids of its pages. */
+declare module '@/core/store/root-state' {
+  interface RootState {
+    canvasAnnotationsCollection: ById<DocumentAnnotations> | null
+    canvasAnnotationsCreatedQueue: ById<DocumentQueues> | null
+    canvasAnnotationsDeletedQueue: ById<DocumentQueues> | null
+    canvasAnnotationsChangesets?: ById<Changeset | null>
+    /** Backs the system's clipboard up. */
+    canvasAnnotationsClipboard?: ClipboardPayload | null
+  }
+}
+
+registerStartValue('canvasAnnotationsCollection', null)
+registerStartValue('canvasAnnotationsCreatedQueue', null)
+registerStartValue('canvasAnnotationsDeletedQueue', null)
+
+type Path = readonly string[]
+type PathOf<Key> = (key: Key, ...rest: string[]) => Path
+
+export const keyDocumentId = ({ documentId }: AnyDocumentKey): string => documentId
+
+export const documentPath =
+  (rootKey: keyof RootState, ...prefix: string[]): PathOf<AnyDocumentKey> =>
+  (key, ...rest) => [rootKey, ...prefix, key.documentId, ...rest]
+
+export const pagePath =
+  (path: PathOf<AnyDocumentKey>): PathOf<AnyPageKey> =>
+  (key, ...rest) =>
+    path(key, key.pageId, ...rest)
+
+/** Reads, sets and updates what the state holds for a document or a page. All that lies beside the path is shared. */
+export function pathAccessors<T, Key>(path: PathOf<Key>) {
+  return [
+    (state: RootState, key: Key): T | null | undefined => getAtPath(state, path(key)),
+    (state: RootState, key: Key, value: T | null): RootState => setAtPath(state, path(key), value),
+    (state: RootState, key: Key, update: (value: T | undefined) => T): RootState =>
+      updateAtPath(state, path(key), update),
+  ] as const
+}
+
+/** Removes an entry of a document or a page; a state without the entry stays the same object. */
+export function removeAtPath(state: RootState, path: Path): RootState {
+  const parentPath = path.slice(0, -1)
+  const key = path.at(-1) ?? ''
+  const parent = getAtPath<Record<string, unknown> | null | undefined>(state, parentPath)
+  if (!parent || !(key in parent)) return state
+  const { [key]: _removed, ...rest } = parent
+  return setAtPath(state, parentPath, rest)
+}
+
+export const annotationsCollectionPath = documentPath('canvasAnnotationsCollection')
+const pageAnnotationsPath = pagePath(annotationsCollectionPath)
+
+export const getAnnotationsCollection = (state: RootState): ById<DocumentAnnotations> | null =>
+  state.canvasAnnotationsCollection
+
+export const [getDocumentAnnotations, setDocumentAnnotations, updateDocumentAnnotations] = pathAccessors<
+  DocumentAnnotations,
+  AnyDocumentKey
+>(annotationsCollectionPath)
+
+export const removeDocumentAnnotations = (state: RootState, documentKey: AnyDocumentKey): RootState =>
+  removeAtPath(state, annotationsCollectionPath(documentKey))
+
+export const [getPageAnnotationMap, setPageAnnotations, updatePageAnnotations] = pathAccessors<
+  AnnotationMap,
+  AnyPageKey
+>(pageAnnotationsPath)
+
+export const removePageAnnotations = (state: RootState, pageKey: AnyPageKey): RootState =>
+  removeAtPath(state, pageAnnotationsPath(pageKey))
+
+export const getAnnotation = (state: RootState, pageKey: AnyPageKey, id: string): AnnotationRecord | undefined =>
+  getPageAnnotationMap(state, pageKey)?.[id]
+
+export const setAnnotation = (state: RootState, pageKey: AnyPageKey, record: AnnotationRecord): RootState =>
+  setAtPath(state, pageAnnotationsPath(pageKey, record.id), record)
+
+/** A queue must not grow without bound while the user is offline: the oldest ids go first. */
+export const MAX_QUEUE_LENGTH = 5000
+
+function queueAccessors(rootKey: 'canvasAnnotationsCreatedQueue' | 'canvasAnnotationsDeletedQueue') {
+  const path = documentPath(rootKey)
+  const [getQueues, setQueues] = pathAccessors<DocumentQueues, AnyDocumentKey>(path)
+  const [getQueue, setQueue] = pathAccessors<readonly string[], AnyPageKey>(pagePath(path))
+  return {
+    getQueues,
+    setQueues,
+    getQueue,
+    setQueue: (state: RootState, pageKey: AnyPageKey, ids: Queue): RootState =>
+      setQueue(state, pageKey, ids && ids.length > MAX_QUEUE_LENGTH ? ids.slice(-MAX_QUEUE_LENGTH) : ids),
+    removeQueue: (state: RootState, pageKey: AnyPageKey): RootState => removeAtPath(state, pagePath(path)(pageKey)),
+  }
+}
+
+export const {
+  getQueues: getDocumentCreatedQueues,
+  setQueues: setDocumentCreatedQueues,
+  getQueue: getCreatedQueue,
+  setQueue: setCreatedQueue,
+  removeQueue: removePageCreatedQueue,
+} = queueAccessors('canvasAnnotationsCreatedQueue')
+
+export const {
+  getQueues: getDocumentDeletedQueues,
+  setQueues: setDocumentDeletedQueues,
+  getQueue: getDeletedQueue,
+  setQueue: setDeletedQueue,
+  removeQueue: removePageDeletedQueue,
+} = queueAccessors('canvasAnnotationsDeletedQueue')
+
+/** Stands for no changeset; compared by identity. */
+export const EMPTY_CHANGESET: Changeset = Object.freeze({})
+
+export const [getChangesetOrNull, setChangeset] = pathAccessors<Changeset, AnyDocumentKey>(
+  documentPath('canvasAnnotationsChangesets'),
+)
+
+export const getChangeset = (state: RootState, documentKey: AnyDocumentKey): Changeset =>
+  getChangesetOrNull(state, documentKey) ?? EMPTY_CHANGESET
+
+/** Ends the edition in progress on the document. */
+export const clearChangeset = (state: RootState, documentKey: AnyDocumentKey): RootState =>
+  getChangeset(state, documentKey) === EMPTY_CHANGESET ? state : setChangeset(state, documentKey, null)
+
+export const getAnnotationsClipboard = (state: RootState): ClipboardPayload | null | undefined =>
+  state.canvasAnnotationsClipboard
+
+export const setAnnotationsClipboard = (state: RootState, payload: ClipboardPayload | null): RootState => ({
+  ...state,
+  canvasAnnotationsClipboard: payload,
+})
