@@ -26,3 +26,41 @@ export function colorToArgb(color: string | null | undefined, opacity: number | 
 export const argbToColor = (text: string | null | undefined): string | null => (text ? argbToRgbHex(text) : null)
 
 export const argbToOpacity = (text: string | null | undefined): number => (text ? argbAlpha(text) : 0)
+
+/** Red, green and blue from 0 to 1. */
+export function parseHexColor(hex: string): number[] {
+  const digits = hex.replace('#', '')
+  const pairs = digits.length === 3 ? Array.from(digits, (digit) => digit + digit) : (digits.match(/../g) ?? [])
+  return pairs.map((pair) => Number.parseInt(pair, 16) / 255)
+}
+
+/** How bright the eye finds a colour, from 0 to 1. */
+export const perceivedBrightness = ([r = 1, g = 1, b = 1]: readonly number[]): number =>
+  Math.sqrt(0.299 * r * r + 0.587 * g * g + 0.114 * b * b)
+
+/** A darker variant of a bright colour, a lighter one of a dark colour. */
+export function shadeColor(hex: string, amount = 1): string {
+  const components = parseHexColor(hex)
+  const brightness = perceivedBrightness(components)
+  const shift = brightness > 0.5 ? -brightness * 0.5 * amount : (1 - brightness) * 0.4 * amount
+  const shaded = components.map((component) => Math.round(Math.min(1, Math.max(0, component + shift)) * 255))
+  return `rgba(${shaded.join(',')}, 1)`
+}
+
+/** A text colour that can be read on `color`. */
+export function contrastTextColor({
+  color = '',
+  lightColor = 'white',
+  darkColor = 'black',
+  radienceThreshold = 0.7,
+  defaultColor = lightColor,
+}: {
+  color?: string
+  lightColor?: string
+  darkColor?: string
+  radienceThreshold?: number
+  defaultColor?: string
+} = {}): string {
+  if (!/^#?[\da-f]{6}$/i.test(color)) return defaultColor
+  return perceivedBrightness(parseHexColor(color)) > radienceThreshold ? darkColor : lightColor
+}

@@ -1,7 +1,8 @@
-import { type EffectCallback, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type EffectCallback, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { UnexpectedError } from '../errors'
 import { useStableCallback } from './callbacks'
 import { refCurrent } from './refs'
+import { useRerenderInterval } from './timers'
 
 /** What an effect or a value depends on: names of props, functions of them, or one function that gives the whole list. */
 export type Deps<Props> =
@@ -67,11 +68,7 @@ export function useEventListener<E extends Event = Event>(
 }
 
 /** The time now in milliseconds, kept up at the interval. */
-export function useNow({ updateIntervalMs = 60_000 }: { updateIntervalMs?: number } = {}): number {
-  const [, rerender] = useState(0)
-  useEffect(() => {
-    const timer = setInterval(() => rerender((count) => count + 1), updateIntervalMs)
-    return () => clearInterval(timer)
-  }, [updateIntervalMs])
+export function useNow({ updateIntervalMs }: { updateIntervalMs?: number } = {}): number {
+  useRerenderInterval(updateIntervalMs)
   return Date.now()
 }

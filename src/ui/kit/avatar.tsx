@@ -1,0 +1,102 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { contrastTextColor } from '@/core/colors'
+import { cx } from '../style/class-names'
+import { InteractiveLink } from './button/interactive'
+import { Ellipsis } from './ellipsis'
+
+export const AVATAR_SIZE_PX = { '3xs': 16, '2xs': 20, xs: 24, sm: 32, md: 38, lg: 52, xl: 64, xxl: 96 } as const
+
+const BACKGROUNDS = [
+  'bg-ink-400',
+  'bg-lime-600',
+  'bg-purple-500',
+  'bg-orange-400',
+  'bg-red-500',
+  'bg-blue-500',
+] as const
+
+/** A person's background, always the same one for an address or id. */
+export function avatarColorClass(id = '0'): (typeof BACKGROUNDS)[number] {
+  const sum = [0, 1].reduce((total, index) => total + (id.charCodeAt(index) || 0), 0)
+  return BACKGROUNDS[sum % BACKGROUNDS.length] ?? BACKGROUNDS[0]
+}
+
+interface Names {
+  firstName?: string
+  lastName?: string
+  fullName?: string
+}
+
+function initialsOf({ firstName, lastName, fullName = '' }: Names): string {
+  const words = fullName.split(' ')
+  const last = lastName || (words.length > 1 ? words.at(-1) : '')
+  return ((firstName || words[0] || '').charAt(0) + (last ?? '').charAt(0)).toUpperCase()
+}
+
+interface InitialsCircleProps extends Names, Omit<ComponentProps<'div'>, 'color'> {
+  size?: keyof typeof AVATAR_SIZE_PX | number
+  color?: string
+  /** A background class, seen while there is no colour. */
+  fallbackColor?: string
+}
+
+export function InitialsCircle({
+  size = 'md',
+  color,
+  firstName,
+  lastName,
+  fullName,
+  fallbackColor,
+  className,
+  style,
+  ...rest
+}: InitialsCircleProps) {
+  const pixels = typeof size === 'number' ? size : AVATAR_SIZE_PX[size]
+  return (
+    <div
+      data-size={size}
+      className={cx(
+        'relative box-content flex items-center justify-center rounded-full font-bold',
+        fallbackColor,
+        className,
+      )}
+      style={{
+        width: pixels,
+        height: pixels,
+        backgroundColor: color,
+        color: contrastTextColor({ color }),
+        fontSize: Math.max(0.4 * pixels, 7),
+        ...style,
+      }}
+      {...rest}
+    >
+      {initialsOf({ firstName, lastName, fullName })}
+    </div>
+  )
+}
+
+interface IconTitleSubtitleProps extends Omit<ComponentProps<'div'>, 'title'> {
+  icon: ReactNode
+  title: ReactNode
+  subtitle: ReactNode
+}
+
+export function IconTitleSubtitle({ icon, title, subtitle, className, ...rest }: IconTitleSubtitleProps) {
+  return (
+    <div className={cx('flex items-center gap-2', className)} {...rest}>
+      {icon}
+      <div className="overflow-hidden">
+        <Ellipsis className="block text-sm font-semibold">{title}</Ellipsis>
+        <Ellipsis className="text-fore-200 block text-sm">{subtitle}</Ellipsis>
+      </div>
+    </div>
+  )
+}
+
+export function EmailLink({ email }: { email: string }) {
+  return (
+    <InteractiveLink size={null} variant="link" href={`mailto:${email}`}>
+      {email}
+    </InteractiveLink>
+  )
+}

@@ -1,0 +1,126 @@
+import { Tooltip as Primitive } from 'radix-ui'
+import { type ComponentProps, createContext, type ReactNode, use } from 'react'
+import { cx } from '../style/class-names'
+import type { ThemeName } from '../style/style-values'
+import { useAppRoot } from './app-root'
+import { useThemeClass } from './theme-class'
+
+const DELAY_MS = 300
+
+const InGroup = createContext(false)
+
+/** Once one tooltip has shown, its neighbours in the group show at once. */
+export function TooltipGroup({ children }: { children?: ReactNode }) {
+  return (
+    <Primitive.Provider delayDuration={DELAY_MS}>
+      <InGroup value={true}>{children}</InGroup>
+    </Primitive.Provider>
+  )
+}
+
+const SIZES = { xs: 'px-1.5 py-1 text-xs', sm: 'px-2 py-1 text-sm', md: 'px-3 py-1.5', lg: '' } as const
+
+type RootProps = Pick<
+  ComponentProps<typeof Primitive.Root>,
+  'open' | 'defaultOpen' | 'onOpenChange' | 'delayDuration' | 'disableHoverableContent'
+>
+type PlacementProps = Pick<
+  ComponentProps<typeof Primitive.Content>,
+  'side' | 'align' | 'sideOffset' | 'collisionPadding'
+>
+
+interface PopupProps extends PlacementProps {
+  content?: ReactNode
+  size?: keyof typeof SIZES
+  popupClassName?: string
+  contentClassName?: string
+  arrowClassName?: string
+  mode?: ThemeName
+}
+
+export interface TooltipProps extends RootProps, PopupProps, Omit<ComponentProps<typeof Primitive.Trigger>, 'content'> {
+  portal?: boolean
+}
+
+function TooltipPopup({
+  content,
+  size = 'md',
+  popupClassName,
+  contentClassName,
+  arrowClassName,
+  mode,
+  ...placement
+}: PopupProps) {
+  const theme = useThemeClass(mode)
+  return (
+    <Primitive.Content {...placement} className={cx('z-[1000]', theme, popupClassName)}>
+      <div
+        data-tooltip=""
+        className={cx(
+          'bg-back-100 text-fore-100 min-h-fit overflow-hidden rounded-xl',
+          'max-h-[calc(var(--radix-tooltip-content-available-height)-16px)]',
+          'max-w-[calc(var(--radix-tooltip-content-available-width)-16px)]',
+          theme,
+        )}
+      >
+        <div
+          className={cx(
+            'rounded-xl border border-shade-100 font-semibold shadow-md dark:border-shade-200',
+            SIZES[size],
+            contentClassName,
+          )}
+        >
+          {content}
+        </div>
+      </div>
+      <Primitive.Arrow asChild width={14} height={8}>
+        <div
+          className={cx(
+            'size-2 -m-[4px] rotate-[225deg] border-l border-t border-shade-100 dark:border-shade-200 bg-back',
+            arrowClassName,
+          )}
+        />
+      </Primitive.Arrow>
+    </Primitive.Content>
+  )
+}
+
+export function Tooltip({
+  content,
+  open,
+  defaultOpen,
+  onOpenChange,
+  delayDuration = DELAY_MS,
+  disableHoverableContent,
+  side,
+  align,
+  sideOffset = 8,
+  collisionPadding,
+  size,
+  popupClassName,
+  contentClassName,
+  arrowClassName,
+  mode,
+  portal = true,
+  asChild = true,
+  children,
+  ...trigger
+}: TooltipProps) {
+  const isGrouped = use(InGroup)
+  const appRoot = useAppRoot()
+  const popup = Boolean(content) && (
+    <TooltipPopup
+      {...{ content, side, align, sideOffset, collisionPadding, size }}
+      {...{ popupClassName, contentClassName, arrowClassName, mode }}
+    />
+  )
+  const root = (
+    <Primitive.Root {...{ open, defaultOpen, onOpenChange, delayDuration, disableHoverableContent }}>
+      <Primitive.Trigger asChild={asChild} {...trigger}>
+        {children}
+      </Primitive.Trigger>
+      {popup && portal ? <Primitive.Portal container={appRoot}>{popup}</Primitive.Portal> : popup}
+    </Primitive.Root>
+  )
+  return isGrouped ? root : <Primitive.Provider>{root}</Primitive.Provider>
+}
