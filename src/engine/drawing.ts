@@ -24,11 +24,12 @@ export interface DrawStyle {
   /** Draws every line as thin as the screen allows. */
   readonly thinStrokes?: boolean
   readonly withoutAnnotations?: boolean
+  /** Three bytes a pixel, blue first, each row filled up to a multiple of four: as BMP files have them. */
+  readonly asBmp?: boolean
 }
 
 const WITH_ANNOTATIONS = 1
 const RED_FIRST = 16
-const ANNOTATION_FLAGS = WITH_ANNOTATIONS | RED_FIRST
 
 const PATH = 2
 const TEXT = 1
@@ -88,7 +89,7 @@ function variantOf(style: DrawStyle) {
 const roundingOf = (length: number) => length / Math.max(1, Math.trunc(length))
 
 /**
- * Draws a region and lends its pixels: rows of red, green, blue and alpha, colours not premultiplied. They lie in
+ * Draws a region and lends its pixels: red, green, blue and alpha, colours not premultiplied. They lie in
  * PDFium's memory, so use or copy them before anything else is drawn.
  */
 export function drawPageRegion<T>(
@@ -98,7 +99,8 @@ export function drawPageRegion<T>(
   use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
 ): T {
   const { width, height } = region
-  const size = width * height * 4
+  const rowLength = style.asBmp ? Math.ceil((width * 3) / 4) * 4 : width * 4
+  const size = rowLength * height
   return page.document.readPage(
     page,
     (open, pdfium) => {
@@ -112,8 +114,8 @@ export function drawPageRegion<T>(
           .withCause(error)
       }
       try {
-        const withAlpha = 4
-        const bitmap = api.FPDFBitmap_CreateEx(width, height, withAlpha, buffer, width * 4)
+        const [threeBytes, withAlpha] = [2, 4]
+        const bitmap = api.FPDFBitmap_CreateEx(width, height, style.asBmp ? threeBytes : withAlpha, buffer, rowLength)
         api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
         drawInto(pdfium, open, bitmap, region, style)
         api.FPDFBitmap_Destroy(bitmap)
@@ -143,7 +145,7 @@ function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRe
     270: [0, -scaleX, scaleY, 0, 0, viewWidth],
   }[rotation]
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = matrix
-  const flags = style.withoutAnnotations ? RED_FIRST : ANNOTATION_FLAGS
+  const flags = (style.withoutAnnotations ? 0 : WITH_ANNOTATIONS) | (style.asBmp ? 0 : RED_FIRST)
   pdfium.withMemory(40, (memory) => {
     pdfium.floats(memory, 6).set([a, b, c, d, e - left, f - top])
     pdfium.floats(memory + 24, 4).set([0, 0, width, height])

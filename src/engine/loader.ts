@@ -23,7 +23,8 @@ export class Pdfium {
   }
 
   allocate(size: number): number {
-    const address = this.api.pdfium.wasmExports.malloc(size) >>> 0
+    // More than the whole heap would arrive there as a small number.
+    const address = size < 2 ** 31 ? this.api.pdfium.wasmExports.malloc(size) >>> 0 : 0
     if (address) return address
     throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', `No memory for ${size} bytes`).withData({ size })
   }

@@ -1,28 +1,30 @@
+import type { PageBox } from '@/core/geometry/rectangles'
 import { joinContent } from './content'
 import type { EngineDocument } from './document'
 import { formatNumber } from './objects/library'
 import { name, type PdfDictionary, type PdfInput } from './objects/values'
 
-/** A box in the page's own space: `top` is the larger y. */
-export interface EngineBox {
-  readonly left: number
-  readonly top: number
-  readonly right: number
-  readonly bottom: number
-}
-
 export type PageRotation = 0 | 90 | 180 | 270
 
-const LETTER: EngineBox = { left: 0, top: 792, right: 612, bottom: 0 }
+export type SixNumbers = readonly [number, number, number, number, number, number]
 
-const toBox = (numbers: readonly number[] | undefined): EngineBox | undefined => {
+export interface PageView {
+  readonly width: number
+  readonly height: number
+  /** From the page's own space into the view. */
+  readonly matrix: SixNumbers
+}
+
+const LETTER: PageBox = { left: 0, top: 792, right: 612, bottom: 0 }
+
+const toBox = (numbers: readonly number[] | undefined): PageBox | undefined => {
   const [x1, y1, x2, y2] = numbers ?? []
   if (x1 === undefined || y1 === undefined || x2 === undefined || y2 === undefined) return undefined
   const box = { left: Math.min(x1, x2), top: Math.max(y1, y2), right: Math.max(x1, x2), bottom: Math.min(y1, y2) }
   return box.left < box.right && box.bottom < box.top ? box : undefined
 }
 
-const intersect = (a: EngineBox, b: EngineBox): EngineBox => ({
+const intersect = (a: PageBox, b: PageBox): PageBox => ({
   left: Math.max(a.left, b.left),
   top: Math.min(a.top, b.top),
   right: Math.min(a.right, b.right),
@@ -58,23 +60,41 @@ export class EnginePage {
     this.dictionary.set('Rotate', normalizeRotation(degrees))
   }
 
-  get mediaBox(): EngineBox {
+  get mediaBox(): PageBox {
     return toBox(this.inherited('MediaBox')?.numbers('MediaBox')) ?? LETTER
   }
 
-  set mediaBox({ left, top, right, bottom }: EngineBox) {
+  set mediaBox({ left, top, right, bottom }: PageBox) {
     this.dictionary.set('MediaBox', [left, bottom, right, top])
   }
 
   /** What is seen of the page. */
-  get cropBox(): EngineBox {
+  get cropBox(): PageBox {
     const crop = toBox(this.inherited('CropBox')?.numbers('CropBox'))
     const visible = crop && intersect(crop, this.mediaBox)
     return visible && visible.left < visible.right && visible.bottom < visible.top ? visible : this.mediaBox
   }
 
-  set cropBox({ left, top, right, bottom }: EngineBox) {
+  set cropBox({ left, top, right, bottom }: PageBox) {
     this.dictionary.set('CropBox', [left, bottom, right, top])
+  }
+
+  /** How the page is seen at zoom 1, turned further than its own rotation. The view's y runs down. */
+  view(extraRotation = 0): PageView {
+    const { left, top, right, bottom } = this.cropBox
+    const isTurned = (this.rotation + extraRotation) % 180 !== 0
+    const matrix: Record<PageRotation, SixNumbers> = {
+      0: [1, 0, 0, -1, -left, top],
+      90: [0, 1, 1, 0, -bottom, -left],
+      180: [-1, 0, 0, 1, right, -bottom],
+      270: [0, -1, -1, 0, top, right],
+    }
+    const [width, height] = [right - left, top - bottom]
+    return {
+      width: isTurned ? height : width,
+      height: isTurned ? width : height,
+      matrix: matrix[normalizeRotation(this.rotation + extraRotation)],
+    }
   }
 
   /** The page's annotations in drawing order. Set the list to add, remove or reorder them. */
@@ -180,8 +200,6 @@ export function normalAppearance(annotation: PdfDictionary): PdfDictionary | und
   const state = normal.dictionary(annotation.name('AS') ?? 'Off')
   return state?.isStream ? state : undefined
 }
-
-export type SixNumbers = readonly [number, number, number, number, number, number]
 
 export function formMatrix(form: PdfDictionary): SixNumbers {
   const numbers = form.numbers('Matrix')

@@ -4,11 +4,13 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import type { UnitId } from '@/annotations/measurement/units'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
+import type { AnnotationType } from '@/annotations/vocabulary'
 import type { DocumentKey } from '@/core/document-keys'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
-import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { EdgeRect, PageBox } from '@/core/geometry/rectangles'
+import type { Segment } from '@/core/geometry/segments'
 
 /** Both directions of the worker's channel use this name. */
 export const PDF_SERVICE_NAME = 'pdfsdk'
@@ -57,14 +59,6 @@ export interface EngineMemoryReport {
 }
 
 // ---- pages ----
-
-/** A page's box in PDF space: `top` is the larger y. */
-export interface PageBox {
-  readonly left: number
-  readonly top: number
-  readonly right: number
-  readonly bottom: number
-}
 
 /** How a page is seen at zoom 1: `matrix` maps PDF space to the view (y down, origin at its upper left corner). */
 export interface PageGeometry {
@@ -202,6 +196,35 @@ export interface EngineAnnotationInput extends Omit<AnnotationRecord, 'uri' | 's
   readonly referenceId?: string
 }
 
+export type ReadLinkTarget =
+  | { readonly type: 'website'; readonly url: string }
+  | { readonly type: 'page' | 'area'; readonly pageNumber: number; readonly area: EdgeRect | null }
+
+type ConvertedFields = Omit<
+  AnnotationRecord,
+  'id' | 'type' | 'turns' | 'matrix' | 'bounds' | 'content' | 'subject' | 'uri' | 'scale'
+>
+
+/** An annotation of the file in the words of the markup store. The page turns the last two fields into its own. */
+export interface ConvertedAnnotation extends Partial<ConvertedFields> {
+  readonly id: string
+  readonly type: AnnotationType
+  readonly turns: number
+  readonly matrix: Matrix2D
+  readonly bounds: EdgeRect
+  readonly content: string
+  readonly subject: string | null
+  readonly author: string | null
+  readonly pageNumber: number
+  /** Tell which annotations of the page belong together. */
+  readonly objId: number | null
+  readonly groupObjId: number | null
+  readonly scale?: MeasurementScale | null
+  readonly uriData?: ReadLinkTarget
+  /** A picture or the one page of a snapshot; null where it couldn't be taken out. */
+  readonly resources?: readonly (Blob | null)[]
+}
+
 /** An annotation that the file holds, wrapped as a record of the markup store. */
 export interface DocumentReferenceAnnotation {
   readonly id: string
@@ -219,7 +242,7 @@ export interface DocumentReferenceAnnotation {
   readonly isHidden: boolean
   readonly isLocked: boolean
   /** Absent where the annotation's kind has no counterpart here. */
-  readonly annotation?: AnnotationRecord
+  readonly annotation?: ConvertedAnnotation
   readonly groupId?: string
 }
 
@@ -266,12 +289,7 @@ export interface RasterizeOptions extends PageClip {
 // ---- text ----
 
 /** The four edges of a quad: top, right, bottom, left. */
-export type QuadSegments = readonly [
-  readonly [Point, Point],
-  readonly [Point, Point],
-  readonly [Point, Point],
-  readonly [Point, Point],
-]
+export type QuadSegments = readonly [Segment, Segment, Segment, Segment]
 
 export interface PageTextCharacter extends Quad {
   readonly segments: QuadSegments
@@ -372,8 +390,8 @@ export interface CompressOptions extends TitledFile {
 type Ref = EngineDocumentRef
 
 /**
- * Everything the worker does. Page indexes count from 0, rotations are degrees. The page's client adds a Promise to
- * each result; the worker may answer at once or with a promise.
+ * Everything the worker does. Page indexes count from 0, rotations are degrees. Both sides take their form of it from
+ * here: the page `RpcClient<PdfSdkService>`, the worker `Served<PdfSdkService>`.
  */
 export interface PdfSdkService {
   loadFallbackFonts(fonts: readonly FallbackFont[]): boolean
@@ -470,13 +488,6 @@ export interface PdfSdkHost {
   ): EngineDocumentRef | null | undefined
   releaseDocument(key: DocumentKey): void
   getImageFromResourceReference(reference: ResourceReference): { arrayBuffer: ArrayBuffer; mimeType: string }
-}
-
-/** One side of a channel sees the other's methods as promises. */
-export type Remote<Service> = {
-  readonly [Name in keyof Service]: Service[Name] extends (...args: infer Args) => infer Result
-    ? (...args: Args) => Promise<Result>
-    : never
 }
 
 /** A service as it is written: any method may take its time. */

@@ -1,0 +1,178 @@
+import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
+import { type ArcCommand, type Path, type PathCommand, pathCommands } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
+import { formatNumber } from './objects/library'
+import type { ObjectStore } from './objects/object-store'
+import { name, type PdfDictionary, type PdfInput } from './objects/values'
+import type { EnginePage } from './page'
+
+export interface DrawingStyle {
+  /** "#rrggbb"; "none", null or nothing leaves it out. */
+  readonly fill?: string | null
+  readonly fillOpacity?: number
+  readonly stroke?: string | null
+  readonly strokeOpacity?: number
+  readonly strokeWidth?: number
+  /** Lengths in points. */
+  readonly dash?: readonly number[]
+  readonly lineCap?: 'butt' | 'round' | 'square'
+  readonly lineJoin?: 'miter' | 'round' | 'bevel'
+  readonly miterLimit?: number
+  readonly multiply?: boolean
+}
+
+const CAPS = { butt: 0, round: 1, square: 2 }
+const JOINS = { miter: 0, round: 1, bevel: 2 }
+
+const numbers = (...values: readonly number[]) =>
+  values.map((value) => formatNumber(Math.round(value * 1e5) / 1e5)).join(' ')
+
+const colour = (text: string) =>
+  numbers(...[1, 3, 5].map((at) => Number.parseInt(text.slice(at, at + 2), 16) / 255 || 0))
+
+const isColour = (text: string | null | undefined): text is string =>
+  typeof text === 'string' && text !== 'none' && text !== ''
+
+/** An arc as cubic curves, each at most a quarter turn. */
+function arcToCurves(from: Point, arc: ArcCommand): string[] {
+  let { rx, ry } = arc
+  const phi = (arc.t * Math.PI) / 180
+  const [cos, sin] = [Math.cos(phi), Math.sin(phi)]
+  const dx = (from.x - arc.x) / 2
+  const dy = (from.y - arc.y) / 2
+  if ((!dx && !dy) || !rx || !ry) return [`${numbers(arc.x, arc.y)} l`]
+  const x = cos * dx + sin * dy
+  const y = cos * dy - sin * dx
+  // Radii too short to reach from end to end grow until they do.
+  const stretch = Math.sqrt(Math.max(1, (x * x) / (rx * rx) + (y * y) / (ry * ry)))
+  rx = Math.abs(rx) * stretch
+  ry = Math.abs(ry) * stretch
+  const rest = (rx * ry) ** 2 - (rx * y) ** 2 - (ry * x) ** 2
+  const factor = (arc.la === arc.s ? -1 : 1) * Math.sqrt(Math.max(0, rest / ((rx * y) ** 2 + (ry * x) ** 2)))
+  const centreX = (factor * rx * y) / ry
+  const centreY = (-factor * ry * x) / rx
+  const start = Math.atan2((y - centreY) / ry, (x - centreX) / rx)
+  let sweep = Math.atan2((-y - centreY) / ry, (-x - centreX) / rx) - start
+  if (arc.s && sweep < 0) sweep += 2 * Math.PI
+  if (!arc.s && sweep > 0) sweep -= 2 * Math.PI
+  const steps = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 2) - 1e-9))
+  const step = sweep / steps
+  const handle = (4 / 3) * Math.tan(step / 4)
+  const place = (px: number, py: number) => [
+    cos * (px * rx + centreX) - sin * (py * ry + centreY) + (from.x + arc.x) / 2,
+    sin * (px * rx + centreX) + cos * (py * ry + centreY) + (from.y + arc.y) / 2,
+  ]
+  return Array.from({ length: steps }, (_, index) => {
+    const a = start + index * step
+    const b = a + step
+    return `${numbers(
+      ...place(Math.cos(a) - handle * Math.sin(a), Math.sin(a) + handle * Math.cos(a)),
+      ...place(Math.cos(b) + handle * Math.sin(b), Math.sin(b) - handle * Math.cos(b)),
+      ...place(Math.cos(b), Math.sin(b)),
+    )} c`
+  })
+}
+
+function pathOperators(path: Path): string {
+  let from: Point = { x: 0, y: 0 }
+  const write = (command: PathCommand): string => {
+    if (command.type === 'Z') return 'h'
+    if (command.type === 'A') return arcToCurves(from, command).join('\n')
+    const curve = command.type === 'Q' ? pathCommands.CFromQ(command, from) : command
+    if (curve.type !== 'C') return `${numbers(curve.x, curve.y)} ${curve.type === 'M' ? 'm' : 'l'}`
+    return `${numbers(curve.x1, curve.y1, curve.x2, curve.y2, curve.x, curve.y)} c`
+  }
+  return path
+    .map((command) => {
+      const text = write(command)
+      if (command.type !== 'Z') from = command
+      return text
+    })
+    .join('\n')
+}
+
+/** Collects a drawing, then puts it on a page or makes a form of it, such as an annotation's appearance. */
+export class ContentBuilder {
+  private readonly operators: string[] = []
+  private readonly states: Record<string, PdfInput> = {}
+  private readonly pictures: Record<string, PdfDictionary> = {}
+
+  constructor(private readonly objects: ObjectStore) {}
+
+  get isEmpty(): boolean {
+    return this.operators.length === 0
+  }
+
+  /** Draws a path with the given style, in which nothing visible may remain. */
+  path(path: Path, style: DrawingStyle, matrix: Matrix2D = IDENTITY_MATRIX): this {
+    const { fill, fillOpacity = 1, stroke, strokeOpacity = 1, strokeWidth = 1 } = style
+    const fills = isColour(fill) && fillOpacity > 0
+    const strokes = isColour(stroke) && strokeOpacity > 0 && strokeWidth > 0
+    if (!path.length || (!fills && !strokes)) return this
+    const out = [`/${this.state(fills ? fillOpacity : 1, strokes ? strokeOpacity : 1, style.multiply)} gs`]
+    if (fills) out.push(`${colour(fill)} rg`)
+    if (strokes) {
+      out.push(`${colour(stroke)} RG ${numbers(strokeWidth)} w`)
+      out.push(`${CAPS[style.lineCap ?? 'butt']} J ${JOINS[style.lineJoin ?? 'miter']} j`)
+      if (style.miterLimit) out.push(`${numbers(style.miterLimit)} M`)
+      // A pattern of nothing but zeros would hang or blacken some viewers.
+      if (style.dash?.some((length) => length > 0)) out.push(`[${numbers(...style.dash)}] 0 d`)
+    }
+    return this.wrapped(matrix, `${out.join('\n')}\n${pathOperators(path)}\n${fills ? (strokes ? 'B' : 'f') : 'S'}`)
+  }
+
+  /** Shows a picture, which is one unit wide and high, or a form in its own size. */
+  picture(picture: PdfDictionary, matrix: Matrix2D, opacity = 1): this {
+    const key = `X${Object.keys(this.pictures).length}`
+    this.pictures[key] = picture
+    return this.wrapped(matrix, `/${this.state(opacity, opacity)} gs /${key} Do`)
+  }
+
+  private wrapped(matrix: Matrix2D, operators: string): this {
+    const isMoved = matrix.some((value, index) => value !== IDENTITY_MATRIX[index])
+    this.operators.push(`q\n${isMoved ? `${numbers(...matrix)} cm\n` : ''}${operators}\nQ`)
+    return this
+  }
+
+  private state(fillOpacity: number, strokeOpacity: number, multiply = false): string {
+    const key = `G${Math.round(fillOpacity * 1000)}_${Math.round(strokeOpacity * 1000)}${multiply ? 'M' : ''}`
+    this.states[key] = {
+      Type: name('ExtGState'),
+      ca: fillOpacity,
+      CA: strokeOpacity,
+      BM: name(multiply ? 'Multiply' : 'Normal'),
+    }
+    return key
+  }
+
+  /** A form of this size whose lower left corner is the drawing's origin. */
+  toForm(width: number, height: number, matrix: Matrix2D = IDENTITY_MATRIX): PdfDictionary {
+    const text = this.operators.join('\n')
+    return this.objects.addStream(
+      {
+        Type: name('XObject'),
+        Subtype: name('Form'),
+        BBox: [0, 0, width, height],
+        Matrix: [...matrix],
+        Resources: { ExtGState: this.states, XObject: this.pictures },
+      },
+      Uint8Array.from(text, (character) => character.charCodeAt(0)),
+    )
+  }
+
+  /** Puts the drawing on a page, above or beneath everything else. Page coordinates, without regard to rotation. */
+  drawOn(page: EnginePage, where: 'above' | 'beneath' = 'above') {
+    if (this.isEmpty) return
+    let text = this.operators.join('\n')
+    for (const [kind, entries] of [
+      ['ExtGState', this.states],
+      ['XObject', this.pictures],
+    ] as const) {
+      for (const [key, value] of Object.entries(entries)) {
+        const pageKey = page.addResource(kind, value)
+        text = text.replaceAll(`/${key} `, `/${pageKey} `)
+      }
+    }
+    page.addContent(text, where)
+  }
+}

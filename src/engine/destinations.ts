@@ -1,0 +1,123 @@
+import type { EngineDocument } from './document'
+import { Name, name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
+
+/** How a viewer shows the page that it goes to, in the file format's own words. */
+export type DestinationFit = 'XYZ' | 'Fit' | 'FitH' | 'FitV' | 'FitR' | 'FitB' | 'FitBH' | 'FitBV'
+
+const FITS: readonly string[] = [
+  'XYZ',
+  'Fit',
+  'FitH',
+  'FitV',
+  'FitR',
+  'FitB',
+  'FitBH',
+  'FitBV',
+] satisfies DestinationFit[]
+
+/** A place in the document. */
+export interface PageDestination {
+  readonly pageIndex: number
+  readonly fit: DestinationFit
+  /** XYZ: left, top, zoom. FitR: left, bottom, right, top. FitH and FitBH: top. FitV and FitBV: left. */
+  readonly values: readonly (number | null)[]
+}
+
+/** Looks a name up in a tree of names; damaged trees may run in circles. */
+function findName(node: PdfDictionary | undefined, key: string, seen = new Set<PdfDictionary>()): PdfValue | undefined {
+  if (!node || seen.has(node)) return undefined
+  seen.add(node)
+  const names = node.list('Names') ?? []
+  for (let i = 0; i + 1 < names.length; i += 2) if (names[i] === key) return names[i + 1]
+  for (const kid of node.dictionaries('Kids')) {
+    const [first, last] = kid.list('Limits') ?? []
+    if (typeof first === 'string' && typeof last === 'string' && (key < first || key > last)) continue
+    const found = findName(kid, key, seen)
+    if (found !== undefined) return found
+  }
+  return undefined
+}
+
+/** Reads a destination in any of its forms: a list, a name, or a dictionary around either. */
+export function readDestination(
+  document: EngineDocument,
+  value: PdfValue | undefined,
+  depth = 0,
+): PageDestination | undefined {
+  if (depth > 5) return undefined
+  if (value instanceof Name || typeof value === 'string') {
+    const { catalog } = document.objects
+    const key = value instanceof Name ? value.value : value
+    const found =
+      catalog.dictionary('Dests')?.get(key) ?? findName(catalog.dictionary('Names')?.dictionary('Dests'), key)
+    return readDestination(document, found, depth + 1)
+  }
+  if (value instanceof PdfDictionary) return readDestination(document, value.get('D'), depth + 1)
+  if (!Array.isArray(value)) return undefined
+  const [page, fit, ...values] = value as readonly PdfValue[]
+  const pageIndex = page instanceof PdfDictionary ? document.pageTree.pages.indexOf(page) : page
+  if (typeof pageIndex !== 'number' || pageIndex < 0) return undefined
+  const kind = fit instanceof Name && FITS.includes(fit.value) ? (fit.value as DestinationFit) : 'Fit'
+  return { pageIndex, fit: kind, values: values.map((entry) => (typeof entry === 'number' ? entry : null)) }
+}
+
+/** Undefined for a page that the document doesn't have. */
+export function writeDestination(document: EngineDocument, target: PageDestination): PdfInput | undefined {
+  const page = document.pageTree.pages[target.pageIndex]
+  return page && [page, name(target.fit), ...target.values]
+}
+
+/** Where an annotation or bookmark leads inside the document, by its own destination or by its action. */
+export function readTarget(document: EngineDocument, owner: PdfDictionary): PageDestination | undefined {
+  const action = owner.dictionary('A')
+  const isGoTo = action?.name('S') === 'GoTo'
+  return readDestination(document, owner.get('Dest') ?? (isGoTo ? action?.get('D') : undefined))
+}
+
+export interface OutlineItem {
+  readonly title: string
+  readonly target?: PageDestination
+  readonly children: readonly OutlineItem[]
+}
+
+export function readOutline(document: EngineDocument): OutlineItem[] {
+  const seen = new Set<PdfDictionary>()
+  const read = (parent: PdfDictionary | undefined): OutlineItem[] => {
+    const items: OutlineItem[] = []
+    // Damaged outlines may run in circles.
+    for (let item = parent?.dictionary('First'); item && !seen.has(item); item = item.dictionary('Next')) {
+      seen.add(item)
+      const target = readTarget(document, item)
+      items.push({ title: item.text('Title') ?? '', ...(target && { target }), children: read(item) })
+    }
+    return items
+  }
+  return read(document.objects.catalog.dictionary('Outlines'))
+}
+
+/** Replaces the whole outline. */
+export function writeOutline(document: EngineDocument, items: readonly OutlineItem[]) {
+  const { objects } = document
+  if (!items.length) {
+    objects.catalog.remove('Outlines')
+    return
+  }
+  const fill = (parent: PdfDictionary, children: readonly OutlineItem[]): number => {
+    const entries = children.map((child) => {
+      const destination = child.target && writeDestination(document, child.target)
+      return objects.add({ Title: child.title, Parent: parent, Dest: destination })
+    })
+    let count = entries.length
+    for (const [index, entry] of entries.entries()) {
+      entry.assign({ Prev: entries[index - 1], Next: entries[index + 1] })
+      const inner = fill(entry, children[index]?.children ?? [])
+      count += inner
+    }
+    // Everything is shown unfolded.
+    if (entries.length) parent.assign({ First: entries[0], Last: entries.at(-1), Count: count })
+    return count
+  }
+  const root = objects.add({ Type: name('Outlines') })
+  fill(root, items)
+  objects.catalog.set('Outlines', root)
+}

@@ -1,0 +1,217 @@
+import { PreconditionError } from '@/core/errors'
+import { newId } from '@/core/ids'
+import type { EngineDocument } from '@/engine/document'
+import type { PdfDictionary } from '@/engine/objects/values'
+import { applyAnnotationsToEnginePage } from './annotations/applying'
+import { readPdfAnnotation } from './annotations/reading'
+import type {
+  ApplyAnnotationsOptions,
+  BlankPageOptions,
+  DocumentReferenceAnnotation,
+  EngineAnnotationInput,
+  EngineDocumentRef,
+  LayerRenderOptions,
+  PageAnnotationsResult,
+  PageExportOptions,
+} from './contract'
+import { getDocumentSize, holdDocument, saveDocumentToBuffer, toEngineDocument } from './documents'
+import { drawPageTemplate, fillPageColor } from './draw-background'
+import { forEachNamedAnnotation, hasAnnotationFlag, nameUnnamedAnnotations, readBounds } from './pdf-objects'
+
+const DEFAULT_PAGE_SIZE = { width: 2385, height: 3370 }
+
+export const getPageCount = (document: EngineDocument) => document.pageCount
+
+export const getPageRotation = (document: EngineDocument, pageIndex: number) => document.page(pageIndex).rotation
+
+export function rotatePage(document: EngineDocument, pageIndex: number, quarterTurns: number) {
+  document.page(pageIndex).rotation += quarterTurns * 90
+}
+
+/** Exchanges the two pages, as the page list of the application does. */
+export function movePage(document: EngineDocument, from: number, to: number): boolean {
+  document.exchangePages(from, to)
+  return true
+}
+
+export const deletePage = (document: EngineDocument, pageIndex: number) => document.removePage(pageIndex)
+
+export function duplicatePage(document: EngineDocument, pageIndex: number): boolean {
+  document.insertPages(pageIndex + 1, [document.page(pageIndex)])
+  return true
+}
+
+/** A blank page at the index, or a copy of the template's first page. */
+export function addBlankPage(
+  document: EngineDocument,
+  index: number,
+  { pageSize = DEFAULT_PAGE_SIZE, margin = 0, grid, color }: Omit<BlankPageOptions, 'templateDoc'>,
+  template?: EngineDocument,
+) {
+  if (template) {
+    document.insertPages(index, [template.page(0)])
+    return
+  }
+  const page = document.addPage(index, pageSize)
+  if (grid) {
+    const box = { left: margin, top: pageSize.height - margin, right: pageSize.width - margin, bottom: margin }
+    drawPageTemplate(page, grid, box)
+  }
+  if (color && color.toLowerCase() !== '#ffffff') fillPageColor(page, color)
+}
+
+export function addNewPage(document: EngineDocument, afterIndex: number, options: BlankPageOptions = {}) {
+  const template = options.templateDoc && toEngineDocument(options.templateDoc)
+  addBlankPage(document, afterIndex + 1, options, template)
+}
+
+/** Answers the index at which the copy stands: behind the given page of the target, or at its end. */
+export function duplicateDocumentPage(
+  document: EngineDocument,
+  pageIndex: number,
+  target: EngineDocument,
+  targetIndex?: number,
+): number {
+  const index = typeof targetIndex === 'number' ? Math.min(targetIndex + 1, target.pageCount) : target.pageCount
+  target.insertPages(index, [document.page(pageIndex)])
+  return index
+}
+
+export function filterDocumentPages(document: EngineDocument, keep: readonly number[]): number[] {
+  const kept = new Set(keep)
+  const removed = Array.from({ length: document.pageCount }, (_, index) => index)
+    .filter((index) => !kept.has(index))
+    .reverse()
+  for (const index of removed) document.removePage(index)
+  return removed
+}
+
+export async function createDocumentFromPage(document: EngineDocument, pageIndex: number): Promise<EngineDocumentRef> {
+  const copy = await document.extractPage(document.page(pageIndex))
+  return holdDocument(copy, getDocumentSize(copy))
+}
+
+export async function exportDocumentPage(
+  target: EngineDocument,
+  source: EngineDocument,
+  pageIndex: number,
+  rotation: number | null | undefined,
+  { cropBox, extendedBackground, annotations, layers, includeReferenceAnnotations }: PageExportOptions = {},
+): Promise<void> {
+  const [page] = target.insertPages(target.pageCount, [source.page(pageIndex)])
+  if (!page) return
+  if (cropBox) {
+    page.mediaBox = cropBox
+    page.cropBox = cropBox
+  }
+  const { standardTemplate, turns = 0, color } = extendedBackground ?? {}
+  if (standardTemplate) drawPageTemplate(page, standardTemplate, undefined, turns)
+  if (color) fillPageColor(page, color)
+  if (typeof rotation === 'number') page.rotation = rotation
+  if (!annotations) return
+  await applyAnnotationsToEnginePage(target.id, page, annotations, layers, {
+    withGrouping: true,
+    withFlattening: true,
+    ...(includeReferenceAnnotations !== undefined && { includeReferenceAnnotations }),
+  })
+}
+
+/** Gives every annotation of the file a name, by which markups can refer to it. */
+export function prepareDocument(document: EngineDocument) {
+  for (let index = 0; index < document.pageCount; index++) nameUnnamedAnnotations(document, index)
+}
+
+export async function prepareDocumentForTemplate(
+  document: EngineDocument,
+  pageIndex: number,
+  { flattenAnnotations = false }: { flattenAnnotations?: boolean } = {},
+): Promise<Blob> {
+  const copy = await document.extractPage(document.page(pageIndex))
+  try {
+    const page = copy.page(0)
+    // In drawing order, so that what lay on top stays on top.
+    if (flattenAnnotations) for (const annotation of page.annotations) page.flatten(annotation)
+    return new Blob([saveDocumentToBuffer(copy)], { type: 'application/pdf' })
+  } finally {
+    copy.close()
+  }
+}
+
+export const getPageAnnotationCount = (document: EngineDocument, pageIndex: number) =>
+  document.page(pageIndex).annotations.length
+
+/** Reads "D:20240506070809+02'00'" and its shorter forms; without a zone the time counts as UTC. */
+export function parsePdfDate(text: string | undefined): string | null {
+  const match = /^(?:D:)?(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:Z|([+-])(\d\d)'?(\d\d)?)?/.exec(text ?? '')
+  if (!match) return null
+  const [, year, month = '01', day = '01', hour = '00', minute = '00', second = '00', sign, zoneHour, zoneMinute] =
+    match
+  const zone = sign ? `${sign}${zoneHour}:${zoneMinute ?? '00'}` : 'Z'
+  const time = new Date(`${year}-${month}-${day}T${hour}:${minute}:${second}${zone}`)
+  return Number.isNaN(time.getTime()) ? null : time.toISOString()
+}
+
+async function toReferenceRecord(
+  document: EngineDocument,
+  pageIndex: number,
+  annotation: PdfDictionary,
+  name: string,
+  index: number,
+): Promise<DocumentReferenceAnnotation> {
+  const converted = await readPdfAnnotation(document, annotation, pageIndex, index)
+  return {
+    id: newId(),
+    type: 'documentReference',
+    referenceId: name,
+    referenceBounds: readBounds(annotation),
+    revision: 1,
+    zOrder: index,
+    matrix: [1, 0, 0, 1, 0, 0],
+    pageNumber: pageIndex + 1,
+    content: annotation.text('Contents') ?? '',
+    created: parsePdfDate(annotation.text('CreationDate') ?? annotation.text('M')),
+    layerReferenceId: document.layers.findByDictionary(annotation.dictionary('OC'))?.id ?? null,
+    isHidden: hasAnnotationFlag(annotation, 'hidden'),
+    isLocked: hasAnnotationFlag(annotation, 'locked'),
+    ...(converted?.subject && { subject: converted.subject }),
+    ...(converted && { annotation: converted }),
+  }
+}
+
+/** The members of a group name its head; all of them get one id. */
+function withGroups(records: readonly DocumentReferenceAnnotation[]): DocumentReferenceAnnotation[] {
+  const heads = new Map<number, string>()
+  for (const { annotation } of records) {
+    const head = annotation?.groupObjId
+    if (head && !heads.has(head)) heads.set(head, newId())
+  }
+  return records.map((record) => {
+    const groupId = heads.get(record.annotation?.groupObjId ?? record.annotation?.objId ?? -1)
+    return groupId ? { ...record, groupId } : record
+  })
+}
+
+export async function getPageAnnotations(document: EngineDocument, pageIndex: number): Promise<PageAnnotationsResult> {
+  const pending: Promise<DocumentReferenceAnnotation>[] = []
+  const isDirty = forEachNamedAnnotation(document.id, document.page(pageIndex), (annotation, name, index) => {
+    pending.push(toReferenceRecord(document, pageIndex, annotation, name, index))
+  })
+  const records = withGroups(await Promise.all(pending))
+  return { isDirty, value: Object.fromEntries(records.map((record) => [record.id, record])) }
+}
+
+export async function applyAnnotationsToPage(
+  document: EngineDocument | undefined,
+  pageIndex: number,
+  annotations: readonly EngineAnnotationInput[],
+  layers?: LayerRenderOptions | null,
+  options?: ApplyAnnotationsOptions,
+): Promise<void> {
+  if (!document) {
+    throw new PreconditionError('UNEXPECTED_ERROR_DOCUMENT_UNDEFINED', 'No document to write markups into').withData({
+      document,
+      pageIndex,
+    })
+  }
+  await applyAnnotationsToEnginePage(document.id, document.page(pageIndex), annotations, layers, options)
+}

@@ -1,0 +1,179 @@
+import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
+import type { Path, PathCommand } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import { type DrawnPath, readDrawing } from '@/engine/content-reader'
+import type { EngineDocument } from '@/engine/document'
+import { Name, type PdfDictionary } from '@/engine/objects/values'
+import { appearancePlacement, type EnginePage, formMatrix, normalAppearance } from '@/engine/page'
+import { extractPicture, type PictureFile } from '@/engine/pictures'
+import type { PageGeometry } from './contract'
+
+// ---- rectangles, lines and flags of annotations ----
+
+/** The smaller coordinate first on both axes. */
+export const normalizeRect = ({ left, top, right, bottom }: EdgeRect): EdgeRect => ({
+  left: Math.min(left, right),
+  top: Math.min(top, bottom),
+  right: Math.max(left, right),
+  bottom: Math.max(top, bottom),
+})
+
+/** "Rect" as it is stored: its corners may come in any order. */
+export function readRect(dictionary: PdfDictionary): EdgeRect {
+  const [left = 0, top = 0, right = 0, bottom = 0] = dictionary.numbers('Rect') ?? []
+  return { left, top, right, bottom }
+}
+
+export const writeRect = (dictionary: PdfDictionary, { left, top, right, bottom }: EdgeRect) =>
+  dictionary.set('Rect', [left, top, right, bottom])
+
+/** The box around an annotation. */
+export const readBounds = (dictionary: PdfDictionary): EdgeRect => normalizeRect(readRect(dictionary))
+
+export function readLinePoints(dictionary: PdfDictionary): { start: Point; end: Point } | null {
+  const [x1, y1, x2, y2] = dictionary.numbers('L') ?? []
+  if (x1 === undefined || y1 === undefined || x2 === undefined || y2 === undefined) return null
+  return { start: { x: x1, y: y1 }, end: { x: x2, y: y2 } }
+}
+
+/** The file format's own names of a line's ends, such as "OpenArrow". */
+export function readLineEnds(dictionary: PdfDictionary): { start: string; end: string } | null {
+  const [start, end] = dictionary.list('LE') ?? []
+  if (!(start instanceof Name)) return null
+  return { start: start.value, end: end instanceof Name ? end.value : 'None' }
+}
+
+export const ANNOTATION_FLAGS = { invisible: 1, hidden: 2, print: 4, noView: 32, readOnly: 64, locked: 128 } as const
+export type AnnotationFlag = keyof typeof ANNOTATION_FLAGS
+
+export const hasAnnotationFlag = (annotation: PdfDictionary, flag: AnnotationFlag): boolean =>
+  ((annotation.number('F') ?? 0) & ANNOTATION_FLAGS[flag]) !== 0
+
+/** Quads of five path commands: four corners and a close. The file format wants the lower corners swapped. */
+export function quadPointsOf(path: Path): number[] {
+  const numbers: number[] = []
+  const point = (command: PathCommand | undefined) =>
+    command && command.type !== 'Z' ? [command.x, command.y] : [0, 0]
+  for (let i = 0; i + 3 < path.length; i += 5) {
+    for (const corner of [0, 1, 3, 2]) numbers.push(...point(path[i + corner]))
+  }
+  return numbers
+}
+
+// ---- names ----
+
+/** The same unnamed annotation gets the same name for everybody who opens the file, for markups refer to it. */
+export function derivedAnnotationName(documentId: string | undefined, pageIndex: number, index: number): string {
+  const text = `${documentId ?? ''}/${pageIndex}/${index}`
+  let name = ''
+  for (let part = 0; part < 4; part++) {
+    let hash = 0x811c9dc5 ^ (part * 0x9e3779b1)
+    for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193)
+    hash = Math.imul(hash ^ (hash >>> 15), 0x85ebca6b)
+    hash = Math.imul(hash ^ (hash >>> 13), 0xc2b2ae35)
+    name += ((hash ^ (hash >>> 16)) >>> 0).toString(16).padStart(8, '0')
+  }
+  return name
+}
+
+/** The names of a page's annotations in order, given or derived. Changes nothing. */
+export const annotationNames = (documentId: string | undefined, page: EnginePage): string[] => {
+  const pageIndex = page.index
+  return page.annotations.map(
+    (annotation, index) => annotation.text('NM') || derivedAnnotationName(documentId, pageIndex, index),
+  )
+}
+
+/** Visits a page's annotations, each with a name; answers whether any had to be given one. */
+export function forEachNamedAnnotation(
+  documentId: string | undefined,
+  page: EnginePage,
+  visit: (annotation: PdfDictionary, name: string, index: number) => void = () => undefined,
+): boolean {
+  let isDirty = false
+  const names = annotationNames(documentId, page)
+  for (const [index, annotation] of page.annotations.entries()) {
+    const name = names[index] ?? ''
+    if (!annotation.text('NM')) {
+      annotation.set('NM', name)
+      isDirty = true
+    }
+    visit(annotation, name, index)
+  }
+  return isDirty
+}
+
+export const nameUnnamedAnnotations = (document: EngineDocument, pageIndex: number): boolean =>
+  forEachNamedAnnotation(document.id, document.page(pageIndex))
+
+/** Of annotations that share a name, the first: the others keep their place, but can't be referred to. */
+export function annotationsById(documentId: string | undefined, page: EnginePage): Map<string, PdfDictionary> {
+  const named = new Map<string, PdfDictionary>()
+  forEachNamedAnnotation(documentId, page, (annotation, name) => {
+    if (!named.has(name)) named.set(name, annotation)
+  })
+  return named
+}
+
+// ---- pages and appearances ----
+
+export function pageGeometry(page: EnginePage, viewRotation = 0): PageGeometry {
+  return { ...page.view(viewRotation), crop: page.cropBox }
+}
+
+export interface ContentStyle {
+  readonly fill: string | null
+  readonly stroke: string | null
+  readonly strokeWidth: number
+  readonly blendMode: 'multiply' | 'normal'
+  readonly fillOpacity: number
+  readonly strokeOpacity: number
+  readonly dash: readonly number[]
+}
+
+const styleOf = ({ fill, stroke, strokeWidth, multiply, ...rest }: DrawnPath): ContentStyle => ({
+  fill,
+  stroke,
+  strokeWidth,
+  blendMode: multiply ? 'multiply' : 'normal',
+  fillOpacity: rest.fillOpacity,
+  strokeOpacity: rest.strokeOpacity,
+  dash: rest.dash,
+})
+
+export interface AppearancePaths {
+  /** All paths in one list. */
+  readonly paths: readonly PathCommand[]
+  /** The look of the first path that is painted at all. */
+  readonly style: ContentStyle | null
+}
+
+export function pathsAndStyleOfContent(form: PdfDictionary, matrix: Matrix2D = IDENTITY_MATRIX): AppearancePaths {
+  const { paths } = readDrawing(form, matrix)
+  const painted = paths.find(({ fill, stroke }) => fill || stroke)
+  return { paths: paths.flatMap(({ path }) => path), style: painted ? styleOf(painted) : null }
+}
+
+/** What an annotation's appearance draws, where it stands on the page. */
+export function appearancePaths(annotation: PdfDictionary): AppearancePaths {
+  const form = normalAppearance(annotation)
+  if (!form) return { paths: [], style: null }
+  return pathsAndStyleOfContent(form, appearancePlacement(annotation, form) ?? IDENTITY_MATRIX)
+}
+
+export function appearanceFrame(annotation: PdfDictionary): { bbox: number[]; matrix: Matrix2D } | null {
+  const form = normalAppearance(annotation)
+  const bbox = form?.numbers('BBox')
+  return form && bbox ? { bbox, matrix: formMatrix(form) } : null
+}
+
+/** The picture that an appearance shows, or null. */
+export async function appearanceImage(
+  document: EngineDocument,
+  annotation: PdfDictionary,
+): Promise<PictureFile | null> {
+  const form = normalAppearance(annotation)
+  const [shown] = form ? readDrawing(form).pictures : []
+  return shown ? extractPicture(document, shown.picture) : null
+}

@@ -1,0 +1,325 @@
+import { MemoryError } from '@/core/errors'
+import { invertMatrix, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
+import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
+import { separateBaseLayer } from '@/engine/base-layer'
+import type { EngineDocument } from '@/engine/document'
+import { type DrawRegion, type DrawStyle, drawPageRegion } from '@/engine/drawing'
+import { type EnginePage, normalizeRotation, type PageRotation } from '@/engine/page'
+import { applyAnnotationsToEnginePage } from './annotations/applying'
+import type {
+  EngineAnnotationInput,
+  EngineDocumentRef,
+  LayerRenderOptions,
+  LayerRenderState,
+  PageClip,
+  PageGeometry,
+  RasterizeOptions,
+} from './contract'
+import { holdDocument } from './documents'
+import { annotationNames, hasAnnotationFlag, pageGeometry } from './pdf-objects'
+
+/** Pixels a point at scale 1: 200 an inch. */
+export const RASTER_ZOOM = 2.7777778
+
+type Rotation = number | null | undefined
+
+/** How far a view must be turned beyond the page's own rotation to show the requested one. */
+const extraRotation = (page: EnginePage, rotation: Rotation) =>
+  normalizeRotation(typeof rotation === 'number' ? rotation - page.rotation : 0)
+
+export const getPageDimensions = (document: EngineDocument, pageIndex: number, rotation?: Rotation): PageGeometry => {
+  const page = document.page(pageIndex)
+  return pageGeometry(page, extraRotation(page, rotation))
+}
+
+export const getAllPagesDimensions = (document: EngineDocument): PageGeometry[] =>
+  document.pages.map((page) => pageGeometry(page))
+
+/** The part of the view at zoom 1 that the clip's corners enclose, or all of it. */
+function clippedView(page: EnginePage, turn: PageRotation, clip: PageClip): EdgeRect {
+  const { width, height, matrix } = page.view(turn)
+  const [first, second] = clip.clipBox?.map((corner) => transformPoint(corner, matrix as Matrix2D)) ??
+    clip.viewClipBox ?? [
+      { x: 0, y: 0 },
+      { x: width, y: height },
+    ]
+  return first && second ? rectFromPoints(first, second) : { left: 0, top: 0, right: width, bottom: height }
+}
+
+function pageRegion(page: EnginePage, rotation: Rotation, clip: PageClip, zoom: number): DrawRegion {
+  const turn = extraRotation(page, rotation)
+  const view = clippedView(page, turn, clip)
+  return {
+    zoom,
+    rotation: turn,
+    left: view.left * zoom,
+    top: view.top * zoom,
+    width: Math.max(1, Math.trunc(rectWidth(view) * zoom)),
+    height: Math.max(1, Math.trunc(rectHeight(view) * zoom)),
+  }
+}
+
+function fittingScale(page: EnginePage, { maxWidth = Infinity, maxHeight = Infinity }: RasterizeOptions): number {
+  const { width, height } = page.view()
+  const scale = Math.min(maxWidth / width, maxHeight / height)
+  return Number.isFinite(scale) ? scale : 1
+}
+
+// ---- what is drawn ----
+
+/** The page as it is to be drawn. With faded layers it is mixed from two drawings, without and with them. */
+interface Scene {
+  readonly page: EnginePage
+  readonly withoutFaded?: EnginePage
+  readonly opacity: number
+  readonly withoutAnnotations?: boolean
+}
+
+/** Nothing has been moved, hidden, added or removed: the file's own annotations can be drawn as they are. */
+function isAsInFile(document: EngineDocument, page: EnginePage, records: readonly EngineAnnotationInput[]): boolean {
+  const { annotations } = page
+  const names = annotationNames(document.id, page)
+  return (
+    annotations.length === records.length &&
+    records.every((record, index) => {
+      const annotation = annotations[index]
+      return (
+        annotation !== undefined &&
+        record.type === 'documentReference' &&
+        record.referenceId === names[index] &&
+        !record.isFlattened &&
+        !record.matrix[4] &&
+        !record.matrix[5] &&
+        (record.isHidden === true) === hasAnnotationFlag(annotation, 'hidden')
+      )
+    })
+  )
+}
+
+const isVisible = (state: LayerRenderState | undefined, base: LayerRenderState | undefined) =>
+  !state?.isHidden && !state?.isContentDeleted && !(state?.isDeleted && base?.isHidden)
+
+/** Sets the layers of a page's copy. The second pass also hides what is to be faded. */
+function applyLayerVisibility(document: EngineDocument, layers: LayerRenderOptions, hideFaded: boolean) {
+  const { general } = layers.dict
+  const states = new Map(Object.values(layers.dict).map((state) => [state.referenceId, state]))
+  for (const group of document.layers.groups) {
+    const state = group.id ? states.get(group.id) : undefined
+    const visible = isVisible(state, general) && !(hideFaded && state?.isUnfocused)
+    if (state || !visible) group.isVisible = visible
+  }
+  if (general?.isHidden || (hideFaded && general?.isUnfocused)) {
+    for (const page of document.pages) {
+      separateBaseLayer(page).isVisible = false
+    }
+  }
+  // The drawing ignores layers of annotations.
+  const hidden = new Set(document.layers.groups.filter((group) => !group.isVisible).map((group) => group.dictionary))
+  for (const page of document.pages) {
+    const annotations = page.annotations
+    const shown = annotations.filter((annotation) => {
+      const layer = annotation.dictionary('OC')
+      return !layer || !hidden.has(layer)
+    })
+    if (shown.length < annotations.length) page.annotations = shown
+  }
+}
+
+const needsTreatment = ({ dict }: LayerRenderOptions) =>
+  Object.values(dict).some((state) => state.isHidden || state.isUnfocused || state.isDeleted || state.isContentDeleted)
+
+interface Prepared {
+  readonly key: string
+  readonly scene: Scene
+}
+
+/** The page in view is drawn several times in a row, small, large and in part. */
+const MAX_PREPARED = 3
+const prepared = new WeakMap<EngineDocument, Prepared[]>()
+
+const closeScene = ({ page, withoutFaded }: Scene) => {
+  page.document.close()
+  withoutFaded?.document.close()
+}
+
+/** To be called when the document is closed. */
+export function dropPreparedScenes(document: EngineDocument) {
+  for (const { scene } of prepared.get(document) ?? []) closeScene(scene)
+  prepared.delete(document)
+}
+
+async function prepareScene(document: EngineDocument, page: EnginePage, options: RasterizeOptions): Promise<Scene> {
+  const layers = options.layers && needsTreatment(options.layers) ? options.layers : null
+  const isBaseHidden = layers?.dict.general?.isHidden === true
+  const records = options.annotations ?? (isBaseHidden ? [] : null)
+  const isPlain = !records || isAsInFile(document, page, records)
+  if (!layers && isPlain) return { page, opacity: 1 }
+  if (!layers && records?.length === 0) return { page, opacity: 1, withoutAnnotations: true }
+
+  const key = JSON.stringify([page.dictionary.objectNumber, document.objects.revision, records, layers])
+  const known = prepared.get(document) ?? []
+  const found = known.find((entry) => entry.key === key)
+  if (found) return found.scene
+
+  const copy = await document.extractPage(page)
+  try {
+    const annotationOptions = { hideAnnotationsOfHiddenLayers: true, withFlattening: false }
+    // Names derived from the page's place must be those of the original.
+    const names = annotationNames(document.id, page)
+    for (const [index, annotation] of copy.page(0).annotations.entries()) annotation.set('NM', names[index])
+    if (!isPlain) await applyAnnotationsToEnginePage(document.id, copy.page(0), records, layers, annotationOptions)
+    let withoutFaded: EnginePage | undefined
+    if (layers && Object.values(layers.dict).some((state) => state.isUnfocused)) {
+      const twin = await copy.clone()
+      applyLayerVisibility(twin, layers, true)
+      withoutFaded = twin.page(0)
+    }
+    if (layers) applyLayerVisibility(copy, layers, false)
+    const scene: Scene = {
+      page: copy.page(0),
+      opacity: layers?.focusOpacity ?? 1,
+      ...(withoutFaded && { withoutFaded }),
+    }
+    const kept = [{ key, scene }, ...known]
+    for (const dropped of kept.splice(MAX_PREPARED)) closeScene(dropped.scene)
+    prepared.set(document, kept)
+    return scene
+  } catch (error) {
+    copy.close()
+    throw error
+  }
+}
+
+function drawScene<T>(
+  scene: Scene,
+  region: DrawRegion,
+  style: DrawStyle,
+  use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
+): T {
+  const { page, withoutFaded, opacity } = scene
+  const own = scene.withoutAnnotations ? { ...style, withoutAnnotations: true } : style
+  if (!withoutFaded || opacity >= 1) return drawPageRegion(page, region, own, use)
+  const without = drawPageRegion(withoutFaded, region, own, (pixels) => pixels.slice())
+  return drawPageRegion(page, region, own, (pixels) => {
+    if (style.transparent) mixTransparent(without, pixels, opacity)
+    else for (let i = 0; i < pixels.length; i++) pixels[i] = mix(without[i], pixels[i], opacity)
+    return use(pixels)
+  })
+}
+
+const mix = (a = 0, b = 0, opacity: number) => a + (b - a) * opacity
+
+/** Colours count as much as they cover. */
+function mixTransparent(without: Uint8ClampedArray, pixels: Uint8ClampedArray, opacity: number) {
+  for (let i = 0; i < pixels.length; i += 4) {
+    const a = (without[i + 3] ?? 0) * (1 - opacity)
+    const b = (pixels[i + 3] ?? 0) * opacity
+    const alpha = a + b
+    if (!alpha) continue
+    for (let part = i; part < i + 3; part++) {
+      pixels[part] = ((without[part] ?? 0) * a + (pixels[part] ?? 0) * b) / alpha
+    }
+    pixels[i + 3] = alpha
+  }
+}
+
+async function prepareDrawing(
+  document: EngineDocument,
+  pageIndex: number,
+  rotation: Rotation,
+  options: RasterizeOptions,
+): Promise<{ scene: Scene; region: DrawRegion; style: DrawStyle }> {
+  const page = document.page(pageIndex)
+  const zoom = (options.scale || fittingScale(page, options)) * RASTER_ZOOM
+  const region = pageRegion(page, rotation, options, zoom)
+  const style: DrawStyle = {
+    transparent: options.noBackground === true,
+    contentColor: options.contentColor ?? null,
+    strokeScale: options.strokeThicknessScale || 1,
+    thinStrokes: options.strokeIgnoreWeight === true,
+  }
+  if (options.noRevert) {
+    const { annotations, layers } = options
+    await applyAnnotationsToEnginePage(document.id, page, annotations, layers, { hideAnnotationsOfHiddenLayers: true })
+    return { scene: await prepareScene(document, page, { layers: layers ?? null }), region, style }
+  }
+  return { scene: await prepareScene(document, page, options), region, style }
+}
+
+// ---- pictures ----
+
+/** The header of a BMP file whose rows run from top to bottom. */
+export function writeBmp(width: number, height: number, bitsPerPixel = 32): Uint8Array<ArrayBuffer> {
+  const header = new Uint8Array(54)
+  const view = new DataView(header.buffer)
+  const size = Math.floor((bitsPerPixel * width + 31) / 32) * 4 * height
+  header.set([0x42, 0x4d])
+  view.setUint32(2, size + 54, true)
+  view.setUint32(10, 54, true)
+  view.setUint32(14, 40, true)
+  view.setUint32(18, width, true)
+  view.setInt32(22, -height, true)
+  view.setUint16(26, 1, true)
+  view.setUint16(28, bitsPerPixel, true)
+  view.setUint32(34, size, true)
+  view.setUint32(38, 2835, true)
+  view.setUint32(42, 2835, true)
+  return header
+}
+
+export async function rasterizePage(
+  document: EngineDocument,
+  pageIndex: number,
+  rotation: Rotation,
+  options: RasterizeOptions,
+): Promise<Blob> {
+  const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
+  const { width, height } = region
+  if (!style.transparent) {
+    return drawScene(scene, region, { ...style, asBmp: true }, (pixels) => {
+      return new Blob([writeBmp(width, height, 24), pixels], { type: 'image/bmp' })
+    })
+  }
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  if (!context) throw rasterError(width, height)
+  drawScene(scene, region, style, (pixels) => context.putImageData(new ImageData(pixels, width, height), 0, 0))
+  return canvas.convertToBlob({ type: 'image/webp' })
+}
+
+/** Several times faster to show than a file. The bitmap is to be closed by whoever gets it. */
+export async function drawPage(
+  document: EngineDocument,
+  pageIndex: number,
+  rotation: Rotation,
+  options: RasterizeOptions,
+): Promise<ImageBitmap> {
+  const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
+  // The pixels are copied as soon as the bitmap is asked for.
+  return drawScene(scene, region, style, (pixels) =>
+    createImageBitmap(new ImageData(pixels, region.width, region.height)),
+  )
+}
+
+const rasterError = (width: number, height: number) =>
+  new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'Failed to create raster image bitmap').withData({ width, height })
+
+/** A region of a page as a document of its own, exactly as large as the region. */
+export async function snapshotPage(
+  document: EngineDocument,
+  pageIndex: number,
+  rotation: Rotation,
+  clip: PageClip,
+): Promise<EngineDocumentRef> {
+  const page = document.page(pageIndex)
+  const turn = extraRotation(page, rotation)
+  const toPage = invertMatrix(page.view(turn).matrix as Matrix2D)
+  const { left, top: bottom, right, bottom: top } = transformRect(clippedView(page, turn, clip), toPage)
+  const snapshot = await document.extractPage(page)
+  const copy = snapshot.page(0)
+  const box = { left, top, right, bottom }
+  copy.mediaBox = box
+  copy.cropBox = box
+  copy.rotation = page.rotation + turn
+  return { ...holdDocument(snapshot, 0, snapshot.layers.giveIds()), snapshot: true }
+}

@@ -1,0 +1,98 @@
+import { MemoryError, serializeError } from '@/core/errors'
+import type { MethodWithOptions, RpcMethods } from '@/core/worker-rpc'
+import type { EngineDocument } from '@/engine/document'
+import { pdfium } from '@/engine/loader'
+import type { EngineDocumentRef, EngineMemoryReport, PdfSdkService, Served } from './contract'
+import { inDocumentQueue } from './document-queue'
+import * as documents from './documents'
+import * as pages from './pages'
+import * as rasters from './rasterising'
+
+type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
+
+/** A method of one document: it waits for its turn, then gets the document that the reference names. */
+const onDocument =
+  <Args extends unknown[], R>(work: Work<Args, R>) =>
+  (ref: EngineDocumentRef, ...args: Args): Promise<R> =>
+    inDocumentQueue([ref.doc.ptr], () => work(documents.toEngineDocument(ref), ...args))
+
+function reportMemory(): EngineMemoryReport {
+  return { heapSizeBytes: pdfium().bytes.length, documents: documents.listDocuments() }
+}
+
+async function disposeDocument(ref: EngineDocumentRef): Promise<void> {
+  await inDocumentQueue([ref.doc.ptr], async () => {
+    rasters.dropPreparedScenes(documents.toEngineDocument(ref))
+    await documents.disposeDocument(ref, pdfium().bytes.length)
+  })
+}
+
+/** Every method that the page can call. What belongs to one document runs one after the other. */
+export const PDFSDK_SERVICE = {
+  getVersions: () => ({ sdk: '2.15.1', objects: '0.5.3' }),
+  reportMemory,
+
+  createDocument: documents.createDocument,
+  getDocumentFromUrl: documents.getDocumentFromUrl,
+  getDocumentFromFile: documents.getDocumentFromFile,
+  getDocumentBuffer: onDocument(documents.saveDocumentToBuffer),
+  getDocumentSize: onDocument(documents.getDocumentSize),
+  disposeDocument,
+
+  getPageCount: onDocument(pages.getPageCount),
+  getPageRotation: onDocument(pages.getPageRotation),
+  rotatePage: onDocument(pages.rotatePage),
+  movePage: onDocument(pages.movePage),
+  deletePage: onDocument(pages.deletePage),
+  duplicatePage: onDocument(pages.duplicatePage),
+  addNewPage: onDocument(pages.addNewPage),
+  duplicateDocumentPage: (ref, pageIndex, target, targetIndex) =>
+    inDocumentQueue([ref.doc.ptr, target.doc.ptr], () =>
+      pages.duplicateDocumentPage(
+        documents.toEngineDocument(ref),
+        pageIndex,
+        documents.toEngineDocument(target),
+        targetIndex,
+      ),
+    ),
+  filterDocumentPages: onDocument(pages.filterDocumentPages),
+  createDocumentFromPage: onDocument(pages.createDocumentFromPage),
+  exportDocumentPage: (target, source, ...rest) =>
+    inDocumentQueue([target.doc.ptr, source.doc.ptr], () =>
+      pages.exportDocumentPage(documents.toEngineDocument(target), documents.toEngineDocument(source), ...rest),
+    ),
+  prepareDocument: onDocument(pages.prepareDocument),
+  prepareDocumentForTemplate: onDocument(pages.prepareDocumentForTemplate),
+  getPageAnnotations: onDocument(pages.getPageAnnotations),
+  getPageAnnotationCount: onDocument(pages.getPageAnnotationCount),
+  applyAnnotationsToPage: onDocument(pages.applyAnnotationsToPage),
+
+  getPageDimensions: onDocument(rasters.getPageDimensions),
+  getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),
+  rasterizePage: onDocument(rasters.rasterizePage),
+  drawPage: onDocument(rasters.drawPage),
+  snapshotPage: onDocument(rasters.snapshotPage),
+} satisfies Partial<Served<PdfSdkService>>
+
+/** Pictures and bytes are handed over rather than copied. */
+const handOver = <Args extends unknown[], R extends ArrayBuffer | ImageBitmap>(
+  method: (...args: Args) => Promise<R>,
+): MethodWithOptions<Args, R> => ({
+  withOptions: async (...args) => {
+    const result = await method(...args)
+    return [result, { transfer: [result] }]
+  },
+})
+
+export const SERVED_METHODS: RpcMethods = {
+  ...PDFSDK_SERVICE,
+  getDocumentFromData: { withOptions: documents.getDocumentFromData },
+  getDocumentBuffer: handOver(PDFSDK_SERVICE.getDocumentBuffer),
+  drawPage: handOver(PDFSDK_SERVICE.drawPage),
+}
+
+/** Failures travel as plain records; an engine that gave up counts as out of memory, so that the page tries again. */
+export function toWireError(error: unknown): unknown {
+  if (!(error instanceof WebAssembly.RuntimeError)) return serializeError(error) ?? serializeError('Unknown error')
+  return new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'aborted operation').toJson()
+}
