@@ -122,11 +122,21 @@ interface MatchOptions {
   strict?: boolean
 }
 
+// The matcher takes decoded segments and turns %2F into "/" itself.
+function decodeSegment(segment: string): string {
+  try {
+    return decodeURIComponent(segment).replaceAll('/', '%2F')
+  } catch {
+    return segment
+  }
+}
+
 function matchRoute({ pathname }: PathLocation, pattern: string, { exact = false, strict = false }: MatchOptions) {
   if (strict && pattern.endsWith('/') && !pathname.endsWith('/')) return null
   if (strict && exact && pathname.endsWith('/') && !pattern.endsWith('/')) return null
   // The router knows open parameters only, so what their values must look like is checked here.
-  const match = matchPath({ path: pattern.replace(PARAMETER, ':$1'), end: exact }, pathname)
+  const decoded = pathname.split('/').map(decodeSegment).join('/')
+  const match = matchPath({ path: pattern.replace(PARAMETER, ':$1'), end: exact }, decoded)
   for (const [, name = '', valuePattern] of match ? pattern.matchAll(PARAMETER) : []) {
     if (valuePattern && !new RegExp(`^${valuePattern}$`).test(match?.params[name] ?? '')) return null
   }
