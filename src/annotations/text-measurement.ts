@@ -1,4 +1,4 @@
-/** Widths are asked for in one font at a time; the answer may be a canvas's text metrics. */
+/** Widths are asked for in one font at a time. */
 export type TextMeasurer = (text: string) => { readonly width: number }
 
 /**
@@ -11,11 +11,14 @@ export type TextMeasurement = (fontSize: number, fontFamily: string) => TextMeas
 
 export const canvasFont = (size: number, family: string) => `normal 400 ${size}px ${family}`
 
+/** Browsers round small sizes; letters of this size give widths that hold at every zoom. */
+const CANVAS_FONT_SIZE = 100
+
 export function createCanvasMeasurement(): TextMeasurement {
   let context: OffscreenCanvasRenderingContext2D | null = null
   let contextFont = ''
   return (size, family) => {
-    const font = canvasFont(size, family)
+    const font = canvasFont(CANVAS_FONT_SIZE, family)
     return (text) => {
       context ??= new OffscreenCanvas(1, 1).getContext('2d')
       if (!context) return { width: 0 }
@@ -24,7 +27,7 @@ export function createCanvasMeasurement(): TextMeasurement {
         context.font = contextFont = font
         context.fontKerning = 'none'
       }
-      return context.measureText(text)
+      return { width: (context.measureText(text).width / CANVAS_FONT_SIZE) * size }
     }
   }
 }

@@ -47,7 +47,7 @@ export function splitTextByFont(fonts: readonly Font[], text: string): TextRun[]
 }
 
 /** Large fallback fonts are only loaded for a text that needs them. */
-async function loadFontsFor(text: string, urls: readonly string[]): Promise<Font[]> {
+export async function loadFontsFor(text: string, urls: readonly string[]): Promise<Font[]> {
   const loaded: Font[] = []
   let missing = [...text]
   for (const url of urls) {
@@ -117,10 +117,13 @@ export const fontAscenderHeight = (fontUrl: string) => async (fontSize: number) 
   return (ascender / unitsPerEm) * fontSize
 }
 
-/** For the text of text boxes and callouts. */
-export const captionTextToPath = textToPathCommands([
+const textBoxOutlines = textToPathCommands([
   FONT_FILES.regular,
   FONT_FILES.hebrew,
   FONT_FILES.japanese,
   FONT_FILES.korean,
 ])
+
+/** For the text of text boxes and callouts, which is measured and shown without kerning everywhere. */
+export const captionTextToPath = (text: string, options: TextOutlineOptions) =>
+  textBoxOutlines(text, { kerning: false, ...options })
