@@ -1,0 +1,44 @@
+import { bench } from 'vitest'
+
+interface Figure {
+  unit: 'ms' | 'a second' | 'KB' | 'records'
+  /** The figure may not be above it; for "a second", not below. */
+  limit: number
+  measure: () => number | Promise<number>
+}
+
+/** Sorting numbers costs the same in every version of the application: what differs between two runs is the machine. */
+function yardstick(): number {
+  const numbers = Array.from({ length: 200_000 }, (_, index) => (index * 7919) % 200_003)
+  return timeOf(() => numbers.toSorted((a, b) => a - b))
+}
+
+/** Milliseconds that a function takes, the best of some runs: the others were disturbed. */
+export function timeOf(run: () => unknown, runs = 5): number {
+  let best = Number.POSITIVE_INFINITY
+  for (let i = 0; i < runs; i++) {
+    const start = performance.now()
+    run()
+    best = Math.min(best, performance.now() - start)
+  }
+  return best
+}
+
+/** Measures something once and prints one line: name, value, unit, limit, and what the yardstick took beside it. */
+export function figure(name: string, { unit, limit, measure }: Figure): void {
+  const once = { time: 0, iterations: 1, warmupTime: 0, warmupIterations: 0, throws: true }
+  bench(
+    name,
+    async () => {
+      const before = yardstick()
+      const value = await measure()
+      const isGood = unit === 'a second' ? value >= limit : value <= limit
+      const rounded = value < 10 ? value.toFixed(2) : Math.round(value)
+      const sort = ((before + yardstick()) / 2).toFixed(1)
+      console.log(
+        `${isGood ? 'good' : 'MISSED'} | ${name} | ${rounded} ${unit} | limit ${limit} | yardstick ${sort} ms`,
+      )
+    },
+    once,
+  )
+}

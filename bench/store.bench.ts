@@ -1,0 +1,94 @@
+import { describe } from 'vitest'
+import type { AnnotationRecord } from '@/annotations/records'
+import { createKeyValueStore } from '@/core/key-value-store'
+import { intentRegistry } from '@/core/store/intents'
+import { createPersistor } from '@/core/store/persistence'
+import { setWholeState, store, storeDispatch } from '@/core/store/store'
+import { getPageAnnotationMap, setAnnotation, setDocumentAnnotations } from '@/documents/annotations/collection'
+import { figure, timeOf } from './figure'
+
+declare module '@/core/store/root-state' {
+  interface CentralActions {
+    benchMarkupSet: [pageId: string, record: AnnotationRecord]
+  }
+}
+
+const PAGES = 100
+const MARKUPS = 200
+
+const keyOf = (pageId: string) => ({ documentId: 'doc', pageId })
+const markup = (id: string, x = 0) =>
+  ({
+    id,
+    type: 'ink',
+    page: 1,
+    matrix: [1, 0, 0, 1, x, 0],
+    geometry: Array.from({ length: 20 }, (_, index) => ['L', index, index * 2]),
+    stroke: '#ff0000',
+    strokeWidth: 2,
+    userId: 'somebody',
+    created: '2026-01-01T00:00:00.000Z',
+  }) as unknown as AnnotationRecord
+
+intentRegistry.handler('benchMarkupSet', (state, pageId, record) => setAnnotation(state, keyOf(pageId), record))
+
+function fillState(): void {
+  const ids = Array.from({ length: MARKUPS }, (_, index) => crypto.randomUUID() + index)
+  const pages = Array.from({ length: PAGES }, (_, index) => [
+    `page${index}`,
+    Object.fromEntries(ids.map((id) => [id, markup(id)])),
+  ])
+  setWholeState(setDocumentAnnotations(store.getState(), keyOf(''), Object.fromEntries(pages)))
+}
+
+function changeMarkups(count: number): void {
+  const page = getPageAnnotationMap(store.getState(), keyOf('page50')) ?? {}
+  const [id = ''] = Object.keys(page)
+  for (let i = 0; i < count; i++) storeDispatch('benchMarkupSet', 'page50', markup(id, i))
+}
+
+describe('store', () => {
+  figure('markups changed among 100 pages of 200', {
+    unit: 'a second',
+    limit: 10_000,
+    measure() {
+      fillState()
+      return 1_000_000 / timeOf(() => changeMarkups(1000))
+    },
+  })
+
+  figure('pages that a change of one markup makes anew', {
+    unit: 'records',
+    limit: 1,
+    measure() {
+      fillState()
+      const pagesNow = () =>
+        Array.from({ length: PAGES }, (_, i) => getPageAnnotationMap(store.getState(), keyOf(`page${i}`)))
+      const before = pagesNow()
+      changeMarkups(1)
+      return pagesNow().filter((page, index) => page !== before[index]).length
+    },
+  })
+
+  figure('saving one changed markup', {
+    unit: 'ms',
+    limit: 20,
+    async measure() {
+      fillState()
+      const name = `bench-${Math.random()}`
+      const persistor = createPersistor(store, createKeyValueStore(name))
+      await persistor.start()
+      await persistor.flush()
+      let best = Number.POSITIVE_INFINITY
+      for (let i = 0; i < 5; i++) {
+        changeMarkups(1)
+        const start = performance.now()
+        await persistor.flush()
+        best = Math.min(best, performance.now() - start)
+      }
+      persistor.pause()
+      indexedDB.deleteDatabase(name)
+      return best
+    },
+  })
+})
