@@ -169,6 +169,14 @@ const defineAnnotationTool = (id: CatalogueToolId, properties: ToolProperties): 
     ...properties,
   })
 
+/** Offered by tools that have no choices of their own. */
+export const DEFAULT_QUICK_CHOICES = {
+  strokeSet: [1, 2, 5],
+  strokes: quickColors(PALETTES.defaultStroke),
+  fills: quickColors(PALETTES.defaultFill),
+  tertiaryColors: quickColors(PALETTES.defaultStroke),
+} satisfies ToolProperties
+
 const RED = '#E11D2E'
 const strokesOf = (toolId: string) => ({ strokes: quickColors(getStrokePalette(toolId)) })
 const fillsOf = (toolId: string) => ({ fills: quickColors(getFillPalette(toolId)) })
