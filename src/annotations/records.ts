@@ -126,8 +126,6 @@ export interface AnnotationRecord extends CaptionFields {
   readonly tertiarySize?: number
 
   readonly content?: string | null
-  /** Shown in an empty text box while it is being written. */
-  readonly placeholder?: string
   /** "Center" centres the lines of a text box; they start at its left otherwise. */
   readonly horizontalAlignment?: string
   /** Stands in a new text box until something is typed. */
