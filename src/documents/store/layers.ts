@@ -1,0 +1,105 @@
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+
+/** A named set of a document's markups. */
+export interface LayerRecord {
+  readonly id: string
+  readonly label: string
+  readonly isStatic: boolean
+  readonly isPrivate: boolean
+  /** Absent for a layer of the top level. */
+  readonly parentId?: string
+  readonly ownerId?: string
+  /** The layer of the PDF file that it was read from. */
+  readonly referenceId?: string
+  /** Position among its siblings; absent means last. */
+  readonly index?: number
+  /** Absent counts as visible, like `visibleInExport`. */
+  readonly visibleInPrint?: boolean
+  readonly visibleInExport?: boolean
+  /** Layers of the file are only marked deleted, so that the file's own layer can be hidden at export. */
+  readonly isDeleted?: boolean
+  readonly isContentDeleted?: boolean
+  readonly isAnnotationsDeleted?: boolean
+  readonly createdAt?: number
+  readonly ocgId?: string
+}
+
+export type LayerMap = Readonly<Record<string, LayerRecord>>
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    documentLayers?: { readonly collection: Readonly<Record<string, LayerMap>> }
+  }
+}
+
+/** Every document has them, and none stores them. */
+export const STATIC_LAYERS = {
+  general: { id: 'general', label: 'General', isStatic: true, isPrivate: false },
+  personal: { id: 'personal', label: 'Personal', isStatic: true, isPrivate: true },
+} satisfies Record<string, LayerRecord>
+
+export const isStaticLayer = (layer: LayerRecord): boolean => layer.isStatic
+export const isCustomLayer = (layer: LayerRecord): boolean => !layer.isStatic
+export const isStaticLayerId = (id: string | null | undefined): id is keyof typeof STATIC_LAYERS =>
+  id === STATIC_LAYERS.general.id || id === STATIC_LAYERS.personal.id
+export const isVisibleInExport = ({ visibleInExport = true }: LayerRecord): boolean => visibleInExport
+
+/** The ids of all layers below a layer, each before its own children. */
+export function getLayerDescendants(layers: readonly LayerRecord[], id: string): string[] {
+  // Damaged data may hold a circle; nobody is visited twice.
+  const seen = new Set([id])
+  const visit = (parentId: string): string[] =>
+    layers.flatMap((layer) => {
+      if (layer.parentId !== parentId || seen.has(layer.id)) return []
+      seen.add(layer.id)
+      return [layer.id, ...visit(layer.id)]
+    })
+  return visit(id)
+}
+
+const INITIAL_STATE = { collection: {} }
+
+export const documentLayersSlice = defineStore(store, {
+  key: 'documentLayers',
+  initialState: INITIAL_STATE,
+  persist: { load: (stored) => ({ ...INITIAL_STATE, ...(stored as typeof INITIAL_STATE) }) },
+})
+
+export const getLayersOfDocument =
+  (documentId: string | null | undefined) =>
+  (state: RootState): LayerMap | null =>
+    documentLayersSlice.getState(state).collection[documentId ?? ''] ?? null
+
+export const getLayer =
+  (documentId: string, layerId: string) =>
+  (state: RootState): LayerRecord | undefined =>
+    isStaticLayerId(layerId) ? STATIC_LAYERS[layerId] : getLayersOfDocument(documentId)(state)?.[layerId]
+
+type DocumentId = { readonly documentId: string }
+
+const updateLayers = (
+  state: NonNullable<RootState['documentLayers']>,
+  documentId: string,
+  update: (layers: LayerMap) => LayerMap,
+) => ({ ...state, collection: { ...state.collection, [documentId]: update(state.collection[documentId] ?? {}) } })
+
+export const setDocumentLayer = documentLayersSlice.defineSliceAction(
+  'setDocumentLayer',
+  (state, { documentId }: DocumentId, layer: LayerRecord) =>
+    updateLayers(state, documentId, (layers) => ({ ...layers, [layer.id]: layer })),
+)
+
+export const removeDocumentLayer = documentLayersSlice.defineSliceAction(
+  'removeDocumentLayer',
+  (state, { documentId }: DocumentId, layerId: string) => {
+    if (!state.collection[documentId]) return state
+    return updateLayers(state, documentId, ({ [layerId]: _removed, ...layers }) => layers)
+  },
+)
+
+export const setDocumentLayers = documentLayersSlice.defineSliceAction(
+  'setDocumentLayers',
+  (state, documentId: string, layers: LayerMap) => updateLayers(state, documentId, () => layers),
+)
