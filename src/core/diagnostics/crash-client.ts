@@ -32,6 +32,8 @@ export function startCrashClient(settings: CrashReportSettings) {
     initialScope: { tags: { platform: settings.platform } },
     ignoreErrors: [...IGNORED_MESSAGES, ...siblingStorage],
     beforeSend: (event, hint) => filterEvent(event, hint, isUnloading),
+    // Sent as whole transactions, which can be stripped as events are.
+    traceLifecycle: 'static',
     beforeSendTransaction: withoutSecrets,
     beforeBreadcrumb: (breadcrumb) => filterBreadcrumb(breadcrumb, quietAddresses),
   })
