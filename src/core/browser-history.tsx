@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useLayoutEffect, useReducer, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useCallback, useLayoutEffect, useReducer, useSyncExternalStore } from 'react'
 import {
   UNSAFE_createBrowserHistory as createBrowserHistory,
   type Location,
@@ -10,7 +10,7 @@ import { once } from './async/calls'
 import { addBreadcrumb } from './diagnostics/crash-reporting'
 import { safeAddress } from './diagnostics/safe-address'
 import { createEventEmitter } from './event-emitter'
-import { useLatestRef } from './hooks/values'
+import { useStableCallback } from './hooks/callbacks'
 
 export type PageLocation = Partial<Path> & { state?: unknown }
 export type HistoryAction = 'POP' | 'PUSH' | 'REPLACE'
@@ -144,14 +144,13 @@ export function useSearchParamState(
   navigate: (address: string) => void,
 ): [value: string | null, setValue: (value: NewValue | ((current: string | null) => NewValue)) => void] {
   const value = useSearchParam(name)
-  const latest = useLatestRef({ name, navigate })
-  const [setValue] = useState(() => (next: NewValue | ((current: string | null) => NewValue)) => {
+  const setValue = useStableCallback((next: NewValue | ((current: string | null) => NewValue)) => {
     const { pathname, search, hash } = getHistory().location
     const params = new URLSearchParams(search)
-    const text = typeof next === 'function' ? next(params.get(latest.current.name)) : next
-    if (text) params.set(latest.current.name, String(text))
-    else params.delete(latest.current.name)
-    latest.current.navigate(`${pathname}?${params}${hash}`)
+    const text = typeof next === 'function' ? next(params.get(name)) : next
+    if (text) params.set(name, String(text))
+    else params.delete(name)
+    navigate(`${pathname}?${params}${hash}`)
   })
   return [value, setValue]
 }

@@ -67,6 +67,22 @@ export function useEventListener<E extends Event = Event>(
   }, [target, type, call, capture, once, passive])
 }
 
+export function useWindowEvent<K extends keyof WindowEventMap>(
+  type: K,
+  handler: (event: WindowEventMap[K]) => void,
+  options?: AddEventListenerOptions,
+): void {
+  useEventListener(window, type, handler, options)
+}
+
+export function useDocumentEvent<K extends keyof DocumentEventMap>(
+  type: K,
+  handler: (event: DocumentEventMap[K]) => void,
+  options?: AddEventListenerOptions,
+): void {
+  useEventListener(document, type, handler, options)
+}
+
 /** The time now in milliseconds, kept up at the interval. */
 export function useNow({ updateIntervalMs }: { updateIntervalMs?: number } = {}): number {
   useRerenderInterval(updateIntervalMs)

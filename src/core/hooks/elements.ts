@@ -1,14 +1,14 @@
-import { type RefCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { useStableCallback } from './callbacks'
 
 /** The returned ref callback watches the size of the element that it receives. */
 export function useResizeObserverRef<E extends Element>(callback: ResizeObserverCallback): RefCallback<E> {
-  const latest = useRef(callback)
-  latest.current = callback
+  const onResize = useStableCallback(callback)
   const [observe] = useState(() => {
     let observer: ResizeObserver | undefined
     return (element: E | null) => {
       observer?.disconnect()
-      observer = element ? new ResizeObserver((...args) => latest.current(...args)) : undefined
+      observer = element ? new ResizeObserver(onResize) : undefined
       if (element) observer?.observe(element)
     }
   })

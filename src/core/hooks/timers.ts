@@ -1,6 +1,7 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
 import { type Debounced, debounce, type Throttled, throttle } from '../async/calls'
 import { MINUTE_MS, SECOND_MS } from '../values/numbers'
+import { useStableCallback } from './callbacks'
 
 /** Kept while function and wait stay the same: pass a stable function, or no two calls will ever join. */
 export function useThrottledCallback<Args extends unknown[], R>(
@@ -29,8 +30,7 @@ export function useDebouncedCallback<Args extends unknown[], R>(
 /** The milliseconds that remain; calls back once when none are left. */
 export function useCountdown(start: number, callback: () => void, step = SECOND_MS): number {
   const [remaining, setRemaining] = useState(start)
-  const latest = useRef(callback)
-  latest.current = callback
+  const finish = useStableCallback(callback)
   useEffect(() => {
     let left = start
     const timer = setInterval(() => {
@@ -38,10 +38,10 @@ export function useCountdown(start: number, callback: () => void, step = SECOND_
       setRemaining(left)
       if (left > 0) return
       clearInterval(timer)
-      latest.current()
+      finish()
     }, step)
     return () => clearInterval(timer)
-  }, [start, step])
+  }, [start, step, finish])
   return remaining
 }
 
