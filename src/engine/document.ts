@@ -183,7 +183,22 @@ export class EngineDocument {
       this.layers.adopt(layer, source.layers.findByDictionary(original)?.isVisible ?? true)
     }
     copier.layers.clear()
+    this.adoptFields(copier.fields.splice(0), source, copier)
     return copy
+  }
+
+  private adoptFields(fields: readonly PdfDictionary[], source: EngineDocument, copier: Copier) {
+    if (!fields.length) return
+    const { catalog } = this.objects
+    const form = catalog.dictionary('AcroForm')
+    const defaults = source.objects.catalog.dictionary('AcroForm')
+    const resources = defaults?.dictionary('DR')
+    catalog.set('AcroForm', {
+      DA: defaults?.text('DA'),
+      DR: resources && copier.copy(resources),
+      ...form?.fields(),
+      Fields: [...(form?.dictionaries('Fields') ?? []), ...fields],
+    })
   }
 
   /** A document of its own with a copy of this page, for drawings that need changes, for snapshots and exports. */

@@ -85,9 +85,6 @@ function variantOf(style: DrawStyle) {
   }
 }
 
-/** The page's display matrix at zoom 1 counts whole points only; this is how far that is off. */
-const roundingOf = (length: number) => length / Math.max(1, Math.trunc(length))
-
 /**
  * Draws a region and lends its pixels: red, green, blue and alpha, colours not premultiplied. They lie in
  * PDFium's memory, so use or copy them before anything else is drawn.
@@ -131,18 +128,14 @@ export function drawPageRegion<T>(
 function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRegion, style: DrawStyle) {
   const { api } = pdfium
   const { zoom, rotation, left, top, width, height } = region
-  const pageWidth = api.FPDF_GetPageWidthF(open.handle)
-  const pageHeight = api.FPDF_GetPageHeightF(open.handle)
-  const scaleX = zoom * roundingOf(pageWidth)
-  const scaleY = zoom * roundingOf(pageHeight)
-  const viewWidth = pageWidth * zoom
-  const viewHeight = pageHeight * zoom
+  const viewWidth = api.FPDF_GetPageWidthF(open.handle) * zoom
+  const viewHeight = api.FPDF_GetPageHeightF(open.handle) * zoom
   // From the upright view into the turned one, then to the region's corner.
   const matrix = {
-    0: [scaleX, 0, 0, scaleY, 0, 0],
-    90: [0, scaleX, -scaleY, 0, viewHeight, 0],
-    180: [-scaleX, 0, 0, -scaleY, viewWidth, viewHeight],
-    270: [0, -scaleX, scaleY, 0, 0, viewWidth],
+    0: [zoom, 0, 0, zoom, 0, 0],
+    90: [0, zoom, -zoom, 0, viewHeight, 0],
+    180: [-zoom, 0, 0, -zoom, viewWidth, viewHeight],
+    270: [0, -zoom, zoom, 0, 0, viewWidth],
   }[rotation]
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = matrix
   const flags = (style.withoutAnnotations ? 0 : WITH_ANNOTATIONS) | (style.asBmp ? 0 : RED_FIRST)

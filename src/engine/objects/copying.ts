@@ -1,10 +1,13 @@
-import { PdfArray, PdfDict, PdfName, PdfNull, type PdfObject, PdfRef, PdfStream } from './library'
+import { PdfArray, PdfDict, PdfName, PdfNull, PdfNumber, type PdfObject, PdfRef, PdfStream } from './library'
 import type { ObjectStore } from './object-store'
 import { INHERITED, type PageTree } from './page-tree'
 import type { PdfDictionary } from './values'
 
-/** Keys that lead from a page or annotation back into the rest of its document. */
-const WAYS_BACK = new Set(['Parent', 'B', 'StructParents', 'StructParent'])
+/** Lead from a page back into its document; elsewhere the same keys are free names. */
+const PAGE_WAYS_BACK = ['Parent', 'B', 'StructParents']
+
+/** What a form field hands down to its widgets. */
+const FIELD_KEYS = ['FT', 'V', 'DV', 'Ff', 'DA', 'Q', 'MaxLen', 'Opt']
 
 /**
  * Copies objects of one document into another. Keep one copier for everything that goes the same way: what several
@@ -12,6 +15,8 @@ const WAYS_BACK = new Set(['Parent', 'B', 'StructParents', 'StructParent'])
  */
 export class Copier {
   private readonly done = new Map<PdfObject, PdfObject>()
+  /** Form fields that came along; the target's form must list them. */
+  readonly fields: PdfDictionary[] = []
   /** Layers that came along; the target must list them, or hidden ones appear. */
   readonly layers = new Map<PdfDictionary, PdfDictionary>()
 
@@ -34,6 +39,7 @@ export class Copier {
     this.link(dictionary, copy)
     this.fill(blank, dictionary.raw, 0)
     if (dictionary.name('Type') === 'OCG') this.layers.set(dictionary, copy)
+    if (dictionary.name('Subtype') === 'Widget') this.makeField(copy, dictionary)
     return copy
   }
 
@@ -49,16 +55,35 @@ export class Copier {
       const value = tree.inherited(page, key)?.raw.get(key)
       if (value) blank.set(key, this.copyValue(value, 0))
     }
-    this.fill(blank, page.raw, 0)
+    this.fill(blank, page.raw, 0, PAGE_WAYS_BACK)
     return copy
   }
 
-  private fill(to: PdfDict, from: PdfDict, depth: number) {
+  /** A widget leaves the field behind that it shares with other pages, and takes what it needs of it along. */
+  private makeField(copy: PdfDictionary, widget: PdfDictionary) {
+    const names: string[] = []
+    let field: PdfDictionary | undefined = widget
+    for (let depth = 0; field && depth < 20; depth++) {
+      for (const key of FIELD_KEYS) {
+        const value = field.raw.get(key)
+        if (value && !copy.has(key)) copy.raw.set(key, this.copyValue(value, 0))
+      }
+      const part = field.text('T')
+      if (part !== undefined) names.unshift(part)
+      field = field.dictionary('Parent')
+    }
+    copy.set('T', names.join('.'))
+    this.fields.push(copy)
+  }
+
+  private fill(to: PdfDict, from: PdfDict, depth: number, without: readonly string[] = []) {
     const subtype = from.get('Subtype')
-    const isPopup = subtype instanceof PdfName && subtype.value === 'Popup'
+    // A form field's parent holds the widgets of all pages.
+    const isWidget = subtype instanceof PdfName && subtype.value === 'Widget'
     for (const [key, value] of from) {
-      if (key.value === 'Length' || (WAYS_BACK.has(key.value) && !(isPopup && key.value === 'Parent'))) continue
-      to.set(key, this.copyValue(value, depth + 1))
+      const isStructure = key.value.startsWith('StructParent') && value instanceof PdfNumber
+      if (key.value === 'Length' || isStructure || without.includes(key.value)) continue
+      if (!isWidget || key.value !== 'Parent') to.set(key, this.copyValue(value, depth + 1))
     }
   }
 
