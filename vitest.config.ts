@@ -12,14 +12,20 @@ export default mergeConfig(
       projects: [
         {
           extends: true,
-          test: { name: 'node', include: ['src/**/*.test.ts'], exclude: ['**/*.browser.test.ts'], environment: 'node' },
+          test: {
+            name: 'node',
+            include: ['src/**/*.test.ts'],
+            exclude: ['**/*.browser.test.ts'],
+            benchmark: { include: ['bench/**/*.node.bench.ts'] },
+            environment: 'node',
+          },
         },
         {
           extends: true,
           test: {
             name: 'chromium',
             include: ['src/**/*.browser.test.{ts,tsx}'],
-            benchmark: { include: ['bench/**/*.bench.{ts,tsx}'] },
+            benchmark: { include: ['bench/**/*.bench.{ts,tsx}'], exclude: ['**/*.node.bench.ts'] },
             browser: {
               enabled: true,
               headless: true,

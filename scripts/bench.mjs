@@ -3,4 +3,4 @@ import { ensureChromium, ensurePackages, run } from './prepare.mjs'
 
 ensurePackages()
 ensureChromium()
-run('node', ['node_modules/vitest/vitest.mjs', 'bench', '--run', '--project', 'chromium', ...process.argv.slice(2)])
+run('node', ['node_modules/vitest/vitest.mjs', 'bench', '--run', ...process.argv.slice(2)])

@@ -1,0 +1,23 @@
+import { gzipSync } from 'node:zlib'
+import { build, type Rolldown } from 'vite'
+import { figure } from './figure'
+
+/** The compressed size of what the page loads before it shows anything: its entry and all that this imports. */
+async function firstScripts(): Promise<number> {
+  process.env.NODE_ENV = 'production'
+  const built = await build({ mode: 'production', logLevel: 'error', build: { write: false } })
+  const { output } = built as Rolldown.RolldownOutput
+  const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
+  const first = new Set([...chunks.values()].filter((chunk) => chunk.isEntry))
+  for (const chunk of first) {
+    for (const name of chunk.imports) {
+      const imported = chunks.get(name)
+      if (imported) first.add(imported)
+    }
+  }
+  let size = 0
+  for (const { code } of first) size += gzipSync(code).length
+  return size / 1024
+}
+
+figure('script of the empty page, compressed', { unit: 'KB', limit: 200, measure: firstScripts })
