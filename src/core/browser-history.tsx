@@ -15,6 +15,8 @@ import { useStableCallback } from './hooks/callbacks'
 export type PageLocation = Partial<Path> & { state?: unknown }
 export type HistoryAction = 'POP' | 'PUSH' | 'REPLACE'
 type HistoryListener = (location: Location, action: HistoryAction) => void
+/** Answers whether the navigation may go on. */
+export type NavigationGuard = (next: PageLocation, action: HistoryAction) => boolean
 type LocationFunction = (location: Location) => PageLocation
 
 /** An address, a location, or what makes one from the current location. */
@@ -33,7 +35,17 @@ function createHistory() {
   // The router's own history, the one behind its browser router. It takes a single listener; we have many.
   const browser = createBrowserHistory({ v5Compat: true })
   const navigations = createEventEmitter<{ navigate: Parameters<HistoryListener> }>()
-  browser.listen(({ location, action }) => navigations.emit('navigate', [location, action]))
+  const guards = new Set<NavigationGuard>()
+  const isAllowed: NavigationGuard = (next, action) => [...guards].every((guard) => guard(next, action))
+  let isReturning = false
+  browser.listen(({ location, action, delta }) => {
+    // The browser has gone back before anybody could be asked: a refusal is a way back to where the user was.
+    if (isReturning) isReturning = false
+    else if (action === 'POP' && delta && !isAllowed(location, action)) {
+      isReturning = true
+      browser.go(-delta)
+    } else navigations.emit('navigate', [location, action])
+  })
 
   const history = {
     get location() {
@@ -43,10 +55,21 @@ function createHistory() {
       return browser.action
     },
     createHref: browser.createHref,
-    push: browser.push,
-    replace: browser.replace,
+    push(to: string | PageLocation, state?: unknown) {
+      if (isAllowed(typeof to === 'string' ? parsePath(to) : to, 'PUSH')) browser.push(to, state)
+    },
+    replace(to: string | PageLocation, state?: unknown) {
+      if (isAllowed(typeof to === 'string' ? parsePath(to) : to, 'REPLACE')) browser.replace(to, state)
+    },
     go: browser.go,
     goBack: () => browser.go(-1),
+    /** Asks before every navigation; returns the function that lifts the guard. */
+    guard(guard: NavigationGuard) {
+      guards.add(guard)
+      return () => {
+        guards.delete(guard)
+      }
+    },
     /** Calls back after every navigation; returns the function that stops it. */
     listen: (listener: HistoryListener) => navigations.on('navigate', (args) => listener(...args)),
   }

@@ -50,23 +50,25 @@ export function useControllableState<T>(
   return [current, setValue]
 }
 
+export function booleanSetter(setValue: Setter<boolean>): BooleanSetter {
+  return Object.assign((next: boolean | ((current: boolean) => boolean)) => setValue(next), {
+    true: () => setValue(true),
+    false: () => setValue(false),
+    toggle: () => setValue((current) => !current),
+    promise<T>(result: T, mounted?: { readonly current: unknown }): T {
+      if (!isPromise(result)) return result
+      const set = (next: boolean) => {
+        if (!mounted || mounted.current) setValue(next)
+      }
+      set(true)
+      return result.finally(() => set(false)) as T
+    },
+  })
+}
+
 export function useToggle(initial = false): [boolean, BooleanSetter] {
   const [value, setValue] = useState(initial)
-  const [setter] = useState(() =>
-    Object.assign((next: boolean | ((current: boolean) => boolean)) => setValue(next), {
-      true: () => setValue(true),
-      false: () => setValue(false),
-      toggle: () => setValue((current) => !current),
-      promise<T>(result: T, mounted?: { readonly current: unknown }): T {
-        if (!isPromise(result)) return result
-        const set = (next: boolean) => {
-          if (!mounted || mounted.current) setValue(next)
-        }
-        set(true)
-        return result.finally(() => set(false)) as T
-      },
-    }),
-  )
+  const [setter] = useState(() => booleanSetter(setValue))
   return [value, setter]
 }
 

@@ -5,8 +5,10 @@ import { type Chain, runAll } from './chain'
 import * as effects from './effects'
 import * as handlers from './handlers'
 import * as refs from './refs'
+import * as router from './router'
 import * as shaping from './shaping'
 import * as state from './state'
+import * as store from './store-enhancers'
 import * as values from './values'
 
 type Props = Record<string, unknown>
@@ -67,6 +69,8 @@ export const Hooks = Object.assign(maker as unknown as Chain<'maker'>, {
   ...effects,
   ...refs,
   ...shaping,
+  ...store,
+  ...router,
   style,
   styles,
   breakpoints,

@@ -1,0 +1,104 @@
+/** A message when the value is invalid; nothing, false or an empty text when it is valid. */
+export type Validator<Value = unknown> = (value: Value) => string | false | null | undefined
+
+type Message<Value> = string | ((value: Value) => string)
+
+const say = <Value>(message: Message<Value>, value: Value): string =>
+  typeof message === 'function' ? message(value) : message
+
+export function validatePattern(pattern: RegExp, defaultMessage: string) {
+  return (value: string, message?: Message<string>): string | undefined =>
+    pattern.test(value) ? undefined : say(message ?? defaultMessage, value)
+}
+
+const EMAIL_ERROR = 'is not a valid email'
+const REQUIRED_ERROR = 'required'
+
+export const validateEmail = Object.assign(validatePattern(/^[^\s@]+@[^\s@]+$/, EMAIL_ERROR), { EMAIL_ERROR })
+
+export const validateOptionalEmail = (value: string, message?: Message<string>): string | undefined =>
+  value ? validateEmail(value, message) : undefined
+
+/** Nothing typed yet is no mistake. */
+export const validateNumberPattern = validatePattern(/^([+-]?\d*(\.\d+)?)$/, 'not a number')
+
+export const validateNumber: Validator = (value) => (Number.isNaN(Number(value)) ? 'Not a number' : undefined)
+
+export function validateRange(min: number, max: number): Validator {
+  return (value) => {
+    const number = Number(value) || 0
+    if (number < min) return `min. ${min}`
+    return number > max ? `max. ${max}` : undefined
+  }
+}
+
+export function validateMinValue(min: number, message?: string, inclusive = true): Validator {
+  return (value) => {
+    const number = Number(value)
+    const isValid = inclusive ? number >= min : number > min
+    return validateNumber(value) || (isValid ? undefined : message || `Min value is ${min}`)
+  }
+}
+
+interface WithLength {
+  readonly length: number
+}
+
+export function validateLength(min: number, max: number, message?: string): Validator<WithLength | null | undefined> {
+  return (value) => {
+    const length = value?.length ?? 0
+    if (length >= min && length <= max) return undefined
+    return message || `should have between ${min} and ${max} characters`
+  }
+}
+
+export function validateMaxLength(
+  max: number,
+  message?: string | ((max: number, value: unknown) => string),
+): Validator {
+  return (value) => {
+    const hasLength = typeof value === 'string' || Array.isArray(value)
+    if (!hasLength || value.length <= max) return undefined
+    if (typeof message === 'function') return message(max, value)
+    return message || `cannot be longer than ${max} characters`
+  }
+}
+
+export const validateNotBlank: Validator<string> = (value) => (value && !value.trim() ? 'cannot be blank' : undefined)
+
+export const validateRequired: Validator & { error: string } = Object.assign(
+  (value: unknown) => {
+    const isEmpty = typeof value === 'string' ? !value.trim() : Array.isArray(value) ? value.length === 0 : !value
+    return isEmpty ? REQUIRED_ERROR : undefined
+  },
+  { error: REQUIRED_ERROR },
+)
+
+export function validateUrl(text: string, strict = false): string | undefined {
+  const address = URL.canParse(text) ? new URL(text) : undefined
+  const isValid = strict
+    ? address !== undefined && text.startsWith(address.origin)
+    : address !== undefined || URL.canParse(`http://${text}`)
+  return isValid ? undefined : 'Invalid URL'
+}
+
+/** What a form field gets as its validators: the first message of the list counts. */
+export function fieldValidators<Given, Value>({
+  validators,
+  validate,
+}: {
+  validators?: Given
+  validate?: Validator<Value> | readonly Validator<Value>[]
+}): Given | { onChange: (field: { value: Value }) => string | undefined } | undefined {
+  if (validators || !validate) return validators
+  const list = typeof validate === 'function' ? [validate] : validate
+  return {
+    onChange: ({ value }) => {
+      for (const check of list) {
+        const message = check(value)
+        if (message) return message
+      }
+      return undefined
+    },
+  }
+}

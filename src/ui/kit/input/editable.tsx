@@ -1,0 +1,148 @@
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  type ElementType,
+  type FocusEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
+import { defineShortcut, matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
+import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
+import { QlIcon } from '../../icons/ql-icon'
+import { cx } from '../../style/class-names'
+import { Button, type ButtonProps } from '../button/button'
+import { InteractiveInput } from '../button/interactive'
+import { Ellipsis } from '../ellipsis'
+import { type ChangeHandlers, changeHandler } from './change'
+
+const CONFIRM_SHORTCUTS = [defineShortcut('enter'), SUBMIT_SHORTCUT]
+const DISMISS_SHORTCUT = defineShortcut('escape')
+
+type Editor = HTMLInputElement
+
+export interface EditableProps
+  extends ChangeHandlers,
+    Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'size' | 'ref'> {
+  value?: string
+  onConfirm?: (text: string) => void
+  onCancel?: (text: string) => void
+  /** Stands in for an empty value. */
+  triggerPlaceholder?: string
+  triggerClassName?: string
+  containerClassName?: string
+  rows?: number
+  /** At most so many columns. */
+  maxSize?: number
+  size?: ButtonProps['size']
+  Component?: ElementType
+}
+
+/** A text that becomes an editor on click. The caller keeps the value; Escape restores nothing by itself. */
+export function Editable({
+  value = '',
+  onValueChange,
+  onChange,
+  onConfirm,
+  onCancel,
+  onFocus,
+  onBlur,
+  onKeyDown,
+  triggerPlaceholder,
+  triggerClassName,
+  containerClassName,
+  className,
+  rows = 1,
+  maxSize = Number.POSITIVE_INFINITY,
+  size,
+  Component = InteractiveInput,
+  ...rest
+}: EditableProps) {
+  const [isEditing, setEditing] = useState(false)
+  const editor = useRef<Editor>(null)
+  // Leaving the editor by a key takes the focus from it: that must not answer a second time.
+  const isDone = useRef(false)
+
+  useEffect(() => {
+    if (!isEditing || !editor.current) return
+    isDone.current = false
+    editor.current.focus()
+    editor.current.setSelectionRange(editor.current.value.length, editor.current.value.length)
+  }, [isEditing])
+
+  const finish = (answer: ((text: string) => void) | undefined, text: string) => {
+    if (isDone.current) return
+    isDone.current = true
+    setEditing(false)
+    answer?.(text)
+  }
+
+  if (!isEditing) {
+    return (
+      <Button
+        as="div"
+        role="button"
+        tabIndex={0}
+        size={size}
+        className={cx('!border-none', triggerClassName)}
+        onClick={() => setEditing(true)}
+        onFocus={(event) => {
+          onFocus?.(event as unknown as FocusEvent<Editor>)
+          setEditing(true)
+        }}
+      >
+        <QlIcon icon={ICON_DEFINITIONS.editAlt} width="0.9em" className="text-ink-400 shrink-0" />
+        <Ellipsis className={className}>{value || triggerPlaceholder}</Ellipsis>
+      </Button>
+    )
+  }
+
+  const columns = Math.min(Math.max(value.length, 2), maxSize)
+  const handleKey = (event: KeyboardEvent<Editor>) => {
+    const text = event.currentTarget.value
+    const answer = CONFIRM_SHORTCUTS.some((shortcut) => matchesShortcut(event, shortcut))
+      ? onConfirm
+      : matchesShortcut(event, DISMISS_SHORTCUT)
+        ? onCancel
+        : null
+    if (answer === null) {
+      onKeyDown?.(event)
+      return
+    }
+    event.preventDefault()
+    finish(answer, text)
+  }
+  return (
+    <div className={cx('border-fore-400 flex w-full overflow-hidden rounded-md border', containerClassName)}>
+      <Component
+        {...rest}
+        ref={editor}
+        value={value}
+        rows={rows}
+        cols={columns}
+        elementSize={columns}
+        size={size}
+        style={{ resize: 'none', width: 'calc(100% - 30px)', ...rest.style }}
+        className={cx('border-none', className)}
+        onChange={changeHandler({ onValueChange, onChange }) as (event: ChangeEvent<Editor>) => void}
+        onKeyDown={handleKey}
+        onBlur={(event: FocusEvent<Editor>) => {
+          onBlur?.(event)
+          finish(onConfirm, event.currentTarget.value)
+        }}
+      />
+      <Button
+        aria-label="Confirm"
+        size="xs"
+        color="primary"
+        className="h-auto w-[30px] justify-center"
+        // The press must not take the focus from the editor first.
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={() => finish(onConfirm, value)}
+      >
+        <QlIcon icon={ICON_DEFINITIONS.check} />
+      </Button>
+    </div>
+  )
+}

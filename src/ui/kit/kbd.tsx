@@ -1,0 +1,29 @@
+import { type ComponentProps, Fragment } from 'react'
+import { cx } from '../style/class-names'
+
+/** The cap of a key. */
+export function Kbd({ className, ...rest }: ComponentProps<'kbd'>) {
+  return (
+    <kbd
+      className={cx(
+        'h-3.5 min-w-3.5 shrink-0 rounded-sm px-1 text-center align-middle font-sans text-[8px] uppercase leading-[14px]',
+        'outline outline-1 outline-shade-400',
+        className,
+      )}
+      {...rest}
+    />
+  )
+}
+
+export function MultiKbd({ className, keys, ...rest }: ComponentProps<'span'> & { keys: readonly string[] }) {
+  return (
+    <span className={cx('flex items-center gap-0.5', className)} {...rest}>
+      {keys.map((key, index) => (
+        <Fragment key={key}>
+          {index > 0 && <span className="text-2xs font-semibold text-shade-400">+</span>}
+          <Kbd>{key}</Kbd>
+        </Fragment>
+      ))}
+    </span>
+  )
+}
