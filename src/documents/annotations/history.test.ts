@@ -1,0 +1,130 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { makePageKey, withBookDocumentId } from '@/core/document-keys'
+import { dispatch, getState } from '@/core/store/access'
+import { createLegacyRootState, intentRegistry, intents } from '@/core/store/intents'
+import { setWholeState, store } from '@/core/store/store'
+import { setDocumentPages } from '../pages/pages-slice'
+import {
+  type AnnotationChange,
+  canRedo,
+  canUndo,
+  dropPageHistory,
+  getDocumentHistory,
+  type HistoryOperation,
+  MAX_HISTORY_LENGTH,
+  withHistory,
+} from './history'
+
+declare module '@/core/store/root-state' {
+  interface Intents {
+    testEdit: HistoryOperation<string>
+    testEditUndo: HistoryOperation<string>
+    testEditRedo: HistoryOperation<string>
+  }
+}
+
+const documentKey = { documentId: 'doc' }
+
+/** A change whose markup's id tells what it does. */
+const change = (id: string, pageId = 'page'): AnnotationChange => ({
+  after: { pageKey: makePageKey({ pageId, documentKey }), annotation: { id } as never },
+})
+const idOf = ({ after }: AnnotationChange) => after?.annotation.id ?? ''
+const applied: string[] = []
+
+const handler = vi.fn(async ({ changes }: { changes?: readonly AnnotationChange[] | null | undefined }) => {
+  const ids = (changes ?? []).map(idOf)
+  applied.push(...ids)
+  const opposite = ids.map((id) => change(id.startsWith('-') ? id.slice(1) : `-${id}`))
+  return { changes: opposite, result: 'done' }
+})
+intentRegistry.pairs(withHistory({ name: 'testEdit', handler }))
+
+const edit = (id: string, key: { documentId: string } = documentKey) =>
+  intents.testEdit(key, { documentKey: key, changes: [change(id)] })
+const can = () => [canUndo(documentKey)(getState()), canRedo(documentKey)(getState())]
+
+beforeEach(() => {
+  setWholeState(createLegacyRootState())
+  applied.length = 0
+})
+
+it('undoes and redoes step by step; something new ends the redo chain', async () => {
+  expect(await edit('a')).toBe('done')
+  await edit('b')
+  // Pressed twice in a row, without waiting.
+  await Promise.all([intents.canvasHistoryBookUndo(documentKey), intents.canvasHistoryBookUndo(documentKey)])
+  expect(applied.splice(0)).toEqual(['a', 'b', '-b', '-a'])
+  expect(can()).toEqual([false, true])
+  await intents.canvasHistoryBookRedo(documentKey)
+  expect(applied).toEqual(['a'])
+  expect(can()).toEqual([true, true])
+  await edit('c')
+  expect(can()).toEqual([true, false])
+})
+
+it('notes nothing for an empty edit, and only ends the redo chain for one that skips the history', async () => {
+  await edit('a')
+  await intents.canvasHistoryBookUndo(documentKey)
+  expect(await intents.testEdit(documentKey, { documentKey, changes: [] })).toEqual({})
+  expect(can()).toEqual([false, true])
+  await intents.testEdit(documentKey, { documentKey, changes: [change('b')] }, { skipHistory: true })
+  expect(can()).toEqual([false, false])
+})
+
+it('keeps the newest steps', async () => {
+  for (let i = 0; i <= MAX_HISTORY_LENGTH; i++) await edit(`${i}`)
+  const { undo } = getDocumentHistory(getState(), documentKey)
+  expect([undo?.length, idOf(undo?.[0]?.changes[0] ?? {})]).toEqual([MAX_HISTORY_LENGTH, '-1'])
+  dispatch('canvasHistoryBookUndoClear', documentKey)
+  expect(can()).toEqual([false, false])
+})
+
+it('keeps a step that could not be replayed, and removes one whose ids were rewritten meanwhile', async () => {
+  await edit('a')
+  handler.mockRejectedValueOnce(new Error('offline'))
+  await expect(intents.canvasHistoryBookUndo(documentKey)).rejects.toThrow('offline')
+  expect(can()).toEqual([true, false])
+
+  const update = (entries: readonly object[]) => entries.map((entry) => ({ ...entry })) as never
+  handler.mockResolvedValueOnce({ changes: [change('a')], result: 'done', update } as never)
+  await intents.canvasHistoryBookUndo(documentKey)
+  expect(can()).toEqual([false, true])
+})
+
+it('undoes the newest step of all documents that a combined view shows', async () => {
+  const books = ['b1', 'b2'].map((bookId) => withBookDocumentId({ projectId: 'p', kind: 'document', bookId, rev: 1 }))
+  const view = { type: 'multi-book', documentId: 'view' } as const
+  setDocumentPages(
+    'view',
+    books.map((key, index) => ({ id: key.bookId, index, documentKey: key })),
+  )
+  const now = vi.spyOn(Date, 'now')
+  for (const [index, time] of [2, 1].entries()) {
+    now.mockReturnValue(time)
+    const key = books[index] ?? documentKey
+    await intents.testEdit(key, { documentKey: key, changes: [change(`${time}`)] })
+  }
+  now.mockRestore()
+  applied.length = 0
+  expect(canUndo(view)(getState())).toBe(true)
+  await intents.canvasHistoryBookUndo(view)
+  await intents.canvasHistoryBookUndo(view)
+  expect(applied).toEqual(['-2', '-1'])
+})
+
+it('forgets the steps that touch a page that goes', async () => {
+  const entry = (pageId: string) => ({
+    documentKey,
+    changes: [change('a', pageId)],
+    createdAt: 1,
+    action: 'testEditUndo',
+  })
+  for (const pageId of ['page1', 'page2']) dispatch('canvasHistoryBookUndoAdd', documentKey, entry(pageId))
+  store.dispatch({ type: 'documentsPages/deletePage', payload: ['doc', { id: 'page1' }] })
+  const state = getState()
+  expect(getDocumentHistory(state, documentKey).undo?.map(({ changes }) => changes[0]?.after?.pageKey.pageId)).toEqual([
+    'page2',
+  ])
+  expect(dropPageHistory(documentKey, { id: 'page1' })(state)).toBe(state)
+})

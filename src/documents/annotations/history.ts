@@ -1,0 +1,265 @@
+import { trackEvent } from '@/account/usage-events'
+import type { AnnotationRecord } from '@/annotations/records'
+import { serialQueue } from '@/core/async/calls'
+import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/document-keys'
+import { newId } from '@/core/ids'
+import { dispatch, getState } from '@/core/store/access'
+import { intentRegistry, intents } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+import { setAtPath, updateAtPath } from '@/core/store/state-paths'
+import { documentsPagesSlice, getDocumentPageIds, getPageById } from '../pages/pages-slice'
+import { documentPath, removeAtPath } from './collection'
+
+export interface AnnotationPlace {
+  readonly pageKey: PageKey
+  readonly annotation: AnnotationRecord
+}
+
+/** A markup before and after an edit; one side is absent when it was made or deleted. */
+export interface AnnotationChange {
+  readonly before?: AnnotationPlace | null | undefined
+  readonly after?: AnnotationPlace | null | undefined
+}
+
+/** What an operation is called with; callers may add fields, which the history keeps for the replay. */
+export interface HistoryPayload {
+  readonly documentKey: DocumentKey
+  readonly changes?: readonly AnnotationChange[] | null | undefined
+  readonly [option: string]: unknown
+}
+
+export interface HistoryEntry extends HistoryPayload {
+  /** Applied, they undo or redo the step. */
+  readonly changes: readonly AnnotationChange[]
+  readonly createdAt: number
+  /** The intent that replays the entry. */
+  readonly action: string
+  /** Tells the entry apart after its changes were rewritten. */
+  readonly entryId?: string
+}
+
+export type HistoryStack = readonly HistoryEntry[]
+/** Gives a stack with rewritten entries, for example when applying changes gave a markup a new id. */
+export type HistoryUpdate = (entries: HistoryStack) => HistoryStack
+
+export interface HistoryOptions {
+  skipHistory?: boolean
+}
+
+export type HistoryOperation<R = unknown> = (
+  documentKey: DocumentKey,
+  payload: HistoryPayload,
+  options?: HistoryOptions,
+) => Promise<R | Record<string, never>>
+
+/** Applies the changes; answers with the opposite ones. */
+type HistoryHandler<R> = (payload: HistoryPayload) => Promise<{
+  changes: readonly AnnotationChange[]
+  result: R
+  update?: HistoryUpdate | undefined
+}>
+
+type StackName = 'undo' | 'redo'
+type Stacks = Readonly<Record<string, HistoryStack | null>>
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    /** The steps of each document, oldest first. */
+    canvasHistory?: { readonly undo?: Stacks; readonly redo?: Stacks }
+  }
+  interface Intents {
+    canvasHistoryBookUndo: (documentKey: DocumentKey) => Promise<void>
+    canvasHistoryBookRedo: (documentKey: DocumentKey) => Promise<void>
+    canvasHistoryBookUndoUpdate: (documentKey: DocumentKey, update: HistoryUpdate) => HistoryStack
+    canvasHistoryBookRedoUpdate: (documentKey: DocumentKey, update: HistoryUpdate) => HistoryStack
+    canvasHistoryBookUndoAdd: (documentKey: DocumentKey, entry: HistoryEntry) => void
+    canvasHistoryBookRedoAdd: (documentKey: DocumentKey, entry: HistoryEntry) => void
+    canvasHistoryBookUndoClear: (documentKey: DocumentKey) => void
+    canvasHistoryBookRedoClear: (documentKey: DocumentKey) => void
+  }
+  interface CentralActions {
+    canvasHistoryBookUndo: [documentKey: DocumentKey, entry: HistoryEntry]
+    canvasHistoryBookRedo: [documentKey: DocumentKey, entry: HistoryEntry]
+    canvasHistoryBookUndoUpdate: [documentKey: DocumentKey, entries: HistoryStack]
+    canvasHistoryBookRedoUpdate: [documentKey: DocumentKey, entries: HistoryStack]
+  }
+}
+
+export const MAX_HISTORY_LENGTH = 50
+
+const stackPaths = { undo: documentPath('canvasHistory', 'undo'), redo: documentPath('canvasHistory', 'redo') }
+
+const getStack = (state: RootState, name: StackName, { documentId }: DocumentKey): HistoryStack =>
+  state.canvasHistory?.[name]?.[documentId] ?? []
+
+const setStack = (state: RootState, name: StackName, key: DocumentKey, entries: HistoryStack | null): RootState =>
+  setAtPath(state, stackPaths[name](key), entries)
+
+type OperationTriple<N extends string, R> = readonly [name: N, operation: HistoryOperation<R>]
+
+/**
+ * Makes an operation undoable: three intents, which do it, undo it and redo it. Each applies its changes with the same
+ * handler and notes the opposite ones on the other stack.
+ */
+export function withHistory<N extends string, R>({
+  name,
+  handler,
+}: {
+  name: N
+  handler: HistoryHandler<R>
+}): readonly [OperationTriple<N, R>, OperationTriple<`${N}Undo`, R>, OperationTriple<`${N}Redo`, R>] {
+  const operation =
+    (kind: '' | 'Undo' | 'Redo'): HistoryOperation<R> =>
+    async (documentKey, payload, { skipHistory = false } = {}) => {
+      if (!payload.changes?.length) return {}
+      const { changes, result, update } = await handler(payload)
+      if (!skipHistory) {
+        const opposite = kind === 'Undo' ? 'Redo' : 'Undo'
+        const entry = { ...payload, changes, createdAt: Date.now(), action: `${name}${opposite}`, entryId: newId() }
+        if (opposite === 'Undo') intents.canvasHistoryBookUndoAdd(documentKey, entry)
+        else intents.canvasHistoryBookRedoAdd(documentKey, entry)
+      }
+      if (update) {
+        intents.canvasHistoryBookUndoUpdate(documentKey, update)
+        intents.canvasHistoryBookRedoUpdate(documentKey, update)
+      }
+      // Whoever does something new after an undo has left the old way.
+      if (kind === '') intents.canvasHistoryBookRedoClear(payload.documentKey)
+      return result
+    }
+  return [
+    [name, operation('')],
+    [`${name}Undo`, operation('Undo')],
+    [`${name}Redo`, operation('Redo')],
+  ]
+}
+
+/** The documents whose steps a key reaches: its own or, for a combined view, those of its pages. */
+function documentsOf(state: RootState, documentKey: DocumentKey): readonly DocumentKey[] {
+  if (!isMultiBookDocumentKey(documentKey)) return [documentKey]
+  return getDocumentPageIds(documentKey)(state)
+    .map((pageId) => getPageById(pageId)(state)?.documentKey)
+    .filter((key) => key !== undefined)
+}
+
+function newestEntry(state: RootState, name: StackName, documentKey: DocumentKey): HistoryEntry | undefined {
+  let newest: HistoryEntry | undefined
+  for (const key of documentsOf(state, documentKey)) {
+    const entry = getStack(state, name, key).at(-1)
+    if (entry && (entry.createdAt ?? 0) >= (newest?.createdAt ?? 0)) newest = entry
+  }
+  return newest
+}
+
+// A second undo waits for the first: the entry leaves its stack only when it has been replayed.
+const inTurn = serialQueue()
+
+const replay = (name: StackName, action: 'canvasHistoryBookUndo' | 'canvasHistoryBookRedo', event: string) =>
+  inTurn(async (documentKey: DocumentKey): Promise<void> => {
+    const entry = newestEntry(getState(), name, documentKey)
+    if (!entry) return
+    trackEvent(event)
+    const operation = (intents as unknown as Record<string, HistoryOperation>)[entry.action]
+    await operation?.(entry.documentKey, entry)
+    dispatch(action, entry.documentKey, entry)
+  })
+
+const isSameEntry = (a: HistoryEntry, b: HistoryEntry): boolean =>
+  a === b || (a.entryId !== undefined && a.entryId === b.entryId)
+
+const removeFrom =
+  (name: StackName) =>
+  (state: RootState, documentKey: DocumentKey, entry: HistoryEntry): RootState =>
+    setStack(
+      state,
+      name,
+      documentKey,
+      getStack(state, name, documentKey).filter((other) => !isSameEntry(other, entry)),
+    )
+
+const addTo =
+  (name: StackName) =>
+  (state: RootState, documentKey: DocumentKey, entry: HistoryEntry): RootState =>
+    setStack(state, name, documentKey, [...getStack(state, name, documentKey), entry].slice(-MAX_HISTORY_LENGTH))
+
+const replaceIn =
+  (name: StackName) =>
+  (state: RootState, documentKey: DocumentKey, entries: HistoryStack): RootState =>
+    setStack(state, name, documentKey, entries)
+
+const clear =
+  (name: StackName) =>
+  (state: RootState, documentKey: DocumentKey): RootState =>
+    setStack(state, name, documentKey, null)
+
+const updateWith =
+  (name: StackName, action: 'canvasHistoryBookUndoUpdate' | 'canvasHistoryBookRedoUpdate') =>
+  (documentKey: DocumentKey, update: HistoryUpdate): HistoryStack => {
+    const entries = getStack(getState(), name, documentKey)
+    const updated = update(entries)
+    if (updated !== entries) dispatch(action, documentKey, updated)
+    return updated
+  }
+
+const { pair } = intentRegistry
+pair('canvasHistoryBookUndo', replay('undo', 'canvasHistoryBookUndo', 'UX.Canvas.Undo'), removeFrom('undo'))
+pair('canvasHistoryBookRedo', replay('redo', 'canvasHistoryBookRedo', 'UX.Canvas.Redo'), removeFrom('redo'))
+pair('canvasHistoryBookUndoUpdate', updateWith('undo', 'canvasHistoryBookUndoUpdate'), replaceIn('undo'))
+pair('canvasHistoryBookRedoUpdate', updateWith('redo', 'canvasHistoryBookRedoUpdate'), replaceIn('redo'))
+pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
+pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
+pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
+pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
+
+export const undoAction = intentRegistry.action('canvasHistoryBookUndo')
+export const redoAction = intentRegistry.action('canvasHistoryBookRedo')
+export const clearUndoAction = intentRegistry.action('canvasHistoryBookUndoClear')
+export const clearRedoAction = intentRegistry.action('canvasHistoryBookRedoClear')
+
+const hasSteps = (name: StackName) => (documentKey: DocumentKey) => (state: RootState) =>
+  documentsOf(state, documentKey).some((key) => getStack(state, name, key).length > 0)
+
+export const canUndo = hasSteps('undo')
+export const canRedo = hasSteps('redo')
+
+export interface DocumentHistory {
+  readonly undo: HistoryStack | null | undefined
+  readonly redo: HistoryStack | null | undefined
+}
+
+export const getDocumentHistory = (state: RootState, { documentId }: DocumentKey): DocumentHistory => ({
+  undo: state.canvasHistory?.undo?.[documentId],
+  redo: state.canvasHistory?.redo?.[documentId],
+})
+
+export const setDocumentHistory = (state: RootState, key: DocumentKey, { undo, redo }: DocumentHistory): RootState =>
+  setStack(setStack(state, 'undo', key, undo ?? null), 'redo', key, redo ?? null)
+
+export const removeDocumentHistory = (state: RootState, key: DocumentKey): RootState =>
+  removeAtPath(removeAtPath(state, stackPaths.undo(key)), stackPaths.redo(key))
+
+/** Removes the steps that touch a page; without the page they can't be taken back. */
+export const dropPageHistory =
+  (documentKey: DocumentKey, { id }: { readonly id: string }) =>
+  (state: RootState): RootState => {
+    const touchesPage = ({ changes }: HistoryEntry) =>
+      changes.some(({ before, after }) => before?.pageKey.pageId === id || after?.pageKey.pageId === id)
+    const drop = (current: RootState, name: StackName) =>
+      getStack(current, name, documentKey).some(touchesPage)
+        ? updateAtPath<RootState, HistoryStack>(current, stackPaths[name](documentKey), (entries) =>
+            entries.filter((entry) => !touchesPage(entry)),
+          )
+        : current
+    return drop(drop(state, 'undo'), 'redo')
+  }
+
+// Here and not among the pages' own actions: the history reads the pages, and files must not import each other.
+documentsPagesSlice.handleExternalActionByKey(
+  'documentsPages/deletePage',
+  (state, documentId: string, page: { readonly id: string }) => dropPageHistory({ documentId }, page)(state),
+)
+documentsPagesSlice.handleExternalActionByKey(
+  'documentsPages/deletePages',
+  (state, documentId: string, pages: readonly { readonly id: string }[]) =>
+    pages.reduce((current, page) => dropPageHistory({ documentId }, page)(current), state),
+)

@@ -1,0 +1,247 @@
+import { copyToClipboard } from '@/core/clipboard'
+import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import type { Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { getLayerDescendants, getLayersOfDocument, isStaticLayerId, removeDocumentLayer, STATIC_LAYERS } from './layers'
+import { removeAllTabs, removeTabEntry } from './tabs'
+
+export interface SelectionMenuState {
+  /** "insitu": beside the selection. */
+  readonly placement: string
+  /** Shown as the selection panel. */
+  readonly isExpanded: boolean
+  /** Whether each section of the menu is open. */
+  readonly sections: Readonly<Record<string, boolean>>
+  /** The hyperlink whose target area is being picked. */
+  readonly linkAreaPick: { readonly annotationId: string; readonly stage: 'drawing' | 'done' } | null
+  /** Where a context menu was asked for, in the window. */
+  readonly contextMenuPoint: { readonly left: number; readonly top: number } | null
+}
+
+export const DEFAULT_SELECTION_MENU: SelectionMenuState = {
+  placement: 'insitu',
+  isExpanded: false,
+  sections: {},
+  linkAreaPick: null,
+  contextMenuPoint: null,
+}
+
+/** What is selected of the pages' own text. */
+export type TextSelection = Readonly<Record<string, readonly { readonly text: string }[]>>
+
+export interface DocumentViewerState {
+  /** The template of the grid laid over the pages. */
+  readonly grid: string | null
+  readonly focusedDocumentPageKey: PageKey | null
+  /** Null for the default. */
+  readonly contentOpacity: number | null
+  /** The layer chosen by the user; see `getActiveLayerId`. */
+  readonly activeLayerId: string | null
+  /** Only the active layer can be edited. */
+  readonly isLayerFocusMode: boolean
+  readonly hiddenLayerIdsByDocument: Readonly<Record<string, readonly string[]>>
+  readonly status: readonly unknown[]
+  readonly textSelect: TextSelection | null
+  readonly hideAnnotations: boolean
+  /** Whose markups are hidden. */
+  readonly hiddenUsers: readonly string[] | null
+  /** Colours the markups by their authors. */
+  readonly usersColor: boolean
+  readonly lastClickedPageIndex: number | null
+  readonly selectionMenu: SelectionMenuState
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    documentViewer?: DocumentViewerState
+  }
+}
+
+export const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
+  grid: null,
+  focusedDocumentPageKey: null,
+  contentOpacity: null,
+  activeLayerId: null,
+  isLayerFocusMode: false,
+  hiddenLayerIdsByDocument: {},
+  status: [],
+  textSelect: null,
+  hideAnnotations: false,
+  hiddenUsers: null,
+  usersColor: false,
+  lastClickedPageIndex: null,
+  selectionMenu: DEFAULT_SELECTION_MENU,
+}
+
+export const documentViewerSlice = defineStore(store, {
+  key: 'documentViewer',
+  initialState: DOCUMENT_VIEWER_INITIAL_STATE,
+  persist: {
+    save({ status: _status, selectionMenu = DEFAULT_SELECTION_MENU, ...state }) {
+      const { linkAreaPick: _pick, contextMenuPoint: _point, ...menu } = selectionMenu
+      return { ...state, selectionMenu: menu }
+    },
+    load(stored) {
+      const state = stored as Partial<DocumentViewerState>
+      return {
+        ...DOCUMENT_VIEWER_INITIAL_STATE,
+        ...state,
+        status: [],
+        selectionMenu: { ...DEFAULT_SELECTION_MENU, ...state.selectionMenu },
+      }
+    },
+  },
+})
+
+const { defineAction, defineSliceAction, defineSetterAction, getState: getViewer, mapState } = documentViewerSlice
+
+export const setGrid = defineSetterAction('setGrid', 'grid')
+export const setContentOpacity = defineSetterAction('setContentOpacity', 'contentOpacity')
+export const setActiveLayerId = defineSetterAction('setActiveLayerId', 'activeLayerId')
+export const setLayerFocusMode = defineSetterAction('setLayerFocusMode', 'isLayerFocusMode')
+export const setHideAnnotations = defineSetterAction('setHideAnnotations', 'hideAnnotations')
+export const setFocusedDocumentPageKey = defineSetterAction('setFocusedDocumentPageKey', 'focusedDocumentPageKey')
+export const setHiddenUsers = defineSetterAction('setHiddenUsers', 'hiddenUsers')
+export const setUsersColor = defineSetterAction('setUsersColor', 'usersColor')
+export const setStatus = defineSetterAction('setStatus', 'status')
+export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
+export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
+
+const withHiddenLayers = (
+  state: DocumentViewerState,
+  documentId: string,
+  ids: readonly string[],
+): DocumentViewerState => ({
+  ...state,
+  hiddenLayerIdsByDocument: { ...state.hiddenLayerIdsByDocument, [documentId]: ids },
+})
+
+export const setHiddenLayerIds = defineSliceAction('setHiddenLayerIds', withHiddenLayers)
+
+/** Hides a layer with all below it; a hidden one is shown again with all below it. */
+export const toggleLayerVisibility = defineAction(
+  'toggleLayerVisibility',
+  (root, documentId: string, layerId: string) => {
+    const layers = Object.values(getLayersOfDocument(documentId)(root) ?? {}).filter(({ isDeleted }) => !isDeleted)
+    const subtree = [layerId, ...getLayerDescendants(layers, layerId)]
+    const hidden = getHiddenLayerIds(documentId)(root) ?? []
+    const next = hidden.includes(layerId)
+      ? hidden.filter((id) => !subtree.includes(id))
+      : [...new Set([...subtree, ...hidden])]
+    return mapState((state) => withHiddenLayers(state, documentId, next))(root)
+  },
+)
+
+export const resetSettings = defineSliceAction('resetSettings', (state) => ({
+  ...state,
+  grid: null,
+  activeLayerId: null,
+  contentOpacity: null,
+  focusedDocumentPageKey: null,
+  lastClickedPageIndex: null,
+  hiddenUsers: null,
+  isLayerFocusMode: false,
+  hideAnnotations: false,
+  usersColor: false,
+}))
+
+/** Ends every selection, too: it may hold what is hidden now. */
+export const hideUsers = defineAction('hideUsers', (root, userIds: readonly string[]) =>
+  mapState((state) => ({ ...state, hiddenUsers: [...new Set([...userIds, ...(state.hiddenUsers ?? [])])] }))({
+    ...root,
+    canvasSelections: null,
+  }),
+)
+
+export const showUsers = defineSliceAction('showUsers', (state, userIds: readonly string[]) => ({
+  ...state,
+  hiddenUsers: (state.hiddenUsers ?? []).filter((id) => !userIds.includes(id)),
+}))
+
+const forgetDocument = (state: DocumentViewerState, documentId: string | undefined): DocumentViewerState => {
+  if (documentId === undefined || !(documentId in state.hiddenLayerIdsByDocument)) return state
+  const { [documentId]: _removed, ...hiddenLayerIdsByDocument } = state.hiddenLayerIdsByDocument
+  return { ...state, hiddenLayerIdsByDocument }
+}
+
+documentViewerSlice.handleExternalActionByKey(
+  'clearUserData',
+  mapState((state) => ({ ...state, status: [] })),
+)
+documentViewerSlice.handleExternalAction(
+  removeDocumentLayer,
+  mapState((state, { documentId }, layerId) => {
+    const hidden = state.hiddenLayerIdsByDocument[documentId]
+    const next = state.activeLayerId === layerId ? { ...state, activeLayerId: null } : state
+    if (!hidden?.includes(layerId)) return next
+    return withHiddenLayers(
+      next,
+      documentId,
+      hidden.filter((id) => id !== layerId),
+    )
+  }),
+)
+documentViewerSlice.handleExternalAction(
+  removeTabEntry,
+  mapState((state, tab) => forgetDocument(state, tab?.documentId)),
+)
+documentViewerSlice.handleExternalAction(
+  removeAllTabs,
+  mapState((state) => ({ ...state, hiddenLayerIdsByDocument: {} })),
+)
+documentViewerSlice.handleExternalActionByKey('documents/remove', mapState(forgetDocument))
+
+export const getHiddenUsers = (state: RootState): readonly string[] => getViewer(state).hiddenUsers ?? EMPTY_ARRAY
+export const getUsersColor = (state: RootState): boolean => getViewer(state).usersColor
+export const getHideAnnotations = (state: RootState): boolean => getViewer(state).hideAnnotations
+export const getGrid = (state: RootState): string | null => getViewer(state).grid
+export const getContentOpacity = (state: RootState): number | null => getViewer(state).contentOpacity
+export const getActiveLayerIdSetting = (state: RootState): string | null => getViewer(state).activeLayerId
+export const getIsLayerFocusMode = (state: RootState): boolean => getViewer(state).isLayerFocusMode
+export const getHiddenLayerIds =
+  (documentId: string) =>
+  (state: RootState): readonly string[] | null =>
+    getViewer(state).hiddenLayerIdsByDocument[documentId] ?? null
+export const getFocusedDocumentPageKey = (state: RootState): PageKey | null => getViewer(state).focusedDocumentPageKey
+export const getLastClickedPageIndex = (state: RootState): number | null => getViewer(state).lastClickedPageIndex
+export const getTextSelect = (state: RootState): TextSelection | null => getViewer(state).textSelect
+
+/** For reducers of others. */
+export const setGridState = (grid: string | null): ((state: RootState) => RootState) =>
+  mapState((state) => ({ ...state, grid }))
+
+export const setSelectionMenuSection = (
+  selectionMenu: SelectionMenuState,
+  key: string,
+  value: boolean,
+): SelectionMenuState => ({ ...selectionMenu, sections: { ...selectionMenu.sections, [key]: value } })
+
+const GENERAL = STATIC_LAYERS.general.id
+
+/** The layer that new markups of a document go to. */
+export const getActiveLayerId =
+  (documentKey: DocumentKey | PageKey | null | undefined) =>
+  (state: RootState): string => {
+    UnexpectedError.assertSentry(documentKey, 'DocumentKey is required')
+    const layerId = getActiveLayerIdSetting(state)
+    if (!documentKey || !layerId) return GENERAL
+    if (!isMultiBookKey(documentKey) || isStaticLayerId(layerId)) return layerId
+
+    // The chosen layer belongs to the one document of the view that has the focus.
+    const focusedPageId = getFocusedDocumentPageKey(state)?.pageId
+    if (!focusedPageId || ('pageId' in documentKey && documentKey.pageId !== focusedPageId)) return GENERAL
+    const isKnown = isMultiBookDocumentKey(documentKey) || getLayersOfDocument(documentKey.documentId)(state)?.[layerId]
+    return isKnown ? layerId : GENERAL
+  }
+
+/** Copies the selected text; tells whether there was any. */
+export const copySelectedText = (): Thunk<boolean> => (_dispatch, getState) => {
+  const [pieces = []] = Object.values(getTextSelect(getState()) ?? {})
+  if (pieces.length === 0) return false
+  copyToClipboard(pieces.map(({ text }) => text).join('')).catch((failure) => console.error('Copying failed', failure))
+  return true
+}
