@@ -1,5 +1,8 @@
-import { HttpError, UnexpectedError } from '@/core/errors'
+import { defer, type Observable } from 'rxjs'
+import { once } from '@/core/async/calls'
+import { HttpError, NetworkRequestError, UnexpectedError } from '@/core/errors'
 import { newUuid } from '@/core/ids'
+import type { AppRoute, RouteParams, RouteQuery } from '@/core/routes'
 
 const CORRELATION_HEADER = 'X-CorrelationId'
 
@@ -30,4 +33,131 @@ export async function handleResponse(response: Response, callerData?: Record<str
 
 export function responseHead({ status, headers }: Response) {
   return { status, headers: Object.fromEntries(headers) }
+}
+
+interface AuthHooks {
+  /** Resolves to the access token to send. */
+  getAuthToken(): Promise<string | null>
+  /** Resolves to the user when there is a valid session afterwards. */
+  refreshTokenAndGetUser(): Promise<unknown>
+  /** Told about a 401 whose refresh gave no user. */
+  onAccessDenied(response: Response): Promise<unknown>
+}
+
+const nothing = async () => null
+const hooks: AuthHooks = { getAuthToken: nothing, refreshTokenAndGetUser: nothing, onAccessDenied: nothing }
+
+/** Signing in is above this module, so it installs itself here at start-up. */
+export function setAuthHooks(installed: Partial<AuthHooks>): void {
+  Object.assign(hooks, installed)
+}
+
+export const getAuthToken: AuthHooks['getAuthToken'] = () => hooks.getAuthToken()
+export const refreshTokenAndGetUser: AuthHooks['refreshTokenAndGetUser'] = () => hooks.refreshTokenAndGetUser()
+
+type Headers = Record<string, string>
+
+export async function authorizationHeader(): Promise<Headers> {
+  return { Authorization: `Bearer ${await getAuthToken()}` }
+}
+
+export function jsonHeaders(): Headers {
+  return { Accept: 'application/json', 'Content-Type': 'application/json', 'Cache-Control': 'no-cache' }
+}
+
+export async function authJsonHeaders(): Promise<Headers> {
+  return { ...(await authorizationHeader()), ...jsonHeaders() }
+}
+
+export function acceptPngHeader(): Headers {
+  return { Accept: 'image/png' }
+}
+
+export async function authPngHeaders(): Promise<Headers> {
+  return { ...(await authorizationHeader()), ...acceptPngHeader() }
+}
+
+export interface RequestOptions extends Omit<RequestInit, 'headers'> {
+  headers?: Headers | (() => Headers | Promise<Headers>)
+  /** Makes the answer out of the final response. */
+  handler?(response: Response): unknown
+}
+
+const FETCH_DEFAULTS: RequestInit = { cache: 'no-store', credentials: 'same-origin' }
+
+// A server on the same machine has no log in which one would look for a request.
+const isLocalPage = once(() => /localhost|127\.0\.0\.1/.test(globalThis.location?.origin ?? ''))
+
+/** One request in the user's name. After a 401 the session is renewed and the request repeated, once. */
+export async function authFetch({
+  url,
+  handler = handleResponse,
+  headers = authJsonHeaders,
+  ...options
+}: RequestOptions & { url: string }): Promise<unknown> {
+  // Endpoints start with the address of their service: without one, there is no server to ask.
+  if (!/^https?:/.test(url)) throw new NetworkRequestError('OFFLINE').withData({ url })
+
+  const send = async (extraHeaders: Headers) => {
+    const ownHeaders = typeof headers === 'function' ? await headers() : headers
+    return fetch(url, { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } })
+  }
+  let response = await send(isLocalPage() ? {} : correlationHeader())
+  if (response.status === 401) {
+    const denied = response
+    const isRefreshed = await refreshTokenAndGetUser().then(Boolean, () => true)
+    if (!isRefreshed) hooks.onAccessDenied(denied).catch(() => undefined)
+    response = await send({})
+  }
+  return handler(response)
+}
+
+type Verb = 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+type Params = RouteParams | null
+type Query = RouteQuery | null
+/** Its signal aborts the request. */
+interface SignalHolder {
+  signal?: AbortSignal
+}
+
+function request<Answer>(verb: Verb, fixed: RequestOptions, url: string, body: unknown, holder?: SignalHolder) {
+  const options = { ...fixed, url, method: verb, signal: holder?.signal, body: body ? JSON.stringify(body) : undefined }
+  return authFetch(options) as Promise<Answer>
+}
+
+export const requestWithoutBody =
+  (verb: Verb, fixed: RequestOptions = {}) =>
+  <Answer = unknown>(route: AppRoute) =>
+  (params?: Params, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+    request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), undefined, holder)
+
+export const requestWithBody =
+  (verb: Verb, fixed: RequestOptions = {}) =>
+  <Answer = unknown, Body = unknown>(route: AppRoute) =>
+  (params?: Params, body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+    request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), body, holder)
+
+export const requestBodyOnly =
+  (verb: Verb, fixed: RequestOptions = {}) =>
+  <Answer = unknown, Body = unknown>(route: AppRoute) =>
+  (body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
+    request(verb, fixed, route({}, query ?? '', hash ?? ''), body, holder)
+
+export const httpGet = requestWithoutBody('GET')
+/** Answers with status and headers, whatever the status. */
+export const httpHead = requestWithoutBody('HEAD', { handler: responseHead })
+export const httpPost = requestWithBody('POST')
+export const httpPostNoBody = requestWithoutBody('POST')
+export const httpPostBodyOnly = requestBodyOnly('POST')
+export const httpDelete = requestWithoutBody('DELETE')
+export const httpDeleteWithBody = requestWithBody('DELETE')
+export const httpPut = requestWithBody('PUT')
+export const httpPutNoBody = requestWithoutBody('PUT')
+export const httpPatch = requestWithBody('PATCH')
+export const httpGetWith = (fixed: RequestOptions) => requestWithoutBody('GET', fixed)
+export const httpPostWith = (fixed: RequestOptions) => requestWithBody('POST', fixed)
+
+/** A stream that emits the one answer. */
+export function toObservableCall<Args extends unknown[], Answer>(call: (...args: Args) => Promise<Answer>) {
+  return (...args: Args): Observable<Answer> => defer(() => call(...args))
 }
