@@ -50,7 +50,7 @@ export function getAreaCaptionProps(annotation: OfType<AreaType>): MeasurementCa
   }
 }
 
-export function getPolyLengthCaptionProps(annotation: OfType<'polyLength'>): LineCaptionProps {
+export function getPolyLengthCaptionProps(annotation: OfType<'polyLength' | AreaType>): LineCaptionProps {
   const captions = getAnnotationGeometry(annotation).captions()
   return {
     ...captionLook(annotation),

@@ -1,7 +1,7 @@
 import { UnexpectedError } from '@/core/errors'
 import { angleBetween, normalizeRadians, rotatePoint } from '@/core/geometry/angles'
 import { type Path, type PathCommand, pathCommands } from '@/core/geometry/path-commands'
-import { type Point, pointBeyond, pointDistance, roundPoint } from '@/core/geometry/points'
+import { cross, type Point, pointBeyond, pointDistance, roundPoint, subtractPoints } from '@/core/geometry/points'
 
 const { MVec2, AVec2 } = pathCommands
 
@@ -50,9 +50,11 @@ export function cloudPath(path: Path, radius: number): PathCommand[] {
     const next = centres[(index + 1) % centres.length] ?? centre
     const start = bumpCrossing(previous, centre, radius)
     const end = bumpCrossing(centre, next, radius)
+    // Where the outline turns inwards, the neighbours may cover the bump: what is left of it is a short link.
+    const bulges = cross(subtractPoints(centre, previous), subtractPoints(next, centre)) < 0
     const sweptAngle = normalizeRadians(angleBetween(centre, start) - angleBetween(centre, end))
     if (index === 0) outline.push(MVec2(start))
-    outline.push(AVec2(end, radius, radius, sweptAngle > Math.PI ? 1 : 0))
+    outline.push(AVec2(end, radius, radius, bulges && sweptAngle > Math.PI ? 1 : 0))
     curls.push(MVec2(end), AVec2(rotatePoint(end, -CURL_ANGLE, centre), radius))
   })
   return [...outline, ...curls]

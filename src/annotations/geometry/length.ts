@@ -252,9 +252,13 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
   const bounds = memoizeLast(fixedPolygonsBounds)
   const ends = memoizeLast(firstTwoPoints)
   const snapTargets = memoizeLast(
-    (vertices: readonly Point[], { line, lineIntersections, mainCaptionCenter }: LengthDrawable): SnapPoint[] => [
+    (
+      vertices: readonly Point[],
+      { line, lineIntersections, mainCaptionCenter }: LengthDrawable,
+      hasCaption: boolean,
+    ): SnapPoint[] => [
       averagePoint(segmentOf(line)),
-      { ...mainCaptionCenter, type: 'caption' },
+      ...(hasCaption ? [{ ...mainCaptionCenter, type: 'caption' }] : []),
       ...lineIntersections,
       ...vertices,
     ],
@@ -286,6 +290,7 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
       return extendRectToPointsMut(copyRect(unionRects(box, quadToRect(quad))), stem ? [stem.start, stem.end] : [])
     },
     vertices,
-    snapPoints: (annotation) => snapTargets(vertices(annotation), drawable(annotation)),
+    snapPoints: (annotation) =>
+      snapTargets(vertices(annotation), drawable(annotation), captions(annotation).captionWidth > 0),
   }
 }

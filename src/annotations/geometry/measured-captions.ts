@@ -1,5 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import type { QuarterTurns } from '@/core/geometry/angles'
+import { angleBetween, type QuarterTurns } from '@/core/geometry/angles'
 import { midpoint, type Point, pointDistance } from '@/core/geometry/points'
 import { polylineSegments } from '@/core/geometry/polylines'
 import type { Quad } from '@/core/geometry/quads'
@@ -163,7 +163,7 @@ export function getPolyLengthCaptions(
       start: last.line.p1,
       end: last.line.p2,
       forceLiftAboveLine: true,
-      width: last.helpers ? roomForSegmentCaption(last.helpers, fontSize) : strokeWidth,
+      width: last.helpers ? roomForSegmentCaption(last.helpers, last.line.path, fontSize) : strokeWidth,
     },
     turns,
     offset: annotation.captionOffset,
@@ -179,6 +179,10 @@ export function getPolyLengthCaptions(
   }
 }
 
-function roomForSegmentCaption({ backgroundDimensions, isDefaultOffset, offset }: CaptionHelpers, fontSize: number) {
-  return backgroundDimensions.y + 0.125 * fontSize + (isDefaultOffset ? 2 * Math.abs(offset.y) : 0)
+/** An upright caption reaches further across a slanted line than one that runs along it. */
+function roomForSegmentCaption(helpers: CaptionHelpers, [start, end]: Segment, fontSize: number) {
+  const { backgroundDimensions: box, isDefaultOffset, offset, renderedAngle } = helpers
+  const slant = renderedAngle - angleBetween(start, end)
+  const height = Math.abs(box.x * Math.sin(slant)) + Math.abs(box.y * Math.cos(slant))
+  return height + 0.125 * fontSize + (isDefaultOffset ? 2 * Math.abs(offset.y) : 0)
 }

@@ -1,0 +1,112 @@
+import type { ComponentType } from 'react'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
+import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
+import { useViewportScale } from '../viewport/viewport-scale'
+import { bareOutlineStyle } from './annotation-outline'
+import { Area, Callout, Length, PolyLength } from './measurements'
+import type { RendererProps } from './renderer-props'
+import { Line, Path, Shape, ShapeBase, Stroke } from './shapes'
+import { TextRenderer } from './text/text-renderer'
+
+/** Ink without a fill is a line; finished strokes are filled outlines. */
+const Ink = (props: RendererProps<'ink'>) =>
+  props.annotation.fillOpacity ? <Shape {...props} /> : <Stroke {...props} />
+
+/** An underlined link draws the first edge of its area. */
+function Hyperlink(props: RendererProps<'hyperlink'>) {
+  const { annotation } = props
+  const path = getAnnotationGeometry(annotation).drawable()
+  const { linkStyle } = annotation
+  return (
+    <ShapeBase
+      {...props}
+      fillOutline
+      path={path}
+      draw={(drawing) => (
+        <>
+          <Path {...drawing} strokeWidth={linkStyle === LINK_STYLES.stroke ? drawing.strokeWidth : 0} />
+          {linkStyle === LINK_STYLES.underline && <Path {...drawing} path={path.slice(0, 2)} />}
+        </>
+      )}
+    />
+  )
+}
+
+/** The parts of a stamp keep their own look; only the frame around them shows that the stamp is meant. */
+function Stamp({ annotation, withOutline, outlineOnly, isSelected, ...shared }: RendererProps<'stamp'>) {
+  const scale = useViewportScale()
+  const box = withOutline && getAnnotationGeometry(annotation).boundingBox()
+  return (
+    <g opacity={annotation.opacity}>
+      {box && withOutline && (
+        <rect
+          {...bareOutlineStyle(withOutline, scale)}
+          x={box.left - 2 / scale}
+          y={box.top - 2 / scale}
+          width={box.right - box.left + 4 / scale}
+          height={box.bottom - box.top + 4 / scale}
+          fill="none"
+          strokeLinejoin="round"
+          data-hide-on-viewport-transform
+        />
+      )}
+      {annotation.childAnnotations.map((child) => (
+        <AnnotationRenderer key={child.id} {...shared} annotation={child} />
+      ))}
+    </g>
+  )
+}
+
+/** The page's own drawing shows a markup of the PDF file; here it gets its outline. */
+const DocumentReference = (props: RendererProps<'documentReference'>) =>
+  props.withOutline ? (
+    <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />
+  ) : null
+
+const Nothing = () => null
+
+export const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: ComponentType<RendererProps<Type>> } = {
+  ink: Ink,
+  ellipse: Shape,
+  rectangle: Shape,
+  polygon: Shape,
+  cloud: Shape,
+  note: Shape,
+  line: Line,
+  polyLine: Stroke,
+  text: TextRenderer,
+  callout: Callout,
+  length: Length,
+  polyLength: PolyLength,
+  area: Area,
+  rectangleArea: Area,
+  textStrike: Shape,
+  textSquiggly: Shape,
+  textUnderline: Shape,
+  textHighlight: Shape,
+  stamp: Stamp,
+  hyperlink: Hyperlink,
+  image: Shape,
+  snapshot: Shape,
+  tape: Shape,
+  documentReference: DocumentReference,
+  documentDereference: Nothing,
+}
+
+const rendererOf = (type: AnnotationType): ComponentType<RendererProps> =>
+  Object.hasOwn(ANNOTATION_RENDERERS, type) ? (ANNOTATION_RENDERERS[type] as ComponentType<RendererProps>) : Shape
+
+interface AnnotationRendererProps extends Omit<RendererProps, 'annotation'> {
+  readonly annotation?: AnnotationRecord | null
+  readonly transform?: Matrix2D
+}
+
+/** Draws a markup as its type asks for. What was flattened is part of the page already. */
+export function AnnotationRenderer({ annotation, transform, ...shared }: AnnotationRendererProps) {
+  if (!annotation?.type || annotation.isFlattened) return null
+  const Renderer = rendererOf(annotation.type)
+  const drawing = <Renderer {...shared} annotation={annotation} />
+  return transform ? <g transform={toCssMatrix(transform)}>{drawing}</g> : drawing
+}

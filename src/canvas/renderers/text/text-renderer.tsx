@@ -1,0 +1,103 @@
+import { type ReactNode, useId } from 'react'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
+import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
+import { toCssMatrix } from '@/core/geometry/matrices'
+import { useViewportScale } from '../../viewport/viewport-scale'
+import { bareOutlineStyle } from '../annotation-outline'
+import { TEXT_STYLE } from '../caption'
+import type { RendererProps } from '../renderer-props'
+import { annotationSvgAttributes, pathData } from '../svg-attributes'
+
+export interface TextRendererProps extends RendererProps<'text' | 'callout'> {
+  /** By default that of the text box; a callout gives the one inside its frame. */
+  readonly drawable?: TextLayout
+  readonly withOuterBorder?: boolean
+  readonly withTextOutline?: boolean
+  readonly withClip?: boolean
+  /** Lies over the box while its text is edited. */
+  readonly children?: ReactNode
+}
+
+/** A text box: background, border and lines. */
+export function TextRenderer({
+  annotation,
+  drawable,
+  withOutline,
+  outlineOnly,
+  outlineColor,
+  withTextOutline,
+  withOuterBorder = true,
+  withClip = true,
+  children,
+}: TextRendererProps) {
+  const scale = useViewportScale()
+  const clipId = useId()
+  const layout = drawable ?? layoutOf(annotation)
+  const clips = layout.clip && withClip
+  const outline = withOutline && {
+    ...bareOutlineStyle(withOutline, scale),
+    ...(outlineColor && { stroke: 'white' }),
+  }
+  return (
+    <g opacity={annotation.opacity}>
+      {outline && <path {...outline} d={pathData(layout.outlinePath)} fill="none" data-hide-on-viewport-transform />}
+      {!outlineOnly && (
+        <>
+          {annotation.fillOpacity > 0 && (
+            <path d={pathData(layout.outer)} fill={annotation.fill ?? 'none'} fillOpacity={annotation.fillOpacity} />
+          )}
+          {withOuterBorder && <TextBoxBorder annotation={annotation} layout={layout} />}
+          {children}
+          {clips && (
+            <clipPath id={clipId}>
+              <path d={pathData(layout.outer)} />
+            </clipPath>
+          )}
+          <g
+            clipPath={clips ? `url(#${clipId})` : undefined}
+            fill={annotation.stroke ?? undefined}
+            fillOpacity={annotation.strokeOpacity}
+            fontSize={annotation.strokeWidth}
+            fontFamily={annotation.fontFamily ?? DEFAULT_FONT_FAMILY}
+            {...(withTextOutline && { ...TEXT_HALO, stroke: outlineColor })}
+          >
+            {layout.lines.map((line, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: lines have no identity but their place
+              <TextLine key={index} line={line} />
+            ))}
+          </g>
+        </>
+      )}
+    </g>
+  )
+}
+
+const TEXT_HALO = { strokeWidth: 2, paintOrder: 'stroke', strokeLinecap: 'butt', strokeLinejoin: 'miter' } as const
+
+function layoutOf(annotation: TextRendererProps['annotation']): TextLayout {
+  const drawable = getAnnotationGeometry(annotation).drawable()
+  return 'text' in drawable ? drawable.text : drawable
+}
+
+const TextLine = ({ line }: { line: TextLayoutLine }) => (
+  <text x={line.point.x} y={line.point.y} transform={toCssMatrix(line.matrix)} style={TEXT_STYLE}>
+    {line.content}
+  </text>
+)
+
+function TextBoxBorder({ annotation, layout }: { annotation: TextRendererProps['annotation']; layout: TextLayout }) {
+  const { tertiaryColor, tertiaryOpacity, tertiarySize } = annotation
+  if (!tertiarySize || !tertiaryColor || tertiaryColor === 'none') return null
+  const { strokeDasharray } = annotationSvgAttributes(annotation, { strokeWidth: tertiarySize })
+  return (
+    <path
+      d={pathData(layout.borderPath)}
+      fill="none"
+      stroke={tertiaryColor}
+      strokeOpacity={tertiaryOpacity}
+      strokeWidth={tertiarySize}
+      strokeDasharray={strokeDasharray}
+    />
+  )
+}

@@ -1,0 +1,106 @@
+import { useEffect, useReducer, useState } from 'react'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord } from '@/annotations/records'
+import { onTextMeasurementChange } from '@/annotations/text-measurement'
+import { AnnotationRenderer } from '@/canvas/renderers/annotation-renderer'
+import { pathData } from '@/canvas/renderers/svg-attributes'
+import { registerTextFonts } from '@/canvas/renderers/text-fonts'
+import { pageRotationMatrix, toCssMatrix } from '@/core/geometry/matrices'
+import { polygonsToPath } from '@/core/geometry/polygons'
+import { SAMPLE_GROUPS, type Sample } from '../../markups/samples'
+import { Heading, Section, type SectionProps } from '../section'
+import type { SectionEntry } from '../section-table'
+
+export const entry: SectionEntry = {
+  group: 'organisms',
+  id: 'markups',
+  title: 'Markups',
+  words: 'AnnotationRenderer Shape Line Caption TextRenderer arrows lengths areas',
+}
+
+/** What is hit, and the points that drawing snaps to. */
+function GeometryOverlay({ annotation }: { annotation: AnnotationRecord }) {
+  const geometry = getAnnotationGeometry(annotation)
+  const box = geometry.boundingBox()
+  return (
+    <g pointerEvents="none">
+      <path
+        d={pathData(polygonsToPath(geometry.polygon(), undefined, true))}
+        fill="#4064F4"
+        fillOpacity={0.25}
+        fillRule="evenodd"
+      />
+      {box && (
+        <rect
+          x={box.left}
+          y={box.top}
+          width={box.right - box.left}
+          height={box.bottom - box.top}
+          fill="none"
+          stroke="#4064F4"
+          strokeWidth={0.5}
+          strokeDasharray="2,2"
+        />
+      )}
+      {geometry.snapPoints?.().map((point, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: points have no identity but their place
+        <circle key={index} cx={point.x} cy={point.y} r={1.5} fill={point.type === 'caption' ? '#FD64D2' : '#00A344'} />
+      ))}
+    </g>
+  )
+}
+
+const PAGE = { width: 200, height: 120 }
+
+/** One markup on its page, which is shown turned as it was when the markup was made. */
+function Tile({ sample: { name, annotation }, showGeometry }: { sample: Sample; showGeometry: boolean }) {
+  const [hovered, setHovered] = useState(false)
+  const [width, height] = annotation.turns % 2 === 0 ? [PAGE.width, PAGE.height] : [PAGE.height, PAGE.width]
+  // All tiles are alike; of an upright page they show the middle.
+  const view = `${(width - PAGE.width) / 2} ${(height - PAGE.height) / 2} ${PAGE.width} ${PAGE.height}`
+  return (
+    <figure className="m-0">
+      <svg
+        viewBox={view}
+        className="border-fore-500 block w-full rounded-sm border bg-white"
+        role="img"
+        aria-label={name}
+        onPointerEnter={() => setHovered(true)}
+        onPointerLeave={() => setHovered(false)}
+      >
+        <g transform={toCssMatrix(pageRotationMatrix(annotation.turns, width, height))}>
+          <AnnotationRenderer annotation={annotation} withOutline={hovered && 1} />
+          {showGeometry && <GeometryOverlay annotation={annotation} />}
+        </g>
+      </svg>
+      <figcaption className="text-fore-200 mt-1 truncate text-xs">{name}</figcaption>
+    </figure>
+  )
+}
+
+export default function Markups({ id }: SectionProps) {
+  const [showGeometry, setShowGeometry] = useState(false)
+  const [, refresh] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    registerTextFonts()
+    return onTextMeasurementChange(refresh)
+  }, [])
+  return (
+    <Section id={id} title="Markups">
+      <label className="mb-4 flex items-center gap-2 text-sm">
+        <input type="checkbox" checked={showGeometry} onChange={() => setShowGeometry(!showGeometry)} />
+        Show what is hit, the box and the snap points
+      </label>
+      {SAMPLE_GROUPS.map(({ title, samples }) => (
+        <div key={title}>
+          <Heading title={title} />
+          <div className="grid grid-cols-2 gap-3 sm:grid-cols-3 lg:grid-cols-5">
+            {samples.map((sample) => (
+              <Tile key={sample.name} {...{ sample, showGeometry }} />
+            ))}
+          </div>
+        </div>
+      ))}
+    </Section>
+  )
+}
