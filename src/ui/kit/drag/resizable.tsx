@@ -1,5 +1,14 @@
 import { autoUpdate, computePosition, offset as offsetBy, size } from '@floating-ui/react'
-import { type ComponentProps, createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type RefObject,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
@@ -106,6 +115,9 @@ function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, .
   if (!box) throw new Error('Resizable.Handle must be used within <Resizable.Container />')
   const [handle, setHandle] = useState<HTMLElement | null>(null)
   useHandlePosition(box, handle, side, offset)
+  // When a whole screen appears at once, its root is not on the page yet.
+  const [root, setRoot] = useState<HTMLElement | null>(null)
+  useLayoutEffect(() => setRoot(getAppRoot()), [])
   const startSize = useRef<{ width: number; height: number }>(null)
   const isHorizontal = side === 'left' || side === 'right'
   const look = LOOKS[isHorizontal ? 'horizontal' : 'vertical']
@@ -117,6 +129,7 @@ function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, .
       if (!args[2].defaultPrevented) then(...args)
     }
 
+  if (!root) return null
   return createPortal(
     <Draggable
       data-resizable-handle
@@ -140,7 +153,7 @@ function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, .
     >
       <div className={cx('bg-ink-400 transition-[width,height] duration-150', look.line)} />
     </Draggable>,
-    getAppRoot(),
+    root,
   )
 }
 Handle.displayName = 'Resizable.Handle'

@@ -1,0 +1,102 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
+import { QlIcon } from '../icons/ql-icon'
+import { Button } from '../kit/button/button'
+import { ClassicTransition } from '../kit/transition/transition'
+import { cx } from '../style/class-names'
+import { getMessage, getMessagesList, type ToastContent, type ToastType } from './toasts-slice'
+
+type BannerType = Exclude<ToastType, 'custom'>
+
+/** One tint for each kind; the icon says the same to those who can't tell the colours apart. */
+const BANNERS: Record<BannerType, { background: string; icon: IconDefinition }> = {
+  info: { background: 'bg-ink-400', icon: ICON_DEFINITIONS.infoAlt },
+  success: { background: 'bg-lime-700', icon: ICON_DEFINITIONS.tickSymbol },
+  warning: { background: 'bg-orange-700', icon: ICON_DEFINITIONS.warningAlt },
+  error: { background: 'bg-carmine-700', icon: ICON_DEFINITIONS.warningAlt },
+}
+
+export function CloseButton({ className, ...rest }: ComponentProps<typeof Button>) {
+  return (
+    <Button
+      size={null}
+      aria-label="Close message"
+      className={cx('size-6 justify-center text-white/75 hover:bg-white/15', className)}
+      {...rest}
+    >
+      <QlIcon icon={ICON_DEFINITIONS.close} width={14} />
+    </Button>
+  )
+}
+
+export interface MessageContentProps extends Omit<ComponentProps<'div'>, 'children'> {
+  type?: BannerType | undefined
+  onClose?: (() => void) | undefined
+  children?: ReactNode
+}
+
+/** A banner by itself; screens show one where a message belongs to a place. */
+export function MessageContent({ type = 'info', onClose, children, className, ...rest }: MessageContentProps) {
+  const banner = BANNERS[type]
+  return (
+    <div role="status" className={cx('flex min-h-[35px] w-full', className)} {...rest}>
+      <div
+        className={cx(
+          'flex w-full items-center gap-2.5 rounded-md py-1.5 pr-1.5 pl-3 text-left text-sm font-medium text-white shadow-md',
+          banner.background,
+        )}
+      >
+        <QlIcon icon={banner.icon} width={16} className="shrink-0" />
+        <div className={cx('flex-1', !onClose && 'pr-1.5')}>{children}</div>
+        {onClose && <CloseButton onClick={onClose} />}
+      </div>
+    </div>
+  )
+}
+
+function drawContent(content: ToastContent, onClose: (() => void) | undefined): ReactNode {
+  return typeof content === 'function' ? content({ onClose }) : content
+}
+
+interface MessageProps extends Omit<MessageContentProps, 'id' | 'type' | 'children' | 'onClose'> {
+  id: string
+  onRemove?: () => void
+}
+
+export function Message({ id, onRemove, ...rest }: MessageProps) {
+  const toast = useStoreSelector((state) => getMessage(state, id))
+  if (!toast) return null
+  const onClose = toast.onClose ?? onRemove
+  const content = drawContent(toast.children, onClose)
+  if (toast.type === 'custom') return content
+  return (
+    <MessageContent type={toast.type} onClose={onClose} {...rest}>
+      {content}
+    </MessageContent>
+  )
+}
+
+/** The stack of toasts over every screen, newest on top. */
+export function Messages({ className, ...rest }: ComponentProps<'div'>) {
+  const ids = useStoreSelector(getMessagesList)
+  if (!ids?.length) return null
+  return (
+    <div
+      className={cx('pointer-events-none fixed inset-x-0 top-2 z-[9999] flex justify-center text-center', className)}
+      {...rest}
+    >
+      <div className="relative z-10 max-w-full px-4">
+        {ids.map((id) => (
+          <ClassicTransition key={id} component="div" className="flex justify-center">
+            <Message
+              id={id}
+              onRemove={() => dispatch('messagesRemove', id)}
+              className="pointer-events-auto mt-2 max-w-fit"
+            />
+          </ClassicTransition>
+        ))}
+      </div>
+    </div>
+  )
+}
