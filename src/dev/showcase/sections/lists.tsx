@@ -52,7 +52,8 @@ function LongList() {
       </div>
       <Button
         size="sm"
-        variant="outline" ghost
+        variant="outline"
+        ghost
         onClick={() => list.current?.findAndScrollToItem((item) => item === 'Markup 7000', { align: 'center' })}
       >
         Go to number 7,000

@@ -58,7 +58,8 @@ export default function Toasts({ id }: SectionProps) {
         </Button>
         <Button
           size="sm"
-          variant="outline" ghost
+          variant="outline"
+          ghost
           onClick={() =>
             void messageCustom(({ onClose }) => (
               <button

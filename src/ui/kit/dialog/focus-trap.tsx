@@ -21,9 +21,14 @@ export function FocusTrap({ noAutoFocus = false, component: Component = 'div', r
       if (event.key !== 'Tab' || !trap) return
       event.preventDefault()
       const focusables = getFocusables(trap)
-      const focused = document.activeElement as HTMLElement
-      const next = event.shiftKey ? previousOf(focusables, focused) : nextOf(focusables, focused)
-      next?.focus()
+      const step = event.shiftKey ? previousOf : nextOf
+      let next = document.activeElement as HTMLElement | undefined
+      // Disabled and hidden controls refuse the focus: without trying on, Tab would be stuck before them.
+      for (const _ of focusables) {
+        next = next && step(focusables, next)
+        next?.focus()
+        if (document.activeElement === next) break
+      }
     }
     trap.addEventListener('keydown', cycle)
     return () => trap.removeEventListener('keydown', cycle)
