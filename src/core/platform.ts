@@ -23,6 +23,12 @@ function platformTest(pattern: RegExp) {
 export const isApplePlatform = platformTest(/mac|iphone|ipad/i)
 export const isWindowsPlatform = platformTest(/win|pocket/i)
 
+/** The browser engine of Apple under its own name; others on the same phones say who they are. */
+export const isAppleSafari = once(() => {
+  const { vendor = '', userAgent = '' } = globalThis.navigator ?? {}
+  return vendor.includes('Apple') && !/CriOS|FxiOS/.test(userAgent)
+}) as () => boolean
+
 export type AppPlatform = 'browser' | 'desktop' | 'phone'
 
 type ShellGlobals = { Capacitor?: { isNativePlatform?(): boolean } }

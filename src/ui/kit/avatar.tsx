@@ -22,12 +22,12 @@ export function avatarColorClass(id = '0'): (typeof BACKGROUNDS)[number] {
 }
 
 interface Names {
-  firstName?: string
-  lastName?: string
-  fullName?: string
+  firstName?: string | undefined
+  lastName?: string | undefined
+  fullName?: string | undefined
 }
 
-function initialsOf({ firstName, lastName, fullName = '' }: Names): string {
+export function userInitials({ firstName, lastName, fullName = '' }: Names): string {
   const words = fullName.split(' ')
   const last = lastName || (words.length > 1 ? words.at(-1) : '')
   return ((firstName || words[0] || '').charAt(0) + (last ?? '').charAt(0)).toUpperCase()
@@ -70,7 +70,7 @@ export function InitialsCircle({
       }}
       {...rest}
     >
-      {initialsOf({ firstName, lastName, fullName })}
+      {userInitials({ firstName, lastName, fullName })}
     </div>
   )
 }

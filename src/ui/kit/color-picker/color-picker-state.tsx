@@ -75,15 +75,7 @@ export function ColorPickerProvider({
 export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> &
   ColorPickerProviderProps
 
-export function Root({
-  value,
-  onValueChange,
-  alpha,
-  onAlphaChange,
-  className,
-  children,
-  ...rest
-}: ColorPickerRootProps) {
+function Root({ value, onValueChange, alpha, onAlphaChange, className, children, ...rest }: ColorPickerRootProps) {
   return (
     <ColorPickerProvider {...{ value, onValueChange, alpha, onAlphaChange }}>
       <div className={cx('flex size-full flex-col', className)} {...rest}>
@@ -92,3 +84,6 @@ export function Root({
     </ColorPickerProvider>
   )
 }
+
+/** The parts stand in files of their own; each must stand inside a root. */
+export const ColorPicker = { Root }

@@ -1,19 +1,10 @@
 import { autoUpdate, computePosition, offset as offsetBy, size } from '@floating-ui/react'
-import {
-  type ComponentProps,
-  createContext,
-  type RefObject,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentProps, createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { cx } from '../../style/class-names'
-import { getAppRoot } from '../app-root'
+import { useAppRoot } from '../app-root'
 import { type DragCallback, type DragCallbacks, Draggable } from './draggable'
 
 /** CSS lengths in pixels; a side that nobody has changed is absent. */
@@ -115,9 +106,7 @@ function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, .
   if (!box) throw new Error('Resizable.Handle must be used within <Resizable.Container />')
   const [handle, setHandle] = useState<HTMLElement | null>(null)
   useHandlePosition(box, handle, side, offset)
-  // When a whole screen appears at once, its root is not on the page yet.
-  const [root, setRoot] = useState<HTMLElement | null>(null)
-  useLayoutEffect(() => setRoot(getAppRoot()), [])
+  const root = useAppRoot()
   const startSize = useRef<{ width: number; height: number }>(null)
   const isHorizontal = side === 'left' || side === 'right'
   const look = LOOKS[isHorizontal ? 'horizontal' : 'vertical']

@@ -1,0 +1,62 @@
+import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'react'
+import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
+import { UnexpectedError } from '@/core/errors'
+import { getLocalStorageItem, setLocalStorageItem } from '@/core/local-storage'
+import { isModuleImportError } from '@/core/network-failures'
+import { isAppleSafari } from '@/core/platform'
+import { type FallbackProps, FullFallback, IconFallback, SmallFallback } from './error-fallbacks'
+
+const IMPORT_ERROR_KEY = 'moduleImportError'
+
+/** A missing piece of the program is often a new release or a lost connection: only the second time is it a fault. */
+function handleImportError(message: string, error: unknown, componentStack: string) {
+  if (getLocalStorageItem(IMPORT_ERROR_KEY) === message && !isAppleSafari()) {
+    const failure = new UnexpectedError('Got a module import error twice.').withCause(error)
+    reportBoundaryError(failure, componentStack, { captureContext: { level: 'fatal' } })
+  }
+  addBreadcrumb({ level: 'log', message: `Module import error: ${message}` })
+  setLocalStorageItem(IMPORT_ERROR_KEY, message)
+}
+
+export function handleBoundaryError(error: unknown, componentStack: string): void {
+  reportError(error, { captureContext: { level: 'fatal', tags: { from: 'ErrorBoundary' } } })
+  const message = (error as { message?: unknown } | null)?.message
+  if (typeof message === 'string' && isModuleImportError(message)) {
+    handleImportError(message, error, componentStack)
+    return
+  }
+  const crash = new UnexpectedError('App crashed!  An ErrorBoundary caught an error.').withCause(error)
+  reportBoundaryError(crash, componentStack, { captureContext: { level: 'fatal' } })
+}
+
+const FALLBACKS: Record<string, ComponentType<FallbackProps>> = { icon: IconFallback, small: SmallFallback }
+
+export interface ErrorBoundaryProps {
+  /** How much of the screen the fallback takes: all of it unless "small" or "icon" */
+  variant?: 'icon' | 'small' | 'full'
+  withoutRouter?: boolean
+  fallbackProps?: object
+  children?: ReactNode
+}
+
+/** Catches what fails while its children are drawn, reports it and offers to try again. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: boolean }> {
+  override state = { hasFailed: false }
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true }
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
+    handleBoundaryError(error, componentStack ?? '')
+  }
+
+  resetError = () => this.setState({ hasFailed: false })
+
+  override render() {
+    const { variant = 'full', withoutRouter = false, fallbackProps, children } = this.props
+    if (!this.state.hasFailed) return children
+    const Fallback = FALLBACKS[variant] ?? FullFallback
+    return <Fallback resetError={this.resetError} withoutRouter={withoutRouter} {...fallbackProps} />
+  }
+}
