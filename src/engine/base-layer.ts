@@ -6,14 +6,16 @@ import type { EnginePage } from './page'
 const encode = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
 
 /** Whether something drawn by this form lies on a layer. */
-function hasLayers(form: PdfDictionary, depth = 0): boolean {
+function hasLayers(form: PdfDictionary, seen = new Set<PdfDictionary>()): boolean {
+  seen.add(form)
   const resources = form.dictionary('Resources')
   const properties = resources?.dictionary('Properties')
   if (properties?.keys().some((key) => /^OC(G|MD)$/.test(properties.dictionary(key)?.name('Type') ?? ''))) return true
   const pictures = resources?.dictionary('XObject')
   return (pictures?.keys() ?? []).some((key) => {
     const picture = pictures?.dictionary(key)
-    return picture?.has('OC') || (depth < 10 && picture?.name('Subtype') === 'Form' && hasLayers(picture, depth + 1))
+    if (!picture || seen.has(picture)) return false
+    return picture.has('OC') || (picture.name('Subtype') === 'Form' && hasLayers(picture, seen))
   })
 }
 

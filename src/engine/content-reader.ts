@@ -40,6 +40,8 @@ interface State {
 
 const BLACK = '#000000'
 const MAX_DEPTH = 10
+/** Forms that draw forms that draw forms can multiply without end. */
+const MAX_FORMS = 10_000
 
 const hex = (...parts: readonly number[]) =>
   `#${parts
@@ -67,6 +69,8 @@ const CLOSES = new Set(['s', 'b', 'b*'])
 export function readDrawing(form: PdfDictionary, outer: Matrix2D = IDENTITY_MATRIX): Drawing {
   const paths: DrawnPath[] = []
   const pictures: DrawnPicture[] = []
+
+  let forms = 0
 
   const run = (content: PdfDictionary, start: State, depth: number) => {
     const resources = content.dictionary('Resources')
@@ -153,7 +157,7 @@ export function readDrawing(form: PdfDictionary, outer: Matrix2D = IDENTITY_MATR
         case 'Do': {
           const object = resources?.dictionary('XObject')?.dictionary(key)
           if (object?.name('Subtype') === 'Image') pictures.push({ picture: object, matrix: state.matrix })
-          else if (object && depth < MAX_DEPTH) {
+          else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) {
             run(object, { ...state, matrix: composeMatrices(formMatrix(object), state.matrix) }, depth + 1)
           }
           break

@@ -1,4 +1,5 @@
 import { PdfOpenError, PdfRangeError } from './errors'
+import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { Copier } from './objects/copying'
 import { ObjectStore } from './objects/object-store'
@@ -232,6 +233,7 @@ export class EngineDocument {
   ): T {
     if (this.closed) throw new PdfRangeError('The document is closed')
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
+    breakFormCircles(page.resources)
     return guardPdfium((pdfium) => {
       if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
         this.copy?.close()

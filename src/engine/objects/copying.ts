@@ -15,6 +15,8 @@ const FIELD_KEYS = ['FT', 'V', 'DV', 'Ff', 'DA', 'Q', 'MaxLen', 'Opt']
  */
 export class Copier {
   private readonly done = new Map<PdfObject, PdfObject>()
+  private readonly pending: [PdfDictionary, PdfDictionary][] = []
+  private isFilling = false
   /** Form fields that came along; the target's form must list them. */
   readonly fields: PdfDictionary[] = []
   /** Layers that came along; the target must list them, or hidden ones appear. */
@@ -30,17 +32,31 @@ export class Copier {
     this.done.set(from.raw, this.target.toObject(to))
   }
 
-  /** A copy as an indirect dictionary, without the keys that lead back into the source. */
+  /** A copy as an indirect dictionary, with everything that it refers to. */
   copy(dictionary: PdfDictionary): PdfDictionary {
     const known = this.done.get(dictionary.raw)
     if (known) return this.target.wrap(this.target.resolve(known) as PdfDict)
     const blank = dictionary.raw instanceof PdfStream ? new PdfStream([], dictionary.raw.data) : new PdfDict()
     const copy = this.target.register(blank)
     this.link(dictionary, copy)
-    this.fill(blank, dictionary.raw, 0)
-    if (dictionary.name('Type') === 'OCG') this.layers.set(dictionary, copy)
-    if (dictionary.name('Subtype') === 'Widget') this.makeField(copy, dictionary)
+    // Filled one after the other: chains of objects can be longer than the stack is deep.
+    this.pending.push([dictionary, copy])
+    if (!this.isFilling) this.fillPending()
     return copy
+  }
+
+  private fillPending() {
+    this.isFilling = true
+    try {
+      for (let next = this.pending.pop(); next; next = this.pending.pop()) {
+        const [original, copy] = next
+        this.fill(copy.raw, original.raw, 0)
+        if (original.name('Type') === 'OCG') this.layers.set(original, copy)
+        if (original.name('Subtype') === 'Widget') this.makeField(copy, original)
+      }
+    } finally {
+      this.isFilling = false
+    }
   }
 
   /** A page for itself, with what it took from above. Hang it into the target's tree afterwards. */

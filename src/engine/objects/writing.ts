@@ -108,8 +108,40 @@ class ObjectWriter {
 }
 
 interface Encryption {
+  readonly dictionary: PdfDict
   string(bytes: Uint8Array, number: number, generation: number): Uint8Array
   stream(bytes: Uint8Array, number: number, generation: number, type?: string): Uint8Array
+}
+
+type EncryptionSettings = NonNullable<ObjectStore['pdf']['context']['info']['securityHandler']>['encryption']
+
+/** Written from its settings: as an object of the file it would come back decrypted, though it never was encrypted. */
+function encryptionDictionary(settings: EncryptionSettings): PdfDict {
+  const dict = new PdfDict()
+  const names = { Filter: settings.filter, StmF: settings.streamFilter, StrF: settings.stringFilter }
+  const strings = {
+    O: settings.ownerHash,
+    U: settings.userHash,
+    OE: settings.ownerEncryptionKey,
+    UE: settings.userEncryptionKey,
+    Perms: settings.permsValue,
+  }
+  for (const [key, value] of Object.entries(names)) if (value) dict.set(key, PdfName.of(value))
+  for (const [key, value] of Object.entries(strings)) if (value) dict.set(key, PdfString.fromBytes(value))
+  dict.set('V', PdfNumber.of(settings.version))
+  dict.set('R', PdfNumber.of(settings.revision))
+  dict.set('P', PdfNumber.of(settings.permissionsRaw))
+  dict.set('Length', PdfNumber.of(settings.keyLengthBits))
+  if (!settings.encryptMetadata) dict.set('EncryptMetadata', PdfBool.of(false))
+  if (settings.cryptFilters) {
+    const filters = [...settings.cryptFilters].map(([key, { cfm, length }]): [string, PdfDict] => {
+      const filter = new PdfDict([['CFM', PdfName.of(cfm)]])
+      if (length) filter.set('Length', PdfNumber.of(length))
+      return [key, filter]
+    })
+    dict.set('CF', new PdfDict(filters))
+  }
+  return dict
 }
 
 /** A protected file stays protected: whoever could open it before can do so afterwards. */
@@ -117,6 +149,9 @@ function encryptionOf(store: ObjectStore): Encryption | undefined {
   const handler = store.pdf.context.info.securityHandler
   if (!handler?.isAuthenticated) return undefined
   return {
+    get dictionary() {
+      return encryptionDictionary(handler.encryption)
+    },
     string: (bytes, number, generation) => handler.encryptString(bytes, number, generation),
     stream: (bytes, number, generation, type) =>
       handler.shouldEncryptStream(type) ? handler.encryptStream(bytes, number, generation) : bytes,
@@ -213,7 +248,6 @@ function writeCrossReferenceStream(
 /** The whole document anew: only what can be reached, packed. */
 export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   const encrypt = encryptionOf(store)
-  const encryptRef = encrypt && store.trailer.getRef('Encrypt')
   const numbers = new Map<PdfRef, number>()
   const objects: PdfObject[] = []
   const missing = new Set<PdfRef>()
@@ -222,8 +256,7 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   const visit = (value: PdfObject | undefined) => {
     if (value instanceof PdfRef) {
       if (numbers.has(value) || missing.has(value)) return
-      const object =
-        value === encryptRef ? store.trailer.getDict('Encrypt', (r) => store.pdf.getObject(r)) : store.resolve(value)
+      const object = store.resolve(value)
       if (object === undefined) {
         missing.add(value)
         return
@@ -235,7 +268,7 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
     else if (value instanceof PdfArray) for (const entry of value) visit(entry)
   }
   const trailer = new PdfDict()
-  for (const key of encrypt ? ['Root', 'Info', 'ID', 'Encrypt'] : ['Root', 'Info', 'ID']) {
+  for (const key of ['Root', 'Info', 'ID']) {
     const value = store.trailer.get(key)
     if (!value) continue
     trailer.set(key, value)
@@ -253,14 +286,12 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   out.writeAscii('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n')
 
   const packable: number[] = []
-  const encryptNumber = encryptRef && numbers.get(encryptRef)
   objects.forEach((object, index) => {
     const number = index + 1
-    // Readers need the encryption dictionary before they can unpack anything.
-    if (!(object instanceof PdfStream) && number !== encryptNumber) packable.push(number)
+    if (!(object instanceof PdfStream)) packable.push(number)
     else {
       entries.push({ number, offset: out.position, generation: 0 })
-      writer.writeIndirect(object, number, 0, number === encryptNumber ? undefined : encrypt)
+      writer.writeIndirect(object, number, 0, encrypt)
     }
   })
   let next = objects.length + 1
@@ -287,6 +318,7 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
     writer.writeIndirect(stream, number, 0, encrypt)
   }
   const start = out.position
+  if (encrypt) trailer.set('Encrypt', encrypt.dictionary)
   trailer.set('Size', PdfNumber.of(next + 1))
   entries.push({ number: next, offset: start, generation: 0 })
   writeCrossReferenceStream(writer, trailer, next, entries)

@@ -1,0 +1,122 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import { MemoryError } from '@/core/errors'
+import { damageFile } from './damage'
+import { readOutline } from './destinations'
+import { EngineDocument } from './document'
+import { drawPageRegion } from './drawing'
+import { PdfOpenError } from './errors'
+import { guardPdfium, loadPdfEngine } from './loader'
+import { loadNodeEngine } from './node-engine'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+/** A little of everything, once with plain objects and once packed. */
+async function soundFiles(): Promise<Uint8Array[]> {
+  const annotation = '<</Type/Annot/Subtype/Stamp/Rect[0 0 20 20]/NM(a)/AP<</N 1001 0 R>>/OC 1002 0 R>>'
+  const file = samplePdf(
+    Array.from({ length: 5 }, (_, index) => ({
+      content: `BT /F1 12 Tf 20 200 Td (Page ${index}) Tj ET /Form Do /OC /A BDC 0 0 50 50 re f EMC`,
+      entries: '/Annots[1000 0 R]/Resources<</Font<</F1 3 0 R>>/XObject<</Form 1001 0 R>>/Properties<</A 1002 0 R>>>>',
+    })),
+    {
+      catalog: '/OCProperties<</OCGs[1002 0 R]/D<</Order[1002 0 R]>>>>/Outlines 1003 0 R',
+      objects: {
+        1000: annotation,
+        1001: ['/Type/XObject/Subtype/Form/BBox[0 0 20 20]', '1 0 0 rg 0 0 20 20 re f'],
+        1002: '<</Type/OCG/Name(A)>>',
+        1003: '<</Type/Outlines/First 1004 0 R/Last 1004 0 R>>',
+        1004: '<</Title(One)/Parent 1003 0 R/Dest[100000 0 R/Fit]>>',
+      },
+    },
+  )
+  const document = await EngineDocument.open(file)
+  return [file, document.save()]
+}
+
+/** Everything that happens to a file that somebody opens, looks at and saves. */
+async function use(bytes: Uint8Array) {
+  const document = await EngineDocument.open(bytes)
+  try {
+    document.layers.giveIds()
+    readOutline(document)
+    for (const page of document.pages.slice(0, 3)) {
+      drawPageRegion(page, { zoom: 0.5, rotation: 0, left: 0, top: 0, width: 50, height: 50 }, {}, () => undefined)
+      for (const entry of page.annotations) page.flatten(entry)
+    }
+    const copy = document.pageCount ? await document.extractPage(document.page(0)) : undefined
+    copy?.close()
+    const count = document.pageCount
+    const again = await EngineDocument.open(document.save())
+    expect(again.pageCount).toBe(count)
+    again.close()
+  } finally {
+    document.close()
+  }
+}
+
+const isTyped = (error: unknown) => error instanceof PdfOpenError || error instanceof MemoryError
+
+describe('a damaged file', () => {
+  it.each([
+    ['nothing', ''],
+    ['no PDF', 'Dear reader, this is a letter.'],
+    ['a header alone', '%PDF-1.7'],
+  ])('that holds %s is refused', async (_name, text) => {
+    await expect(EngineDocument.open(new TextEncoder().encode(text))).rejects.toThrow('invalid_pdf')
+  })
+
+  it('whose objects run in circles stays usable', async () => {
+    const circle = samplePdf(
+      [{ content: '/F Do', entries: '/Annots[1000 0 R]/Resources<</XObject<</F 1001 0 R>>>>' }],
+      {
+        catalog: '/Outlines 1002 0 R/OCProperties<</D<</Order 1004 0 R>>/OCGs[1004 0 R]>>',
+        objects: {
+          1000: '<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 1001 0 R>>/Popup 1000 0 R/IRT 1000 0 R>>',
+          1001: ['/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F 1001 0 R>>>>', '/F Do /F Do /F Do'],
+          1002: '<</First 1003 0 R>>',
+          1003: '<</Title(a)/First 1003 0 R/Next 1003 0 R>>',
+          1004: '[1004 0 R]',
+        },
+        inherited: '/MediaBox[0 0 9 9]/Parent 2 0 R',
+      },
+    )
+    await use(circle)
+  })
+
+  it('that makes the engine give up harms no other document', async () => {
+    const document = await EngineDocument.open(samplePdf([{}, {}]))
+    const draw = () =>
+      drawPageRegion(document.page(0), { zoom: 1, rotation: 0, left: 0, top: 0, width: 1, height: 1 }, {}, ([r]) => r)
+    expect(draw()).toBe(255)
+    expect(() => guardPdfium(({ call }) => call.FPDF_GetPageCount?.(0x7ffffff0))).toThrow(MemoryError)
+    expect(draw).toThrow(MemoryError)
+    await loadPdfEngine()
+    expect(draw()).toBe(255)
+  })
+
+  it('opens or is refused with a reason, soon, and is left as it was', async () => {
+    const [from = 0, to = 100] = (process.env.DAMAGE_SEEDS ?? '').split('-').filter(Boolean).map(Number)
+    const outcomes = { used: 0, refused: 0 }
+    for (const file of await soundFiles()) {
+      for (let seed = from; seed < to; seed++) {
+        const damaged = damageFile(file, seed)
+        const before = damaged.slice()
+        const start = Date.now()
+        try {
+          await use(damaged)
+          outcomes.used++
+        } catch (error) {
+          if (!isTyped(error)) throw new Error(`Seed ${seed} of ${file.length} bytes`, { cause: error })
+          outcomes.refused++
+          await loadPdfEngine()
+        }
+        expect(Date.now() - start, `seed ${seed}`).toBeLessThan(10_000)
+        expect(damaged, `seed ${seed}`).toEqual(before)
+      }
+    }
+    // Neither everything refused nor nothing damaged.
+    expect(outcomes.used).toBeGreaterThan(outcomes.refused / 10)
+    expect(outcomes.refused).toBeGreaterThan(0)
+  }, 120_000)
+})
