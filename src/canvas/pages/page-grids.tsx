@@ -10,6 +10,9 @@ import {
   translationMatrix,
 } from '@/core/geometry/matrices'
 import { pathToString, rectToPath } from '@/core/geometry/path-commands'
+import { useStoreSelector } from '@/core/store/access'
+import type { PageBackground } from '@/documents/pages/pages-slice'
+import { getGrid } from '@/documents/store/viewer-state'
 
 type TemplateName = string | null | undefined
 
@@ -130,14 +133,14 @@ export function Grid({
   )
 }
 
+/** The grid that the reader laid over all pages. */
+export function PageGridOverlay(props: Omit<GridProps, 'grid'>) {
+  return <Grid {...props} grid={useStoreSelector(getGrid)} />
+}
+
 interface PageExtensionProps {
   readonly dimensions: PageDimensions
-  readonly background: {
-    readonly turns?: QuarterTurns
-    readonly color?: string | null
-    readonly opacity?: number
-    readonly standardTemplate?: TemplateName
-  }
+  readonly background: PageBackground
   readonly as?: ElementType
 }
 

@@ -161,7 +161,7 @@ export function isAnnotationSelectable(record: AnnotationRecord, options: Visibi
   )
 }
 
-const getVisibilityOptions = (state: RootState, pageKey: PageKey): VisibilityOptions => ({
+export const getVisibilityOptions = (state: RootState, pageKey: PageKey): VisibilityOptions => ({
   hiddenUsers: getHiddenUsers(state),
   activeLayerId: getActiveLayerId(pageKey)(state),
   hiddenLayerIds: getHiddenLayerIds(pageKey.documentId)(state),

@@ -15,13 +15,12 @@ import {
   pdfUnitToApi,
   type UnitId,
 } from '@/annotations/measurement/units'
-import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type DocumentKey, isMultiBookPartKey, MULTI_BOOK } from '@/core/document-keys'
-import type { QuarterTurns } from '@/core/geometry/angles'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { roundTo } from '@/core/values/numbers'
+import { getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -117,16 +116,9 @@ export function getBookScale(
   return state.canvasScales?.[key.bookId]?.[key.rev]?.[scaleId]
 }
 
-/** Only the turns are read here; the pages' own module builds on this one. */
-function getPageTurns(state: RootState, pageId: string | undefined): QuarterTurns {
-  const pages = (state as { documentsPages?: { collection: ById<{ dimensions?: PageDimensions } | undefined> } })
-    .documentsPages
-  return (pageId && pages?.collection[pageId]?.dimensions?.turns) || 0
-}
-
 setPageLookup({
   getScale: (place) => scaleSelector(place)(store.getState()),
-  getTurns: (pageId) => getPageTurns(store.getState(), pageId),
+  getTurns: (pageId) => (pageId && getPageById(pageId)(store.getState())?.dimensions?.turns) || 0,
 })
 
 // ---- choosing scales ----
