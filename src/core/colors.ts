@@ -16,7 +16,8 @@ export const isArgbHex = (text: string): boolean => /^[\da-f]{8}$/i.test(text)
 
 export const argbToRgbHex = (text: string): string | null => (isArgbHex(text) ? `#${text.slice(2)}` : null)
 
-export const argbAlpha = (text: string): number => Number.parseInt(text.slice(0, 2), 16) / 255
+/** A text that is no colour counts as invisible. */
+export const argbAlpha = (text: string): number => (Number.parseInt(text.slice(0, 2), 16) || 0) / 255
 
 export function colorToArgb(color: string | null | undefined, opacity: number | null | undefined): string | null {
   if (!color || opacity === null || opacity === undefined) return null
