@@ -13,6 +13,8 @@ const LEVELS: Record<string, number> = {
   canvasAnnotationsDeletedQueue: 1,
   canvasAnnotationsChangesets: 1,
   canvasHistory: 2,
+  documentLayers: 2,
+  documentsPages: 1,
 }
 
 type Visit = (keys: StateKeys, value: unknown) => void

@@ -1,0 +1,51 @@
+import { expect, it, vi } from 'vitest'
+import { defineRootAction } from './reducers'
+import { store, storeDispatch } from './store'
+
+declare module './root-state' {
+  interface RootState {
+    testMirrored?: string[]
+  }
+  interface CentralActions {
+    testCentral: []
+  }
+}
+
+/** Stands for the store of another tab. */
+const otherTab = new BroadcastChannel('storeActions')
+
+const note = defineRootAction(store, 'test/note', (state, text: string) => ({
+  ...state,
+  testMirrored: [...(state.testMirrored ?? []), text],
+}))
+
+it('mirrors actions to the other tabs, but not what concerns this one alone', async () => {
+  const received: { type: string; payload: unknown }[] = []
+  otherTab.onmessage = ({ data }) => received.push(JSON.parse(data).action)
+  for (const type of ['messagesPush', 'canvasFollowersAdd', 'breakpointSet']) store.dispatch({ type })
+  store.dispatch({ type: 'test/quiet', noBroadcast: true })
+  storeDispatch('testCentral')
+  store.dispatch({ type: 'messagesPushed' })
+  note('here')
+  await vi.waitFor(() => expect(received).toHaveLength(2))
+  expect(received).toEqual([{ type: 'messagesPushed' }, { type: 'test/note', payload: ['here'] }])
+})
+
+it('reduces what other tabs send, once, and never sends it back', async () => {
+  const received = vi.fn()
+  otherTab.onmessage = received
+  const send = (id: string, action: object) => otherTab.postMessage(JSON.stringify({ id, action }))
+  send('other', { type: 'test/note', payload: ['central'], isCentral: true })
+  send('other', { type: 'test/note', payload: ['there'] })
+  await vi.waitFor(() => expect(store.getState().testMirrored).toEqual(['here', 'there']))
+  note('last')
+  await vi.waitFor(() => expect(received).toHaveBeenCalledTimes(1))
+})
+
+it('changes nothing any more once it is frozen', async () => {
+  const before = store.getState()
+  store.freeze()
+  note('too late')
+  expect(await store.dispatch(() => 'thunk')).toBeNull()
+  expect(store.getState()).toBe(before)
+})
