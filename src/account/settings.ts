@@ -1,7 +1,11 @@
 import { isMeasurementUnit, type UnitId } from '@/annotations/measurement/units'
-import { getUserSettings } from '@/core/current-user'
+import { memoizeLast } from '@/core/async/calls'
+import { getUserSettings, type UserFields } from '@/core/current-user'
 import { ANALYTICS_TAXONOMY, type EventTree } from '@/core/diagnostics/analytics-taxonomy'
 import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { mergeDeep } from '@/core/values/records'
 
 /** What the new-document form starts with. */
 export const DEFAULT_DOCUMENT_SETTINGS = {
@@ -45,10 +49,29 @@ export const DEFAULT_USER_SETTINGS = {
 
 export type UserSettings = typeof DEFAULT_USER_SETTINGS
 
+declare module '@/core/store/root-state' {
+  interface RootState {
+    earlyUserSettings?: UserFields
+  }
+}
+
+/** What the user changed before the settings were fetched. It is laid over them when they arrive. */
+export const earlySettings = defineStore(store, { key: 'earlyUserSettings', initialState: {}, noBroadcast: true })
+
+export function withDefaultSettings(settings: UserFields): UserSettings {
+  return mergeDeep(DEFAULT_USER_SETTINGS, settings)
+}
+
+const settingsBeforeFetch = memoizeLast(withDefaultSettings)
+
+export function getUserSettingsWithDefault(state: RootState): UserSettings {
+  return (getUserSettings(state) as UserSettings | null) ?? settingsBeforeFetch(earlySettings.getState(state))
+}
+
 export const getUserSetting =
   <K extends keyof UserSettings>(key: K) =>
   (state: RootState): UserSettings[K] =>
-    (getUserSettings(state)?.[key] ?? DEFAULT_USER_SETTINGS[key]) as UserSettings[K]
+    getUserSettingsWithDefault(state)[key] ?? DEFAULT_USER_SETTINGS[key]
 
 /** The unit in which the user measures. */
 export function getMeasurementUnit(state: RootState): UnitId {
@@ -58,3 +81,22 @@ export function getMeasurementUnit(state: RootState): UnitId {
 
 export const getDepthUnit = (depthUnit: UnitId | null | undefined, state: RootState): UnitId =>
   depthUnit || getMeasurementUnit(state)
+
+export const MIN_GRID_SIZE = 230
+export const MAX_GRID_SIZE = 400
+
+/** The width of a column of the dashboard's grid. */
+export function getGridSize(state: RootState): number {
+  return Math.max(MIN_GRID_SIZE, Number(getUserSetting('gridSize')(state)) || 0)
+}
+
+/** "list_lg" is a list with large entries. */
+export function getLayout(state: RootState): { type: string; size: string; value: string } {
+  const value = getUserSetting('dashboardLayoutSize')(state)
+  const [type = '', size = ''] = value.split('_')
+  return { type, size, value }
+}
+
+/** In seconds. */
+export const MIN_SYNC_FREQUENCY = 60
+export const isSyncFrequencyTooLow = (seconds: number): boolean => seconds < MIN_SYNC_FREQUENCY

@@ -1,15 +1,93 @@
+import { debounce } from '@/core/async/calls'
+import { isSignedIn } from '@/core/current-user'
 import { ANALYTICS_TAXONOMY, type EventCounter, type EventTree } from '@/core/diagnostics/analytics-taxonomy'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { getState } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { getAtPath } from '@/core/store/state-paths'
+import { SECOND_MS } from '@/core/values/numbers'
 import { getUserSetting } from './settings'
+import { setUserSettingPathAction, updateUserSettingsAction, whenSettingsLoaded } from './settings-changes'
 
-const findCounter = (name: string): EventCounter | EventTree | undefined =>
-  getAtPath(getUserSetting('analyticsEvents')(getState()), name) ?? getAtPath(ANALYTICS_TAXONOMY.QuilloryPDF, name)
+type EventData = Record<string, unknown>
+
+/** Where events go. Each client is missing until a setting names its service. */
+export interface AnalyticsClients {
+  product?: { logEvent(name: string, data: EventData): void }
+  /** The advertising pixel. */
+  pixel?: (command: 'track', name: string, data: EventData) => void
+  mail?: { push(entry: ['track', string, EventData]): void }
+}
+
+const clients: AnalyticsClients = {}
+
+export function setAnalyticsClients(present: AnalyticsClients): void {
+  Object.assign(clients, present)
+}
+
+export const ANALYTICS_SAVE_DELAY = 10 * SECOND_MS
+export const DEFAULT_TRACK_OPTIONS = { sendToAnalytics: true, sendToSentry: true }
+
+const { QuilloryPDF, ...conversionEvents } = ANALYTICS_TAXONOMY
+const COUNTED_ONCE = ['QuilloryPDF.webHasCustomizedTool', 'QuilloryPDF.webHasAddedToolToToolbar']
+
+function findCounter(events: EventTree, name: string): EventCounter | undefined {
+  const node = getAtPath<EventTree | EventCounter | undefined>(events, name)
+  return node && ('count' in node || 'onceOnly' in node) ? (node as EventCounter) : undefined
+}
+
+export const getAnalyticsEvents = (): EventTree => getUserSetting('analyticsEvents')(getState())
+export const getAnalyticsCounter = (name: string): EventCounter | undefined => findCounter(getAnalyticsEvents(), name)
+
+const saveCounts = debounce(
+  () => dispatch(updateUserSettingsAction({ analyticsEvents: getAnalyticsEvents() })),
+  ANALYTICS_SAVE_DELAY,
+)
+
+function countUse(name: string, counter: EventCounter): void {
+  const counted = { ...counter, count: (counter.count ?? 0) + 1 }
+  dispatch(setUserSettingPathAction(['analyticsEvents', ...name.split('.')], counted))
+  // A failure is shown to the user by the settings themselves.
+  saveCounts().catch(() => undefined)
+}
+
+/** Counts one use of a feature; tells whether the feature is counted at all. */
+export function incrementAnalyticsCounter(name: string): boolean {
+  if (!getAnalyticsCounter(name)) return false
+  whenSettingsLoaded(() => {
+    const counter = getAnalyticsCounter(name)
+    if (counter && !(counter.count && COUNTED_ONCE.includes(name))) countUse(name, counter)
+  })
+  return true
+}
+
+function send(name: string, counter: EventCounter, data: EventData): void {
+  if (findCounter(conversionEvents, name)) {
+    clients.pixel?.('track', counter.taxonomy?.fb ?? name, data)
+    return
+  }
+  clients.product?.logEvent(name, data)
+  if (isSignedIn(getState())) clients.mail?.push(['track', name, data])
+}
 
 /** Notes that the user did something; tells whether the event is known. */
-export function trackEvent(name: string, data: Record<string, unknown> = {}): boolean {
-  if (!findCounter(name)) return false
-  addBreadcrumb({ category: 'track', message: name, data })
+export function trackEvent(
+  name: string,
+  data: EventData = {},
+  options: boolean | Partial<typeof DEFAULT_TRACK_OPTIONS> = {},
+): boolean {
+  // Users' own counts lack the events that came with a later version.
+  const find = () => getAnalyticsCounter(name) ?? findCounter({ QuilloryPDF }, name)
+  if (!find()) return false
+  const { sendToAnalytics, sendToSentry } = { ...DEFAULT_TRACK_OPTIONS, ...(typeof options === 'object' && options) }
+  if (sendToSentry) addBreadcrumb({ category: 'track', message: name, data })
+
+  // Whether an event has been sent before, only the user's own counts know.
+  whenSettingsLoaded(() => {
+    const counter = find()
+    if (!counter) return
+    const { onceOnly, count = 0, threshold = 0 } = counter
+    if (onceOnly && count < threshold) countUse(name, counter)
+    if (sendToAnalytics && (!onceOnly || count + 1 === threshold)) send(name, counter, data)
+  })
   return true
 }

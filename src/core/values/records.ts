@@ -38,3 +38,16 @@ export function findValue<T extends object>(
   const entries = Object.entries(record) as [keyof T, T[keyof T]][]
   return entries.find(([key, value]) => predicate(value, key))?.[1]
 }
+
+const isPlainObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Lays one record over another, key by key at every level; lists and other values replace what lies below. */
+export function mergeDeep<T extends object>(below: T, above: object): T {
+  const merged = new Map<string, unknown>(Object.entries(below))
+  for (const [key, value] of Object.entries(above)) {
+    const old = merged.get(key)
+    merged.set(key, isPlainObject(old) && isPlainObject(value) ? mergeDeep(old, value) : value)
+  }
+  return Object.fromEntries(merged) as T
+}

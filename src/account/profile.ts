@@ -1,0 +1,116 @@
+import {
+  emailIsSuperUser,
+  getCurrentUser,
+  isGuestUserId,
+  setCurrentUser,
+  setStatistics,
+  type UserFields,
+  type UserRecord,
+} from '@/core/current-user'
+import { isWebViewHost, requestHost } from '@/core/desktop-host'
+import { newId } from '@/core/ids'
+import { getLocalStorageItem, setLocalStorageItem } from '@/core/local-storage'
+import { appendQueryParams } from '@/core/routes'
+import type { Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { fetchProfile, saveProfile } from '@/services/account'
+import { userAvatarPath } from '@/services/endpoints'
+import { type SignInOptions, startSignIn, updateStoredProfile } from '@/services/sign-in'
+import { fileUploadCreate } from '@/services/uploads'
+
+interface UserNames {
+  firstName?: string | null
+  lastName?: string | null
+  fullName?: string | null
+}
+
+export function getUserFullName({ firstName, lastName }: UserNames, fallback = 'Guest'): string {
+  return firstName || lastName ? `${firstName ?? ''} ${lastName ?? ''}` : fallback
+}
+
+/** First and last letter come from the full name where the others are missing. */
+export function getUserInitials({ firstName, lastName, fullName }: UserNames): string {
+  const words = fullName?.split(/\s+/).filter(Boolean) ?? []
+  const first = firstName || words[0]
+  const last = lastName || (words.length > 1 ? words.at(-1) : '')
+  return (first?.[0] ?? '') + (last?.[0] ?? '')
+}
+
+/** Guests may have an account on the server, too: what they lack is an e-mail address. */
+export function isAnonymousUser(user: Partial<UserRecord> | null | undefined): boolean {
+  return !user?.id || isGuestUserId(user.id) || !user.email
+}
+
+export const getIsCurrentUserAnonymous = (state: RootState): boolean => isAnonymousUser(getCurrentUser(state))
+export const isCurrentUserGuest = (state: RootState): boolean => isGuestUserId(getCurrentUser(state).id)
+export const isSuperUser = (state: RootState): boolean => emailIsSuperUser(getCurrentUser(state).email)
+
+const DEVICE_KEY = 'deviceid'
+
+/** Names this device towards sign-in and analytics. */
+export async function getDeviceId(): Promise<string> {
+  if (isWebViewHost()) return (await requestHost<{ deviceId: string }>('getAnalyticsDeviceId')).deviceId
+  return getLocalStorageItem(DEVICE_KEY) ?? setLocalStorageItem(DEVICE_KEY, newId())
+}
+
+type StartOptions = Omit<SignInOptions, 'getAcrValues'> & { acrValues?: Readonly<Record<string, string>> }
+
+/** What the identity server is told about a sign-in besides who asks: pairs of a key and a value. */
+const startWith =
+  (purpose: string) =>
+  ({ acrValues = {}, ...options }: StartOptions = {}): Thunk<Promise<unknown>> =>
+  () => {
+    const pairs = Object.entries(acrValues).map(([key, value]) => `${key}:${value}`)
+    const getAcrValues = async () => `deviceid:${await getDeviceId()} ${purpose}${pairs.join(' ')}`
+    return startSignIn({ ...options, getAcrValues })
+  }
+
+export const signinAction = startWith('')
+export const signupAction = startWith('register:register ')
+
+/** Saves the fields with the account and shows them at once. */
+export const editProfileAction =
+  (fields: UserFields): Thunk<Promise<void>> =>
+  async (_dispatch, getState) => {
+    const { firstName: givenName, lastName: familyName, ...others } = fields
+    if (!getIsCurrentUserAnonymous(getState())) await saveProfile({ ...others, givenName, familyName })
+    await updateStoredProfile({ ...getCurrentUser(getState()), ...fields })
+  }
+
+export const requireProfileAction = (): Thunk<Promise<void>> => async (_dispatch, getState) => {
+  if (getIsCurrentUserAnonymous(getState())) return
+  const profile = await fetchProfile()
+  await updateStoredProfile({ ...getCurrentUser(getState()), ...profile })
+}
+
+function readAddress(answer: string): string | undefined {
+  try {
+    const address: unknown = JSON.parse(answer)
+    return typeof address === 'string' ? address : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const updateUserAvatarAction =
+  (file: File): Thunk<Promise<void>> =>
+  async (_dispatch, getState) => {
+    let answer = ''
+    await fileUploadCreate(
+      { id: newId(), kind: 'userAvatar', path: userAvatarPath, file, fileName: file.name },
+      {
+        method: 'PUT',
+        onSuccess: (text) => {
+          answer = text
+        },
+      },
+    )
+    const address = readAddress(answer)
+    if (!address) return
+    // The address stays the same for every picture, so caches would go on showing the old one.
+    const avatar = appendQueryParams(address, { date: new Date().toISOString() })
+    await updateStoredProfile({ ...getCurrentUser(getState()), avatar })
+  }
+
+export const setCurrentUserDangerouslyAction = setCurrentUser.toBeDispatched
+export const setUserStatisticsAction = setStatistics.toBeDispatched

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getUserSettings, setCurrentUser, setSettings, type UserFields } from '@/core/current-user'
+import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
+import { fetchUserSettings, saveUserSettings } from '@/services/account'
+import { getGridSize, getLayout, getUserSetting } from './settings'
+import {
+  clearUserSettingsAction,
+  requireUserSettingsAction,
+  setUserSettingAction,
+  updateUserSettingsAction,
+} from './settings-changes'
+import {
+  ANALYTICS_SAVE_DELAY,
+  getAnalyticsCounter,
+  incrementAnalyticsCounter,
+  setAnalyticsClients,
+  trackEvent,
+} from './usage-events'
+
+vi.mock('@/services/account')
+const fetched = vi.mocked(fetchUserSettings)
+const saved = vi.mocked(saveUserSettings)
+const setting = (key: Parameters<typeof getUserSetting>[0]) => getUserSetting(key)(getState())
+const { dispatch } = store
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  dispatch(clearUserSettingsAction())
+  setCurrentUser({ id: 'ada', email: 'ada@example.com' })
+  fetched.mockResolvedValue({ settings: {} })
+  saved.mockResolvedValue(undefined)
+})
+afterEach(() => {
+  vi.resetAllMocks()
+  vi.useRealTimers()
+})
+
+test('reads what the server keeps as texts, and gives the rest its default', async () => {
+  fetched.mockResolvedValue({
+    settings: {
+      snapToContent: 'false',
+      documentSettings: '{"grid":"dots"}',
+      tagFolderHierarchy: '{damaged',
+      dashboardListLayout: 'old',
+      gridSize: 'abc',
+      dashboardLayoutSize: 'grid_sm',
+    },
+  })
+  await dispatch(requireUserSettingsAction())
+  expect(setting('snapToContent')).toBe(false)
+  expect(setting('documentSettings')).toMatchObject({ grid: 'dots', color: 'white' })
+  expect(setting('tagFolderHierarchy')).toEqual({})
+  expect(setting('pageFit')).toBe('page')
+  expect(getGridSize(getState())).toBe(230)
+  expect(getLayout(getState())).toEqual({ type: 'grid', size: 'sm', value: 'grid_sm' })
+  expect(getUserSettings(getState())).not.toHaveProperty('dashboardListLayout')
+})
+
+test('a change made before the settings arrive survives them and replaces none of them', async () => {
+  fetched.mockResolvedValue({ settings: { pageFit: 'width', pageLayout: 'double' } })
+  dispatch(setUserSettingAction('pageFit', 'height'))
+  expect([setting('pageFit'), getUserSettings(getState())]).toEqual(['height', null])
+  await dispatch(updateUserSettingsAction({ gridSize: 300 }))
+  expect(saved).toHaveBeenCalledTimes(1)
+  expect(saved.mock.lastCall?.[0]?.settings).toMatchObject({ pageFit: 'height', pageLayout: 'double', gridSize: 300 })
+})
+
+test('nothing is sent while the settings cannot be fetched', async () => {
+  fetched.mockRejectedValue(new Error('offline'))
+  dispatch(setUserSettingAction('pageFit', 'height'))
+  await expect(dispatch(updateUserSettingsAction({ gridSize: 300 }))).rejects.toThrow('offline')
+  expect(saved).not.toHaveBeenCalled()
+  expect([setting('gridSize'), setting('pageFit')]).toEqual([230, 'height'])
+})
+
+test('a failed save takes back its own change only', async () => {
+  setSettings({ pageFit: 'page', pageLayout: 'single' })
+  saved.mockRejectedValueOnce(new Error('server down'))
+  const failing = dispatch(updateUserSettingsAction({ pageFit: 'width', pageLayout: 'double', gridSize: 300 }))
+  dispatch(setUserSettingAction('pageLayout', 'triple'))
+  dispatch(setUserSettingAction('showUndoRedo', true))
+  await expect(failing).rejects.toThrow('server down')
+  expect(getUserSettings(getState())).toEqual({ pageFit: 'page', pageLayout: 'triple', showUndoRedo: true })
+})
+
+test("a guest's settings stay on this device", async () => {
+  setCurrentUser(null)
+  await dispatch(updateUserSettingsAction({ gridSize: 300 }))
+  expect(setting('gridSize')).toBe(300)
+  expect([fetched.mock.calls, saved.mock.calls]).toEqual([[], []])
+})
+
+test('an event that counts is sent once, at its threshold, and saved later', async () => {
+  vi.useFakeTimers()
+  const logEvent = vi.fn()
+  const pixel = vi.fn()
+  setAnalyticsClients({ product: { logEvent }, pixel })
+  const counted = { QuilloryPDF: { UseNote: { onceOnly: true, threshold: 5, count: 3 } } }
+  fetched.mockResolvedValue({ settings: { analyticsEvents: JSON.stringify(counted) } })
+
+  expect(trackEvent('QuilloryPDF.UseNote', { early: true })).toBe(true)
+  expect(logEvent).not.toHaveBeenCalled()
+  await dispatch(requireUserSettingsAction())
+  trackEvent('QuilloryPDF.UseNote', { page: 2 })
+  trackEvent('QuilloryPDF.UseNote')
+  expect(logEvent.mock.calls).toEqual([['QuilloryPDF.UseNote', { page: 2 }]])
+  expect(getAnalyticsCounter('QuilloryPDF.UseNote')?.count).toBe(5)
+
+  trackEvent('activation.cloudaccount.created', { a: 1 })
+  expect(pixel).toHaveBeenCalledExactlyOnceWith('track', 'CompleteRegistration', { a: 1 })
+  expect(trackEvent('QuilloryPDF.PageView')).toBe(false)
+
+  incrementAnalyticsCounter('QuilloryPDF.webHasCustomizedTool')
+  incrementAnalyticsCounter('QuilloryPDF.webHasCustomizedTool')
+  await vi.advanceTimersByTimeAsync(ANALYTICS_SAVE_DELAY - 1)
+  expect(saved).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(saved).toHaveBeenCalledTimes(1)
+  const sent = saved.mock.lastCall?.[0]?.settings as UserFields
+  expect(JSON.parse(String(sent.analyticsEvents)).QuilloryPDF).toMatchObject({
+    UseNote: { count: 5 },
+    webHasCustomizedTool: { count: 1 },
+  })
+})

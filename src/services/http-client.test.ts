@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { HttpError } from '@/core/errors'
+import { defineRoute } from '@/core/routes'
+import { authFetch, httpGet, httpHead, httpPost, setAuthHooks } from './http-client'
+
+const documents = defineRoute('documents/:id', defineRoute('https://api.example/api/v1', undefined, true))
+const json = (body: unknown, status = 200) => Response.json(body, { status, headers: { 'X-CorrelationId': 'theirs' } })
+const fetch = vi.fn<typeof globalThis.fetch>()
+const onAccessDenied = vi.fn(async () => null)
+const headersOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1]?.headers)
+
+let token = 'old'
+beforeEach(() => {
+  vi.stubGlobal('fetch', fetch)
+  token = 'old'
+  setAuthHooks({ getAuthToken: async () => token, refreshTokenAndGetUser: async () => null, onAccessDenied })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  fetch.mockReset()
+  onAccessDenied.mockClear()
+})
+
+test('sends requests in the name of the user', async () => {
+  fetch.mockResolvedValue(json({ name: 'Plan' }))
+  expect(await httpPost(documents)({ id: 'a/b' }, {}, { copy: true })).toEqual({ name: 'Plan' })
+  const [url, request] = fetch.mock.lastCall ?? []
+  expect(url).toBe('https://api.example/api/v1/documents/a%2Fb?copy=true')
+  expect(request).toMatchObject({ method: 'POST', body: '{}', cache: 'no-store' })
+  expect(headersOf(0).get('Authorization')).toBe('Bearer old')
+  expect(headersOf(0).get('X-CorrelationId')).toMatch(/^[\da-f-]{36}$/)
+})
+
+test.each([
+  ['renewed', async () => 'a user', 0],
+  ['not renewed', async () => null, 1],
+  ['beyond renewal', async () => Promise.reject(new Error('x')), 0],
+])('after a 401 with a session that is %s, asks once more', async (_, refresh, denials) => {
+  setAuthHooks({
+    refreshTokenAndGetUser: () => {
+      token = 'new'
+      return refresh()
+    },
+  })
+  fetch.mockImplementation(async () => json('no', 401))
+  const failure = await httpGet(documents)({ id: 1 }).catch((error: unknown) => error)
+  expect(failure).toBeInstanceOf(HttpError)
+  expect(failure).toMatchObject({ status: 401, data: { 'X-CorrelationId': 'theirs' } })
+  expect(fetch).toHaveBeenCalledTimes(2)
+  expect([headersOf(1).get('Authorization'), headersOf(1).get('X-CorrelationId')]).toEqual(['Bearer new', null])
+  expect(onAccessDenied).toHaveBeenCalledTimes(denials)
+})
+
+test('asking for the head only never fails on a status', async () => {
+  fetch.mockResolvedValue(new Response(null, { status: 404, headers: { ETag: 'x' } }))
+  expect(await httpHead(documents)({ id: 1 })).toEqual({ status: 404, headers: { etag: 'x' } })
+})
+
+test('answers offline while no server is set', async () => {
+  await expect(authFetch({ url: '/documents' })).rejects.toMatchObject({ code: 'NETWORK', networkErrorType: 'OFFLINE' })
+  expect(fetch).not.toHaveBeenCalled()
+})

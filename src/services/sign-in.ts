@@ -1,0 +1,32 @@
+import type { UserRecord } from '@/core/current-user'
+import { NetworkRequestError } from '@/core/errors'
+
+export interface SignInOptions {
+  /** The failure of an earlier attempt. */
+  fromError?: string
+  /** Leaves the page's address out of what is remembered during the redirect. */
+  noRedirect?: boolean
+  redirectData?: { external?: boolean; redirect?: { pathname: string; search: string } }
+  getAcrValues?(): Promise<string>
+}
+
+/** The session with the identity server. */
+export interface SignInSession {
+  startSignIn(options: SignInOptions): Promise<unknown>
+  /** Stores the profile with the session, which then tells every tab of the changed user. */
+  updateStoredProfile(user: UserRecord): Promise<void>
+}
+
+const offline = async (): Promise<never> => {
+  throw new NetworkRequestError('OFFLINE')
+}
+
+let session: SignInSession = { startSignIn: offline, updateStoredProfile: offline }
+
+/** Until there is a session, signing in answers as it does without a network. */
+export function setSignInSession(installed: SignInSession): void {
+  session = installed
+}
+
+export const startSignIn: SignInSession['startSignIn'] = (options) => session.startSignIn(options)
+export const updateStoredProfile: SignInSession['updateStoredProfile'] = (user) => session.updateStoredProfile(user)
