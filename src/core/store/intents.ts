@@ -33,7 +33,8 @@ function map<K extends keyof Intents>(name: K): Intents[K] {
   return caller as Intents[K]
 }
 
-function intent<K extends keyof Intents>(name: K, operation?: Intents[K]): Intents[K] {
+// NoInfer: without it the compiler tries the operation against all intents at once, which are too many.
+function intent<K extends keyof Intents>(name: K, operation?: NoInfer<Intents[K]>): Intents[K] {
   if (Object.hasOwn(operations, name)) console.warn(`[ERROR]: intent already exists on ${name}`)
   else operations[name] = (operation as Operation | undefined) ?? ((...args) => dispatchByName(name, args))
   return map(name)
@@ -54,7 +55,11 @@ function handler<K extends CentralName>(name: K, reducer: Handler<CentralArgs<K>
   return action(name)
 }
 
-function pair<K extends keyof Intents>(...[name, operation, reducer]: IntentEntry<K>): Intents[K] {
+function pair<K extends keyof Intents>(
+  name: K,
+  operation?: NoInfer<Intents[K]>,
+  reducer?: NoInfer<Handler<CentralArgs<K>>>,
+): Intents[K] {
   if (reducer) handler(name, reducer)
   return intent(name, operation)
 }
@@ -69,7 +74,8 @@ export const intentRegistry = {
   /** Registers the reducer, when there is one, and the intent. */
   pair,
   pairs<Names extends (keyof Intents)[]>(entries: readonly [...{ [I in keyof Names]: IntentEntry<Names[I]> }]): void {
-    for (const entry of entries) pair(...(entry as IntentEntry<keyof Intents>))
+    // As one call for all names, its arguments would be every combination of theirs.
+    for (const entry of entries) (pair as Operation)(...entry)
   },
   /** A creator of thunks that call the intent or, where there is none, dispatch the central action. */
   action,

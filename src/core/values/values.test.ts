@@ -51,5 +51,5 @@ test('texts and large files survive base64', () => {
   expect(base64ToUtf8(utf8ToBase64('\ufeffPlan 日本 😀'))).toBe('\ufeffPlan 日本 😀')
   expect(() => base64ToUtf8('no base64!')).toThrow()
   const bytes = Uint8Array.from({ length: 300_000 }, (_, i) => i)
-  expect(binaryStringToBytes(bytesToBinaryString(bytes))).toEqual(bytes)
+  expect(Buffer.compare(binaryStringToBytes(bytesToBinaryString(bytes)), bytes)).toBe(0)
 })
