@@ -7,6 +7,7 @@ import {
   type ReactNode,
   useContext,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useState,
 } from 'react'
@@ -74,7 +75,7 @@ ClassicBackdrop.displayName = 'Backdrop'
 /** Keeps the nearest backdrop on while the component that calls it is mounted. */
 export function useClassicBackdrop(): void {
   const backdrop = useContext(BackdropContext)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!backdrop) console.warn('Backdrop not activated because no backdrop was found in the context')
     backdrop?.activateBackdrop()
     return backdrop?.deactivateBackdrop

@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest'
+import { find, mount } from '../mount'
+import { fitItems, ResponsiveList } from './responsive-list'
+import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
+
+const WIDTHS = [50, 50, 50, 50]
+const extents = WIDTHS.map((size, index) => ({ size, offset: index * 50 }))
+
+test.each([
+  ['all fit', 200, 0, 'end', { index: 4, offset: 0 }],
+  ['the last is one pixel too wide', 199, 0, 'end', { index: 3, offset: 150 }],
+  ['room is kept at the end', 200, 47, 'end', { index: 3, offset: 150 }],
+  ['the first go', 199, 0, 'start', { index: 1, offset: 50 }],
+  ['none fits', 20, 0, 'end', { index: 0, offset: 0 }],
+] as const)('when %s', (_, room, padding, collapseAt, fit) => {
+  expect(fitItems(extents, room, padding, collapseAt)).toEqual(fit)
+})
+
+test('hides what does not fit and hands it to the remainder', () => {
+  mount(
+    <div style={{ width: 160 }}>
+      <ResponsiveList
+        items={['a', 'b', 'c', 'd']}
+        renderItem={(item) => <div style={{ width: 50 }}>{item}</div>}
+        renderRemainder={(hidden) => <b>{hidden.join()}</b>}
+      />
+    </div>,
+  )
+  expect(find('b').textContent).toBe('d')
+  expect(find('b').parentElement?.style.left).toBe('150px')
+})
+
+const items = Array.from({ length: 10_000 }, (_, index) => index)
+
+function mountList() {
+  const handle: { current: VirtualListHandle<number> | null } = { current: null }
+  mount(
+    <div style={{ height: 300 }}>
+      <VirtualizedList
+        items={items}
+        _ref={handle}
+        estimateSize={() => 30}
+        stickyHeader={<div style={{ height: 40 }} />}
+      >
+        {({ item }) => <i>{item}</i>}
+      </VirtualizedList>
+    </div>,
+  )
+  const list = handle.current
+  if (!list) throw new Error('The list has no handle')
+  return list
+}
+const shown = () => [...document.querySelectorAll('i')].map((element) => Number(element.textContent))
+
+test('draws only the rows that can be seen, below the header', async () => {
+  mountList()
+  await vi.waitFor(() => expect(shown().length).toBeGreaterThan(8))
+  expect(shown().length).toBeLessThan(30)
+  await vi.waitFor(() => expect(find('i').parentElement?.style.transform).toBe('translateY(40px)'))
+})
+
+test('finds a row and brings it into view; a later search ends an earlier one', async () => {
+  const list = mountList()
+  const first = list.findAndScrollToItem((item) => item === 2000)
+  const second = list.findAndScrollToItem((item) => item === 7000)
+  await Promise.all([first, second])
+  await vi.waitFor(() => expect(shown()).toContain(7000))
+  expect(shown()).not.toContain(2000)
+  await expect(list.findAndScrollToItem((item) => item === -1)).rejects.toMatchObject({
+    uniqueCode: 'NOT_FOUND_VIRT_LIST_ITEM',
+  })
+})

@@ -1,0 +1,27 @@
+import '@/core/store/store'
+import { expect, test, vi } from 'vitest'
+import { find, mount } from '../kit/mount'
+import { Messages } from './toast-banners'
+import { messageCustom, messageInfo } from './toasts-slice'
+
+const banners = () => [...document.querySelectorAll('[role=status]')].map((banner) => banner.textContent)
+
+test('shows the newest toast on top and removes one when its close mark is pressed', async () => {
+  mount(<Messages />)
+  const onClose = vi.fn()
+  messageInfo('Stays', { timeout: 'none', onClose })
+  messageInfo('Goes', { timeout: 'none' })
+  await vi.waitFor(() => expect(banners()).toEqual(['Goes', 'Stays']))
+  const [closeGoes, closeStays] = document.querySelectorAll<HTMLElement>('[aria-label="Close message"]')
+  closeGoes?.click()
+  closeStays?.click()
+  expect(onClose).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(banners()).toEqual(['Stays']))
+})
+
+test('a toast of its own making gets the way to close it', async () => {
+  mount(<Messages />)
+  messageCustom(({ onClose }) => <button id="own" type="button" onClick={onClose} />, { timeout: 'none' })
+  await vi.waitFor(() => find('#own').click())
+  await vi.waitFor(() => expect(document.querySelector('#own')).toBeNull())
+})
