@@ -1,8 +1,10 @@
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
+import { getAnnotationScale, getPageTurns } from '../measurement/page-lookup'
 import { type AnnotationRecord, dispatchByType } from '../records'
 import type { TextLayout } from '../text-layout'
-import type { AnnotationType } from '../vocabulary'
+import { getTextMeasurement } from '../text-measurement'
+import { type AnnotationType, isMeasurementType } from '../vocabulary'
 import type { AnnotationGeometry, GeometryFactory, MeasurementGeometry, UnboundGeometry } from './annotation-geometry'
 import { dereferenceGeometry, referenceGeometry, type StampDrawable, stampGeometry } from './groups'
 import { type LengthCaptions, type LengthDrawable, lengthGeometry } from './length'
@@ -90,19 +92,57 @@ const EMPTY_GEOMETRY: UnboundGeometry = {
 export const createAnnotationGeometry = (annotation: AnnotationRecord): UnboundGeometry =>
   annotation.type ? GEOMETRY_BY_TYPE(annotation)(annotation, createAnnotationGeometry) : EMPTY_GEOMETRY
 
-type Operation = (annotation: AnnotationRecord, ...args: unknown[]) => unknown
+type Operation = (annotation: AnnotationRecord, argument?: unknown) => unknown
 
+/**
+ * Counts up whenever something changed that shapes depend on besides their record: fonts that have arrived, and for
+ * measurements the scale and rotation of their page.
+ */
+function watchSurroundings(annotation: AnnotationRecord) {
+  const isMeasured = isMeasurementType(annotation.type)
+  let version = 0
+  let measurement: unknown
+  let scale: unknown
+  let turns: unknown
+  return () => {
+    const nextMeasurement = getTextMeasurement()
+    const nextScale = isMeasured && getAnnotationScale(annotation)
+    const nextTurns = isMeasured && getPageTurns(annotation)
+    if (measurement !== nextMeasurement || scale !== nextScale || turns !== nextTurns) {
+      measurement = nextMeasurement
+      scale = nextScale
+      turns = nextTurns
+      version++
+    }
+    return version
+  }
+}
+
+function callOperation(name: string, operation: Operation, annotation: AnnotationRecord, argument: unknown) {
+  try {
+    return operation(annotation, argument)
+  } catch (error) {
+    throw new UnexpectedError(`${annotation.type} annotation geometry error in "${name}"`)
+      .withCause(error)
+      .withData({ annotation })
+  }
+}
+
+/** Hit tests ask thousands of markups at every move of the pointer, so each answer is kept beside its record. */
 function bindGeometry(geometry: UnboundGeometry, annotation: AnnotationRecord): AnnotationGeometry {
+  const currentVersion = watchSurroundings(annotation)
   const bound: Record<string, unknown> = {}
   for (const [name, operation] of Object.entries<Operation>(geometry as unknown as Record<string, Operation>)) {
-    bound[name] = (...args: unknown[]) => {
-      try {
-        return operation(annotation, ...args)
-      } catch (error) {
-        throw new UnexpectedError(`${annotation.type} annotation geometry error in "${name}"`)
-          .withCause(error)
-          .withData({ annotation })
+    let version = 0
+    let result: unknown
+    bound[name] = (argument?: unknown) => {
+      if (argument !== undefined) return callOperation(name, operation, annotation, argument)
+      const current = currentVersion()
+      if (version !== current) {
+        result = callOperation(name, operation, annotation, argument)
+        version = current
       }
+      return result
     }
   }
   return bound as unknown as AnnotationGeometry
