@@ -51,11 +51,11 @@ const uiPersistTransform = {
 export const persistTransform = {
   /** The value to store for a root key; nothing when it is not to be stored. */
   save(key: string, value: unknown): unknown {
-    if (NEVER_SAVED.has(key)) return undefined
+    if (value === undefined || NEVER_SAVED.has(key)) return undefined
     if (key === 'ui') return uiPersistTransform.save(value)
     const slice = sliceRegistry.get(key)
     if (!slice) return value
-    return value === null || value === undefined ? undefined : slice.persist?.save(value)
+    return value === null ? undefined : slice.persist?.save(value)
   },
   load(key: string, value: unknown): unknown {
     if (key === 'ui') return uiPersistTransform.load(value)

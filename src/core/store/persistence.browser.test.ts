@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createKeyValueStore } from '../key-value-store'
 import type { AppStore, Persistor, StoreAction } from './access'
-import { intentRegistry, intents } from './intents'
+import { createLegacyRootState, intentRegistry, intents } from './intents'
 import { createPersistor } from './persistence'
 import { rootReducer } from './reducers'
 import type { RootState } from './root-state'
+import './ui-state'
 
 type Tree = Record<string, unknown>
 type Pages = Record<string, Record<string, Record<string, unknown>>>
@@ -22,7 +23,7 @@ let openTabs: Persistor[] = []
 const tellUser = vi.fn()
 
 async function openTab(state: Tree = {}): Promise<Tab> {
-  let current = state as unknown as RootState
+  let current = { ...createLegacyRootState(), ...state } as RootState
   const listeners = new Set<() => void>()
   const dispatch = (action: StoreAction) => {
     current = rootReducer(current, action)
@@ -85,7 +86,7 @@ describe('the saved state', () => {
     await tab.persistor.flush()
 
     const next = await openTab()
-    expect([next.get('canvasCurrentTool'), next.get('ui')]).toEqual(['ink', { navOpen: true }])
+    expect([next.get('canvasCurrentTool'), next.get('ui')]).toMatchObject(['ink', { navOpen: true, canvas: true }])
     expect(JSON.stringify(await readRecords())).not.toMatch(/secret|wall|messages/)
     expect(next.get('_persist')).toEqual({ version: 0, rehydrated: true })
   })
@@ -117,9 +118,13 @@ describe('the saved state', () => {
 
   it('yields to what changed while it was loaded', async () => {
     const tab = await openTab()
-    tab.set('canvasTools', { ink: 'red', pen: 'blue' })
+    const { ui } = createLegacyRootState()
+    tab.set('ui', { ...ui, navOpen: true })
+    tab.set('currentUser', { id: 'before', lastName: 'Old' })
     await tab.persistor.flush()
-    expect((await openTab({ canvasTools: { ink: 'green' } })).get('canvasTools')).toEqual({ ink: 'green', pen: 'blue' })
+    const next = await openTab({ ui: { ...ui, noNav: true }, currentUser: { id: 'now' } })
+    expect(next.get('ui')).toEqual({ ...ui, navOpen: true, noNav: true })
+    expect(next.get('currentUser')).toEqual({ id: 'now' })
   })
 
   it.each(['database', 'local storage'])(

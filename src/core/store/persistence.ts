@@ -2,18 +2,21 @@ import { serialQueue } from '../async/calls'
 import { UnexpectedError } from '../errors'
 import { newId } from '../ids'
 import { createKeyValueStore } from '../key-value-store'
+import { removeLocalStorageItem } from '../local-storage'
 import { tellUser } from '../tell-user'
 import type { AppStore, Persistor } from './access'
 import { createLegacyRootState } from './intents'
-import { mergeChanges } from './merge-changes'
+import { isPlainObject, mergeChanges } from './merge-changes'
 import { persistTransform } from './persist-transform'
 import { reducerRegistry } from './reducers'
 import type { RootState } from './root-state'
 import { type StateKeys, visitChangedRecords } from './saved-records'
+import { sliceRegistry } from './slices'
 import {
   keysText,
   type LoadedState,
   loadState,
+  OLD_KEY,
   parse,
   rangeOf,
   type StateDatabase,
@@ -88,6 +91,7 @@ export function createPersistor(
   const backedUp = new Set<string>()
   let keepsBackups = true
   let leftovers: IDBValidKey[] = []
+  let hasLocalText = false
 
   let starting: Promise<void> | undefined
   let isPaused = true
@@ -146,13 +150,15 @@ export function createPersistor(
       ])
     }, 'readwrite')
     leftovers = []
+    if (hasLocalText) removeLocalStorageItem(OLD_KEY)
+    hasLocalText = false
     for (const update of whenDone) update()
   }
 
   const save = inTurn(async () => {
     if (isPaused) return
     const { state, form, changes } = collectChanges()
-    if (changes.length > 0 || leftovers.length > 0) {
+    if (changes.length > 0 || leftovers.length > 0 || hasLocalText) {
       try {
         await write(changes)
       } catch (failure) {
@@ -216,6 +222,7 @@ export function createPersistor(
     savedForm = loaded.stored
     versions = loaded.versions
     leftovers = loaded.leftovers
+    hasLocalText = loaded.hasLocalText
     for (const [key, stored] of Object.entries(loaded.current)) {
       let value: unknown
       try {
@@ -226,7 +233,10 @@ export function createPersistor(
         continue
       }
       // What has changed since the start of the page is newer than what was saved.
-      state[key] = mergeChanges(start[key], state[key], value)
+      const initial = start[key] ?? sliceRegistry.get(key)?.getState({} as RootState)
+      const isChanged = state[key] !== undefined && state[key] !== initial
+      if (!isChanged) state[key] = value
+      else if (isPlainObject(initial)) state[key] = mergeChanges(initial, state[key], value)
       const isAsSaved = state[key] === value && stored === loaded.stored[key]
       ;(savedState as Tree)[key] = isAsSaved ? value : undefined
     }
@@ -244,6 +254,7 @@ export function createPersistor(
       takeOver(await loadState(database))
     } catch (failure) {
       // The application works without its saved state; the user has been told that the database can't be opened.
+      hasToldFailure = true
       console.error('Loading the state failed', failure)
       rehydrate({ ...store.getState() })
     }

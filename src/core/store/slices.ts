@@ -50,7 +50,7 @@ export interface StoreSlice<K extends SliceKey, S> {
 }
 
 /** Saving and loading ask here how each root key is to be treated. */
-export const sliceRegistry = new Map<string, Pick<StoreSlice<SliceKey, unknown>, 'key' | 'persist'>>()
+export const sliceRegistry = new Map<string, Pick<StoreSlice<SliceKey, unknown>, 'key' | 'getState' | 'persist'>>()
 
 function resolvePersist<S>(persist: SliceDefinition<SliceKey, S>['persist']): PersistTransforms<S> | undefined {
   if (!persist) return undefined

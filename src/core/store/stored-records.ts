@@ -1,4 +1,5 @@
 import type { createKeyValueStore } from '../key-value-store'
+import { getLocalStorageItem } from '../local-storage'
 import { mergeChanges } from './merge-changes'
 import type { StateKeys } from './saved-records'
 
@@ -36,6 +37,8 @@ export interface LoadedState {
   versions: Map<string, string>
   /** Keys of records that are done with once `current` is saved. */
   leftovers: IDBValidKey[]
+  /** The local storage still holds an old text, to go once `current` is saved. */
+  hasLocalText: boolean
   /** Root keys of damaged records that a backup replaced, and of those that are gone. */
   restored: Set<string>
   lost: Set<string>
@@ -73,14 +76,8 @@ function parseOldState(text: string): Tree | undefined {
   return Object.fromEntries(Object.entries(values).map(([key, value]) => [key, parse(value) ?? value]))
 }
 
-function takeLocalStorageText(): string | null {
-  const text = globalThis.localStorage?.getItem(OLD_KEY) ?? null
-  if (text !== null) localStorage.removeItem(OLD_KEY)
-  return text
-}
-
 export async function loadState(database: StateDatabase): Promise<LoadedState> {
-  const oldLocalText = takeLocalStorageText()
+  const oldLocalText = getLocalStorageItem(OLD_KEY)
   const [old, records, left] = await Promise.all([
     database.transaction((objectStore) => objectStore.get(OLD_KEY)) as Promise<{ value?: string } | undefined>,
     readRecords(database, 'state'),
@@ -91,6 +88,7 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     current: {},
     versions: new Map(),
     leftovers: [],
+    hasLocalText: oldLocalText !== null,
     restored: new Set(),
     lost: new Set(),
   }
