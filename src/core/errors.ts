@@ -127,19 +127,17 @@ export class UnexpectedError extends QuilloryError {
 
   static assert(condition: unknown, message: string, data?: unknown): asserts condition {
     if (condition) return
-    const error = new UnexpectedError(message)
-    if (data !== undefined) error.withData(data)
-    console.error(error, data)
+    const error = failedAssertion(message, data)
+    console.error(error, ...shownData(data))
     throw error
   }
 
   /** For what should hold but needn't stop the user: reports and goes on. */
   static assertSentry(condition: unknown, message: string, data?: unknown): void {
     if (condition) return
-    const error = new UnexpectedError(message)
-    if (data !== undefined) error.withData(data)
+    const error = failedAssertion(message, data)
     report(error)
-    console.error(error, data)
+    console.error(error, ...shownData(data))
   }
 
   static assertNever(value: never, message = 'Expected never, but got value.'): never {
@@ -154,6 +152,13 @@ export class UnexpectedError extends QuilloryError {
     if (key in obj) return
     UnexpectedError.assertSentry(false, message || `Object is missing key "${String(key)}".`, { obj, key })
   }
+}
+
+const shownData = (data: unknown) => (data === undefined ? [] : [data])
+
+function failedAssertion(message: string, data: unknown): UnexpectedError {
+  const error = new UnexpectedError(message)
+  return data === undefined ? error : error.withData(data)
 }
 
 export class NotFoundError extends QuilloryError {

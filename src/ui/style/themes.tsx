@@ -1,4 +1,5 @@
 import { type ComponentProps, type CSSProperties, type ReactNode, useEffect } from 'react'
+import { DEVICE_BREAKPOINTS } from '@/core/screen-breakpoints'
 import type { Enhancer, With } from '../composer/enhancer'
 import { withFields } from '../composer/enhancer'
 import { cx } from './class-names'
@@ -12,16 +13,6 @@ type Utilities = Readonly<Record<string, CSSProperties>>
 
 const shared = SHARED_COLORS
 const { light, dark } = THEME_COLORS
-
-/** Window widths as the style engine knows them; the last three are names of screens that this application never has. */
-export const DEVICE_BREAKPOINTS: NonNullable<EngineConfiguration['breakpoints']> = [
-  ['mobile', () => true],
-  ['phone', ({ width }) => width < 500],
-  ['tablet', ({ width }) => width >= 500],
-  ['laptop', () => false],
-  ['desktop', () => false],
-  ['monitor', () => false],
-]
 
 export const THEME_DIRECTIVES: NonNullable<EngineConfiguration['directives']> = {
   dark: ({ theme }) => theme === 'dark',
