@@ -213,6 +213,27 @@ describe('trouble', () => {
     expect((await readRecords()).map(({ key }) => key[0])).not.toContain('left')
   })
 
+  it('closes two tabs at once: what each of them changed last is found', async () => {
+    const [first, second] = [await openTab(), await openTab()]
+    first.setMarkup('page1', 'a', { color: 'red', points: [1] })
+    first.setMarkup('page1', 'b', 1)
+    await first.persistor.flush()
+    second.setMarkup('page1', 'c', 1)
+    await second.persistor.flush()
+    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+      throw new DOMException('The page is gone', 'InvalidStateError')
+    })
+    first.setMarkup('page1', 'a', { color: 'red', points: [1, 2] })
+    second.setMarkup('page1', 'c', 2)
+    dispatchEvent(new Event('pagehide'))
+    for (const { persistor } of [first, second]) persistor.pause()
+    await vi.waitFor(async () => expect((await readRecords()).filter(({ key }) => key[0] === 'left')).toHaveLength(2))
+    save.mockRestore()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({
+      doc: { page1: { a: { color: 'red', points: [1, 2] }, b: 1, c: 2 } },
+    })
+  })
+
   it('damages a record: the last good one comes back, and the user hears of it', async () => {
     const tab = await openTab()
     tab.setMarkup('page1', 'a', 1)

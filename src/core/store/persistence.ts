@@ -34,6 +34,9 @@ interface Change {
   value: unknown
 }
 
+const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
+  theirs === undefined ? value : mergeChanges(base, value, theirs)
+
 /** Long enough to gather the changes of a gesture, short enough that a crash costs little. */
 const SAVE_DELAY_MS = 400
 const RETRY_DELAY_MS = 30_000
@@ -119,7 +122,8 @@ export function createPersistor(
     const version = `${tab}:${writeCount++}`
     const whenDone: (() => void)[] = []
     await database.transaction(async (records) => {
-      async function writeOne({ keys, base, value }: Change) {
+      async function writeOne(change: Change) {
+        const { keys, value } = change
         const id = keysText(keys)
         const key = ['state', ...keys]
         const present = (await records.get(key)) as StoredRecord | undefined
@@ -130,7 +134,7 @@ export function createPersistor(
           return
         }
         const theirs = isForeign ? parse(present.text) : joined.get(id)
-        const next = theirs === undefined ? value : mergeChanges(base, value, theirs)
+        const next = joinWith(theirs, change)
         const text = toText(id, next)
         if (text === undefined) return
         if (keepsBackups && present && !backedUp.has(id) && parse(present.text) !== undefined) {
@@ -199,14 +203,14 @@ export function createPersistor(
     if (isPaused) return
     const { changes } = collectChanges()
     if (changes.length === 0) return
+    const leftAt = Date.now()
     database
       .transaction((records) => {
-        const writes = changes.map(({ keys, value }) => {
-          const id = keysText(keys)
-          const text = value === undefined ? null : toText(id, value)
-          return (
-            text === undefined || records.put({ key: ['left', tab, ...keys], version: versions.get(id) ?? '', text })
-          )
+        const writes = changes.map((change) => {
+          const id = keysText(change.keys)
+          const text = change.value === undefined ? null : toText(id, joinWith(joined.get(id), change))
+          const version = versions.get(id) ?? ''
+          return text === undefined || records.put({ key: ['left', tab, ...change.keys], version, text, leftAt })
         })
         records.transaction.commit()
         return Promise.all(writes)

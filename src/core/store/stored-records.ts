@@ -17,6 +17,8 @@ export interface StoredRecord {
   version: string
   /** JSON; null in what a tab left behind when the value was to be deleted. */
   text: string | null
+  /** When a tab left the record behind, in milliseconds. */
+  leftAt?: number
 }
 
 /** Where earlier versions kept the whole state as one text, in the database and before that in the local storage. */
@@ -126,14 +128,14 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     }
   }
 
-  for (const { key, version, text } of left) {
+  for (const { key, version, text } of left.toSorted((a, b) => (a.leftAt ?? 0) - (b.leftAt ?? 0))) {
     const [, , ...keys] = key
     result.leftovers.push(key)
-    const theirs = valueAt(result.stored, keys)
-    const isUnchanged = (result.versions.get(keysText(keys)) ?? '') === version
+    const isKnown = (result.versions.get(keysText(keys)) ?? '') === version
     const value = parse(text)
-    if (isUnchanged) result.current = withValue(result.current, keys, value)
-    else if (value !== undefined) result.current = withValue(result.current, keys, mergeChanges({}, value, theirs))
+    if (value === undefined && !isKnown) continue
+    const base = isKnown ? valueAt(result.stored, keys) : undefined
+    result.current = withValue(result.current, keys, mergeChanges(base, value, valueAt(result.current, keys)))
   }
   return result
 }
