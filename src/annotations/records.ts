@@ -95,6 +95,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly turns: QuarterTurns
 
   readonly revision: number
+  /** The server has this one, which may be newer than what is here. */
+  readonly cloudRevision?: number
   readonly created: string
   readonly lastEdited?: string
   readonly userId: string

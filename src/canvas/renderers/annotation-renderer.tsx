@@ -4,6 +4,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
 import { useViewportScale } from '../viewport/viewport-scale'
+import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle } from './annotation-outline'
 import { Area, Callout, Length, PolyLength } from './measurements'
 import type { RendererProps } from './renderer-props'
@@ -107,6 +108,10 @@ interface AnnotationRendererProps extends Omit<RendererProps, 'annotation'> {
 export function AnnotationRenderer({ annotation, transform, ...shared }: AnnotationRendererProps) {
   if (!annotation?.type || annotation.isFlattened) return null
   const Renderer = rendererOf(annotation.type)
-  const drawing = <Renderer {...shared} annotation={annotation} />
+  const drawing = (
+    <AnnotationErrorBoundary subject={annotation}>
+      <Renderer {...shared} annotation={annotation} />
+    </AnnotationErrorBoundary>
+  )
   return transform ? <g transform={toCssMatrix(transform)}>{drawing}</g> : drawing
 }

@@ -4,7 +4,6 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { Path as PathCommands } from '@/core/geometry/path-commands'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { type Quad, quadToPoints } from '@/core/geometry/quads'
-import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { AnnotationOutlineMask, type DrawingProps, type DrawShape, type OutlineKind } from './annotation-outline'
 import { annotationSvgAttributes, pathData } from './svg-attributes'
 
@@ -67,16 +66,8 @@ export interface ShapeBaseProps extends DrawingProps {
 
 const drawPath: DrawShape = (drawing) => <Path {...drawing} />
 
-/** What all renderers stand on: the outline below the markup, and a fence around its errors. */
-export function ShapeBase(props: ShapeBaseProps) {
-  return (
-    <AnnotationErrorBoundary>
-      <ShapeWithOutline {...props} />
-    </AnnotationErrorBoundary>
-  )
-}
-
-function ShapeWithOutline({
+/** What all renderers stand on: the markup with its outline below it. */
+export function ShapeBase({
   draw = drawPath,
   withOutline,
   outlineOnly,

@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { setWholeState, store } from '@/core/store/store'
+import { setAnnotation, setPageAnnotations } from '@/documents/annotations/collection'
+import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
+import { mount } from '@/ui/kit/mount'
+import { ListBase } from './annotation'
+import { AnnotationRenderer } from './annotation-renderer'
+
+const SQUARE = parseSvgPath('M0 0L0 100L100 100L100 0Z')
+
+const make = (draft: AnnotationDraft): AnnotationRecord =>
+  normalizeAnnotation({ stroke: '#ff0000', fill: '#00ff00', strokeWidth: 4, geometry: SQUARE, ...draft })
+
+const draw = (annotation: AnnotationRecord, props = {}) => {
+  mount(
+    <svg aria-hidden="true">
+      <AnnotationRenderer annotation={annotation} {...props} />
+    </svg>,
+  )
+  return document.body.lastElementChild ?? document.body
+}
+
+describe('AnnotationRenderer', () => {
+  it('masks the fill under a translucent stroke', () => {
+    const node = draw(make({ id: 'a', type: 'rectangle', fillOpacity: 0.3, strokeOpacity: 0.5 }), {
+      maskIdPrefix: 'preview',
+    })
+    expect(node.querySelector('mask')?.id).toBe('preview-fill-mask-a')
+    const [, stroke, fill] = node.querySelectorAll('path')
+    expect([stroke?.getAttribute('fill'), fill?.getAttribute('mask')]).toEqual(['none', 'url(#preview-fill-mask-a)'])
+    expect(draw(make({ type: 'rectangle' })).querySelectorAll('path, mask')).toHaveLength(1)
+  })
+
+  it('dashes the line but not its ends, and shows both with one opacity', () => {
+    const line = make({
+      type: 'line',
+      strokeStyle: 2,
+      strokeOpacity: 0.5,
+      endStyle: 'openArrow',
+      geometry: parseSvgPath('M0 0L100 0'),
+    })
+    const [path, ends] = draw(line).querySelectorAll('path')
+    expect([path?.getAttribute('stroke-dasharray'), ends?.getAttribute('stroke-dasharray')]).toEqual(['16,8', null])
+    expect([path?.getAttribute('stroke-opacity'), path?.closest('[opacity="0.5"]')?.tagName]).toEqual(['1', 'g'])
+  })
+
+  it('blends a selected highlighter together with its outline', () => {
+    const marker = make({ type: 'textHighlight', fillOpacity: 1, strokeWidth: 0 })
+    expect(draw(marker).querySelector('path')?.style.mixBlendMode).toBe('multiply')
+    const node = draw(marker, { withOutline: HIGHLIGHT_HOVER })
+    expect(node.querySelector('g')?.style.mixBlendMode).toBe('multiply')
+    expect([...node.querySelectorAll('path')].map((path) => path.style.mixBlendMode)).toEqual(['', ''])
+    expect(node.querySelector('path')?.getAttribute('stroke')).toBe('#4064F4')
+  })
+
+  it('keeps outlines three pixels wide', () => {
+    const outline = draw(make({ type: 'polyLine' }), { withOutline: HIGHLIGHT_HOVER }).querySelector('path')
+    expect(Number(outline?.getAttribute('stroke-width'))).toBeCloseTo(4 + 3.01)
+  })
+
+  it('draws nothing for what is flattened or removed', () => {
+    expect(draw(make({ type: 'rectangle', isFlattened: true })).querySelector('path')).toBeNull()
+    expect(draw(make({ type: 'documentDereference' })).querySelector('path')).toBeNull()
+  })
+
+  it('leaves the others visible when one fails, and tries again when that one changes', () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const broken = make({ id: 'broken', type: 'callout', geometry: parseSvgPath('M0 0L5 5') })
+    const page = (annotation: AnnotationRecord) => (
+      <svg aria-hidden="true">
+        <AnnotationRenderer annotation={annotation} />
+        <AnnotationRenderer annotation={make({ id: 'sound', type: 'rectangle' })} />
+      </svg>
+    )
+    const drawn = () => [...document.querySelectorAll('path[id]')].map(({ id }) => id)
+    const update = mount(page(broken))
+    expect(drawn()).toEqual(['sound'])
+    update(page({ ...broken, geometry: parseSvgPath('M0 0L5 5L20 20L90 90') }))
+    expect(drawn()).toEqual(['broken', 'sound'])
+  })
+})
+
+describe('ListBase', () => {
+  const pageKey = { documentId: 'document', pageId: 'page', page: 1 }
+  const dimensions = pageDimensionsFromCrop([0, 200, 100, 0], 0)
+  const first = make({ id: 'first', type: 'rectangle', zOrder: 2 })
+  const second = make({ id: 'second', type: 'rectangle', zOrder: 1 })
+  const onPage = (id: string) => document.querySelector<SVGPathElement>(`path[id=${id}]`)
+  const before = store.getState()
+
+  beforeEach(() => {
+    setWholeState(setPageAnnotations(store.getState(), pageKey, { first, second }))
+    return () => setWholeState(before)
+  })
+  afterEach(() => vi.restoreAllMocks())
+
+  it('draws in the order of the page and lights up what is selected', async () => {
+    mount(<ListBase pageKey={pageKey} dimensions={dimensions} />)
+    const order = () => [...document.querySelectorAll('path[id]')].map(({ id }) => id)
+    expect(order()).toEqual(['second', 'first'])
+    setWholeState(setPageSelection(store.getState(), pageKey, ['second']))
+    await vi.waitFor(() => expect(order()).toEqual(['second', 'second', 'first']))
+    setWholeState(setAnnotation(store.getState(), pageKey, { ...second, isLocked: true }))
+    await vi.waitFor(() => expect(order()).toEqual(['second', 'first']))
+  })
+
+  it('dims what lies outside the focused layer, at first to a fifth', () => {
+    mount(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="other" />)
+    expect(onPage('first')?.getAttribute('opacity')).toBe('0.2')
+  })
+
+  it('asks for markups that the server has in a newer revision, once', async () => {
+    const fetch = vi.fn()
+    const stale = { ...first, revision: 3, cloudRevision: 5 }
+    setWholeState(setAnnotation(store.getState(), pageKey, stale))
+    mount(<ListBase pageKey={pageKey} dimensions={dimensions} fetch={fetch} />)
+    await vi.waitFor(() => expect(fetch.mock.calls).toEqual([['first']]))
+    setWholeState(setAnnotation(store.getState(), pageKey, { ...stale, stroke: '#0000ff' }))
+    await vi.waitFor(() => expect(onPage('first')?.getAttribute('stroke')).toBe('#0000ff'))
+    expect(fetch).toHaveBeenCalledTimes(1)
+  })
+
+  it('lends what is moved to the layer above all pages, and takes it back', async () => {
+    mount(
+      <svg aria-hidden="true">
+        <g id="layer" />
+        <ListBase pageKey={pageKey} dimensions={dimensions} />
+      </svg>,
+    )
+    const layerNode = document.querySelector<SVGGElement>('#layer')
+    const announce = (detail: WindowEventMap['annotationsTransformation']['detail']) =>
+      window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))
+    announce({
+      layerNode,
+      annotations: [{ ...first, matrix: [1, 0, 0, 1, 7, 0] }],
+      annotationsIndexRecord: { first: 0 },
+    })
+    await vi.waitFor(() => expect(layerNode?.querySelector('path')?.getAttribute('d')).toMatch(/^M7,0/))
+    expect(layerNode?.contains(onPage('second'))).toBe(false)
+    announce(null)
+    await vi.waitFor(() => expect(layerNode?.childElementCount).toBe(0))
+    expect(onPage('first')?.getAttribute('d')).toMatch(/^M0,0/)
+  })
+})

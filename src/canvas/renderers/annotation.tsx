@@ -1,0 +1,184 @@
+import { type ComponentType, memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { getUserSetting } from '@/account/settings'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { recolorAnnotation } from '@/annotations/recolor'
+import type { AnnotationRecord } from '@/annotations/records'
+import { compareAnnotations } from '@/annotations/transform'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { type Changeset, getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
+import {
+  getHighlightLevel,
+  getPageSelection,
+  HIGHLIGHT_HOVER,
+  HIGHLIGHT_NONE,
+  isAnnotationHidden,
+  type VisibilityOptions,
+} from '@/documents/annotations/selection'
+import { STATIC_LAYERS } from '@/documents/store/layers'
+import { ClipLayer } from '../pages/graphics/clip-layer'
+import { AnnotationRenderer } from './annotation-renderer'
+import { type TransformPreview, useTransformPreview } from './transform-preview'
+
+const selectedIdSets = new WeakMap<readonly string[], ReadonlySet<string>>()
+
+/** One set for all markups of a page: each asks at every change of the store. */
+function isSelectedOnPage(state: RootState, pageKey: PageKey, id: string): boolean {
+  const ids = getPageSelection(state, pageKey)
+  if (!ids?.length) return false
+  const known = selectedIdSets.get(ids) ?? new Set(ids)
+  selectedIdSets.set(ids, known)
+  return known.has(id)
+}
+
+/** What all markups of a page share. */
+export interface AnnotationListProps extends VisibilityOptions {
+  readonly pageKey: PageKey
+  readonly dimensions: PageDimensions
+  /** Asks for a markup that is missing here or newer on the server. */
+  readonly fetch?: (id: string) => void
+  /** The change in progress on this page. */
+  readonly changeset?: Changeset
+  /** Draws everything in one colour. */
+  readonly color?: string | ((annotation: AnnotationRecord) => string | null | undefined)
+  readonly uniqueColorsOn?: boolean
+  readonly userColorMap?: Readonly<Record<string, string>>
+  /** Per cent of their opacity that is left to markups outside the focused layer. */
+  readonly focusOpacity?: number
+  readonly hidden?: boolean
+}
+
+interface AnnotationItemProps extends AnnotationListProps {
+  readonly id: string
+}
+
+/** A text edition goes on inside its box; every other one is seen better without outlines. */
+const hidesHighlights = (changeset: Changeset | undefined) =>
+  changeset !== undefined && Object.keys(changeset).length > 0 && !('text' in changeset)
+
+function useHighlight(
+  id: string,
+  annotation: AnnotationRecord | undefined,
+  isSelected: boolean,
+  changeset?: Changeset,
+) {
+  const level = useStoreSelector((state) => getHighlightLevel(state, id))
+  if (hidesHighlights(changeset)) return HIGHLIGHT_NONE
+  if (!isSelected) return level
+  return annotation?.isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
+}
+
+function dim(annotation: AnnotationRecord, focusOpacity: number): AnnotationRecord {
+  const share = focusOpacity / 100
+  return {
+    ...annotation,
+    opacity: (annotation.opacity || 1) * share,
+    captionOpacity: (annotation.captionOpacity ?? 1) * share,
+    captionBackgroundOpacity: (annotation.captionBackgroundOpacity ?? 1) * share,
+  }
+}
+
+function useDisplayedAnnotation(annotation: AnnotationRecord | undefined, list: AnnotationListProps) {
+  const { color, uniqueColorsOn, userColorMap, focusOpacity = 20, isLayerFocusMode, activeLayerId } = list
+  const isFocused = !isLayerFocusMode || (annotation?.layerId ?? STATIC_LAYERS.general.id) === activeLayerId
+  return useMemo(() => {
+    if (!annotation) return undefined
+    const ownColor = typeof color === 'function' ? color(annotation) : color
+    const shownColor = ownColor || (uniqueColorsOn && userColorMap?.[annotation.userId])
+    const shown = isFocused ? annotation : dim(annotation, focusOpacity)
+    return shownColor ? recolorAnnotation(shown, shownColor) : shown
+  }, [annotation, color, uniqueColorsOn, userColorMap, isFocused, focusOpacity])
+}
+
+/** Lists may know of a markup before its content has arrived, or while the server has a newer one. */
+function useFetchWhenStale(id: string, annotation: AnnotationRecord | undefined, fetch?: (id: string) => void) {
+  const previous = useRef<AnnotationRecord | undefined>(undefined)
+  useEffect(() => {
+    const before = previous.current
+    previous.current = annotation
+    if (!fetch) return
+    if (before && !annotation) {
+      const error = new UnexpectedError('Annotation became null while its component was still mounted')
+      reportError(error.withData({ id, prevType: before.type }))
+      return
+    }
+    const { cloudRevision, type, revision = 0 } = annotation ?? {}
+    const isStub = !cloudRevision && !type
+    if (isStub || (cloudRevision !== before?.cloudRevision && (cloudRevision ?? 0) > revision)) fetch(id)
+  }, [id, annotation, fetch])
+}
+
+/** While it is moved, a markup is drawn above all pages: its group is lent to the layer there. */
+function MovableGroup({ layerNode, children }: { layerNode?: SVGGElement | null; children: ReactNode }) {
+  const home = useRef<SVGGElement>(null)
+  const drawing = useRef<SVGGElement>(null)
+  useLayoutEffect(() => {
+    const [homeNode, drawingNode] = [home.current, drawing.current]
+    if (!layerNode || !homeNode || !drawingNode) return
+    layerNode.append(drawingNode)
+    return () => homeNode.append(drawingNode)
+  }, [layerNode])
+  return (
+    <g ref={home}>
+      <g ref={drawing}>{children}</g>
+    </g>
+  )
+}
+
+/** One stored markup with all that happens to it: selection, focus, colours and moves. */
+export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
+  const { pageKey, changeset, fetch } = list
+  const annotation = useStoreSelector((state) => getAnnotation(state, pageKey, id))
+  const isSelected = useStoreSelector((state) => isSelectedOnPage(state, pageKey, id))
+  const highlight = useHighlight(id, annotation, isSelected, changeset)
+  const displayed = useDisplayedAnnotation(annotation, list)
+  const preview: TransformPreview | undefined = useTransformPreview(id)
+  useFetchWhenStale(id, annotation, fetch)
+
+  if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
+  return (
+    <MovableGroup layerNode={preview?.layerNode}>
+      <AnnotationRenderer
+        annotation={preview?.annotation ?? displayed}
+        withOutline={highlight}
+        isSelected={isSelected}
+        isTransforming={Boolean(preview)}
+        invalidPoint={preview?.invalidPoint}
+        turns={list.dimensions.turns}
+      />
+    </MovableGroup>
+  )
+})
+
+/** A markup as it is stored, for thumbnails. */
+export function StaticAnnotation({ id, pageKey, ...list }: AnnotationItemProps) {
+  const annotation = useStoreSelector((state) => getAnnotation(state, pageKey, id))
+  if (!annotation || isAnnotationHidden(annotation, list)) return null
+  return <AnnotationRenderer annotation={annotation} turns={list.dimensions.turns} />
+}
+
+interface ListBaseProps extends Omit<AnnotationListProps, 'dimensions'> {
+  readonly dimensions?: PageDimensions
+  readonly annotationComponent?: ComponentType<AnnotationItemProps>
+}
+
+/** All markups of a page, the lowest first. */
+export function ListBase({ annotationComponent: Item = Annotation, dimensions, ...list }: ListBaseProps) {
+  const annotations = useStoreSelector((state) => getPageAnnotationMap(state, list.pageKey))
+  const showAutoGeneratedHyperLinks = useStoreSelector(getUserSetting('showAutoGeneratedHyperLinks'))
+  const ids = useMemo(() => {
+    const entries = Object.entries(annotations ?? {})
+    return entries.sort(compareAnnotations(([, annotation]) => annotation)).map(([id]) => id)
+  }, [annotations])
+  if (!annotations || !dimensions) return null
+  return (
+    <ClipLayer dimensions={dimensions}>
+      {ids.map((id) => (
+        <Item key={id} {...{ showAutoGeneratedHyperLinks }} {...list} id={id} dimensions={dimensions} />
+      ))}
+    </ClipLayer>
+  )
+}
