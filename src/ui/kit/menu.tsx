@@ -6,6 +6,7 @@ import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
 import { useAppRoot } from './app-root'
 import { Button, type ButtonProps } from './button/button'
+import { KEY_FOCUS } from './key-focus'
 import { useThemeClass } from './theme-class'
 
 /** What dropdown and context menus have in common. */
@@ -24,7 +25,7 @@ export function keepMenuOpenOnSelect(event: Event): void {
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
 }
 
-const ITEM = 'flex w-full items-center text-xs font-normal gap-2.5 px-2 data-highlighted:bg-back-next'
+const ITEM = 'flex w-full items-center rounded-sm text-xs font-normal gap-2.5 px-2 data-highlighted:bg-back-next'
 
 type SelectHandler = (event: Event) => void
 
@@ -187,6 +188,7 @@ export function createMenuContent<P extends { className?: string; children?: Rea
     const popup = (
       <Content
         {...(WITH_GAP.has(content) && { sideOffset: 4 })}
+        {...KEY_FOCUS}
         align="end"
         {...rest}
         className={cx(

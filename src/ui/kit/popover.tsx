@@ -29,6 +29,7 @@ export function PopoverContent({
         <Primitive.Content
           align={align}
           sideOffset={sideOffset}
+          collisionPadding={8}
           className={cx(
             'z-[1000] overflow-auto max-h-(--radix-popover-content-available-height)',
             'max-w-(--radix-popover-content-available-width)',

@@ -57,7 +57,7 @@ function TooltipPopup({
       <div
         data-tooltip=""
         className={cx(
-          'bg-back-100 text-fore-100 min-h-fit overflow-hidden rounded-xl',
+          'bg-back-100 text-fore-100 min-h-fit overflow-hidden rounded-xl shadow-md',
           'max-h-[calc(var(--radix-tooltip-content-available-height)-16px)]',
           'max-w-[calc(var(--radix-tooltip-content-available-width)-16px)]',
           theme,
@@ -65,7 +65,7 @@ function TooltipPopup({
       >
         <div
           className={cx(
-            'rounded-xl border border-shade-100 font-semibold shadow-md dark:border-shade-200',
+            'rounded-xl border border-shade-100 font-semibold dark:border-shade-200',
             SIZES[size],
             contentClassName,
           )}

@@ -30,7 +30,7 @@ function LoadingOverlay({ isPlain }: { isPlain: boolean }) {
     <div
       className={cx(
         'absolute inset-0 flex items-center justify-center rounded-[inherit] border-inherit',
-        isPlain ? 'bg-inherit' : 'bg-back/75',
+        isPlain ? 'bg-inherit' : 'bg-back',
       )}
     >
       <Loading />

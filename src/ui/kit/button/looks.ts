@@ -130,7 +130,7 @@ export function buttonClassName(variants: ButtonVariants): string {
     danger && 'light:ring-negative dark:ring-negative',
     success && 'light:ring-primary-500 dark:ring-primary-500',
     plain && !tight && 'ring-offset-background focus-visible:ring-offset-[.1375rem]',
-    link && 'text-primary-400 underline',
+    link && 'text-primary-400 underline underline-offset-2',
     text && (cta ? 'underline underline-offset-4' : 'pb-2 underline underline-offset-2'),
     cornerClasses(variants),
     !link && 'border',

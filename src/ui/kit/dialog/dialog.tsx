@@ -32,7 +32,7 @@ export const BODY_MOTION = [
   'data-[state=open]:zoom-in-98 data-[state=open]:slide-in-from-bottom-[1%]',
   'data-[state=closed]:zoom-out-98 data-[state=closed]:slide-out-to-bottom-[1%]',
 ]
-export const CENTRED = 'fixed left-1/2 top-1/2 -translate-x-1/2 -translate-y-1/2 z-[1000] flex flex-col min-w-32'
+export const CENTRED = 'fixed inset-0 m-auto h-fit w-fit z-[1000] flex flex-col min-w-32'
 
 export interface DialogContentProps
   extends ComponentProps<typeof Primitive.Content>,

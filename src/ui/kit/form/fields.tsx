@@ -169,6 +169,7 @@ export function LabelInputField({
         {...bound}
         ghost
         {...{ placeholder, size, maxLength, disabled, autoFocus, color, variant, type }}
+        error={rest.error || bound.error}
         value={value ?? bound.value}
         onChange={undefined}
         onValueChange={(next) => {

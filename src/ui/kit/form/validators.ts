@@ -1,3 +1,5 @@
+import { toArray } from '@/core/values/lists'
+
 /** A message when the value is invalid; nothing, false or an empty text when it is valid. */
 export type Validator<Value = unknown> = (value: Value) => string | false | null | undefined
 
@@ -82,23 +84,28 @@ export function validateUrl(text: string, strict = false): string | undefined {
   return isValid ? undefined : 'Invalid URL'
 }
 
-/** What a form field gets as its validators: the first message of the list counts. */
-export function fieldValidators<Given, Value>({
-  validators,
-  validate,
-}: {
-  validators?: Given
-  validate?: Validator<Value> | readonly Validator<Value>[]
-}): Given | { onChange: (field: { value: Value }) => string | undefined } | undefined {
+interface ChangeValidators<Value> {
+  onChange: (field: { value: Value }) => string | undefined
+}
+type Checks<Value> = Validator<Value> | readonly Validator<Value>[]
+
+/** What a form field gets as its validators: those given, or else the checks, whose first message counts. */
+export function fieldValidators<Value>(options: {
+  validate: Checks<Value>
+  validators?: undefined
+}): ChangeValidators<Value>
+export function fieldValidators<Given>(options: { validators: Given; validate?: Checks<never> }): Given
+export function fieldValidators({ validators, validate }: { validators?: unknown; validate?: Checks<never> }): unknown {
   if (validators || !validate) return validators
-  const list = typeof validate === 'function' ? [validate] : validate
-  return {
-    onChange: ({ value }) => {
-      for (const check of list) {
+  const checks = toArray<Validator<never>>(validate)
+  const changeValidators: ChangeValidators<never> = {
+    onChange({ value }) {
+      for (const check of checks) {
         const message = check(value)
         if (message) return message
       }
       return undefined
     },
   }
+  return changeValidators
 }

@@ -50,7 +50,7 @@ export function ExtendableInput({
       ghost
       size={size}
       color={error ? 'danger' : color}
-      className={cx('field flex items-center gap-2 border cursor-text hover:bg-back', className)}
+      className={cx('field flex items-center gap-2 border cursor-text font-normal hover:bg-back', className)}
       {...rest}
     >
       {prepend}

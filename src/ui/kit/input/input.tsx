@@ -6,8 +6,9 @@ import type { ButtonColor } from '../button/looks'
 import { type AutoFocus, useAutoFocus } from './auto-focus'
 import { type ChangeHandlers, changeHandler } from './change'
 
-/** A field keeps its ground under the pointer; only its edge answers. */
-const FIELD = 'hover:bg-back focus:border-primary-500 [&.border-fore-400]:not-focus:hover:border-fore-300'
+/** A field keeps its ground under the pointer, only its edge answers; and what was typed stays in the text's colour. */
+const FIELD =
+  'hover:bg-back focus:border-primary-500 [&.border-fore-400]:not-focus:hover:border-fore-300 [&.border-negative]:text-fore-100 [&.border-fore-400]:text-fore-100'
 
 export interface InputProps
   extends Omit<InteractiveProps<'input'>, 'autoFocus' | 'onChange' | 'color'>,

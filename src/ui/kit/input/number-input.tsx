@@ -195,7 +195,7 @@ export function NumberInput({
       }}
       className={cx(
         'without-input-arrows text-fore-100 min-w-0 bg-transparent px-2 tabular-nums outline-none',
-        Component === SideBySideLayout && 'w-14 text-center',
+        Component === SideBySideLayout ? 'w-14 text-center' : 'w-20',
         className,
       )}
     />
@@ -210,7 +210,7 @@ export function NumberInput({
       color={error ? 'danger' : undefined}
       disabled={disabled}
       {...divProps}
-      className={cx('field cursor-text hover:bg-back', divProps?.className, 'w-fit gap-2 !px-0 !py-0')}
+      className={cx('field cursor-text font-normal hover:bg-back', divProps?.className, 'w-fit gap-2 !px-0 !py-0')}
     >
       {prepend}
       <Component

@@ -1,5 +1,5 @@
 import { Select as Primitive } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, ReactNode, SyntheticEvent } from 'react'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '../../icons/ql-icon'
 import { type ClassList, cx } from '../../style/class-names'
@@ -8,6 +8,7 @@ import { useAppRoot } from '../app-root'
 import { Button, type ButtonProps } from '../button/button'
 import { BUTTON_VARIANTS, type ButtonVariantProps, buttonSizeClasses } from '../button/looks'
 import { ClassNameView } from '../class-name-view'
+import { KEY_FOCUS } from '../key-focus'
 import { useThemeClass } from '../theme-class'
 
 function Icon({ className, ...rest }: Partial<QlIconProps>) {
@@ -49,10 +50,7 @@ function SelectButton({ prepend, append, iconProps, children, ...rest }: SelectB
         {append}
       </span>
       <span
-        className={cx(
-          'absolute inset-y-0 right-0 flex items-center justify-center',
-          outline && 'border-l border-inherit',
-        )}
+        className={cx('absolute inset-y-0 flex items-center justify-center', outline ? 'right-1' : 'right-0')}
         style={{ width }}
       >
         <Icon {...iconProps} />
@@ -64,11 +62,16 @@ SelectButton.displayName = 'Select.Button'
 
 interface TriggerButtonProps extends SelectButtonProps {
   placeholder?: ReactNode
+  /** Shows its value like any other, but never opens. */
+  readOnly?: boolean
 }
 
-function TriggerButton({ placeholder, children, ...rest }: TriggerButtonProps) {
+const stayClosed = (event: SyntheticEvent) => event.preventDefault()
+const CLOSED = { 'aria-readonly': true, onPointerDown: stayClosed, onKeyDown: stayClosed }
+
+function TriggerButton({ placeholder, readOnly, children, ...rest }: TriggerButtonProps) {
   return (
-    <Primitive.Trigger asChild>
+    <Primitive.Trigger asChild {...(readOnly && CLOSED)}>
       <SelectButton {...rest}>{children ?? <Primitive.Value placeholder={placeholder} />}</SelectButton>
     </Primitive.Trigger>
   )
@@ -89,6 +92,7 @@ function Content({ popper = true, withPadding = true, mode, className, style, cr
     <Primitive.Portal container={container}>
       <Primitive.Content
         position="popper"
+        {...KEY_FOCUS}
         sideOffset={4}
         className={cx(
           'z-[1000] max-h-popper max-w-popper duration-100 ease-linear',
