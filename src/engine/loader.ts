@@ -60,6 +60,14 @@ let compiled: Promise<WebAssembly.Module> | undefined
 let current: Pdfium | undefined
 let starting: Promise<Pdfium> | undefined
 
+const startSteps: ((pdfium: Pdfium) => void)[] = []
+
+/** Runs at once if PDFium runs already, and each time it is started anew. */
+export function onPdfiumStart(step: (pdfium: Pdfium) => void) {
+  startSteps.push(step)
+  if (current && !current.isDead) step(current)
+}
+
 async function compile(source: string | BufferSource): Promise<WebAssembly.Module> {
   if (typeof source !== 'string') return WebAssembly.compile(source)
   try {
@@ -81,8 +89,10 @@ async function start(source: string | BufferSource): Promise<Pdfium> {
     },
   } as Parameters<typeof init>[0])
   api.PDFiumExt_Init()
-  current = new Pdfium(api)
-  return current
+  const instance = new Pdfium(api)
+  for (const step of startSteps) step(instance)
+  current = instance
+  return instance
 }
 
 /** Makes sure that a healthy PDFium runs: at the start, and again after one that ran out of memory. */

@@ -1,8 +1,10 @@
-import { MemoryError, serializeError } from '@/core/errors'
+import { HttpError, MemoryError, serializeError } from '@/core/errors'
 import type { MethodWithOptions, RpcMethods } from '@/core/worker-rpc'
 import type { EngineDocument } from '@/engine/document'
+import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
-import type { EngineDocumentRef, EngineMemoryReport, PdfSdkService, Served } from './contract'
+import { dependencies } from '../../package.json'
+import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService, Served } from './contract'
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
 import * as pages from './pages'
@@ -15,6 +17,16 @@ const onDocument =
   <Args extends unknown[], R>(work: Work<Args, R>) =>
   (ref: EngineDocumentRef, ...args: Args): Promise<R> =>
     inDocumentQueue([ref.doc.ptr], () => work(documents.toEngineDocument(ref), ...args))
+
+async function loadFallbackFonts(fonts: readonly FallbackFont[]): Promise<boolean> {
+  const load = async ({ name, url }: FallbackFont) => {
+    const response = await fetch(url)
+    if (!response.ok) throw await HttpError.fromResponse(response)
+    return { name, bytes: new Uint8Array(await response.arrayBuffer()) }
+  }
+  setFallbackFonts(await Promise.all(fonts.map(load)))
+  return true
+}
 
 function reportMemory(): EngineMemoryReport {
   return { heapSizeBytes: pdfium().bytes.length, documents: documents.listDocuments() }
@@ -29,8 +41,9 @@ async function disposeDocument(ref: EngineDocumentRef): Promise<void> {
 
 /** Every method that the page can call. What belongs to one document runs one after the other. */
 export const PDFSDK_SERVICE = {
-  getVersions: () => ({ sdk: '2.15.1', objects: '0.5.3' }),
+  getVersions: () => ({ sdk: dependencies['@embedpdf/pdfium'], objects: dependencies['@libpdf/core'] }),
   reportMemory,
+  loadFallbackFonts,
 
   createDocument: documents.createDocument,
   getDocumentFromUrl: documents.getDocumentFromUrl,

@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises'
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from './document'
+import { drawPageRegion } from './drawing'
+import { setFallbackFonts } from './fallback-fonts'
+import { loadNodeEngine } from './node-engine'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+const font = async (name: string, path: string) => ({
+  name,
+  bytes: new Uint8Array(await readFile(`node_modules/${path}`)),
+})
+
+/** How much of the page is covered by a character whose font the file doesn't bring along. */
+async function ink(ordering: string, encoding: string, face: string, code: string): Promise<number> {
+  const document = await EngineDocument.open(
+    samplePdf([{ content: `BT /F 100 Tf 20 100 Td <${code}> Tj ET`, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
+      objects: {
+        1000: `<</Type/Font/Subtype/Type0/BaseFont/${face}/Encoding/${encoding}/DescendantFonts[1001 0 R]>>`,
+        1001: `<</Type/Font/Subtype/CIDFontType2/BaseFont/${face}/CIDSystemInfo<</Registry(Adobe)/Ordering(${ordering})/Supplement 1>>/FontDescriptor 1002 0 R>>`,
+        1002: `<</Type/FontDescriptor/FontName/${face}/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80>>`,
+      },
+    }),
+  )
+  const region = { zoom: 1, rotation: 0, left: 0, top: 0, width: 200, height: 300 } as const
+  const dark = drawPageRegion(document.page(0), region, {}, (pixels) =>
+    pixels.reduce((sum, part, index) => sum + (index % 4 === 0 && part < 128 ? 1 : 0), 0),
+  )
+  document.close()
+  return dark
+}
+
+it('draws letters that the file brings no font for', async () => {
+  const korean = () => ink('Korea1', 'UniKS-UCS2-H', 'HYSMyeongJo', 'AC00')
+  const japanese = () => ink('Japan1', 'UniJIS-UCS2-H', 'Ryumin', '3042')
+  const without = [await korean(), await japanese()]
+  setFallbackFonts([
+    await font('NotoSansKR-Regular.otf', '@embedpdf/fonts-kr/fonts/NotoSansKR-Regular.otf'),
+    await font('NotoSansJP-Regular.otf', '@embedpdf/fonts-jp/fonts/NotoSansJP-Regular.otf'),
+  ])
+  const withFonts = [await korean(), await japanese()]
+  for (const [index, dark] of withFonts.entries()) expect(dark).toBeGreaterThan((without[index] ?? 0) + 300)
+})
