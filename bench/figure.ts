@@ -1,7 +1,8 @@
 import { bench } from 'vitest'
 
 interface Figure {
-  unit: 'ms' | 'a second' | 'KB' | 'records'
+  /** "times" compares with another program measured in the same run. */
+  unit: 'ms' | 'a second' | 'KB' | 'MB' | 'records' | 'times'
   /** The figure may not be above it; for "a second", not below. */
   limit: number
   measure: () => number | Promise<number>

@@ -3,7 +3,7 @@ import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { Copier } from './objects/copying'
 import { ObjectStore } from './objects/object-store'
-import { PageTree } from './objects/page-tree'
+import { type InheritedKey, PageTree } from './objects/page-tree'
 import { name, type PdfDictionary } from './objects/values'
 import { appendedUpdate, fullSave } from './objects/writing'
 import { OptionalContent } from './optional-content'
@@ -96,6 +96,7 @@ export class EngineDocument {
     return new EngineDocument(file, await ObjectStore.load(file))
   }
 
+  /** All pages in their order. Building it takes a while for thousands of pages. */
   get pageTree(): PageTree {
     this.tree ??= new PageTree(this.objects)
     return this.tree
@@ -116,9 +117,23 @@ export class EngineDocument {
   }
 
   page(index: number): EnginePage {
-    const dictionary = this.pageTree.pages[index]
+    const dictionary = this.tree ? this.tree.pages[index] : (this.earlyPage(index) ?? this.pageTree.pages[index])
     if (!dictionary) throw new PdfRangeError(`No page ${index} in a document of ${this.pageCount}`)
     return this.wrap(dictionary)
+  }
+
+  /** The first pages of a long file are shown before all others are counted. */
+  private earlyPage(index: number): PdfDictionary | undefined {
+    if (index < 0 || index >= EARLY_PAGES || !this.copy?.isAlive || this.objects.revision) return undefined
+    return this.objects.pageAt(this.copy.pageObjectNumber(index))
+  }
+
+  /** What a page takes from the nodes above it, or has for itself. */
+  inherited(page: PdfDictionary, key: InheritedKey): PdfDictionary | undefined {
+    if (this.tree) return this.tree.inherited(page, key)
+    let node: PdfDictionary | undefined = page
+    for (let depth = 0; node && !node.has(key) && depth < 50; depth++) node = node.dictionary('Parent')
+    return node?.has(key) ? node : undefined
   }
 
   /** The new page stands at the index, or at the end for a greater one. */
@@ -253,6 +268,8 @@ export class EngineDocument {
     this.copy = undefined
   }
 }
+
+const EARLY_PAGES = 20
 
 /** Above this, counting pages twice would hold up the first drawing of a sound file. */
 const MANY_PAGES = 500

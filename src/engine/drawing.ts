@@ -111,7 +111,7 @@ export function drawPageRegion<T>(
           .withCause(error)
       }
       try {
-        const [threeBytes, withAlpha] = [2, 4]
+        const [threeBytes, withAlpha] = [2, 3]
         const bitmap = api.FPDFBitmap_CreateEx(width, height, style.asBmp ? threeBytes : withAlpha, buffer, rowLength)
         api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
         drawInto(pdfium, open, bitmap, region, style)

@@ -49,7 +49,7 @@ export class EnginePage {
   }
 
   private inherited(key: 'Resources' | 'MediaBox' | 'CropBox' | 'Rotate'): PdfDictionary | undefined {
-    return this.document.pageTree.inherited(this.dictionary, key)
+    return this.document.inherited(this.dictionary, key)
   }
 
   get rotation(): PageRotation {

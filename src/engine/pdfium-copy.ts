@@ -90,6 +90,11 @@ export class PdfiumCopy {
     return guardPdfium(() => this.instance.api.FPDF_GetPageCount(this.handle))
   }
 
+  /** 0 for a page that the file doesn't have. */
+  pageObjectNumber(index: number): number {
+    return guardPdfium(() => this.instance.api.EPDFDoc_GetPageObjectNumberByIndex(this.handle, index))
+  }
+
   /**
    * The page with this object number, parsed. Pages that were changed for a drawing live under a variant of their own,
    * so that no other drawing sees the change.

@@ -58,6 +58,16 @@ export class ObjectStore {
     return info instanceof PdfDict ? this.wrap(info) : undefined
   }
 
+  /** A page by its number, if its parent holds it under the same reference: else it would be read twice. */
+  pageAt(objectNumber: number): PdfDictionary | undefined {
+    const ref = objectNumber > 0 ? PdfRef.of(objectNumber) : undefined
+    const page = this.resolve(ref)
+    const parent = page instanceof PdfDict ? this.resolve(page.get('Parent')) : undefined
+    const kids = parent instanceof PdfDict ? this.resolve(parent.get('Kids')) : undefined
+    const isHeld = kids instanceof PdfArray && [...kids].some((kid) => kid === ref)
+    return isHeld && page instanceof PdfDict ? this.wrap(page) : undefined
+  }
+
   /** Makes an indirect dictionary: one that several others can hold. */
   add(fields: PdfFields): PdfDictionary {
     const dict = this.toObject(fields) as PdfDict

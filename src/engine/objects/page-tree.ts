@@ -3,7 +3,7 @@ import { name, type PdfDictionary } from './values'
 
 /** What pages take from the nodes above them. */
 export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'] as const
-type InheritedKey = (typeof INHERITED)[number]
+export type InheritedKey = (typeof INHERITED)[number]
 
 /** More levels than any sound file has. */
 const MAX_DEPTH = 100

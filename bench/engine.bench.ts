@@ -1,0 +1,129 @@
+import * as pdfjs from 'pdfjs-dist'
+import pdfjsWorkerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import { createWorkerClient } from '@/core/worker-rpc'
+import { type SamplePage, samplePdf } from '@/engine/sample-pdf'
+import { PDF_SERVICE_NAME, type PdfSdkService } from '@/pdf-worker/contract'
+import { figure } from './figure'
+
+pdfjs.GlobalWorkerOptions.workerSrc = pdfjsWorkerUrl
+const worker = new Worker(new URL('../src/pdf-worker/worker.ts', import.meta.url), { type: 'module' })
+const client = createWorkerClient<PdfSdkService>(worker, PDF_SERVICE_NAME)
+
+/** What the first page is drawn at: a window of an ordinary screen. */
+const WIDTH = 1200
+
+const words = 'the plan shows every wall and door of the second floor as measured in spring'.split(' ')
+
+const textPage = (seed: number): SamplePage => {
+  const line = (row: number) =>
+    `(${Array.from({ length: 12 }, (_, i) => words[(seed * 7 + row * 5 + i * 3) % words.length]).join(' ')}) '`
+  return { content: `BT /F1 9 Tf 11 TL 30 800 Td\n${Array.from({ length: 65 }, (_, row) => line(row)).join('\n')}\nET` }
+}
+
+const planPage = (lines: number): SamplePage => ({
+  content: Array.from({ length: lines }, (_, i) => {
+    const [x, y] = [(i * 37) % 560, (i * 91) % 800]
+    const door = i % 10 ? '' : `${x + 9} ${y + 15} ${x + 20} ${y} ${x + 30} ${y + 9} c`
+    return `${x} ${y} m ${x + 20} ${y + (i % 9)} l ${door} S`
+  }).join('\n'),
+})
+
+const inherited = '/MediaBox[0 0 595 842]'
+const textFile = (pages: number) =>
+  samplePdf(
+    Array.from({ length: pages }, (_, i) => textPage(i)),
+    { inherited },
+  )
+
+/** Letters and contracts, lecture notes, plans from sketchy to dense. */
+const files = [
+  ...[1, 2, 3, 5, 8, 12, 20, 40, 80, 150].map(textFile),
+  ...[300, 1000, 3000, 6000, 10_000, 15_000, 20_000, 30_000, 40_000, 60_000].map((lines) =>
+    samplePdf([planPage(lines), textPage(1)], { inherited }),
+  ),
+]
+
+async function withEngine(file: Uint8Array<ArrayBuffer>): Promise<number> {
+  const bytes = file.slice().buffer
+  const start = performance.now()
+  const answer = await client.getDocumentFromData.withOptions([bytes], [bytes])
+  if (!('document' in answer)) throw new Error('Out of memory')
+  const bitmap = await client.drawPage(answer.document, 0, null, { maxWidth: WIDTH / 2.7777778 })
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
+  context?.drawImage(bitmap, 0, 0)
+  context?.getImageData(0, 0, 1, 1)
+  const time = performance.now() - start
+  bitmap.close()
+  await client.disposeDocument(answer.document)
+  return time
+}
+
+const pdfjsWorker = new pdfjs.PDFWorker()
+
+async function withPdfjs(file: Uint8Array<ArrayBuffer>): Promise<number> {
+  const data = file.slice()
+  const start = performance.now()
+  const document = await pdfjs.getDocument({ data, worker: pdfjsWorker }).promise
+  const page = await document.getPage(1)
+  const viewport = page.getViewport({ scale: WIDTH / page.getViewport({ scale: 1 }).width })
+  const canvas = window.document.createElement('canvas')
+  canvas.width = viewport.width
+  canvas.height = viewport.height
+  await page.render({ canvas, viewport }).promise
+  canvas.getContext('2d')?.getImageData(0, 0, 1, 1)
+  const time = performance.now() - start
+  await document.destroy()
+  return time
+}
+
+const sorted = (values: readonly number[]) => values.toSorted((a, b) => a - b)
+const at = (values: readonly number[], part: number) => sorted(values)[Math.floor((values.length - 1) * part)] ?? 0
+
+/** Both in turn, so that whatever else the machine does disturbs both. */
+async function race(file: Uint8Array<ArrayBuffer>, runs: number): Promise<[number, number]> {
+  const ours: number[] = []
+  const theirs: number[] = []
+  for (let run = 0; run < runs; run++) {
+    ours.push(await withEngine(file))
+    theirs.push(await withPdfjs(file))
+  }
+  return [at(ours, 0.5), at(theirs, 0.5)]
+}
+
+let results: Promise<[number, number][]> | undefined
+
+async function raceAll() {
+  const all: [number, number][] = []
+  await race(textFile(1), 3)
+  for (const file of files) all.push(await race(file, 3))
+  return all
+}
+
+async function compareAt(part: number): Promise<number> {
+  results ??= raceAll()
+  const all = await results
+  const [ours, theirs] = [0, 1].map((side) =>
+    at(
+      all.map((pair) => pair[side] ?? 0),
+      part,
+    ),
+  )
+  console.log(`first page: ${ours?.toFixed(1)} ms, pdf.js ${theirs?.toFixed(1)} ms`)
+  return (ours ?? 0) / (theirs ?? 1)
+}
+
+figure('engine: first page against pdf.js, median', { unit: 'times', limit: 1, measure: () => compareAt(0.5) })
+figure('engine: first page against pdf.js, slowest twentieth', {
+  unit: 'times',
+  limit: 0.5,
+  measure: () => compareAt(0.95),
+})
+figure('engine: first page of 2,000 against pdf.js', {
+  unit: 'times',
+  limit: 1 / 3,
+  measure: async () => {
+    const [ours, theirs] = await race(textFile(2000), 5)
+    console.log(`first page of 2,000: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
+    return ours / theirs
+  },
+})
