@@ -10,6 +10,7 @@ import { Area, Callout, Length, PolyLength } from './measurements'
 import type { RendererProps } from './renderer-props'
 import { Line, Path, Shape, ShapeBase, Stroke } from './shapes'
 import { TextRenderer } from './text/text-renderer'
+import { useTextFonts } from './text-fonts'
 
 /** Ink without a fill is a line; finished strokes are filled outlines. */
 const Ink = (props: RendererProps<'ink'>) =>
@@ -106,6 +107,7 @@ interface AnnotationRendererProps extends Omit<RendererProps, 'annotation'> {
 
 /** Draws a markup as its type asks for. What was flattened is part of the page already. */
 export function AnnotationRenderer({ annotation, transform, ...shared }: AnnotationRendererProps) {
+  useTextFonts()
   if (!annotation?.type || annotation.isFlattened) return null
   const Renderer = rendererOf(annotation.type)
   const drawing = (

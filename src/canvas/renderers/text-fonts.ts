@@ -1,4 +1,10 @@
-import { createCanvasMeasurement, setTextMeasurement } from '@/annotations/text-measurement'
+import { useSyncExternalStore } from 'react'
+import {
+  createCanvasMeasurement,
+  getTextMeasurement,
+  onTextMeasurementChange,
+  setTextMeasurement,
+} from '@/annotations/text-measurement'
 import { FONT_FILES } from '@/core/font-files'
 
 /**
@@ -26,3 +32,11 @@ export function registerTextFonts() {
     if (fontfaces.some((face) => faces.includes(face))) setTextMeasurement(createCanvasMeasurement())
   })
 }
+
+function subscribe(listener: () => void) {
+  registerTextFonts()
+  return onTextMeasurementChange(listener)
+}
+
+/** Draws a component again when a font arrives: its lines may break elsewhere now. */
+export const useTextFonts = () => useSyncExternalStore(subscribe, getTextMeasurement)

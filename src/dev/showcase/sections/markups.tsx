@@ -1,10 +1,9 @@
-import { useEffect, useReducer, useState } from 'react'
+import { useState } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
-import { onTextMeasurementChange } from '@/annotations/text-measurement'
 import { AnnotationRenderer } from '@/canvas/renderers/annotation-renderer'
 import { pathData } from '@/canvas/renderers/svg-attributes'
-import { registerTextFonts } from '@/canvas/renderers/text-fonts'
+import { useTextFonts } from '@/canvas/renderers/text-fonts'
 import { pageRotationMatrix, toCssMatrix } from '@/core/geometry/matrices'
 import { polygonsToPath } from '@/core/geometry/polygons'
 import { SAMPLE_GROUPS, type Sample } from '../../markups/samples'
@@ -20,6 +19,7 @@ export const entry: SectionEntry = {
 
 /** What is hit, and the points that drawing snaps to. */
 function GeometryOverlay({ annotation }: { annotation: AnnotationRecord }) {
+  useTextFonts()
   const geometry = getAnnotationGeometry(annotation)
   const box = geometry.boundingBox()
   return (
@@ -80,11 +80,6 @@ function Tile({ sample: { name, annotation }, showGeometry }: { sample: Sample; 
 
 export default function Markups({ id }: SectionProps) {
   const [showGeometry, setShowGeometry] = useState(false)
-  const [, refresh] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    registerTextFonts()
-    return onTextMeasurementChange(refresh)
-  }, [])
   return (
     <Section id={id} title="Markups">
       <label className="mb-4 flex items-center gap-2 text-sm">
