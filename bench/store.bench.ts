@@ -1,6 +1,7 @@
 import { describe } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
-import { createKeyValueStore } from '@/core/key-value-store'
+import { createKeyValueStore, type KeyValueStore } from '@/core/key-value-store'
+import type { Persistor } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import { createPersistor } from '@/core/store/persistence'
 import { setWholeState, store, storeDispatch } from '@/core/store/store'
@@ -73,22 +74,46 @@ describe('store', () => {
   figure('saving one changed markup', {
     unit: 'ms',
     limit: 20,
-    async measure() {
-      fillState()
-      const name = `bench-${Math.random()}`
-      const persistor = createPersistor(store, createKeyValueStore(name))
-      await persistor.start()
-      await persistor.flush()
-      let best = Number.POSITIVE_INFINITY
-      for (let i = 0; i < 5; i++) {
-        changeMarkups(1)
+    measure: () =>
+      withSavedState(async (persistor) => {
+        const times: number[] = []
+        for (let i = 0; i < 5; i++) {
+          changeMarkups(1)
+          const start = performance.now()
+          await persistor.flush()
+          times.push(performance.now() - start)
+        }
+        return Math.min(...times)
+      }),
+  })
+
+  figure('loading the saved state of 20,000 markups', {
+    unit: 'ms',
+    limit: 500,
+    measure: () =>
+      withSavedState(async (_persistor, database) => {
         const start = performance.now()
-        await persistor.flush()
-        best = Math.min(best, performance.now() - start)
-      }
-      persistor.pause()
-      indexedDB.deleteDatabase(name)
-      return best
-    },
+        const next = createPersistor(store, database)
+        await next.start()
+        const time = performance.now() - start
+        next.pause()
+        return time
+      }),
   })
 })
+
+/** Runs with a filled state that a database of its own holds. */
+async function withSavedState<T>(
+  use: (persistor: Persistor, database: KeyValueStore<unknown>) => Promise<T>,
+): Promise<T> {
+  fillState()
+  const name = `bench-${Math.random()}`
+  const database = createKeyValueStore(name)
+  const persistor = createPersistor(store, database)
+  await persistor.start()
+  await persistor.flush()
+  const result = await use(persistor, database)
+  persistor.pause()
+  indexedDB.deleteDatabase(name)
+  return result
+}
