@@ -5,6 +5,7 @@ import { TEXT_LAYOUT_OPTIONS } from '@/annotations/text-layout'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { bareOutlineStyle } from './annotation-outline'
+import { TEXT_STYLE } from './text/text-style'
 
 interface TextBoxBackgroundProps {
   /** The middle of the box. */
@@ -56,9 +57,6 @@ interface PathTextProps {
   readonly fill?: AnnotationColor
   readonly opacity?: number
 }
-
-/** Text is measured without kerning, so it is drawn without. */
-export const TEXT_STYLE = { fontKerning: 'none', whiteSpace: 'pre', userSelect: 'none' } as const
 
 export function PathText({ x, y, height, fontSize, lines, transform, fill, ...attributes }: PathTextProps) {
   const lineHeight = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)

@@ -3,6 +3,7 @@ import { loadFontFileMeasurement } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { wrapTextLines } from '@/annotations/text-layout'
 import { getTextMeasurement, onTextMeasurementChange } from '@/annotations/text-measurement'
+import { TEXT_EDITOR_STYLE } from './text/text-style'
 import { registerTextFonts } from './text-fonts'
 
 const TEXTS = {
@@ -28,6 +29,43 @@ it.each(Object.entries(TEXTS))('breaks %s text alike on the page and from the fo
     for (let width = size; width < size * 40; width += size * 1.7) {
       expect(wrapTextLines(page, width, text).lines).toEqual(wrapTextLines(files, width, text).lines)
     }
+  }
+})
+
+/** The lines into which the browser breaks a text by itself. */
+function linesInEditor(text: string, width: number, fontSize: number): string[] {
+  const editor = document.body.appendChild(document.createElement('div'))
+  Object.assign(editor.style, TEXT_EDITOR_STYLE, {
+    width: `${width}px`,
+    fontSize: `${fontSize}px`,
+    fontFamily: DEFAULT_FONT_FAMILY,
+  })
+  editor.textContent = text
+  const lines: string[] = []
+  let lineTop: number | undefined
+  const range = document.createRange()
+  for (const [index, letter] of [...text].entries()) {
+    range.setStart(editor.firstChild ?? editor, index)
+    range.setEnd(editor.firstChild ?? editor, index + 1)
+    const top = [...range.getClientRects()].at(-1)?.top
+    if (top !== lineTop) lines.push('')
+    lineTop = top
+    lines.push(`${lines.pop()}${letter}`)
+  }
+  editor.remove()
+  return lines.map((line) => line.trimEnd())
+}
+
+it.each([
+  'Two  words   and Pneumonoultramicroscopic (ones) in "quotes", 50%.',
+  'Check this日本語の長い文章 and more',
+  TEXTS.korean,
+  TEXTS.hebrew,
+])('breaks a text where the text editor does: %s', (text) => {
+  const measure = getTextMeasurement()(16, DEFAULT_FONT_FAMILY)
+  for (let width = 40; width < 400; width += 17.3) {
+    const lines = wrapTextLines(measure, width, text).lines.map((line) => line.trimEnd())
+    expect(linesInEditor(text, width, 16)).toEqual(lines)
   }
 })
 

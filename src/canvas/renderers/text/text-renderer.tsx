@@ -5,9 +5,9 @@ import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
 import { toCssMatrix } from '@/core/geometry/matrices'
 import { useViewportScale } from '../../viewport/viewport-scale'
 import { bareOutlineStyle } from '../annotation-outline'
-import { TEXT_STYLE } from '../caption'
 import type { RendererProps } from '../renderer-props'
 import { annotationSvgAttributes, pathData } from '../svg-attributes'
+import { TEXT_STYLE } from './text-style'
 
 export interface TextRendererProps extends RendererProps<'text' | 'callout'> {
   /** By default that of the text box; a callout gives the one inside its frame. */
