@@ -118,6 +118,20 @@ describe('clouds', () => {
   })
 })
 
+describe('ink', () => {
+  const filled = make({ type: 'ink', strokeOpacity: 0, fillOpacity: 1 }, SQUARE)
+
+  it('covers its outline when it is filled, and its stroke when it is drawn as a line', () => {
+    expect([hits(filled, 50, 50), boxOf(filled)]).toEqual([true, [0, 0, 100, 100]])
+    const line = make({ type: 'ink', strokeWidth: 10 }, 'M0 0L100 0L100 100')
+    expect([hits(line, 50, 4), hits(line, 50, 50), boxOf(line)]).toEqual([true, false, [-5, -5, 105, 105]])
+  })
+
+  it('leaves room for the shadow of a tape', () => {
+    expect(boxOf({ ...filled, type: 'tape' })).toEqual([-1, -1, 101, 101])
+  })
+})
+
 describe('text markups', () => {
   const quad = 'M0 10L100 10L100 0L0 0Z'
   it.each([

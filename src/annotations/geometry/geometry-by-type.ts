@@ -7,6 +7,7 @@ import { getTextMeasurement } from '../text-measurement'
 import { type AnnotationType, isMeasurementType } from '../vocabulary'
 import type { AnnotationGeometry, GeometryFactory, MeasurementGeometry, UnboundGeometry } from './annotation-geometry'
 import { dereferenceGeometry, referenceGeometry, type StampDrawable, stampGeometry } from './groups'
+import { inkGeometry, tapeGeometry } from './ink'
 import { type LengthCaptions, type LengthDrawable, lengthGeometry } from './length'
 import type { LineDrawable } from './line-ends'
 import type { MeasuredShapeCaptions } from './measured-captions'
@@ -48,8 +49,8 @@ export type GeometryOf<Type extends AnnotationType> = Type extends keyof Caption
   : AnnotationGeometry<DrawableOf<Type>>
 
 const FACTORIES: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf<Type>> } = {
-  ink: polyLineGeometry,
-  tape: polyLineGeometry,
+  ink: inkGeometry,
+  tape: tapeGeometry,
   line: lineGeometry,
   polyLine: polyLineGeometry,
   ellipse: ellipseGeometry,

@@ -1,0 +1,32 @@
+import { memoizeLast } from '@/core/async/calls'
+import { type Path, pathBounds } from '@/core/geometry/path-commands'
+import { pathToPolygons } from '@/core/geometry/polygons'
+import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
+import type { AnnotationRecord } from '../records'
+import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
+import { createPagePath, strokePathPolygons } from './shapes'
+
+/** Finished strokes are filled outlines; only ink with a visible stroke has a width. */
+const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOpacity && strokeWidth) || 0
+
+const inkOutline = (path: Path, width: number) => (width ? strokePathPolygons(path, width) : pathToPolygons(path))
+
+function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
+  const pagePath = createPagePath()
+  const outline = memoizeLast(inkOutline)
+  const bounds = memoizeLast(pathBounds)
+  const inflated = memoizeLast((box: EdgeRect, amount: number) => inflateRect(box, amount))
+
+  const flushBoundingBox = (annotation: AnnotationRecord) => bounds(pagePath(annotation))
+  return {
+    drawable: pagePath,
+    polygon: (annotation) => outline(pagePath(annotation), inkWidth(annotation)),
+    flushBoundingBox,
+    boundingBox: (annotation) => inflated(flushBoundingBox(annotation), inkWidth(annotation) / 2 + margin),
+  }
+}
+
+export const inkGeometry = () => createInkGeometry(0)
+
+/** The frame of a tape leaves room for its shadow. */
+export const tapeGeometry = () => createInkGeometry(1)
