@@ -140,24 +140,27 @@ export function cx<P, Key extends string = 'className'>(
 }
 
 type Groups = Readonly<Record<string, readonly string[]>>
-interface VariantOptions {
-  defaults?: Readonly<Record<string, string>>
-}
+type Defaults = Readonly<Record<string, string>>
+type VariantOptions = Readonly<Record<string, readonly string[] | Defaults>>
+/** A group's name and the names of its variants. */
+type ChosenNames<Options> = {
+  [Group in Exclude<keyof Options, 'defaults'>]:
+    | (Group extends '_' ? never : Group)
+    | (Options[Group] extends readonly string[] ? Options[Group][number] : never)
+}[Exclude<keyof Options, 'defaults'>]
 
 /** Gathers variant props in one object. The group "_" lists plain flags. */
-export function variants<P, Name extends string, const G extends Groups>(
+export function variants<P, Name extends string, const Options extends VariantOptions>(
   name: Name,
-  { defaults = {}, ...groups }: G & VariantOptions,
+  options: Options,
   strip = true,
-): Enhancer<
-  P,
-  With<P, Record<Name, Partial<Record<Exclude<keyof G, '_' | 'defaults'> | G[keyof G][number], unknown>>>>
-> {
-  const lists = Object.entries(groups as unknown as Groups)
+): Enhancer<P, With<P, Record<Name, Partial<Record<ChosenNames<Options>, unknown>>>>> {
+  const { defaults = {}, ...groups } = options as { defaults?: Defaults }
+  const lists = Object.entries(groups as Groups)
   const own = lists.flatMap(([group, names]) => (group === '_' ? names : [group, ...names]))
   return (all) => {
     const fields = all as Fields
-    type Result = ReturnType<ReturnType<typeof variants<P, Name, G>>>
+    type Result = ReturnType<ReturnType<typeof variants<P, Name, Options>>>
     if (fields[name]) return all as unknown as Result
     const chosen: Fields = {}
     for (const [group, names] of lists) {

@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { find, mount } from '../mount'
+import { useAppForm } from './app-form'
+import { FormRoot } from './fields'
+import { fieldValidators, validateRequired } from './validators'
+
+const send = vi.fn(async (_values: unknown) => {})
+const outer = vi.fn()
+
+function NameForm({ error }: { error?: string }) {
+  const form = useAppForm({ defaultValues: { name: 'Plan' }, onSubmit: ({ value }) => send(value) })
+  return (
+    <div onSubmit={outer}>
+      <form.AppForm>
+        <FormRoot>
+          <form.AppField name="name" validators={fieldValidators({ validate: validateRequired })}>
+            {(field) => (
+              <>
+                <field.LabelInputField label="Name" error={error} />
+                <field.FieldErrors className="below" />
+              </>
+            )}
+          </form.AppField>
+          <form.Submit>Apply</form.Submit>
+        </FormRoot>
+      </form.AppForm>
+    </div>
+  )
+}
+
+test('a form can be sent once it has changed and is right, and only once', async () => {
+  const redraw = mount(<NameForm />)
+  const submit = find<HTMLButtonElement>('button')
+  const input = page.getByLabelText('Name')
+  expect(submit.disabled).toBe(true)
+  await userEvent.type(input, 's')
+  expect(submit.disabled).toBe(false)
+  await userEvent.clear(input)
+  expect(find('[role=alert]').textContent).toBe('Required')
+  expect([find('.below').textContent, submit.disabled]).toEqual(['required', true])
+  redraw(<NameForm error="taken" />)
+  expect(find('[role=alert]').textContent).toBe('Taken')
+  await userEvent.type(input, 'Plan')
+  await vi.waitFor(() => expect(submit.disabled).toBe(true))
+  await userEvent.type(input, ' 2')
+  await userEvent.click(submit)
+  await vi.waitFor(() => expect(send.mock.calls).toEqual([[{ name: 'Plan 2' }]]))
+  await userEvent.type(input, '{Enter}')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2))
+  expect(outer).not.toHaveBeenCalled()
+})

@@ -1,0 +1,150 @@
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getHistory } from '@/core/browser-history'
+import { find, mount, nextFrame } from '../mount'
+import { Editable, type EditableProps } from './editable'
+import { ExtendableInput } from './extendable-input'
+import { Input, UncontrolledWhenFocusedInput } from './input'
+import { NumberInput } from './number-input'
+import { PromptOnLeave } from './prompt-on-leave'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('an input tells its text before its event, and takes the focus twice', async () => {
+  const log: string[] = []
+  mount(
+    <>
+      <Input
+        id="a"
+        outline
+        defaultValue="old"
+        autoFocus="select"
+        error="wrong"
+        color="primary"
+        onValueChange={(value) => log.push(value)}
+        onChange={({ type }) => log.push(type)}
+      />
+      <input id="b" />
+    </>,
+  )
+  const input = find<HTMLInputElement>('#a')
+  expect([document.activeElement, input.selectionEnd]).toEqual([input, 3])
+  expect([input.className.includes('border-negative'), input.className.includes('ink-400')]).toEqual([true, false])
+  find('#b').focus()
+  await vi.waitFor(() => expect(document.activeElement).toBe(input))
+  await userEvent.keyboard('x')
+  expect(log).toEqual(['x', 'change'])
+})
+
+test('a value that changes while the user types waits until the field is left', async () => {
+  const draw = (value?: number) => <UncontrolledWhenFocusedInput value={value} />
+  const redraw = mount(draw(3))
+  const input = find<HTMLInputElement>('input')
+  await userEvent.click(input)
+  await userEvent.keyboard('5')
+  redraw(draw(4))
+  expect(input.value).toBe('35')
+  input.blur()
+  expect(input.value).toBe('4')
+  redraw(draw())
+  expect(input.value).toBe('')
+})
+
+function Steps({
+  start,
+  loopButtonPress,
+  ...rest
+}: {
+  start: number
+  step: number
+  max?: number
+  loopButtonPress?: boolean
+}) {
+  const [value, setValue] = useState<string | number>(start)
+  return <NumberInput value={value} onValueChange={setValue} loopButtonPress={loopButtonPress} {...rest} />
+}
+
+test('steps are written as the step is, and end at the bounds', async () => {
+  const redraw = mount(<Steps key="a" start={0.1} step={0.2} />)
+  await userEvent.click(page.getByRole('button', { name: 'Increase' }))
+  expect(find<HTMLInputElement>('input').value).toBe('0.3')
+  redraw(<Steps key="b" start={9} step={5} max={10} />)
+  const increase = find<HTMLButtonElement>('[aria-label=Increase]')
+  increase.focus()
+  await userEvent.keyboard('{Enter}')
+  expect([find<HTMLInputElement>('input').value, increase.disabled]).toEqual(['10', true])
+})
+
+test('a held step button repeats until it is let go', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const redraw = mount(<Steps key="a" start={0} step={1} />)
+  const hold = async () => {
+    const button = find('[aria-label=Increase]')
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    for (let ms = 0; ms < 2000; ms += 50) {
+      if (ms === 1000) button.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
+      vi.advanceTimersByTime(50)
+      await nextFrame()
+    }
+    return find<HTMLInputElement>('input').value
+  }
+  expect(await hold()).toBe('7')
+  redraw(<Steps key="b" start={0} step={1} loopButtonPress={false} />)
+  expect(await hold()).toBe('1')
+  vi.useRealTimers()
+})
+
+test('the clear button empties the text without a change', async () => {
+  const [onClear, onValueChange] = [vi.fn(), vi.fn()]
+  mount(<ExtendableInput showClearButton onClear={onClear} inputProps={{ defaultValue: 'abc', onValueChange }} />)
+  await userEvent.click(page.getByRole('button', { name: 'Clear' }))
+  expect(find<HTMLInputElement>('input').value).toBe('')
+  expect([onClear.mock.calls.length, onValueChange.mock.calls.length]).toEqual([1, 0])
+})
+
+function Name(props: EditableProps) {
+  const [value, setValue] = useState('')
+  return <Editable {...props} value={value} onValueChange={setValue} triggerPlaceholder="No name" />
+}
+
+test('an editable text is confirmed by Enter or by leaving it, and cancelled by Escape', async () => {
+  const [onConfirm, onCancel] = [vi.fn(), vi.fn()]
+  mount(<Name onConfirm={onConfirm} onCancel={onCancel} maxSize={10} />)
+  await userEvent.click(page.getByText('No name'))
+  await userEvent.keyboard('Fire doors, level 2{Shift>}{Enter}{/Shift}')
+  expect([onConfirm.mock.calls.length, find<HTMLInputElement>('input').size]).toEqual([0, 10])
+  await userEvent.keyboard('{Enter}')
+  expect(onConfirm.mock.calls).toEqual([['Fire doors, level 2']])
+  await userEvent.click(page.getByText('Fire doors'))
+  await userEvent.keyboard('!{Escape}')
+  expect([onConfirm.mock.calls.length, onCancel.mock.calls]).toEqual([1, [['Fire doors, level 2!']]])
+  await userEvent.click(page.getByText('Fire doors'))
+  find('input').blur()
+  expect(onConfirm).toHaveBeenCalledTimes(2)
+})
+
+test('a page with unsaved input is left only when the user says so', async () => {
+  const history = getHistory()
+  const start = history.location
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  const leave = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const draw = (when: boolean) => (
+    <PromptOnLeave when={when} message={(_next, action) => (action === 'REPLACE' ? true : 'Leave?')} />
+  )
+  history.push('/before')
+  const redraw = mount(draw(true))
+  await vi.waitFor(() => expect(leave()).toBe(true))
+  history.push('/elsewhere')
+  history.replace('/replaced')
+  expect([history.location.pathname, confirm.mock.calls]).toEqual(['/replaced', [['Leave?']]])
+  history.goBack()
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(window.location.pathname).toBe('/replaced'))
+  redraw(draw(false))
+  await vi.waitFor(() => expect(leave()).toBe(false))
+  history.push(start)
+  expect(confirm).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,121 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ThemeStyleProvider } from '../style/themes'
+import { Button } from './button/button'
+import { Dialog } from './dialog/dialog'
+import { DropdownMenu } from './menu'
+import { find, mount } from './mount'
+import { PopConfirm } from './popover'
+import { Tooltip } from './tooltip'
+
+const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }))
+
+test('a menu opens in the application’s root in the theme of its place, and stays open when it should', async () => {
+  const onSelect = vi.fn()
+  mount(
+    <ThemeStyleProvider mode="dark">
+      <DropdownMenu.Root>
+        <DropdownMenu.Button>Edit</DropdownMenu.Button>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item select>Stay</DropdownMenu.Item>
+          <DropdownMenu.MenuItem type="checkbox" checked showIndicator>
+            On
+          </DropdownMenu.MenuItem>
+          <DropdownMenu.MenuItem type="checkbox" checked showIndicator disabled>
+            Off
+          </DropdownMenu.MenuItem>
+          <DropdownMenu.Item onSelect={onSelect}>Go</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu.Root>
+    </ThemeStyleProvider>,
+  )
+  await press('Edit')
+  const menu = find('[role=menu]')
+  expect([menu.classList.contains('dark'), find('#app-root').contains(menu)]).toEqual([true, true])
+  expect(
+    [...document.querySelectorAll('[role=menuitemcheckbox]')].map((item) => item.querySelectorAll('svg').length),
+  ).toEqual([1, 0])
+  await userEvent.click(page.getByText('Stay'))
+  expect(document.activeElement?.textContent).toBe('Stay')
+  // The focus moves on in a task of its own.
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await userEvent.keyboard(`{${key}}`)
+  expect(onSelect).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(document.querySelector('[role=menu]')).toBeNull())
+  expect(document.activeElement?.textContent).toBe('Edit')
+})
+
+test('a tooltip shows what it has to say, and nothing when that is nothing', async () => {
+  mount(
+    <>
+      <Tooltip content="Cloud" delayDuration={0}>
+        <button type="button">K</button>
+      </Tooltip>
+      <Tooltip content="" delayDuration={0}>
+        <button type="button">L</button>
+      </Tooltip>
+    </>,
+  )
+  await userEvent.hover(page.getByText('L'))
+  await userEvent.hover(page.getByText('K'))
+  await vi.waitFor(() => expect(find('[data-tooltip]').textContent).toBe('Cloud'))
+})
+
+test('a question is asked before, unless there is nothing to ask', async () => {
+  const log: string[] = []
+  const ask = (name: string, skipConfirm: boolean) => (
+    <PopConfirm
+      key={name}
+      title={`${name}?`}
+      skipConfirm={skipConfirm}
+      onClick={() => log.push(`click ${name}`)}
+      onConfirm={() => log.push(`confirm ${name}`)}
+      onCancel={() => log.push(`cancel ${name}`)}
+    >
+      <Button>{name}</Button>
+    </PopConfirm>
+  )
+  mount([ask('Empty', true), ask('Full', false)])
+  await press('Empty')
+  expect(log.splice(0)).toEqual(['click Empty', 'confirm Empty'])
+  await press('Full')
+  await press('Confirm')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  await press('Full')
+  await press('Cancel')
+  expect(log).toEqual(['click Full', 'confirm Full', 'click Full', 'cancel Full'])
+})
+
+function Screen({ focusTrap }: { focusTrap: boolean }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <DropdownMenu.Root>
+        <DropdownMenu.Button>More</DropdownMenu.Button>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item onSelect={() => setOpen(true)}>Rename</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu.Root>
+      <Dialog.Root open={isOpen} onOpenChange={setOpen}>
+        <Dialog.Content sm focusTrap={focusTrap} aria-describedby={undefined}>
+          <Dialog.Title>Rename</Dialog.Title>
+          <input />
+          <Dialog.Close />
+        </Dialog.Content>
+      </Dialog.Root>
+    </>
+  )
+}
+
+test('a dialog that a menu opened gives the focus back to the menu’s button', async () => {
+  mount(<Screen focusTrap={false} />)
+  await press('More')
+  await userEvent.click(page.getByText('Rename'))
+  const dialog = find('[role=dialog]')
+  await vi.waitFor(() => expect(dialog.contains(document.activeElement)).toBe(true))
+  find('[data-overlay]').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  expect(dialog.dataset.state).toBe('open')
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  expect(document.activeElement?.textContent).toBe('More')
+})
