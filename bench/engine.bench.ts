@@ -122,7 +122,13 @@ figure('engine: first page of 2,000 against pdf.js', {
   unit: 'times',
   limit: 1 / 3,
   measure: async () => {
-    const [ours, theirs] = await race(textFile(2000), 5)
+    // Packed, as programs write long files today.
+    const plain = textFile(2000).buffer
+    const answer = await client.getDocumentFromData.withOptions([plain], [plain])
+    if (!('document' in answer)) throw new Error('Out of memory')
+    const packed = new Uint8Array(await client.getDocumentBuffer(answer.document))
+    await client.disposeDocument(answer.document)
+    const [ours, theirs] = await race(packed, 5)
     console.log(`first page of 2,000: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
     return ours / theirs
   },

@@ -8,11 +8,8 @@ const tails = new Map<number, Promise<unknown>>()
  */
 export function inDocumentQueue<T>(documents: readonly number[], work: () => T | Promise<T>): Promise<T> {
   const before = Promise.allSettled(documents.map((number) => tails.get(number)))
-  const result = before.then(work).catch(async (error) => {
-    // After a crash the next request finds a running engine, and a retry can succeed.
-    await loadPdfEngine()
-    throw error
-  })
+  // An engine that gave up during an earlier request is started anew.
+  const result = before.then(() => loadPdfEngine()).then(work)
   for (const number of documents) {
     tails.set(number, result)
     const forget = () => {
