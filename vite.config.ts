@@ -1,10 +1,17 @@
+import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
+const noSigning = fileURLToPath(new URL('./src/engine/objects/no-signing.ts', import.meta.url))
+
 export default defineConfig({
   plugins: [react(), tailwindcss()],
-  resolve: { tsconfigPaths: true },
+  resolve: {
+    tsconfigPaths: true,
+    // A quarter of the PDF worker's script, for signing files, which nothing here does.
+    alias: { pkijs: noSigning, asn1js: noSigning },
+  },
   worker: { format: 'es' },
   build: { target: 'es2023', chunkSizeWarningLimit: 1200 },
 })

@@ -85,6 +85,10 @@ function variantOf(style: DrawStyle) {
   }
 }
 
+const FORMATS = { threeBytes: 2, opaque: 3, withAlpha: 4 }
+const formatOf = ({ asBmp, transparent }: DrawStyle) =>
+  asBmp ? FORMATS.threeBytes : transparent ? FORMATS.withAlpha : FORMATS.opaque
+
 /**
  * Draws a region and lends its pixels: red, green, blue and alpha, colours not premultiplied. They lie in
  * PDFium's memory, so use or copy them before anything else is drawn.
@@ -111,8 +115,7 @@ export function drawPageRegion<T>(
           .withCause(error)
       }
       try {
-        const [threeBytes, withAlpha] = [2, 3]
-        const bitmap = api.FPDFBitmap_CreateEx(width, height, style.asBmp ? threeBytes : withAlpha, buffer, rowLength)
+        const bitmap = api.FPDFBitmap_CreateEx(width, height, formatOf(style), buffer, rowLength)
         api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
         drawInto(pdfium, open, bitmap, region, style)
         api.FPDFBitmap_Destroy(bitmap)

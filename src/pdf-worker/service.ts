@@ -41,7 +41,10 @@ async function disposeDocument(ref: EngineDocumentRef): Promise<void> {
 
 /** Every method that the page can call. What belongs to one document runs one after the other. */
 export const PDFSDK_SERVICE = {
-  getVersions: () => ({ sdk: dependencies['@embedpdf/pdfium'], objects: dependencies['@libpdf/core'] }),
+  getVersions: () => ({
+    sdk: dependencies['@embedpdf/pdfium'].replace('^', ''),
+    objects: dependencies['@libpdf/core'].replace('^', ''),
+  }),
   reportMemory,
   loadFallbackFonts,
 
