@@ -143,7 +143,7 @@ export class EngineDocument {
       MediaBox: [0, 0, size.width, size.height],
       Resources: {},
     })
-    this.pageTree.insert(index, dictionary)
+    this.pageTree.insert(index, [dictionary])
     return this.wrap(dictionary)
   }
 
@@ -164,14 +164,14 @@ export class EngineDocument {
    */
   insertPages(index: number, pages: readonly EnginePage[]): EnginePage[] {
     const copiers = new Map<EngineDocument, Copier>()
-    return pages.map((page, offset) => {
-      const own = page.document === this
+    const copies = pages.map((page) => {
+      if (page.document === this) return this.duplicate(page)
       const copier = copiers.get(page.document) ?? new Copier(page.document.objects, this.objects)
       copiers.set(page.document, copier)
-      const copy = own ? this.duplicate(page) : this.adopt(page, copier)
-      this.pageTree.insert(Math.min(index, this.pageCount - offset) + offset, copy)
-      return this.wrap(copy)
+      return this.adopt(page, copier)
     })
+    this.pageTree.insert(index, copies)
+    return copies.map((copy) => this.wrap(copy))
   }
 
   /** A copy within the document: the drawing is shared, annotations are not, for they are edited one by one. */

@@ -1,3 +1,6 @@
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import type { Degrees } from '@/core/geometry/angles'
+import type { Matrix2D } from '@/core/geometry/matrices'
 import type { PageBox } from '@/core/geometry/rectangles'
 import { joinContent } from './content'
 import type { EngineDocument } from './document'
@@ -12,7 +15,7 @@ export interface PageView {
   readonly width: number
   readonly height: number
   /** From the page's own space into the view. */
-  readonly matrix: SixNumbers
+  readonly matrix: Matrix2D<'page'>
 }
 
 const LETTER: PageBox = { left: 0, top: 792, right: 612, bottom: 0 }
@@ -82,19 +85,10 @@ export class EnginePage {
   /** How the page is seen at zoom 1, turned further than its own rotation. The view's y runs down. */
   view(extraRotation = 0): PageView {
     const { left, top, right, bottom } = this.cropBox
-    const isTurned = (this.rotation + extraRotation) % 180 !== 0
-    const matrix: Record<PageRotation, SixNumbers> = {
-      0: [1, 0, 0, -1, -left, top],
-      90: [0, 1, 1, 0, -bottom, -left],
-      180: [-1, 0, 0, 1, right, -bottom],
-      270: [0, -1, -1, 0, top, right],
-    }
-    const [width, height] = [right - left, top - bottom]
-    return {
-      width: isTurned ? height : width,
-      height: isTurned ? width : height,
-      matrix: matrix[normalizeRotation(this.rotation + extraRotation)],
-    }
+    const rotation = normalizeRotation(this.rotation + extraRotation) as Degrees
+    // The very arithmetic by which the application places markups on pages.
+    const { width, height, matrix } = pageDimensionsFromCrop([left, top, right, bottom], rotation)
+    return { width, height, matrix }
   }
 
   /** The page's annotations in drawing order. Set the list to add, remove or reorder them. */

@@ -1,5 +1,5 @@
 import { MemoryError } from '@/core/errors'
-import { invertMatrix, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
+import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
 import { separateBaseLayer } from '@/engine/base-layer'
 import type { EngineDocument } from '@/engine/document'
@@ -38,7 +38,7 @@ export const getAllPagesDimensions = (document: EngineDocument): PageGeometry[] 
 /** The part of the view at zoom 1 that the clip's corners enclose, or all of it. */
 function clippedView(page: EnginePage, turn: PageRotation, clip: PageClip): EdgeRect {
   const { width, height, matrix } = page.view(turn)
-  const [first, second] = clip.clipBox?.map((corner) => transformPoint(corner, matrix as Matrix2D)) ??
+  const [first, second] = clip.clipBox?.map((corner) => transformPoint(corner, matrix)) ??
     clip.viewClipBox ?? [
       { x: 0, y: 0 },
       { x: width, y: height },
@@ -313,7 +313,7 @@ export async function snapshotPage(
 ): Promise<EngineDocumentRef> {
   const page = document.page(pageIndex)
   const turn = extraRotation(page, rotation)
-  const toPage = invertMatrix(page.view(turn).matrix as Matrix2D)
+  const toPage = invertMatrix(page.view(turn).matrix)
   const { left, top: bottom, right, bottom: top } = transformRect(clippedView(page, turn, clip), toPage)
   const snapshot = await document.extractPage(page)
   const copy = snapshot.page(0)

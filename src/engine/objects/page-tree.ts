@@ -90,20 +90,22 @@ export class PageTree {
     }
   }
 
-  /** The new page stands at the index afterwards. It must have its own size and resources. */
-  insert(index: number, page: PdfDictionary) {
+  /** The first of the new pages stands at the index afterwards. They must have their own size and resources. */
+  insert(index: number, pages: readonly PdfDictionary[]) {
     const at = Math.max(0, Math.min(index, this.pages.length))
     const neighbour = this.pages[at - 1] ?? this.pages[at]
     const parent = (neighbour && this.parents.get(neighbour)) ?? this.root
     const kids = parent.dictionaries('Kids')
     const place = neighbour ? kids.indexOf(neighbour) + (at > 0 ? 1 : 0) : kids.length
-    kids.splice(place, 0, this.store.makeIndirect(page))
+    kids.splice(place, 0, ...pages.map((page) => this.store.makeIndirect(page)))
     parent.set('Kids', kids)
-    page.set('Parent', parent)
-    this.parents.set(page, parent)
-    this.addToCounts(parent, 1)
-    this.pages.splice(at, 0, page)
-    this.seal(page)
+    this.addToCounts(parent, pages.length)
+    this.pages.splice(at, 0, ...pages)
+    for (const page of pages) {
+      page.set('Parent', parent)
+      this.parents.set(page, parent)
+      this.seal(page)
+    }
   }
 
   remove(index: number) {
