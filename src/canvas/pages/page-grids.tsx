@@ -11,7 +11,7 @@ import {
 } from '@/core/geometry/matrices'
 import { pathToString, rectToPath } from '@/core/geometry/path-commands'
 import { useStoreSelector } from '@/core/store/access'
-import type { PageBackground } from '@/documents/pages/pages-slice'
+import type { PageBackground } from '@/documents/pages/page-records'
 import { getGrid } from '@/documents/store/viewer-state'
 
 type TemplateName = string | null | undefined

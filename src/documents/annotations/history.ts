@@ -7,7 +7,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
-import { documentsPagesSlice, getDocumentPageIds, getPageById } from '../pages/pages-slice'
+import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from '../pages/pages-slice'
 import { documentPath, removeAtPath } from './collection'
 
 export interface AnnotationPlace {
@@ -254,12 +254,9 @@ export const dropPageHistory =
   }
 
 // Here and not among the pages' own actions: the history reads the pages, and files must not import each other.
-documentsPagesSlice.handleExternalActionByKey(
-  'documentsPages/deletePage',
-  (state, documentId: string, page: { readonly id: string }) => dropPageHistory({ documentId }, page)(state),
+documentsPagesSlice.handleExternalAction(deletePage, (state, documentId, page) =>
+  dropPageHistory({ documentId }, page)(state),
 )
-documentsPagesSlice.handleExternalActionByKey(
-  'documentsPages/deletePages',
-  (state, documentId: string, pages: readonly { readonly id: string }[]) =>
-    pages.reduce((current, page) => dropPageHistory({ documentId }, page)(current), state),
+documentsPagesSlice.handleExternalAction(deletePages, (state, documentId, pages) =>
+  pages.reduce((current, page) => dropPageHistory({ documentId }, page)(current), state),
 )

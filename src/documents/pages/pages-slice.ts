@@ -1,49 +1,35 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import type { DocumentKey } from '@/core/document-keys'
-import type { QuarterTurns } from '@/core/geometry/angles'
+import {
+  type BookDocumentKey,
+  type DocumentKey,
+  isMultiBookPartKey,
+  MULTI_BOOK,
+  withBookDocumentId,
+} from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { EMPTY_ARRAY } from '@/core/values/lists'
+import { isCloudDocument } from '../store/document-records'
+import {
+  dropDocumentState,
+  getDocumentById,
+  offloadData,
+  removeDocument,
+  setDocumentFromFetch,
+  updateDocumentEntry,
+} from '../store/documents-slice'
+import { type FilePage, getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
 
-export interface PageBackground {
-  readonly turns?: QuarterTurns
-  readonly color?: string
-  readonly opacity?: number
-  readonly standardTemplate?: string | null
-}
-
-export interface PageRecord {
-  readonly id: string
-  /** Position in the document, from 0. */
-  readonly index: number
-  /** Sorts the pages; 1024 × `index` unless it was set otherwise. */
-  readonly order?: number
-  /** The server's revision of the page. */
-  readonly revision?: number
-  readonly documentKey?: DocumentKey
-  readonly background?: PageBackground
-  readonly extendedBackground?: PageBackground
-  readonly dimensions?: PageDimensions
-  /** In degrees: 0, 90, 180 or 270. */
-  readonly rotation?: number
-  /** Left, top, right and bottom in PDF points. */
-  readonly cropBounds?: readonly [number, number, number, number]
-  readonly extendedCropBounds?: readonly [number, number, number, number]
-  /** The file that holds the page, and its number there, from 1. */
-  readonly resourceReference?: { readonly id: string; readonly pageNumber: number }
-  /** How far the server's markups of the page were fetched. */
-  readonly cloudAnnotationsStatus?: string
-  /** While and after the file's own markups are read. */
-  readonly documentAnnotationsStatus?: 'inProgress' | 'done'
-  /** The file that the page came from, in the document builder. */
-  readonly documentBuilderData?: { readonly title: string; readonly createdAt: number; readonly color: string }
-}
+type Ids = readonly string[]
+type PageCollection = Readonly<Record<string, PageRecord>>
 
 export interface PagesState {
   /** The ordered page ids of each document. */
-  readonly byDocument: Readonly<Record<string, readonly string[]>>
-  readonly collection: Readonly<Record<string, PageRecord>>
+  readonly byDocument: Readonly<Record<string, Ids>>
+  readonly collection: PageCollection
+  /** What can be undone in the document builder. */
   readonly history: Readonly<Record<string, unknown>>
 }
 
@@ -75,33 +61,278 @@ export const documentsPagesSlice = defineStore(store, {
   },
 })
 
-const { defineSliceAction, getState: getPages } = documentsPagesSlice
+const { defineAction, defineSliceAction, getState: getPages, handleExternalAction, mapState } = documentsPagesSlice
 
-export const getPageOrder = ({ order, index }: Pick<PageRecord, 'order' | 'index'>): number => order ?? index * 1024
-
-/** Takes in the pages of a document; what they say wins over what was known of them. */
-export const setDocumentPages = defineSliceAction(
-  'setDocumentPages',
-  (state, documentId: string, pages: readonly PageRecord[]) => ({
-    ...state,
-    byDocument: {
-      ...state.byDocument,
-      [documentId]: pages.toSorted((a, b) => getPageOrder(a) - getPageOrder(b)).map(({ id }) => id),
-    },
-    collection: {
-      ...state.collection,
-      ...Object.fromEntries(pages.map((page) => [page.id, { ...state.collection[page.id], ...page }])),
-    },
-  }),
-)
+// ---- selectors ----
 
 /** Takes the id of a document or its key. */
 export const getDocumentPageIds =
   (document: string | Pick<DocumentKey, 'documentId'>) =>
-  (state: RootState): readonly string[] =>
+  (state: RootState): Ids =>
     getPages(state).byDocument[typeof document === 'string' ? document : document.documentId] ?? EMPTY_ARRAY
+
+export const getAllPages = (state: RootState): PageCollection => getPages(state).collection
 
 export const getPageById =
   (pageId: string) =>
   (state: RootState): PageRecord | undefined =>
-    getPages(state).collection[pageId]
+    getAllPages(state)[pageId]
+
+export const getPageAtIndex =
+  (documentId: string, index: number) =>
+  (state: RootState): PageRecord | null =>
+    getPageById(getDocumentPageIds(documentId)(state)[index] ?? '')(state) ?? null
+
+const pagesOf = (ids: Ids, collection: PageCollection): PageRecord[] =>
+  ids.map((id) => collection[id]).filter((page) => page !== undefined)
+
+export const getDocumentPages =
+  (documentId: string) =>
+  (state: RootState): PageRecord[] =>
+    pagesOf(getDocumentPageIds(documentId)(state), getAllPages(state))
+
+export const getCloudAnnotationsStatus = (pageId: string) => (state: RootState) =>
+  getPageById(pageId)(state)?.cloudAnnotationsStatus
+
+/** How many pages of the document have had their file's markups read. */
+export const countPagesWithFileAnnotations =
+  (documentId: string) =>
+  (state: RootState): number =>
+    getDocumentPages(documentId)(state).filter(({ documentAnnotationsStatus }) => documentAnnotationsStatus === 'done')
+      .length
+
+// ---- pages of a document ----
+
+const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] =>
+  pages.toSorted((a, b) => getPageOrder(a) - getPageOrder(b))
+
+const idsOf = (pages: readonly PageRecord[]): string[] => pages.map(({ id }) => id)
+
+const withPages = (state: PagesState, pages: readonly PageRecord[]): PagesState =>
+  pages.length === 0
+    ? state
+    : { ...state, collection: { ...state.collection, ...Object.fromEntries(pages.map((page) => [page.id, page])) } }
+
+const withIds = (state: PagesState, documentId: string, ids: Ids): PagesState => ({
+  ...state,
+  byDocument: { ...state.byDocument, [documentId]: ids },
+})
+
+/** What the records say wins over what was known of the pages. */
+const mergePages = ({ collection }: PagesState, pages: readonly PageRecord[]): PageRecord[] =>
+  pages.map((page) => ({ ...collection[page.id], ...page }))
+
+/** The pages in this order, each with the position that it has there. */
+function withNumberedPages(state: PagesState, documentId: string, ids: Ids): PagesState {
+  const moved = ids.flatMap((id, index) => {
+    const page = state.collection[id]
+    return page && page.index !== index ? [{ ...page, index }] : []
+  })
+  return withIds(withPages(state, moved), documentId, ids)
+}
+
+/** Takes in the pages of a document in the order that they ask for. */
+export const setDocumentPages = defineSliceAction(
+  'setDocumentPages',
+  (state, documentId: string, pages: readonly PageRecord[]) =>
+    withIds(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
+)
+
+export const setPage = defineSliceAction('setItem', (state, page: PageRecord) => withPages(state, [page]))
+
+export const updateDocumentPages = defineSliceAction(
+  'updateDocumentPagesCollection',
+  (state, documentId: string, fields: Partial<PageRecord>) =>
+    withPages(
+      state,
+      pagesOf(state.byDocument[documentId] ?? [], state.collection).map((page) => ({ ...page, ...fields })),
+    ),
+)
+
+/** Takes in a page whose order has changed. */
+export const updatePageIndex = defineSliceAction('updatePageIndex', (state, documentId: string, page: PageRecord) => {
+  const next = withPages(state, mergePages(state, [page]))
+  const pages = pagesOf(next.byDocument[documentId] ?? [], next.collection)
+  return withNumberedPages(next, documentId, idsOf(sortByOrder(pages)))
+})
+
+/** The two pages change places. */
+export const movePage = defineSliceAction(
+  'movePage',
+  (state, documentId: string, pageA: PageRecord, pageB: PageRecord) => {
+    const ids = [...(state.byDocument[documentId] ?? [])]
+    ids[pageA.index] = pageB.id
+    ids[pageB.index] = pageA.id
+    const exchanged = [
+      { ...pageA, index: pageB.index, order: getPageOrder(pageB) },
+      { ...pageB, index: pageA.index, order: getPageOrder(pageA) },
+    ]
+    return withIds(withPages(state, mergePages(state, exchanged)), documentId, ids)
+  },
+)
+
+const changePageCount = (documentId: string, change: number) =>
+  updateDocumentEntry(documentId, (document) => ({ ...document, pageCount: (document.pageCount ?? 0) + change }))
+
+/**
+ * Each page goes to its own index. A page that is there already stays: the hub and another tab may tell of the same new
+ * page.
+ */
+function insertPages(root: RootState, documentId: string, pages: readonly PageRecord[]): RootState {
+  const ids = [...getDocumentPageIds(documentId)(root)]
+  const known = new Set(ids)
+  const added = pages.filter(({ id }) => !known.has(id))
+  for (const page of added) ids.splice(page.index, 0, page.id)
+  const insert = mapState((state) => withNumberedPages(withPages(state, added), documentId, ids))
+  return changePageCount(documentId, added.length)(insert(root))
+}
+
+export const addPage = defineAction('addPage', (root, documentId: string, page: PageRecord) =>
+  insertPages(root, documentId, [page]),
+)
+export const addPages = defineAction('addPages', insertPages)
+
+const withoutPages = (collection: PageCollection, ids: ReadonlySet<string>): PageCollection =>
+  Object.fromEntries(Object.entries(collection).filter(([id]) => !ids.has(id)))
+
+type PageId = Pick<PageRecord, 'id'>
+
+function removePages(root: RootState, documentId: string, pages: readonly PageId[]): RootState {
+  const removed = new Set(pages.map(({ id }) => id))
+  const before = getDocumentPageIds(documentId)(root)
+  const ids = before.filter((id) => !removed.has(id))
+  const remove = mapState((state) =>
+    withNumberedPages({ ...state, collection: withoutPages(state.collection, removed) }, documentId, ids),
+  )
+  return changePageCount(documentId, ids.length - before.length)(remove(root))
+}
+
+// The steps of the undo history that touch the pages go, too: the history answers both actions.
+export const deletePage = defineAction('deletePage', (root, documentId: string, page: PageId) =>
+  removePages(root, documentId, [page]),
+)
+export const deletePages = defineAction('deletePages', removePages)
+
+interface SizedPage {
+  readonly page: PageRecord
+  readonly dimensions: PageDimensions
+}
+
+/** Whoever lays the pages out follows the list of their ids, so that is a new one, too. */
+const withDimensions = (state: PagesState, documentId: string, pages: readonly SizedPage[]): PagesState =>
+  withIds(
+    withPages(
+      state,
+      pages.map(({ page, dimensions }) => ({ ...page, dimensions })),
+    ),
+    documentId,
+    [...(state.byDocument[documentId] ?? [])],
+  )
+
+export const setPageDimensions = defineSliceAction(
+  'setPageDimensions',
+  (state, documentId: string, page: PageRecord, dimensions: PageDimensions) =>
+    withDimensions(state, documentId, [{ page, dimensions }]),
+)
+export const setPagesDimensions = defineSliceAction('setPagesDimensions', withDimensions)
+
+export const setCloudAnnotationsStatus = defineSliceAction(
+  'setCloudAnnotationsStatus',
+  (state, pageId: string, cloudAnnotationsStatus: string | undefined) => {
+    const page = state.collection[pageId]
+    return page ? withPages(state, [{ ...page, cloudAnnotationsStatus }]) : state
+  },
+)
+
+// ---- history of the document builder ----
+
+export const getPageHistoryItem = (key: string) => (state: RootState) => getPages(state).history[key]
+
+export const setHistoryItem = defineSliceAction('setHistoryItem', (state, key: string, item: unknown) => ({
+  ...state,
+  history: { ...state.history, [key]: item },
+}))
+
+export const removeHistoryItem = defineSliceAction('removeHistoryItem', (state, key: string) => {
+  const { [key]: _removed, ...history } = state.history
+  return { ...state, history }
+})
+
+// ---- documents that come and go ----
+
+documentsPagesSlice.handleExternalActionByKey(
+  'documents/setDataFromDocument',
+  mapState((state, key: DocumentKey, { pages }: { pages: readonly (FilePage & { newId: string })[] }) => {
+    const ids = state.byDocument[key.documentId] ?? []
+    const read = pages.map(({ dimensions, newId }, index): PageRecord => {
+      const id = ids[index] ?? newId
+      const known = state.collection[id] ?? { id, index, order: index * PAGE_ORDER_STEP, documentKey: key }
+      return { ...known, dimensions }
+    })
+    return withIds(withPages(state, read), key.documentId, [...idsOf(read), ...ids.slice(read.length)])
+  }),
+)
+
+handleExternalAction(
+  setDocumentFromFetch,
+  mapState((state, { document, pages }) =>
+    withIds(withPages(state, mergePages(state, pages)), document.id, idsOf(sortByOrder(pages))),
+  ),
+)
+
+/** So many pages of an offloaded document stay in memory: enough for its card and the first screen. */
+const KEPT_PAGES = 3
+
+handleExternalAction(
+  offloadData,
+  mapState((state, { documentId }) => {
+    const ids = state.byDocument[documentId]
+    if (!ids) return state
+    const dropped = new Set(ids.slice(KEPT_PAGES))
+    const collection = withoutPages(state.collection, dropped)
+    return withIds({ ...state, collection }, documentId, ids.slice(0, KEPT_PAGES))
+  }),
+)
+
+documentsPagesSlice.handleExternalActionByKey(
+  'documents/restoreData',
+  (root: RootState, { documentId }: DocumentKey, { pages = [] }: { pages?: readonly PageRecord[] }) => {
+    const document = getDocumentById(documentId)(root)
+    const ids = getDocumentPageIds(documentId)(root)
+    // The server may have told of the pages meanwhile, and then it knows better.
+    const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
+    if (isComplete) return root
+    return mapState((state) => withIds(withPages(state, pages), documentId, [...ids.slice(0, 1), ...idsOf(pages)]))(
+      root,
+    )
+  },
+)
+
+/** The pages of the combined view belong to their own books again. */
+function toBookPage(page: PageRecord): PageRecord {
+  const { documentKey, resourceReference } = page
+  if (!resourceReference) {
+    new UnexpectedError('page resource reference not found').withData({ page }).captureInSentry()
+    return page
+  }
+  if (!isMultiBookPartKey(documentKey)) {
+    throw new UnexpectedError('Got non-multidoc page document key when tidying up multi-doc pages').withData({ page })
+  }
+  const { projectId, kind, bookId, rev }: BookDocumentKey = documentKey
+  return {
+    ...page,
+    index: resourceReference.pageNumber - 1,
+    documentKey: withBookDocumentId({ projectId, kind, bookId, rev }),
+  }
+}
+
+const dropDocumentPages = mapState((state, documentId: string) => {
+  const { [documentId]: ids, ...byDocument } = state.byDocument
+  if (!ids) return state
+  if (documentId === MULTI_BOOK) {
+    return withPages({ ...state, byDocument }, pagesOf(ids, state.collection).map(toBookPage))
+  }
+  return { ...state, byDocument, collection: withoutPages(state.collection, new Set(ids)) }
+})
+handleExternalAction(removeDocument, dropDocumentPages)
+handleExternalAction(dropDocumentState, dropDocumentPages)

@@ -1,0 +1,290 @@
+import { getUserFullName } from '@/account/profile'
+import type { PdfDocumentKey } from '@/core/document-keys'
+import { type PageApiRecord, type PageRecord, pageFromApi } from '../pages/page-records'
+import type { DocumentRole } from '../role-permissions'
+
+/** The file in a cloud drive that a document was made from. */
+export interface FileSource {
+  /** The drive's name, for example "GoogleDrive". */
+  readonly name?: string
+  readonly deleted?: boolean
+  readonly mimeType?: string
+  readonly integrationPlatformType?: string | null
+  readonly syncEnabled?: boolean
+  readonly sourceUserId?: string
+  readonly sourceUserEmail?: string
+  readonly syncFrequency?: string
+  readonly lastSyncDate?: string
+  readonly [field: string]: unknown
+}
+
+export interface DocumentUser {
+  readonly id: string
+  readonly role?: DocumentRole
+  readonly firstName?: string | null
+  readonly lastName?: string | null
+  readonly email?: string | null
+  readonly [field: string]: unknown
+}
+
+type ById<T> = Readonly<Record<string, T>>
+
+/** Times are milliseconds since 1970. */
+export interface DocumentRecord {
+  readonly id: string
+  readonly title?: string
+  /** "guest" for a document that nobody was signed in for. */
+  readonly ownerId?: string
+  /** The owner's name. */
+  readonly owner?: string
+  /** What the current user may do. */
+  readonly role?: DocumentRole
+  /** Kept by the server; all others live on this device. */
+  readonly isCloud?: boolean
+  /** The combined view of several documents. */
+  readonly isVirtual?: boolean
+  readonly isReady?: boolean
+  readonly isUploading?: boolean
+  /** While the file of a cloud drive is brought up to date. */
+  readonly isSyncing?: boolean
+  /** As last seen or raised here. */
+  readonly version?: number
+  /** As last fetched. */
+  readonly cloudVersion?: number
+  /** Version of the server's protocol for markups. */
+  readonly apv?: number
+  readonly users?: ById<DocumentUser>
+  readonly userIds?: readonly string[]
+  readonly userCount?: number
+  /** Who was active lately. */
+  readonly usersSample?: ById<DocumentUser>
+  readonly userSampleIds?: readonly string[]
+  /** By role; null once the link was deleted. */
+  readonly shareLinks?: Readonly<Partial<Record<DocumentRole, unknown>>>
+  readonly tags?: readonly string[]
+  /** In bytes. */
+  readonly fileSize?: number
+  readonly pageCount?: number
+  readonly thumbnail?: unknown
+  readonly thumbnails?: unknown
+  readonly fileSource?: FileSource | null
+  readonly metadata?: unknown
+  readonly createdAt?: number
+  readonly updatedAt?: number
+  readonly updatedByMeAt?: number
+  readonly openedAt?: number
+  /** Present while the document is in the trash. */
+  readonly deletedAt?: number
+  /** Present until the server's list confirms a deletion made here. */
+  readonly locallyDeletedAt?: number
+  readonly accessRevoked?: boolean
+  /** Fetched together with its pages. */
+  readonly hasRemoteResources?: boolean
+  /** The pages were read from the document's own file. */
+  readonly hasRetrievedDataFromDocument?: boolean
+  /** The user changed the title since the application was loaded. */
+  readonly isRenamed?: boolean
+  /** One of `DOCUMENT_STATUS`. */
+  readonly status?: number
+  /** What the document's pages hold is not in memory. */
+  readonly offloaded?: boolean
+  /** It was written to this device's database instead. */
+  readonly dataOffloaded?: boolean
+}
+
+export const DOCUMENT_STATUS = {
+  readonly: 1,
+  conflict: 2,
+  notFound: 3,
+  incorrectAccount: 4,
+  uploadFailed: 5,
+} as const
+
+type MaybeDocument = DocumentRecord | null | undefined
+
+export const isCloudDocument = (document: MaybeDocument): boolean => document?.isCloud === true
+/** Their pages lie in files of their own, each named by its page. */
+export const isCloudOrVirtual = (document: MaybeDocument): boolean =>
+  Boolean(document?.isCloud) || Boolean(document?.isVirtual)
+export const isDocumentDeleted = (document: MaybeDocument): boolean => Boolean(document?.deletedAt)
+export const isLocallyDeleted = (document: MaybeDocument): boolean =>
+  isDocumentDeleted(document) && Boolean(document?.locallyDeletedAt)
+
+const isOwnCloudDocument = (document: MaybeDocument, userId: string): boolean =>
+  isCloudDocument(document) && document?.ownerId === userId
+
+/** Deleted, these go to the trash; all others are removed outright. */
+export const isTrashable = (document: MaybeDocument, userId: string): boolean =>
+  isOwnCloudDocument(document, userId) && !document?.fileSource
+export const isSharedWithMe = (document: MaybeDocument, userId: string): boolean =>
+  isCloudDocument(document) && document?.ownerId !== userId
+export const isOwnActiveCloudDocument = (document: MaybeDocument, userId: string): boolean =>
+  isOwnCloudDocument(document, userId) && !isDocumentDeleted(document)
+
+export const countOwnCloudDocuments = (entries: ById<DocumentRecord>, userId: string): number =>
+  Object.values(entries).filter((document) => isOwnActiveCloudDocument(document, userId)).length
+
+// ---- the server's form ----
+
+const API_ROLES = { owner: 'Owner', admin: 'Admin', collaborator: 'Collaborator', reader: 'Reader' } as const
+
+export type ApiRole = (typeof API_ROLES)[DocumentRole]
+
+const OTHER_FORM = new Map<unknown, string>(
+  Object.entries(API_ROLES).flatMap(([role, apiRole]) => [
+    [role, apiRole],
+    [apiRole, role],
+  ]),
+)
+
+/** From the server's name of a role to ours, and back. */
+export function mapRole(role: DocumentRole): ApiRole
+export function mapRole(role: ApiRole): DocumentRole
+export function mapRole(role: string | null | undefined): string | undefined
+export function mapRole(role: string | null | undefined): string | undefined {
+  return OTHER_FORM.get(role)
+}
+
+const roleFromApi = (role: string | null | undefined) => mapRole(role) as DocumentRole | undefined
+
+export function toTimestamp(date: string | null | undefined): number | null {
+  const time = date ? Date.parse(date) : Number.NaN
+  return Number.isNaN(time) ? null : time
+}
+
+type Maybe<T> = T | null | undefined
+
+interface DocumentUserApiRecord {
+  readonly id: string
+  readonly role?: Maybe<string>
+  readonly firstName?: Maybe<string>
+  readonly lastName?: Maybe<string>
+  readonly lastAccessedUtc?: Maybe<string>
+  readonly [field: string]: unknown
+}
+
+export interface DocumentApiRecord {
+  readonly id: string | number
+  readonly apv?: Maybe<number>
+  readonly title?: Maybe<string>
+  readonly ownerId?: Maybe<string>
+  readonly ownerFirstName?: Maybe<string>
+  readonly ownerLastName?: Maybe<string>
+  readonly role?: Maybe<string>
+  readonly version?: Maybe<number>
+  readonly thumbnail?: unknown
+  readonly thumbnails?: unknown
+  readonly fileSize?: Maybe<number>
+  readonly pageCount?: Maybe<number>
+  readonly metadata?: unknown
+  readonly users?: Maybe<readonly DocumentUserApiRecord[]>
+  readonly recentUserActivityFrom?: Maybe<readonly DocumentUserApiRecord[]>
+  readonly userCount?: Maybe<number>
+  readonly uploadDate?: Maybe<string>
+  readonly deletedUtc?: Maybe<string>
+  readonly lastAccessedUtc?: Maybe<string>
+  readonly lastModifiedUtc?: Maybe<string>
+  /** One time, or one for each user. */
+  readonly userLastModifiedUtc?: Maybe<string | ById<string>>
+  readonly shareLinks?: Maybe<ById<unknown>>
+  readonly tags?: Maybe<readonly string[]>
+  readonly source?: Maybe<FileSource>
+}
+
+export interface DocumentWithPagesApiRecord {
+  readonly document: DocumentApiRecord & { readonly pages: readonly PageApiRecord[] }
+}
+
+function usersFromApi(users: Maybe<readonly DocumentUserApiRecord[]>) {
+  if (!users) return { ids: null, byId: null }
+  const byId: ById<DocumentUser> = Object.fromEntries(
+    users.map((user) => [user.id, { ...user, role: roleFromApi(user.role) }]),
+  )
+  return { ids: users.map(({ id }) => id), byId }
+}
+
+function shareLinksFromApi(links: Maybe<ById<unknown>>): DocumentRecord['shareLinks'] | null {
+  if (!links) return null
+  return Object.fromEntries(
+    Object.entries(links).flatMap(([apiRole, link]) => {
+      const role = mapRole(apiRole)
+      return role ? [[role, link]] : []
+    }),
+  )
+}
+
+function ownerNameOf({ users, ownerId, ownerFirstName, ownerLastName }: DocumentApiRecord): string {
+  const owner = users ? users.find(({ id }) => id === ownerId) : { firstName: ownerFirstName, lastName: ownerLastName }
+  return getUserFullName(owner ?? {})
+}
+
+// "a9" comes before "a10".
+const byText = new Intl.Collator(undefined, { numeric: true }).compare
+
+/** Fields that the server leaves empty are absent from the record, so that "has a value" is one question. */
+export const documentFromApi =
+  (currentUserId: string, extraFields: Partial<DocumentRecord> = {}) =>
+  (document: DocumentApiRecord): DocumentRecord => {
+    const { version, userLastModifiedUtc } = document
+    const users = usersFromApi(document.users)
+    const activeUsers = usersFromApi(document.recentUserActivityFrom)
+    const ownModification =
+      typeof userLastModifiedUtc === 'object' ? userLastModifiedUtc?.[currentUserId] : userLastModifiedUtc
+    const fields: { [Field in keyof DocumentRecord]: DocumentRecord[Field] | null } = {
+      id: String(document.id),
+      apv: document.apv,
+      title: document.title,
+      ownerId: document.ownerId,
+      owner: ownerNameOf(document),
+      role: roleFromApi(document.role ?? document.users?.find(({ id }) => id === currentUserId)?.role),
+      isCloud: true,
+      isReady: true,
+      isUploading: false,
+      version,
+      cloudVersion: version,
+      users: users.byId,
+      userIds: users.ids,
+      userCount: document.userCount || document.users?.length || 0,
+      usersSample: activeUsers.byId,
+      userSampleIds: activeUsers.ids,
+      shareLinks: shareLinksFromApi(document.shareLinks),
+      tags: (document.tags ?? []).toSorted(byText),
+      fileSize: document.fileSize,
+      pageCount: document.pageCount,
+      thumbnail: document.thumbnail,
+      thumbnails: document.thumbnails,
+      metadata: document.metadata,
+      createdAt: toTimestamp(document.uploadDate),
+      updatedAt: toTimestamp(document.lastModifiedUtc),
+      updatedByMeAt: toTimestamp(ownModification),
+      openedAt: toTimestamp(document.lastAccessedUtc),
+      deletedAt: toTimestamp(document.deletedUtc),
+      ...extraFields,
+    }
+    const present = Object.entries(fields).filter(([, value]) => value !== null && value !== undefined)
+    return {
+      ...Object.fromEntries(present),
+      fileSource: extraFields.fileSource ?? document.source ?? null,
+    } as DocumentRecord
+  }
+
+/** In the order of the document; ids decide between pages of one index, for older servers counted them. */
+export function pagesFromApi(pages: readonly PageApiRecord[], { id }: Pick<DocumentApiRecord, 'id'>): PageRecord[] {
+  const documentKey: PdfDocumentKey = { documentId: String(id) }
+  return pages
+    .toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0) || Number(a.id) - Number(b.id) || 0)
+    .map(pageFromApi(documentKey))
+}
+
+export const documentWithPagesFromApi =
+  (currentUserId: string, { pageCount }: { readonly pageCount?: number } = {}) =>
+  ({ document }: DocumentWithPagesApiRecord): { document: DocumentRecord; pages: PageRecord[] } => {
+    const { pages, ...fields } = document
+    const currentUser = fields.users?.find(({ id }) => id === currentUserId)
+    const lastAccessedUtc = currentUser ? currentUser.lastAccessedUtc : fields.lastAccessedUtc
+    const extraFields = { hasRemoteResources: true, pageCount: pageCount ?? pages.length }
+    return {
+      document: documentFromApi(currentUserId, extraFields)({ ...fields, lastAccessedUtc }),
+      pages: pagesFromApi(pages, fields),
+    }
+  }

@@ -1,0 +1,288 @@
+import { memoizeLast } from '@/core/async/calls'
+import type { DocumentKey } from '@/core/document-keys'
+import { newId } from '@/core/ids'
+import { defineIdCollection } from '@/core/store/collections'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
+import { storeState } from '@/ui/composer/store-enhancers'
+import type { FilePage, PageRecord } from '../pages/page-records'
+import type { DocumentRole } from '../role-permissions'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted, isLocallyDeleted } from './document-records'
+
+type Entries = Readonly<Record<string, DocumentRecord>>
+type FetchStatus = 'inProgress' | 'success' | 'failed' | null
+
+export interface DocumentsState {
+  readonly entries: Entries
+  /** Of the list of documents. */
+  readonly fetchStatus: FetchStatus
+  /** Of the list of the trash. */
+  readonly deletedFetchStatus: FetchStatus | 'refreshing'
+  /** Taken out of the trash here, or for good; the server's next list may still have them in it. */
+  readonly staleDeletedIds: readonly string[]
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    documents?: DocumentsState
+  }
+}
+
+const NOTHING_FETCHED = { fetchStatus: null, deletedFetchStatus: null, staleDeletedIds: [] }
+const INITIAL_STATE: DocumentsState = { entries: {}, ...NOTHING_FETCHED }
+
+export const documentsSlice = defineStore(store, {
+  key: 'documents',
+  initialState: INITIAL_STATE,
+  persist: {
+    save: ({ entries }) => ({ entries }),
+    load: (stored) => ({ ...INITIAL_STATE, ...(stored as DocumentsState), ...NOTHING_FETCHED }),
+  },
+})
+
+const { defineAction, defineSliceAction, defineSetterAction, mapState, getState: getDocuments } = documentsSlice
+const collection = defineIdCollection(documentsSlice, 'entries', { assertPresent: false })
+
+// ---- selectors ----
+
+export const getDocumentEntries = (state: RootState): Entries => getDocuments(state).entries
+
+export const getDocumentById =
+  (id: string | null | undefined) =>
+  (state: RootState): DocumentRecord | null =>
+    getDocumentEntries(state)[id ?? ''] ?? null
+
+export const getDocumentTitle = (id: string | null | undefined) => (state: RootState) =>
+  getDocumentById(id)(state)?.title
+export const getDocumentKeyTitle = (key: Pick<DocumentKey, 'documentId'> | null | undefined) =>
+  getDocumentTitle(key?.documentId)
+
+export const getDocumentsFetchStatus = (state: RootState) => getDocuments(state).fetchStatus
+export const getDeletedFetchStatus = (state: RootState) => getDocuments(state).deletedFetchStatus
+export const getStaleDeletedIds = (state: RootState) => getDocuments(state).staleDeletedIds
+
+export const isFetchInProgress = (status: DocumentsState['deletedFetchStatus']): boolean =>
+  status === 'inProgress' || status === 'refreshing'
+/** Nothing is known of the trash yet. */
+export const isDeletedListPending = (state: RootState): boolean =>
+  [null, 'inProgress'].includes(getDeletedFetchStatus(state))
+export const isDeletedListLoading = (state: RootState): boolean => isFetchInProgress(getDeletedFetchStatus(state))
+
+const deletedAmong = memoizeLast((entries: Entries) => Object.values(entries).filter(isDocumentDeleted))
+export const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] =>
+  deletedAmong(getDocumentEntries(state))
+export const getDeletedDocumentCount = (state: RootState): number => getDeletedDocuments(state).length
+
+/** Gives a component the ids of those who have its document, under the name. */
+export const withDocumentUserIds = <Name extends string>(name: Name) =>
+  storeState<{ documentKey?: DocumentKey }, Name, readonly string[]>(
+    name,
+    ({ documentKey }) =>
+      (state) =>
+        getDocumentById(documentKey?.documentId)(state)?.userIds ?? EMPTY_ARRAY,
+  )
+
+// ---- records that come, change and go ----
+
+const without = <K extends keyof DocumentRecord>(document: DocumentRecord, ...fields: K[]): Omit<DocumentRecord, K> => {
+  const rest: Partial<DocumentRecord> = { ...document }
+  for (const field of fields) delete rest[field]
+  return rest as Omit<DocumentRecord, K>
+}
+
+/** For reducers of others. A document that isn't there stays absent. */
+export const updateDocumentEntry =
+  (id: string, update: (document: DocumentRecord) => DocumentRecord) =>
+  (state: RootState): RootState => {
+    const document = getDocumentById(id)(state)
+    return document ? collection.setAt(id, update(document))(state) : state
+  }
+
+export const setDocument = defineAction('setItem', (root, document: DocumentRecord | null | undefined) =>
+  collection.setItem(document)(root),
+)
+export const addDocuments = defineAction('addDocuments', (root, documents: readonly DocumentRecord[]) =>
+  collection.setItems(documents)(root),
+)
+
+/** Whoever keeps something of a document answers this action, too, and drops it. */
+export const removeDocument = defineAction('remove', (root, id: string) => collection.removeItem(id)(root))
+
+// A function can't be sent to other tabs.
+export const updateDocument = defineAction(
+  'updateDocument',
+  (root, id: string, update: (document: DocumentRecord) => DocumentRecord) => updateDocumentEntry(id, update)(root),
+  { noBroadcast: true },
+)
+export const updateDocuments = defineAction(
+  'updateDocuments',
+  (root, ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord) =>
+    ids.reduce((state, id) => updateDocumentEntry(id, update)(state), root),
+  { noBroadcast: true },
+)
+
+export const setDocumentOpenedAt = defineAction('openedAt', (root, id: string, openedAt: number) =>
+  updateDocumentEntry(id, (document) => ({ ...document, openedAt }))(root),
+)
+export const incrementDocumentVersion = defineAction('incrementVersion', (root, id: string) =>
+  updateDocumentEntry(id, (document) => ({ ...document, version: (document.version ?? 0) + 1 }))(root),
+)
+
+// ---- users ----
+
+interface DocumentUserTarget {
+  readonly documentId: string
+  readonly userId: string
+}
+
+export const setUserRole = defineAction(
+  'setUserRole',
+  (root, { documentId, userId }: DocumentUserTarget, role: DocumentRole) =>
+    updateDocumentEntry(documentId, (document) => {
+      const user = document.users?.[userId]
+      return user ? { ...document, users: { ...document.users, [userId]: { ...user, role } } } : document
+    })(root),
+)
+
+const withoutKey = <T>(record: Readonly<Record<string, T>> | undefined, key: string) => {
+  const { [key]: _removed, ...rest } = record ?? {}
+  return rest
+}
+
+export const removeUser = defineAction('removeUser', (root, { documentId, userId }: DocumentUserTarget) =>
+  updateDocumentEntry(documentId, (document) => ({
+    ...document,
+    users: withoutKey(document.users, userId),
+    userIds: document.userIds?.filter((id) => id !== userId),
+    usersSample: withoutKey(document.usersSample, userId),
+    userSampleIds: document.userSampleIds?.filter((id) => id !== userId),
+    userCount: Math.max(0, (document.userCount ?? 0) - 1),
+  }))(root),
+)
+
+// ---- the server's lists ----
+
+export const setDocumentsFetchStatus = defineSetterAction('setFetchStatus', 'fetchStatus')
+export const setDeletedFetchStatus = defineSetterAction('setDeletedFetchStatus', 'deletedFetchStatus')
+export const setStaleDeletedIds = defineSetterAction('setStaleDeletedIds', 'staleDeletedIds')
+
+/**
+ * The list says more of a document than was known here, but not its pages: those that were fetched are as old as before,
+ * so the version that they belong to stays.
+ */
+function mergeListed(stored: DocumentRecord | undefined, fetched: DocumentRecord): DocumentRecord {
+  const merged = { ...stored, ...fetched }
+  return stored?.hasRemoteResources ? { ...merged, cloudVersion: stored.cloudVersion } : merged
+}
+
+/** Takes in the whole list of the user's cloud documents outside the trash. */
+export const setDocumentsFromFetch = defineSliceAction('setFromFetch', (state, fetched: readonly DocumentRecord[]) => {
+  const entries: Record<string, DocumentRecord> = {}
+  for (const document of Object.values(state.entries)) {
+    if (isLocallyDeleted(document)) entries[document.id] = without(document, 'locallyDeletedAt')
+    else if (!isCloudDocument(document) || isDocumentDeleted(document)) entries[document.id] = document
+  }
+  for (const document of fetched) {
+    const stored = state.entries[document.id]
+    const merged = without(mergeListed(stored, document), 'accessRevoked')
+    // The server may not have heard yet that the document was deleted here.
+    entries[document.id] = isLocallyDeleted(stored) ? merged : without(merged, 'deletedAt')
+  }
+  return { ...state, entries, fetchStatus: 'success' }
+})
+
+interface DocumentWithPages {
+  readonly document: DocumentRecord
+  readonly pages: readonly PageRecord[]
+}
+
+/** Takes in one document; the pages' own slice takes the pages. */
+export const setDocumentFromFetch = defineAction('setFromFetchWithResources', (root, { document }: DocumentWithPages) =>
+  collection.setItem(without({ ...getDocumentById(document.id)(root), ...document }, 'accessRevoked'))(root),
+)
+
+// ---- the trash ----
+
+const withStale = (state: DocumentsState, ids: readonly string[]): DocumentsState => ({
+  ...state,
+  staleDeletedIds: uniqueValues([...state.staleDeletedIds, ...ids]),
+})
+
+const withoutEntries = (state: DocumentsState, ids: readonly string[]): DocumentsState => ({
+  ...state,
+  entries: Object.fromEntries(Object.entries(state.entries).filter(([id]) => !ids.includes(id))),
+})
+
+export const markDocumentDeleted = defineAction('markDocumentDeleted', (root, id: string, time: number) =>
+  updateDocumentEntry(id, (document) => ({ ...document, deletedAt: time, locallyDeletedAt: time }))(root),
+)
+
+export const restoreDeletedDocument = defineSliceAction('restoreDeletedDocument', (state, id: string) => {
+  const document = state.entries[id]
+  const marked = withStale(state, [id])
+  if (!document || !isDocumentDeleted(document)) return marked
+  return { ...marked, entries: { ...state.entries, [id]: without(document, 'deletedAt', 'locallyDeletedAt') } }
+})
+
+export const permanentlyDeleteDocument = defineSliceAction('permanentlyDeleteDocument', (state, id: string) =>
+  withoutEntries(withStale(state, [id]), [id]),
+)
+export const emptyDeletedDocuments = defineSliceAction('emptyDeletedDocuments', (state, ids: readonly string[]) =>
+  withoutEntries(withStale(state, ids), ids),
+)
+
+/** Puts a document back as it was, after the server refused what was done to it. */
+export const revertDocument = defineSliceAction('revertDocument', (state, document: DocumentRecord) => ({
+  ...state,
+  entries: { ...state.entries, [document.id]: document },
+  staleDeletedIds: state.staleDeletedIds.filter((id) => id !== document.id),
+}))
+
+documentsSlice.handleExternalActionByKey(
+  'clearUserData',
+  mapState((state) => ({ ...state, ...NOTHING_FETCHED })),
+)
+
+// ---- what a document's pages hold ----
+
+const takeDataFromDocument = defineAction(
+  'setDataFromDocument',
+  (
+    root,
+    { documentId }: DocumentKey,
+    { pages }: { readonly pages: readonly (FilePage & { readonly newId: string })[] },
+  ) =>
+    updateDocumentEntry(documentId, (document) =>
+      document.hasRetrievedDataFromDocument
+        ? document
+        : { ...document, pageCount: pages.length, hasRetrievedDataFromDocument: true },
+    )(root),
+)
+
+/**
+ * Takes in what a document's file says of its pages. The ids of new pages are made here, for every tab that hears of the
+ * action must give them the same ones.
+ */
+export function setDataFromDocument(key: DocumentKey, data: { readonly pages: readonly FilePage[] }): void {
+  takeDataFromDocument(key, { ...data, pages: data.pages.map((page) => ({ ...page, newId: newId() })) })
+}
+
+/** The state of the document's pages was written elsewhere: whoever keeps a part of it drops it now. */
+export const offloadData = defineAction('offloadData', (root, { documentId }: DocumentKey) =>
+  updateDocumentEntry(documentId, (document) => ({ ...document, offloaded: true, dataOffloaded: true }))(root),
+)
+
+const clearOffloadMarks = ({ documentId }: DocumentKey) =>
+  updateDocumentEntry(documentId, (document) => without(document, 'offloaded', 'dataOffloaded'))
+
+/** Whoever keeps a part of the state takes it out of the data. */
+export const restoreData = defineAction('restoreData', (root, key: DocumentKey, _data: object) =>
+  clearOffloadMarks(key)(root),
+)
+/** There was nothing to bring back. */
+export const restoreWithoutData = defineAction('restore', (root, key: DocumentKey) => clearOffloadMarks(key)(root))
+
+/** Whoever keeps a part of the document's state drops it for good; the record itself stays. */
+export const dropDocumentState = defineAction('clear', (root, _documentId: string) => root)
