@@ -6,6 +6,7 @@ import type { UnitId } from '@/annotations/measurement/units'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import type { DocumentKey } from '@/core/document-keys'
+import type { QuarterTurns } from '@/core/geometry/angles'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
@@ -175,12 +176,14 @@ export type LinkTarget =
   | { readonly type: 'page'; readonly pageIndex: number }
   | ({ readonly type: 'area'; readonly pageIndex: number } & EdgeRect)
 
-/** What the writer can't find out by itself, because it knows neither store nor users. */
+/**
+ * What the writer can't find out by itself, because it knows neither store nor users. Shapes are not among it: the
+ * worker works them out with the same code as the screen.
+ */
 export interface EngineAnnotationMetadata {
-  /** What the markup's geometry draws; its form depends on the type. */
-  readonly drawable: unknown
-  readonly boundingBox: EdgeRect | null
   readonly userName: string
+  /** The record's own `turns`: how the page lay when the markup was made. */
+  readonly turns?: QuarterTurns
   readonly uriData?: LinkTarget
   readonly scale?: MeasurementScale
   readonly depthUnit?: UnitId
@@ -188,8 +191,8 @@ export interface EngineAnnotationMetadata {
 
 /** A markup in the form that the worker writes into a PDF. */
 export interface EngineAnnotationInput extends Omit<AnnotationRecord, 'uri' | 'scaleId' | 'turns'> {
-  /** Quarter turns of the markup's page. */
-  readonly turns: number
+  /** Quarter turns of the markup's page as it lies now. */
+  readonly turns: QuarterTurns
   /** Null for markups that only name an annotation of the file. */
   readonly metadata: EngineAnnotationMetadata | null
   /** Set on markups that name an annotation of the file. */
