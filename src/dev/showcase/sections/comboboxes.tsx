@@ -29,7 +29,7 @@ function CustomCombobox({ mode }: { mode: ShowcaseMode }) {
   )
   return (
     <Combobox.Root value={value} onValueChange={setValue} search={search} setSearchValue={setSearch}>
-      <Combobox.Trigger outline ghost size="sm" className="w-52" />
+      <Combobox.Trigger aria-label="Fruit" outline ghost size="sm" className="w-52" />
       <Select.Content mode={mode} withPadding={false}>
         <Combobox.Search placeholder="Search options" />
         <Combobox.List>
@@ -47,9 +47,9 @@ export default function Comboboxes({ id, mode }: SectionProps) {
   return (
     <Section title="Comboboxes" id={id} contentStyle="flex flex-col items-start gap-3 text-sm">
       Simple combobox assumes a certain data structure and does everything out of the box:
-      <SimpleCombobox {...look} options={PROJECTS} externalClearButton />
+      <SimpleCombobox {...look} aria-label="Project" options={PROJECTS} externalClearButton />
       It can also come with a loading pattern:
-      <SimpleCombobox {...look} options={PROJECTS} loading />
+      <SimpleCombobox {...look} aria-label="Loading project" options={PROJECTS} loading />
       Modular combobox components lets you set up your own data and UI structure:
       <CustomCombobox mode={mode} />
     </Section>

@@ -82,7 +82,7 @@ function ItemInner({
       disabled={disabled}
       className={cx(
         'button-transition-no-bg relative flex flex-auto justify-center text-center text-nowrap',
-        size === 'md' && 'min-h-7 px-3 text-sm',
+        size === 'md' && 'min-h-7 px-3 text-sm max-sm:px-2',
         // The plate lies below all options, so that it slides under their texts.
         isChecked && 'hover:bg-transparent',
         isChecked && color && 'text-white',
