@@ -11,7 +11,7 @@ import {
   PdfStream,
   PdfString,
 } from './library'
-import { Name, PdfDictionary, type PdfFields, type PdfInput, type PdfValue, toLibraryObject } from './values'
+import { Name, PdfDictionary, type PdfFields, type PdfInput, type PdfValue, readText, toLibraryObject } from './values'
 
 /** Lists inside lists deeper than this are damage or malice. */
 const MAX_NESTING = 100
@@ -111,7 +111,7 @@ export class ObjectStore {
     if (value instanceof PdfDict) return this.wrap(value)
     if (value instanceof PdfNumber || value instanceof PdfBool) return value.value
     if (value instanceof PdfName) return new Name(value.value)
-    if (value instanceof PdfString) return value.asString()
+    if (value instanceof PdfString) return readText(value)
     if (value instanceof PdfArray) return this.toList(value, depth)
     return null
   }

@@ -56,48 +56,52 @@ export class PdfDictionary {
 
   /** Null values count as absent, as the file format has it. */
   has(key: string): boolean {
-    return this.store.resolve(this.raw.get(key)) !== undefined
+    return this.value(key) !== undefined
   }
 
   get(key: string): PdfValue | undefined {
-    const value = this.store.resolve(this.raw.get(key))
+    const value = this.value(key)
     return value === undefined ? undefined : this.store.toValue(value)
   }
 
-  private value<T extends PdfObject>(key: string, kind: abstract new (...args: never[]) => T): T | undefined {
-    const value = this.store.resolve(this.raw.get(key))
-    return value instanceof kind ? value : undefined
+  private value(key: string): PdfObject | undefined {
+    return this.store.resolve(this.raw.get(key))
   }
 
   text(key: string): string | undefined {
-    return this.value(key, PdfString as unknown as abstract new () => PdfString)?.asString()
+    const value = this.value(key)
+    return value instanceof PdfString ? readText(value) : undefined
   }
 
   /** The bytes of a text, for those that are no text. */
   textBytes(key: string): Uint8Array | undefined {
-    return this.value(key, PdfString as unknown as abstract new () => PdfString)?.bytes
+    const value = this.value(key)
+    return value instanceof PdfString ? value.bytes : undefined
   }
 
   name(key: string): string | undefined {
-    return this.value(key, PdfName as unknown as abstract new () => PdfName)?.value
+    const value = this.value(key)
+    return value instanceof PdfName ? value.value : undefined
   }
 
   number(key: string): number | undefined {
-    return this.value(key, PdfNumber)?.value
+    const value = this.value(key)
+    return value instanceof PdfNumber ? value.value : undefined
   }
 
   boolean(key: string): boolean | undefined {
-    return this.value(key, PdfBool as unknown as abstract new () => PdfBool)?.value
+    const value = this.value(key)
+    return value instanceof PdfBool ? value.value : undefined
   }
 
   dictionary(key: string): PdfDictionary | undefined {
-    const value = this.value(key, PdfDict)
-    return value && this.store.wrap(value)
+    const value = this.value(key)
+    return value instanceof PdfDict ? this.store.wrap(value) : undefined
   }
 
   list(key: string): PdfValue[] | undefined {
-    const value = this.value(key, PdfArray)
-    return value && this.store.toList(value)
+    const value = this.value(key)
+    return value instanceof PdfArray ? this.store.toList(value) : undefined
   }
 
   /** Undefined unless every entry is a number. */
@@ -153,6 +157,14 @@ export class PdfDictionary {
   fields(): Record<string, PdfInput> {
     return Object.fromEntries(this.keys().map((key) => [key, this.get(key) ?? null]))
   }
+}
+
+/** The library knows two of the four forms in which programs write texts. */
+export function readText(text: PdfString): string {
+  const [a, b, c] = text.bytes
+  if (a === 0xef && b === 0xbb && c === 0xbf) return new TextDecoder().decode(text.bytes)
+  if (a === 0xff && b === 0xfe) return new TextDecoder('utf-16le').decode(text.bytes)
+  return text.asString()
 }
 
 /** The object library's form of a value. */
