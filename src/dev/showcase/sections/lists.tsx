@@ -65,12 +65,12 @@ function LongList() {
 function Tools({ horizontal }: { horizontal: boolean }) {
   return (
     <div className={horizontal ? 'w-64 max-w-full px-5' : 'h-56'}>
-      <ScrollArea.Navigable horizontal={horizontal} size={28} className={horizontal ? 'h-9' : 'h-full w-9'}>
+      <ScrollArea.Navigable horizontal={horizontal} size={36} className={horizontal ? 'h-9' : 'h-full w-9'}>
         <div className={horizontal ? 'flex w-max' : 'flex flex-col'}>
           {Array.from({ length: 20 }, (_, index) => index + 1).map((number) => (
-            <span key={number} className="grid size-9 shrink-0 place-items-center text-sm">
+            <Button key={number} size={null} className="size-9 justify-center text-sm">
               {number}
-            </span>
+            </Button>
           ))}
         </div>
       </ScrollArea.Navigable>
@@ -84,6 +84,7 @@ function FadingText({ colors }: { colors?: boolean }) {
   return (
     <ScrollArea.Root className="relative h-56 w-64 max-w-full overflow-hidden rounded-md bg-back-200">
       <ScrollArea.GradientViewport
+        tabIndex={0}
         {...(colors && { gradientColorFrom: 'rgb(var(--ink-300) / 0.5)', gradientColorTo: 'transparent' })}
       >
         <div className="flex flex-col gap-2 p-3 text-sm">

@@ -66,9 +66,9 @@ export default function Toolbar({ id }: SectionProps) {
           ))}
         </div>
         <Heading title="Shades" />
-        <div className="flex flex-col gap-1.5 overflow-x-auto">
+        <div className="grid gap-1.5">
           {GRADIENTS.map((pattern) => (
-            <div key={pattern.join()} className="flex gap-1.5">
+            <div key={pattern.join()} className="flex flex-wrap gap-1.5">
               {LEVELS.map((level) => (
                 <span key={level} className="shrink-0">
                   <Color fill={gradientColor(pattern, level)} />

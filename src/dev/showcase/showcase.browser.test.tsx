@@ -1,0 +1,48 @@
+import '@/core/store/store'
+import '@/ui/style/global.css'
+import axe from 'axe-core'
+import { createRoot } from 'react-dom/client'
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import Showcase from './showcase-page'
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+async function open() {
+  const container = document.body.appendChild(document.createElement('div'))
+  container.style.height = '100vh'
+  const root = createRoot(container)
+  unmount = () => {
+    root.unmount()
+    container.remove()
+  }
+  root.render(<Showcase />)
+  await expect.element(page.getByRole('heading', { name: 'Contents' })).toBeInTheDocument()
+}
+
+async function seriousFindings() {
+  const { violations } = await axe.run(document.body, { resultTypes: ['violations'] })
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join('\n  ')}`)
+}
+
+test.each(['light', 'dark'])(
+  'every component is accessible in the %s theme',
+  async (mode) => {
+    await open()
+    if (mode === 'dark') await userEvent.click(page.getByRole('button', { name: 'Switch to dark mode' }))
+    // Colours fade over into the other theme.
+    await new Promise((resolve) => setTimeout(resolve, 600))
+    expect(await seriousFindings()).toEqual([])
+  },
+  60_000,
+)
+
+test('the search finds sections by the names of their components', async () => {
+  await open()
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search components' }), 'virtualized list')
+  const sections = [...document.querySelectorAll('main > section')].map(({ id }) => id)
+  expect(sections).toEqual(['lists'])
+})
