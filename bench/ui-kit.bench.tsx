@@ -1,0 +1,85 @@
+import '@/ui/style/global.css'
+import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { describe } from 'vitest'
+import { Dialog, DialogContent } from '@/ui/kit/dialog/dialog'
+import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { ThemeStyleProvider } from '@/ui/style/themes'
+import { figure } from './figure'
+
+const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
+
+/** Draws something for the time of a measurement. */
+async function withScreen(content: ReactNode, measure: () => Promise<number>): Promise<number> {
+  const container = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(container)
+  flushSync(() => root.render(<ThemeStyleProvider.Root>{content}</ThemeStyleProvider.Root>))
+  await nextFrame()
+  const value = await measure()
+  root.unmount()
+  container.remove()
+  return value
+}
+
+function findOne(selector: string): HTMLElement {
+  const element = document.querySelector<HTMLElement>(selector)
+  if (!element) throw new Error(`Nothing matches ${selector}`)
+  return element
+}
+
+const rows = Array.from({ length: 10_000 }, (_, index) => `Markup ${index + 1}`)
+const longList = (
+  <div style={{ width: 400, height: 800 }}>
+    <VirtualizedList items={rows} estimateSize={() => 26}>
+      {({ item }) => (
+        <div className="border-fore-500 flex h-full items-center gap-4 border-b text-sm">
+          <b>{item}</b>
+          <span>Mara Lind</span>
+          <span>18 Dec 2026</span>
+        </div>
+      )}
+    </VirtualizedList>
+  </div>
+)
+
+async function framesWhileScrolling(): Promise<number> {
+  const viewport = findOne('[data-scroll-area-viewport]')
+  const start = await nextFrame()
+  let now = start
+  let frames = 0
+  for (; now - start < 2000; frames++) {
+    viewport.scrollTop += 700
+    now = await nextFrame()
+  }
+  return Math.round((frames / (now - start)) * 1000)
+}
+
+const dialog = (
+  <Dialog.Root>
+    <Dialog.Trigger id="open">Open</Dialog.Trigger>
+    <DialogContent size="md">
+      <Dialog.Title>Set page scale</Dialog.Title>
+      {rows.slice(0, 50).map((row) => (
+        <p key={row}>{row}</p>
+      ))}
+    </DialogContent>
+  </Dialog.Root>
+)
+
+async function timeToOpen(): Promise<number> {
+  const start = performance.now()
+  findOne('#open').click()
+  while (!document.querySelector('[role=dialog]')) await nextFrame()
+  await nextFrame()
+  return performance.now() - start
+}
+
+describe('component kit', () => {
+  figure('frames while 10,000 rows scroll by', {
+    unit: 'a second',
+    limit: 60,
+    measure: () => withScreen(longList, framesWhileScrolling),
+  })
+  figure('opening a dialog', { unit: 'ms', limit: 50, measure: () => withScreen(dialog, timeToOpen) })
+})
