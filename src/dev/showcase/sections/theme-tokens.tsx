@@ -25,7 +25,7 @@ function BoxItem({ name, borderRadius }: { name: string; borderRadius: string })
 
 function ColorItem({ name, color }: { name: string; color: string }) {
   return (
-    <div className="flex w-14 flex-col items-center gap-1 text-center text-2xs wrap-anywhere">
+    <div className="flex w-14 flex-col items-center gap-1 text-center text-2xs tracking-tight wrap-break-word">
       <div
         className="border-fore-500 size-6 rounded-full border"
         style={{ backgroundColor: color.replace(' / <alpha-value>', '') }}
