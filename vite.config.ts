@@ -13,5 +13,12 @@ export default defineConfig({
     alias: { pkijs: noSigning, asn1js: noSigning },
   },
   worker: { format: 'es' },
-  build: { target: 'es2023', chunkSizeWarningLimit: 1200 },
+  build: {
+    target: 'es2023',
+    chunkSizeWarningLimit: 1200,
+    rolldownOptions: {
+      // The drawings of all icons change rarely and load beside the program that uses them.
+      output: { codeSplitting: { groups: [{ name: 'icons', test: /icon-drawings\.json/ }] } },
+    },
+  },
 })

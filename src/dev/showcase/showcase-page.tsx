@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { includesIgnoringSpaces } from '@/core/values/text'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoWatermark } from '@/ui/icons/logo'
-import { QlIcon } from '@/ui/icons/ql-icon'
+import { Switch } from '@/ui/kit/checkbox-switch'
+import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { ThemeStyleProvider } from '@/ui/style/themes'
 import type { ShowcaseMode } from './section'
 import {
@@ -34,20 +34,23 @@ function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: H
   return (
     <header className="elevation-sm z-10 flex flex-wrap items-center gap-x-6 gap-y-2 bg-back-100 px-4 py-2 text-sm sm:px-6">
       <LogoWatermark width={110} className="mr-auto" />
-      <label className="border-fore-400 flex h-8 w-full items-center gap-2 rounded-full border px-3 focus-within:border-primary-500 sm:w-64">
-        <QlIcon icon={ICON_DEFINITIONS.search} className="text-fore-200" />
-        <input
-          type="search"
-          aria-label="Search components"
-          placeholder="Search components"
-          value={query}
-          onChange={(event) => setQuery(event.target.value)}
-          className="placeholder:text-fore-300 min-w-0 flex-1 bg-transparent outline-none"
-        />
-      </label>
+      <SearchInput
+        shape="pill"
+        variant="outline"
+        ghost
+        size="sm"
+        type="search"
+        placeholder="Search components"
+        value={query}
+        onValueChange={setQuery}
+        showClearButton={query !== ''}
+        onClear={() => setQuery('')}
+        className="w-full sm:w-64"
+      />
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold. */}
       <label className="flex items-center gap-2">
         Deprecated components:
-        <input type="checkbox" checked={deprecated} onChange={() => setDeprecated(!deprecated)} />
+        <Switch color="primary" checked={deprecated} onValueChange={() => setDeprecated(!deprecated)} />
       </label>
       <div className="flex items-center gap-2">
         Switch theme mode:

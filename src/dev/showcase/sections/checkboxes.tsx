@@ -63,7 +63,7 @@ export default function Checkboxes({ id }: SectionProps) {
         <RadioGroup.Root defaultValue="page" aria-label="Apply to">
           <RadioGroup.Item value="page">This page (3)</RadioGroup.Item>
           <RadioGroup.Item value="all">All pages (24)</RadioGroup.Item>
-          <RadioGroup.Item value="some">Choose pages…</RadioGroup.Item>
+          <RadioGroup.Item value="some">Choose…</RadioGroup.Item>
         </RadioGroup.Root>
         <RadioGroup.Root defaultValue="fill" aria-label="Style" pill size="xs" buttonGroup>
           <RadioGroup.Item value="stroke" shape="pill" color="primary">

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { includesIgnoringSpaces } from '@/core/values/text'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { Heading, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
@@ -18,12 +19,15 @@ export function iconGalleryEntries(icons: IconMap, query: string): (readonly [ke
     .sort((a, b) => rank(a) - rank(b) || a[0].localeCompare(b[0]))
 }
 
+/** Lets a long name break between its words. */
+const breakable = (name: string) => name.replaceAll(/(?<=[a-z])(?=[A-Z])/g, '\u200b')
+
 function IconTile({ icon, subtitle }: { icon: IconDefinition; subtitle: string }) {
   return (
     <li className="flex flex-col items-center gap-2 overflow-hidden px-1 pt-3 text-center">
       <QlIcon icon={icon} width={20} className="text-fore-200" />
-      <span className="w-full text-2xs [overflow-wrap:anywhere]" title={subtitle}>
-        {icon.name}
+      <span className="w-full text-2xs" title={subtitle}>
+        {breakable(icon.name)}
       </span>
     </li>
   )
@@ -34,16 +38,20 @@ export default function Icons({ id }: SectionProps) {
   const icons = iconGalleryEntries(ICON_DEFINITIONS, query)
   return (
     <Section title="Icons" id={id}>
-      <label className="flex items-center gap-3 text-sm">
+      <div className="flex flex-wrap items-center gap-3 text-sm">
         Search icons:
-        <input
-          type="search"
+        <SearchInput
+          variant="outline"
+          ghost
+          size="sm"
+          inputProps={{ 'aria-label': 'Search icons' }}
           value={query}
-          onChange={(event) => setQuery(event.target.value)}
-          className="border-fore-400 h-8 rounded-md border bg-transparent px-2"
+          onValueChange={setQuery}
+          showClearButton={query !== ''}
+          onClear={() => setQuery('')}
         />
         <span className="text-fore-200 text-xs tabular-nums">{icons.length}</span>
-      </label>
+      </div>
       <ul className="mt-4 grid auto-rows-[72px] grid-cols-[repeat(auto-fill,minmax(96px,1fr))]">
         {icons.map(([key, icon]) => (
           <IconTile key={key} icon={icon} subtitle={key} />
