@@ -321,6 +321,13 @@ export function serializeError(value: unknown): SerializedError | undefined {
   }
 }
 
+/** True for every failure that means "out of memory", also in its form between threads. */
+export function isMemoryError(error: unknown): boolean {
+  if (MemoryError.is(error)) return true
+  const { code, name } = (error ?? {}) as { code?: unknown; name?: unknown }
+  return code === 'MEMORY' || name === 'Unknown'
+}
+
 export function isSerializedError(value: unknown): value is SerializedError {
   return typeof value === 'object' && value !== null && 'isError' in value
 }

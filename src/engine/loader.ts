@@ -130,10 +130,3 @@ export async function restartPdfEngine(): Promise<void> {
   if (current) current.isDead = true
   await loadPdfEngine()
 }
-
-/** True for every failure that means "out of memory", also in its form between threads. */
-export function isMemoryError(error: unknown): boolean {
-  if (MemoryError.is(error)) return true
-  const { code, name } = (error ?? {}) as { code?: unknown; name?: unknown }
-  return code === 'MEMORY' || name === 'Unknown'
-}

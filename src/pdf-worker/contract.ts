@@ -484,12 +484,9 @@ export interface PdfSdkService {
 /** What the worker asks the page for. */
 export interface PdfSdkHost {
   onDownloadProgress(progress: { documentId?: string; progress: number }): void
-  /** A document that the page has open in this worker, opened if needed. Release it afterwards. */
-  getDocument(
-    key: DocumentKey,
-    context: { resourceId: string | null; documentKey: DocumentKey },
-  ): EngineDocumentRef | null | undefined
-  releaseDocument(key: DocumentKey): void
+  /** The document that the page keeps under this key, such as that of a snapshot. Release it afterwards. */
+  getDocument(key: string, context: { resourceId: string | null; documentKey: DocumentKey }): EngineDocumentRef
+  releaseDocument(key: string): void
   getImageFromResourceReference(reference: ResourceReference): { arrayBuffer: ArrayBuffer; mimeType: string }
 }
 

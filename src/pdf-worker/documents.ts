@@ -1,7 +1,7 @@
 import { keyedSingleFlight } from '@/core/async/calls'
-import { NotFoundError, UnexpectedError } from '@/core/errors'
+import { isMemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { EngineDocument } from '@/engine/document'
-import { isMemoryError, restartPdfEngine } from '@/engine/loader'
+import { restartPdfEngine } from '@/engine/loader'
 import { type EngineDocumentRef, type OpenDataResult, SAVE_FLAGS } from './contract'
 import { pdfHost } from './request-scope'
 

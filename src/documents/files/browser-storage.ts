@@ -1,5 +1,6 @@
 import { UnexpectedError } from '@/core/errors'
-import { createKeyValueStore } from '@/core/key-value-store'
+import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
+import { isAppleSafari } from '@/core/platform'
 
 /** A file that this device keeps: a document, or something that belongs to one. */
 export interface StoredDocument {
@@ -14,6 +15,7 @@ export const documentStore = createKeyValueStore<StoredDocument>('documentStore'
   version: 2,
   upgrade: createKeyValueStore.valKeyIndex('documentId'),
 })
+if (typeof window === 'object') Object.assign(window, { documentDb: documentStore })
 
 /** The last write of each key that is still on its way; a read waits for it. */
 const pendingWrites = new Map<string, Promise<unknown>>()
@@ -56,4 +58,113 @@ export async function readStoredDocument(key: string): Promise<(StoredDocument &
     UnexpectedError.assertSentry(false, 'Error retrieving from document store', { key, failure })
     return null
   }
+}
+
+export const hasStoredDocument = (key: string): Promise<boolean> => documentStore.has(String(key))
+
+/** Gives a file a second key, under which it belongs to that document; false when there is no such file. */
+export async function restoreStoredDocument(sourceKey: string, targetKey: string): Promise<boolean> {
+  if (await hasStoredDocument(targetKey)) return true
+  const source = await readStoredDocument(sourceKey)
+  if (!source) return false
+  await putDocumentFile(targetKey, source.type, source.data, targetKey, source.fileName)
+  return true
+}
+
+// ---- pictures of pages ----
+
+/** How a page was drawn, to tell whether the picture still holds. */
+export interface PageThumbnail {
+  readonly blob: Blob
+  readonly scale?: number
+  readonly rotation?: number
+  readonly annotationsHash?: unknown
+  readonly layersHash?: unknown
+  readonly strokeIgnoreWeight?: boolean
+  readonly strokeThicknessScale?: number
+  readonly contentColor?: string | null
+}
+
+export interface StoredPageThumbnail {
+  /** The id of the page's document. */
+  readonly documentKey: string
+  readonly data: PageThumbnail
+}
+
+/** One browser can't read back the pictures that it stored, so there they are kept as bytes. */
+type WrittenThumbnail = Omit<PageThumbnail, 'blob'> & {
+  readonly blob?: Blob
+  readonly blobBuffer?: { readonly buffer: ArrayBuffer; readonly type: string }
+}
+
+const pageThumbnailStore = createKeyValueStore<{ documentKey: string; data: WrittenThumbnail }>(
+  'documentPageThumbnailStore',
+  {
+    version: 2,
+    upgrade(records) {
+      createKeyValueStore.valKeyIndex('documentKey')(records)
+      // Pictures are made again sooner than converted.
+      records.clear()
+    },
+  },
+)
+
+/** The key is the page's id, "/" and "high" or "low". */
+export async function readPageThumbnail(key: string): Promise<StoredPageThumbnail | null> {
+  try {
+    const value = (await pageThumbnailStore.get(key))?.val
+    if (!value) return null
+    const { blobBuffer, blob, ...data } = value.data
+    const picture = blobBuffer ? new Blob([blobBuffer.buffer], { type: blobBuffer.type }) : blob
+    return picture ? { ...value, data: { ...data, blob: picture } } : null
+  } catch (error) {
+    UnexpectedError.assertSentry(false, 'Error retrieving from document page image thumbnail store', { key, error })
+    return null
+  }
+}
+
+export async function writePageThumbnail(key: string, documentKey: string, data: PageThumbnail): Promise<void> {
+  const { blob, ...rest } = data
+  const written = isAppleSafari()
+    ? { ...rest, blobBuffer: { buffer: await blob.arrayBuffer(), type: blob.type } }
+    : data
+  await pageThumbnailStore.set(key, { documentKey, data: written })
+}
+
+// ---- clearing up ----
+
+/** Deletes in one go all records that belong to a document, and the one of this key. */
+async function deleteBelonging(
+  store: Pick<typeof documentStore, 'transaction'>,
+  indexName: string,
+  documentId: string,
+): Promise<void> {
+  await store.transaction(async (records) => {
+    const keys = await records.index(indexName).getAllKeys(documentId)
+    await Promise.all([documentId, ...keys].map((key) => records.delete(key)))
+  }, 'readwrite')
+}
+
+export const listStoredDocumentRecords = (documentId: string): Promise<KeyValueRecord<StoredDocument>[]> =>
+  documentStore.transaction((records) => records.index('documentId').getAll(documentId))
+
+export const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
+  deleteBelonging(documentStore, 'documentId', documentId)
+
+export const deleteStoredRecord = (key: string): Promise<unknown> => documentStore.del(key)
+
+/** Of one page, or of all pages of a document. */
+export async function deletePageThumbnails(documentId: string, pageId?: string): Promise<void> {
+  if (pageId) await pageThumbnailStore.delAll([`${pageId}/high`, `${pageId}/low`])
+  else await deleteBelonging(pageThumbnailStore, 'documentKey', documentId)
+}
+
+/** Deletes a document's file, the other files that belong to it and the pictures of its pages. */
+export async function deleteStoredDocument(
+  documentId: string,
+  { includePageThumbnails = true, includesResources = true } = {},
+): Promise<void> {
+  if (includesResources) await deleteStoredDocumentRecords(documentId)
+  else await deleteStoredRecord(documentId)
+  if (includePageThumbnails) await deletePageThumbnails(documentId)
 }

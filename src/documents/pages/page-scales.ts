@@ -15,12 +15,15 @@ import {
   pdfUnitToApi,
   type UnitId,
 } from '@/annotations/measurement/units'
-import { type DocumentKey, isMultiBookPartKey, MULTI_BOOK } from '@/core/document-keys'
+import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { roundTo } from '@/core/values/numbers'
-import { getPageById } from './pages-slice'
+import { isCloudDocument } from '../store/document-records'
+import { getDocumentById } from '../store/documents-slice'
+import type { FilePage } from './page-records'
+import { getDocumentPageIds, getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -204,6 +207,46 @@ documentCalibrations.handleExternalActionByKey(
 for (const type of ['documents/remove', 'documents/clear']) {
   documentCalibrations.handleExternalActionByKey(type, documentCalibrations.mapState(withoutDocument))
 }
+
+/** The scales of a document's pages in the order of the pages, for while they are not in memory. */
+export const collectScaleData = (documentId: string, state: RootState) => ({
+  calibrations: getDocumentPageIds(documentId)(state)
+    .map((pageId) => getPageScale(state, pageId))
+    .filter((scale) => scale !== undefined),
+})
+
+const withScales = (state: PageScalesState, scales: readonly PageScale[]): PageScalesState =>
+  scales.length === 0
+    ? state
+    : { ...state, entries: { ...state.entries, ...Object.fromEntries(scales.map((scale) => [scale.pageId, scale])) } }
+
+/** The scales of a cloud document are fetched. */
+const isLocal = (root: RootState, key: DocumentKey): boolean => {
+  const document = isPdfDocumentKey(key) ? getDocumentById(key.documentId)(root) : null
+  return document !== null && !isCloudDocument(document)
+}
+
+documentCalibrations.handleExternalActionByKey(
+  'documents/restoreData',
+  (root: RootState, key: DocumentKey, { calibrations = [] }: { calibrations?: readonly (PageScale | null)[] }) =>
+    isLocal(root, key)
+      ? documentCalibrations.mapState(withScales)(root, calibrations.filter(Boolean) as PageScale[])
+      : root,
+)
+
+// The pages' slice has made the records of the pages: it stands below this one and answers first.
+documentCalibrations.handleExternalActionByKey(
+  'documents/setDataFromDocument',
+  (root: RootState, key: DocumentKey, { pages }: { pages: readonly FilePage[] }) => {
+    if (!isLocal(root, key)) return root
+    const { documentId } = key
+    const scales = getDocumentPageIds(documentId)(root).flatMap((pageId, index) => {
+      const calibrations = pages[index]?.calibrations
+      return calibrations && !getPageScale(root, pageId) ? [{ ...calibrations, pageId, documentId }] : []
+    })
+    return documentCalibrations.mapState(withScales)(root, scales)
+  },
+)
 
 // ---- the server's form ----
 

@@ -1,0 +1,117 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { deserializeError, isMemoryError, isSerializedError } from '@/core/errors'
+import { createWorkerClient, withRpcOverrides } from '@/core/worker-rpc'
+import {
+  type ApplyAnnotationsOptions,
+  type EngineDocumentRef,
+  type LayerRenderOptions,
+  type PageExportOptions,
+  PDF_SERVICE_NAME,
+  type PdfSdkHost,
+  type PdfSdkService,
+  type RasterizeOptions,
+  type Served,
+} from '@/pdf-worker/contract'
+import { hostMethods, loadFallbackFontUrls, startPdfWorker } from './start-worker'
+import { toWriterAnnotation } from './writer-annotations'
+
+const service = createWorkerClient<PdfSdkService>(startPdfWorker, PDF_SERVICE_NAME, {
+  onError: (failure) => (isSerializedError(failure) ? deserializeError(failure) : failure),
+  async onReady(_worker, call) {
+    try {
+      await call(startPdfWorker(), 'loadFallbackFonts', [await loadFallbackFontUrls()])
+    } catch (failure) {
+      // Most files bring their fonts along.
+      console.error('[pdfsdk] the fallback fonts are missing', failure)
+    }
+  },
+})
+
+/** Markups go in as the application keeps them. */
+type WithMarkups<Options> = Omit<Options, 'annotations'> & {
+  readonly annotations?: readonly AnnotationRecord[] | null | undefined
+}
+export type PageDrawingOptions = WithMarkups<RasterizeOptions> & { readonly aborter?: unknown }
+
+/** Undefined, where there is no list: the worker tells an empty one from none. */
+const toWriterInput = ({ documentId }: EngineDocumentRef, records: readonly AnnotationRecord[] | null | undefined) =>
+  records?.map(toWriterAnnotation(documentId))
+
+function toDrawingInput(document: EngineDocumentRef, options: PageDrawingOptions): RasterizeOptions {
+  const { aborter: _aborter, annotations, ...rest } = options
+  return annotations ? { ...rest, annotations: toWriterInput(document, annotations) ?? null } : rest
+}
+
+export type Rotation = number | null | undefined
+
+/** Every method of the worker by its name; some take what the application has at hand. */
+export const pdfSdkClient = withRpcOverrides(service, {
+  rasterizePage: (document: EngineDocumentRef, pageIndex: number, rotation: Rotation, options: PageDrawingOptions) =>
+    service.rasterizePage(document, pageIndex, rotation, toDrawingInput(document, options)),
+  drawPage: (document: EngineDocumentRef, pageIndex: number, rotation: Rotation, options: PageDrawingOptions) =>
+    service.drawPage(document, pageIndex, rotation, toDrawingInput(document, options)),
+  applyAnnotationsToPage: (
+    document: EngineDocumentRef,
+    pageIndex: number,
+    annotations: readonly AnnotationRecord[],
+    layers?: LayerRenderOptions | null,
+    options?: ApplyAnnotationsOptions,
+  ) => service.applyAnnotationsToPage(document, pageIndex, toWriterInput(document, annotations) ?? [], layers, options),
+  exportDocumentPage: (
+    target: EngineDocumentRef,
+    source: EngineDocumentRef,
+    pageIndex: number,
+    rotation: Rotation,
+    { annotations, ...options }: WithMarkups<PageExportOptions>,
+  ) => {
+    const input = toWriterInput(source, annotations)
+    return service.exportDocumentPage(target, source, pageIndex, rotation, {
+      ...options,
+      ...(input && { annotations: input }),
+    })
+  },
+})
+
+const PROGRESS_EVENT = 'pdfsdk-download-progress'
+type DownloadProgress = Parameters<PdfSdkHost['onDownloadProgress']>[0]
+
+export function emitDownloadProgress(detail: DownloadProgress): void {
+  dispatchEvent(new CustomEvent(PROGRESS_EVENT, { detail }))
+}
+
+/** Calls back with the percentage of each file that is being downloaded; returns the function that stops it. */
+export function onDownloadProgressEvent(listener: (progress: DownloadProgress) => void): () => void {
+  const onEvent = (event: Event) => listener((event as CustomEvent<DownloadProgress>).detail)
+  addEventListener(PROGRESS_EVENT, onEvent)
+  return () => removeEventListener(PROGRESS_EVENT, onEvent)
+}
+
+// ---- memory ----
+
+interface WorkerHost {
+  readonly methods: Served<PdfSdkHost>
+  /** Closes all documents that nobody uses; tells whether there were any. */
+  readonly closeUnusedDocuments: () => Promise<boolean>
+}
+
+let host: WorkerHost | undefined
+
+export const closeUnusedDocuments = async (): Promise<boolean> => (await host?.closeUnusedDocuments()) ?? false
+
+/** The modules that know the open documents stand above this one. */
+export function setWorkerHost(installed: WorkerHost): void {
+  Object.assign(hostMethods, installed.methods)
+  host = installed
+}
+
+/** Makes room and calls once more when the worker is out of memory. */
+export const withMemoryRetry =
+  <Args extends unknown[], R>(call: (...args: Args) => Promise<R>, secondCall = call) =>
+  async (...args: Args): Promise<R> => {
+    try {
+      return await call(...args)
+    } catch (failure) {
+      if (!isMemoryError(failure) || !(await closeUnusedDocuments())) throw failure
+      return secondCall(...args)
+    }
+  }

@@ -1,0 +1,44 @@
+import { getIsCurrentUserAnonymous, getUserFullName, type UserNames } from '@/account/profile'
+import { getMeasurementUnit } from '@/account/settings'
+import { type AnnotationRecord, hasMeasurementType, isReferenceAnnotation } from '@/annotations/records'
+import { getCurrentUser, isGuestUserId } from '@/core/current-user'
+import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import type { EngineAnnotationInput, EngineAnnotationMetadata } from '@/pdf-worker/contract'
+import { resolveScale } from '../pages/page-scales'
+import { getPageById } from '../pages/pages-slice'
+import { getDocumentById } from '../store/documents-slice'
+
+/** The name under which other programs show who made a markup. */
+export function getAuthorName(userId: string, documentId: string | undefined, state: RootState = getState()): string {
+  if (isGuestUserId(userId)) return 'Unknown author'
+  if (getIsCurrentUserAnonymous(state)) return 'Anonymous'
+  const currentUser = getCurrentUser(state)
+  const user = userId === currentUser.id ? currentUser : getDocumentById(documentId ?? '')(state)?.users?.[userId]
+  return getUserFullName((user ?? {}) as UserNames, 'Unknown author').trim()
+}
+
+function describe(
+  record: AnnotationRecord,
+  documentId: string | undefined,
+  state: RootState,
+): EngineAnnotationMetadata {
+  const { pageId, scaleId, scale, depthUnit, turns } = record
+  return {
+    userName: getAuthorName(record.userId, documentId, state),
+    turns,
+    scale: scale ?? resolveScale(state, { pageId }, scaleId),
+    ...(hasMeasurementType(record) && { depthUnit: depthUnit ?? getMeasurementUnit(state) }),
+  }
+}
+
+/** A markup with all that the worker, which knows neither store nor users, needs to write it into a file. */
+export const toWriterAnnotation =
+  (documentId: string | undefined) =>
+  (record: AnnotationRecord): EngineAnnotationInput => {
+    const state = getState()
+    // A page key may carry a function, which can't be posted.
+    const { uri, scaleId, pageKey, ...fields } = record as AnnotationRecord & { pageKey?: unknown }
+    const turns = (record.pageId && getPageById(record.pageId)(state)?.dimensions?.turns) || 0
+    return { ...fields, turns, metadata: isReferenceAnnotation(record) ? null : describe(record, documentId, state) }
+  }
