@@ -20,7 +20,7 @@ function nameDrawings<Key extends string>(table: Record<Key, Drawing>): Readonly
 
 export const ICON_DEFINITIONS = nameDrawings(drawings.icons)
 
-/** The spinner, and the filled forms that a sidebar button shows while its panel is open. */
+/** The spinner, the chain of a connection, and the filled forms that a sidebar button shows while its panel is open. */
 export const STATE_ICONS = nameDrawings(drawings.more)
 
 /** For components that get an icon by its name, which may come from stored data: an unknown name finds nothing. */
