@@ -1,3 +1,4 @@
+import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX, type Matrix2D, multiplyMatrices } from '@/core/geometry/matrices'
@@ -82,6 +83,7 @@ export interface AnnotationRecord extends CaptionFields {
 
   readonly page: number
   readonly pageId?: string
+  readonly pageKey?: PageKey
   /** Absent for the layer "general". */
   readonly layerId?: string | null
   readonly groupId?: string | null
@@ -95,6 +97,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly turns: QuarterTurns
 
   readonly revision: number
+  /** Counts the changes made here since the server's revision. */
+  readonly localRevision?: number
   /** The server has this one, which may be newer than what is here. */
   readonly cloudRevision?: number
   readonly created: string
@@ -338,3 +342,34 @@ export function flattenReferenceAnnotation(reference: ReferenceAnnotation): Anno
 
 export const flattenIfReference = (record: AnnotationRecord): AnnotationRecord =>
   isReferenceAnnotation(record) ? flattenReferenceAnnotation(record) : record
+
+/** Locking and hiding are no edits: markups keep their time then. */
+function creationTime(annotation: AnnotationRecord, previous?: AnnotationRecord): string {
+  const now = () => new Date().toISOString()
+  if (previous) {
+    const isSameState = previous.isLocked === annotation.isLocked && previous.isHidden === annotation.isHidden
+    return isSameState ? now() : previous.created
+  }
+  return annotation.created || (annotation.isLocked || annotation.isHidden ? annotation.created : now())
+}
+
+/** A new markup for a page that looks like another one. `previous` is the markup that the new one stands for. */
+export function copyAnnotationForPage(
+  { annotation, pageKey }: { readonly annotation: AnnotationRecord; readonly pageKey: PageKey },
+  overrides: Partial<AnnotationRecord> = {},
+  previous?: AnnotationRecord,
+): AnnotationRecord {
+  return {
+    ...annotation,
+    id: newId(),
+    revision: 0,
+    localRevision: 1,
+    pageKey,
+    pageId: pageKey.pageId,
+    created: creationTime(annotation, previous),
+    childAnnotations: (annotation.childAnnotations ?? []).map((child) =>
+      copyAnnotationForPage({ annotation: child, pageKey }, {}, previous),
+    ),
+    ...overrides,
+  }
+}

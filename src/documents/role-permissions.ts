@@ -53,3 +53,15 @@ export function canEditAnnotation(
   const userId = typeof user === 'string' ? user : user?.id
   return annotation.userId === userId || OWNERS.some((owner) => owner === role)
 }
+
+type EditPermission = Parameters<typeof canEditAnnotation> extends [unknown, ...infer Rest] ? Rest : never
+type MaybeAnnotations = readonly (AnnotationRecord | null | undefined)[]
+
+export const canEditAllAnnotations = (annotations: MaybeAnnotations, ...permission: EditPermission): boolean =>
+  annotations.every((annotation) => canEditAnnotation(annotation, ...permission))
+
+export const filterEditableAnnotations = (
+  annotations: MaybeAnnotations,
+  ...permission: EditPermission
+): AnnotationRecord[] =>
+  annotations.filter((annotation) => annotation && canEditAnnotation(annotation, ...permission)) as AnnotationRecord[]

@@ -4,9 +4,10 @@ import { makePageKey } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
+import type { RecordChange } from '@/documents/annotations/change-intents'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
-import { applyChangesAndSelect, groupAnnotations, type RecordChange } from './annotation-commands'
+import { applyChangesAndSelect, groupAnnotations } from './annotation-commands'
 
 const page = makePageKey({ pageId: 'page', documentKey: { documentId: 'doc' } })
 const markup = (id: string, draft: AnnotationDraft) => normalizeAnnotation({ ...draft, id })

@@ -4,14 +4,9 @@ import type { PageKey } from '@/core/document-keys'
 import { newId } from '@/core/ids'
 import { getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
+import type { RecordChange } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
-
-/** Both records replace a markup, only `before` removes one, only `after` adds one. */
-export interface RecordChange {
-  readonly before?: AnnotationRecord
-  readonly after?: AnnotationRecord
-}
 
 /** What became of the markups of a page. */
 export interface AppliedChanges {
