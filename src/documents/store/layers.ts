@@ -1,6 +1,10 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { isCloudDocument } from './document-records'
+import { getDocumentById } from './documents-slice'
 
 /** A named set of a document's markups. */
 export interface LayerRecord {
@@ -46,6 +50,12 @@ export const isStaticLayerId = (id: string | null | undefined): id is keyof type
   id === STATIC_LAYERS.general.id || id === STATIC_LAYERS.personal.id
 export const isVisibleInExport = ({ visibleInExport = true }: LayerRecord): boolean => visibleInExport
 
+/** Markups without a layer lie on "General". */
+export const isOnLayer = (
+  { layerId }: Pick<AnnotationRecord, 'layerId'>,
+  wanted: string | null | undefined,
+): boolean => (wanted ? layerId === wanted : !layerId)
+
 /** The ids of all layers below a layer, each before its own children. */
 export function getLayerDescendants(layers: readonly LayerRecord[], id: string): string[] {
   // Damaged data may hold a circle; nobody is visited twice.
@@ -77,6 +87,15 @@ export const getLayer =
   (state: RootState): LayerRecord | undefined =>
     isStaticLayerId(layerId) ? STATIC_LAYERS[layerId] : getLayersOfDocument(documentId)(state)?.[layerId]
 
+/**
+ * The document whose layers apply: in a combined view that of the page that has the focus. Nothing where there is none.
+ */
+export const getLayerDocumentId = (
+  documentKey: DocumentKey,
+  focusedPageKey: PageKey | null | undefined,
+): string | undefined =>
+  focusedPageKey?.documentId ?? (isMultiBookDocumentKey(documentKey) ? undefined : documentKey.documentId)
+
 type DocumentId = { readonly documentId: string }
 
 const updateLayers = (
@@ -102,4 +121,16 @@ export const removeDocumentLayer = documentLayersSlice.defineSliceAction(
 export const setDocumentLayers = documentLayersSlice.defineSliceAction(
   'setDocumentLayers',
   (state, documentId: string, layers: LayerMap) => updateLayers(state, documentId, () => layers),
+)
+
+// The markups of local documents outlive a sign-out, and they name their layers.
+documentLayersSlice.handleExternalActionByKey('clearUserData', (root: RootState) =>
+  documentLayersSlice.mapState(({ collection }) => ({
+    collection: Object.fromEntries(
+      Object.entries(collection).filter(([documentId]) => {
+        const document = getDocumentById(documentId)(root)
+        return document && !isCloudDocument(document)
+      }),
+    ),
+  }))(root),
 )

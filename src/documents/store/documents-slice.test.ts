@@ -1,0 +1,124 @@
+import { beforeEach, describe, expect, it, test } from 'vitest'
+import { getState } from '@/core/store/access'
+import {
+  type DocumentApiRecord,
+  type DocumentRecord,
+  documentFromApi,
+  documentWithPagesFromApi,
+  mapRole,
+} from './document-records'
+import {
+  documentsSlice,
+  getDocumentById,
+  getDocumentEntries,
+  getDocumentsFetchStatus,
+  getStaleDeletedIds,
+  markDocumentDeleted,
+  permanentlyDeleteDocument,
+  removeUser,
+  restoreDeletedDocument,
+  revertDocument,
+  setDocument,
+  setDocumentFromFetch,
+  setDocumentsFromFetch,
+} from './documents-slice'
+
+const record = (id: string, fields: Partial<DocumentRecord> = {}): DocumentRecord => ({ id, isCloud: true, ...fields })
+const get = (id: string) => getDocumentById(id)(getState())
+
+beforeEach(() => documentsSlice.resetToInitialState())
+
+describe('a document of the server', () => {
+  const read = (fields: Partial<DocumentApiRecord>) => documentFromApi('me')({ id: 7, ...fields })
+
+  it('has no fields for what the server leaves empty', () => {
+    expect(read({ deletedUtc: null, lastAccessedUtc: null, title: 'Plan', tags: ['b', 'a10', 'a9'] })).toEqual({
+      id: '7',
+      title: 'Plan',
+      isCloud: true,
+      isReady: true,
+      isUploading: false,
+      owner: 'Guest',
+      userCount: 0,
+      tags: ['a9', 'a10', 'b'],
+      fileSource: null,
+    })
+  })
+
+  it('says who has it and what the user may do', () => {
+    const users = [
+      { id: 'you', role: 'Owner', firstName: 'Ada', lastName: 'Byron' },
+      { id: 'me', role: 'Reader', lastAccessedUtc: '2024-01-02T00:00:00Z' },
+    ]
+    const userLastModifiedUtc = { me: '2024-01-01T00:00:00Z', you: '2025-01-01T00:00:00Z' }
+    const shareLinks = { Collaborator: 'link', Nobody: 'x' }
+    const document = { id: '7', users, ownerId: 'you', userLastModifiedUtc, shareLinks, pages: [] }
+    expect(documentWithPagesFromApi('me', { pageCount: 3 })({ document }).document).toMatchObject({
+      owner: 'Ada Byron',
+      role: 'reader',
+      userIds: ['you', 'me'],
+      users: { you: { role: 'owner' } },
+      userCount: 2,
+      openedAt: Date.UTC(2024, 0, 2),
+      updatedByMeAt: Date.UTC(2024, 0, 1),
+      shareLinks: { collaborator: 'link' },
+      pageCount: 3,
+      hasRemoteResources: true,
+    })
+    expect([mapRole('admin'), mapRole('Admin'), mapRole('guest')]).toEqual(['Admin', 'admin', undefined])
+  })
+})
+
+test('the server’s list adds, refreshes and drops cloud documents, and leaves others alone', () => {
+  setDocument({ id: 'local', title: 'Mine' })
+  setDocument(record('gone'))
+  setDocument(record('trashed', { deletedAt: 5 }))
+  setDocument(record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }))
+  setDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
+  setDocument(record('restored', { deletedAt: 5 }))
+  setDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 1, accessRevoked: true }))
+  setDocumentsFromFetch([
+    record('new'),
+    record('deletedHere'),
+    record('restored'),
+    record('open', { version: 2, cloudVersion: 2 }),
+  ])
+  expect(getDocumentEntries(getState())).toEqual({
+    local: { id: 'local', title: 'Mine' },
+    new: record('new'),
+    trashed: record('trashed', { deletedAt: 5 }),
+    deletedHere: record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }),
+    confirmed: record('confirmed', { deletedAt: 5 }),
+    restored: record('restored'),
+    // Its pages are still those of version 1, so the next opening has to fetch them.
+    open: record('open', { hasRemoteResources: true, version: 2, cloudVersion: 1 }),
+  })
+  expect(getDocumentsFetchStatus(getState())).toBe('success')
+  setDocumentFromFetch({ document: record('open', { cloudVersion: 2 }), pages: [] })
+  expect(get('open')?.cloudVersion).toBe(2)
+})
+
+test('the trash keeps in mind what the server may not know yet', () => {
+  setDocument(record('a'))
+  markDocumentDeleted('a', 9)
+  const deleted = get('a')
+  restoreDeletedDocument('a')
+  restoreDeletedDocument('a')
+  expect([get('a'), getStaleDeletedIds(getState())]).toEqual([record('a'), ['a']])
+  permanentlyDeleteDocument('a')
+  expect(get('a')).toBeNull()
+  if (deleted) revertDocument(deleted)
+  expect([get('a'), getStaleDeletedIds(getState())]).toEqual([deleted, []])
+  const { persist } = documentsSlice
+  expect(persist?.load(persist.save({ ...documentsSlice.getState(), fetchStatus: 'success' }))).toMatchObject({
+    entries: { a: deleted },
+    fetchStatus: null,
+  })
+})
+
+test('a user who leaves is forgotten everywhere', () => {
+  const user = { id: 'x' }
+  setDocument(record('a', { users: { x: user, y: user }, userIds: ['x', 'y'], userCount: 2, usersSample: { y: user } }))
+  removeUser({ documentId: 'a', userId: 'x' })
+  expect(get('a')).toMatchObject({ users: { y: user }, userIds: ['y'], userCount: 1, usersSample: { y: user } })
+})

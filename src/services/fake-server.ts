@@ -1,0 +1,17 @@
+export const FAKE_API = 'https://api.test/v1'
+
+/** A status other than 200 makes the request fail. */
+export const refusal = (status: number) => new Response('no', { status })
+
+/**
+ * Lets tests answer what the application asks the server. Takes each request as "POST documents/1/pages" with its body.
+ * The test must name the server before anything is loaded:
+ * `vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))`
+ */
+export function answerRequests(answer: (request: string, body: unknown) => unknown): void {
+  globalThis.fetch = async (input, { method = 'GET', body } = {}) => {
+    const path = String(input).replace(`${FAKE_API}/`, '')
+    const answered = await answer(`${method} ${path}`, typeof body === 'string' ? JSON.parse(body) : body)
+    return answered instanceof Response ? answered : Response.json(answered ?? null)
+  }
+}
