@@ -13,7 +13,7 @@ function NameForm({ error }: { error?: string }) {
   return (
     <div onSubmit={outer}>
       <form.AppForm>
-        <FormRoot>
+        <FormRoot onSubmit={() => form.handleSubmit()}>
           <form.AppField name="name" validators={fieldValidators({ validate: validateRequired })}>
             {(field) => (
               <>

@@ -21,7 +21,7 @@ export function Submit({ loading, disabled, allowNoChange, onClick, ...rest }: S
       disabled={disabled || !canSubmit || isSubmitting || (!allowNoChange && isUnchanged)}
       onClick={(event) => {
         onClick?.(event)
-        // The form element needn't send it a second time.
+        // Or a form element that sends the form too would do it a second time.
         event.preventDefault()
         form.handleSubmit()
       }}
