@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { describe } from 'vitest'
+import { Button } from '@/ui/kit/button/button'
 import { Dialog, DialogContent } from '@/ui/kit/dialog/dialog'
+import { Input } from '@/ui/kit/input/input'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
 import { ThemeStyleProvider } from '@/ui/style/themes'
 import { figure } from './figure'
@@ -60,8 +62,13 @@ const dialog = (
     <Dialog.Trigger id="open">Open</Dialog.Trigger>
     <DialogContent size="md">
       <Dialog.Title>Set page scale</Dialog.Title>
-      {rows.slice(0, 50).map((row) => (
-        <p key={row}>{row}</p>
+      {rows.slice(0, 12).map((row) => (
+        <div key={row} className="flex">
+          <Input outline ghost aria-label={row} />
+          <Button outline ghost>
+            {row}
+          </Button>
+        </div>
       ))}
     </DialogContent>
   </Dialog.Root>
