@@ -1,6 +1,10 @@
 import * as pdfjs from 'pdfjs-dist'
 import pdfjsWorkerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import { FONT_FILES } from '@/core/font-files'
 import { createWorkerClient } from '@/core/worker-rpc'
+import { EngineDocument } from '@/engine/document'
+import { loadPdfEngine } from '@/engine/loader'
+import { PDF } from '@/engine/objects/library'
 import { type SamplePage, samplePdf } from '@/engine/sample-pdf'
 import { PDF_SERVICE_NAME, type PdfSdkService } from '@/pdf-worker/contract'
 import { figure } from './figure'
@@ -14,10 +18,28 @@ const WIDTH = 1200
 
 const words = 'the plan shows every wall and door of the second floor as measured in spring'.split(' ')
 
-const textPage = (seed: number): SamplePage => {
-  const line = (row: number) =>
-    `(${Array.from({ length: 12 }, (_, i) => words[(seed * 7 + row * 5 + i * 3) % words.length]).join(' ')}) '`
-  return { content: `BT /F1 9 Tf 11 TL 30 800 Td\n${Array.from({ length: 65 }, (_, row) => line(row)).join('\n')}\nET` }
+const loadFont = async (url: string) => new Uint8Array(await (await fetch(url)).arrayBuffer())
+const fonts = Promise.all([FONT_FILES.regular, FONT_FILES.bold, FONT_FILES.italic].map(loadFont))
+
+/** A full page of text in three embedded fonts, as word processors write it, as often as wanted. */
+async function textFile(pages: number): Promise<Uint8Array<ArrayBuffer>> {
+  const pdf = PDF.create()
+  const faces = (await fonts).map((bytes) => pdf.embedFont(bytes))
+  const page = pdf.addPage({ width: 595, height: 842 })
+  for (let row = 0; row < 65; row++) {
+    const text = Array.from({ length: 12 }, (_, i) => words[(pages + row * 5 + i * 3) % words.length]).join(' ')
+    const font = faces[row % 9 ? 0 : (row / 9) % 3] ?? faces[0]
+    page.drawText(text, { x: 40, y: 800 - row * 11.5, size: 9, ...(font && { font }) })
+  }
+  await loadPdfEngine()
+  const document = await EngineDocument.open(await pdf.save({ subsetFonts: true }))
+  document.insertPages(
+    1,
+    Array.from({ length: pages - 1 }, () => document.page(0)),
+  )
+  const file = document.save()
+  document.close()
+  return file
 }
 
 const planPage = (lines: number): SamplePage => ({
@@ -29,17 +51,11 @@ const planPage = (lines: number): SamplePage => ({
 })
 
 const inherited = '/MediaBox[0 0 595 842]'
-const textFile = (pages: number) =>
-  samplePdf(
-    Array.from({ length: pages }, (_, i) => textPage(i)),
-    { inherited },
-  )
-
 /** Letters and contracts, lecture notes, plans from sketchy to dense. */
-const files = [
-  ...[1, 2, 3, 5, 8, 12, 20, 40, 80, 150].map(textFile),
+const makeFiles = async () => [
+  ...(await Promise.all([1, 2, 3, 5, 8, 12, 20, 40, 80, 150].map(textFile))),
   ...[300, 1000, 3000, 6000, 10_000, 15_000, 20_000, 30_000, 40_000, 60_000].map((lines) =>
-    samplePdf([planPage(lines), textPage(1)], { inherited }),
+    samplePdf([planPage(lines), {}], { inherited }),
   ),
 ]
 
@@ -94,8 +110,8 @@ let results: Promise<[number, number][]> | undefined
 
 async function raceAll() {
   const all: [number, number][] = []
-  await race(textFile(1), 3)
-  for (const file of files) all.push(await race(file, 3))
+  await race(await textFile(1), 3)
+  for (const file of await makeFiles()) all.push(await race(file, 3))
   return all
 }
 
@@ -122,13 +138,7 @@ figure('engine: first page of 2,000 against pdf.js', {
   unit: 'times',
   limit: 1 / 3,
   measure: async () => {
-    // Packed, as programs write long files today.
-    const plain = textFile(2000).buffer
-    const answer = await client.getDocumentFromData.withOptions([plain], [plain])
-    if (!('document' in answer)) throw new Error('Out of memory')
-    const packed = new Uint8Array(await client.getDocumentBuffer(answer.document))
-    await client.disposeDocument(answer.document)
-    const [ours, theirs] = await race(packed, 5)
+    const [ours, theirs] = await race(await textFile(2000), 5)
     console.log(`first page of 2,000: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
     return ours / theirs
   },
