@@ -130,7 +130,7 @@ export interface OpenContext {
   readonly resourceReference?: PageResourceReference | undefined
 }
 
-export type OpenFailureType = 'passwordRequired' | 'invalidPDF' | 'sourceNotFound'
+export type OpenFailureType = 'passwordRequired' | 'invalidPDF' | 'sourceNotFound' | 'unknownIssue'
 
 /** Why a document can't be opened. */
 export class OpenFailure extends Error {

@@ -52,6 +52,8 @@ export interface Persistor {
   start: () => Promise<void>
   /** Writes what has changed since the last save; rejects when it can't be kept. */
   flush: () => Promise<void>
+  /** What all tabs have saved, this one's changes included. */
+  read: () => Promise<RootState>
   /** Deletes the saved state; what changes afterwards is saved again. */
   purge: () => Promise<void>
   /** Stops saving until `persist` is called. */
@@ -79,6 +81,7 @@ export const storeAccessor: StoreAccess = {
   persistor: {
     start: notInitialized,
     flush: notInitialized,
+    read: notInitialized,
     purge: notInitialized,
     pause: notInitialized,
     persist: notInitialized,

@@ -277,6 +277,12 @@ export function createPersistor(
       return starting
     },
     flush: save,
+    async read() {
+      await save()
+      const { current } = await loadState(database)
+      const entries = Object.entries(current).map(([key, value]) => [key, persistTransform.load(key, value)])
+      return Object.fromEntries(entries) as RootState
+    },
     purge: inTurn(async () => {
       await database.clear()
       savedState = store.getState()

@@ -142,7 +142,7 @@ export async function saveDocumentToStore(document: AnyDocument, key?: string): 
     await document.withResourceKey(key, storeDocumentFile)
   } catch (error) {
     noteFailedSave(document)(error)
-    const record = getDocumentById(document.documentId ?? '')(getState())
+    const record = getDocumentById(isHandle(document) ? document.id : document.documentId)(getState())
     if (!record || record.isCloud) return
     tellUser(
       `The pages of "${record.title}" could not be saved on this device. Free some space and download the document before you close this page.`,

@@ -1,0 +1,140 @@
+import { type DocumentKey, MULTI_BOOK } from '@/core/document-keys'
+import type { RootState } from '@/core/store/root-state'
+import { uniqueValues } from '@/core/values/lists'
+import { documentsSlice, dropDocumentState, offloadData, removeDocument, restoreData } from '../store/documents-slice'
+import {
+  annotationsCollectionPath,
+  type DocumentAnnotations,
+  documentPath,
+  getDocumentAnnotations,
+  getDocumentCreatedQueues,
+  getDocumentDeletedQueues,
+  pagePath,
+  pathAccessors,
+  removeAtPath,
+  removePageAnnotations,
+  removePageCreatedQueue,
+  removePageDeletedQueue,
+  setDocumentAnnotations,
+  setDocumentCreatedQueues,
+  setDocumentDeletedQueues,
+} from './collection'
+import { type DocumentHistory, getDocumentHistory, removeDocumentHistory, setDocumentHistory } from './history'
+import { removeDocumentSelection } from './selection'
+
+type ById<T> = Readonly<Record<string, T>>
+type PageHashes = Readonly<Record<string, string | null>>
+type PageQueues = NonNullable<ReturnType<typeof getDocumentCreatedQueues>>
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    /** What the server calls the markups of each page as they were last fetched; "invalid" after a change. */
+    canvasAnnotationsHash?: Readonly<Record<string, PageHashes>>
+  }
+}
+
+const hashesPath = documentPath('canvasAnnotationsHash')
+export const [getDocumentHashes, setDocumentHashes] = pathAccessors<PageHashes, Pick<DocumentKey, 'documentId'>>(
+  hashesPath,
+)
+
+/** All that the store knows of a document's markups. */
+export interface DocumentAnnotationData {
+  readonly annotationsCollection?: DocumentAnnotations | null | undefined
+  readonly annotationsCreatedQueue?: PageQueues | null | undefined
+  readonly annotationsDeletedQueue?: PageQueues | null | undefined
+  readonly annotationsHash?: PageHashes | null | undefined
+  readonly history?: DocumentHistory
+}
+
+export const collectAnnotationData = (documentKey: DocumentKey, state: RootState): DocumentAnnotationData => ({
+  annotationsCollection: getDocumentAnnotations(state, documentKey),
+  annotationsCreatedQueue: getDocumentCreatedQueues(state, documentKey),
+  annotationsDeletedQueue: getDocumentDeletedQueues(state, documentKey),
+  annotationsHash: getDocumentHashes(state, documentKey),
+  history: getDocumentHistory(state, documentKey),
+})
+
+export const restoreDocumentAnnotationState =
+  (documentKey: DocumentKey, data: DocumentAnnotationData) =>
+  (state: RootState): RootState => {
+    let next = setDocumentAnnotations(state, documentKey, data.annotationsCollection ?? null)
+    next = setDocumentCreatedQueues(next, documentKey, data.annotationsCreatedQueue ?? null)
+    next = setDocumentDeletedQueues(next, documentKey, data.annotationsDeletedQueue ?? null)
+    next = setDocumentHashes(next, documentKey, data.annotationsHash ?? null)
+    return setDocumentHistory(next, documentKey, data.history ?? { undo: null, redo: null })
+  }
+
+const withEntries = <T>(stored: ById<ById<T>> | null | undefined, here: ById<ById<T>> | null | undefined) => {
+  const joined = { ...stored }
+  for (const [pageId, entries] of Object.entries(here ?? {})) joined[pageId] = { ...stored?.[pageId], ...entries }
+  return joined
+}
+
+const withIds = (stored: PageQueues | null | undefined, here: PageQueues | null | undefined): PageQueues => {
+  const joined = { ...stored }
+  for (const [pageId, ids] of Object.entries(here ?? {})) {
+    joined[pageId] = uniqueValues([...(stored?.[pageId] ?? []), ...(ids ?? [])])
+  }
+  return joined
+}
+
+/** Lays what was drawn while the data was away over the data. */
+export function withNewerMarkups<Data extends DocumentAnnotationData>(
+  stored: Data,
+  here: DocumentAnnotationData,
+): Data {
+  if (!here.annotationsCollection) return stored
+  const collection = withEntries(stored.annotationsCollection, here.annotationsCollection)
+  for (const [pageId, ids] of Object.entries(here.annotationsDeletedQueue ?? {})) {
+    const deleted = new Set(ids)
+    collection[pageId] = Object.fromEntries(Object.entries(collection[pageId] ?? {}).filter(([id]) => !deleted.has(id)))
+  }
+  const steps = (name: 'undo' | 'redo') => [...(stored.history?.[name] ?? []), ...(here.history?.[name] ?? [])]
+  return {
+    ...stored,
+    annotationsCollection: collection,
+    annotationsCreatedQueue: withIds(stored.annotationsCreatedQueue, here.annotationsCreatedQueue),
+    annotationsDeletedQueue: withIds(stored.annotationsDeletedQueue, here.annotationsDeletedQueue),
+    annotationsHash: { ...stored.annotationsHash, ...here.annotationsHash },
+    history: { undo: steps('undo'), redo: steps('redo') },
+  }
+}
+
+const DOCUMENT_PATHS = [
+  annotationsCollectionPath,
+  documentPath('canvasAnnotationsChangesets'),
+  documentPath('canvasAnnotationsCreatedQueue'),
+  documentPath('canvasAnnotationsDeletedQueue'),
+  hashesPath,
+]
+
+export const dropDocumentAnnotationState =
+  (documentKey: Pick<DocumentKey, 'documentId'>) =>
+  (state: RootState): RootState => {
+    const key = documentKey as DocumentKey
+    const rest = removeDocumentHistory(removeDocumentSelection(state, key), key)
+    return DOCUMENT_PATHS.reduce((current, path) => removeAtPath(current, path(key)), rest)
+  }
+
+export const dropPageAnnotationState =
+  (documentId: string, { id }: { readonly id: string }) =>
+  (state: RootState): RootState => {
+    const pageKey = { documentId, pageId: id }
+    const steps = [removePageAnnotations, removePageCreatedQueue, removePageDeletedQueue]
+    const rest = steps.reduce((current, remove) => remove(current, pageKey), state)
+    return removeAtPath(rest, pagePath(hashesPath)(pageKey))
+  }
+
+documentsSlice.handleExternalAction(offloadData, (state, key) => dropDocumentAnnotationState(key)(state))
+documentsSlice.handleExternalAction(restoreData, (state, key, data) => restoreDocumentAnnotationState(key, data)(state))
+for (const action of [removeDocument, dropDocumentState]) {
+  documentsSlice.handleExternalAction(action, (state, documentId) =>
+    // The markups of a combined view belong to the documents that it shows.
+    documentId === MULTI_BOOK ? state : dropDocumentAnnotationState({ documentId })(state),
+  )
+}
+documentsSlice.handleExternalActionByKey(
+  'documentsPages/deletePage',
+  (state, documentId: string, page: { readonly id: string }) => dropPageAnnotationState(documentId, page)(state),
+)

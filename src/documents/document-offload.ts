@@ -1,0 +1,201 @@
+import { serialQueue } from '@/core/async/calls'
+import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/core/document-keys'
+import { IndexedDbError } from '@/core/errors'
+import { createKeyValueStore } from '@/core/key-value-store'
+import { dispatch, getPersistor, getState, type StoreAction, type Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { tellUser } from '@/core/tell-user'
+import { shallowEqualObjects } from '@/core/values/records'
+import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from './annotations/document-state'
+import { type BookmarkRecord, bookmarksForOffload } from './bookmarks'
+import { deleteStoredDocument } from './files/browser-storage'
+import {
+  isLoadedHere,
+  isOpenedElsewhere,
+  isOpenHere,
+  noteLeft,
+  noteLoaded,
+  noteOffloaded,
+  noteOpened,
+} from './other-tabs'
+import type { PageRecord } from './pages/page-records'
+import { collectScaleData, type PageScale } from './pages/page-scales'
+import { getDocumentPageIds, getDocumentPages, updateDocumentPages } from './pages/pages-slice'
+import { type DocumentRecord, isCloudDocument } from './store/document-records'
+import {
+  dropDocumentState,
+  getDocumentById,
+  offloadData,
+  restoreData,
+  restoreWithoutData,
+  setDocument,
+  updateDocument,
+} from './store/documents-slice'
+
+const DOCUMENT_DATA_VERSION = 1
+
+/** What the store holds of a document's pages, for the time while another document is on the screen. */
+export interface DocumentDataRecord extends DocumentAnnotationData {
+  readonly version: typeof DOCUMENT_DATA_VERSION
+  /** All but the first, which stays in memory. */
+  readonly pages: readonly PageRecord[]
+  readonly bookmarks: readonly BookmarkRecord[]
+  readonly calibrations: readonly PageScale[]
+}
+
+/** The inner `data` is the JSON text of a `DocumentDataRecord`. */
+export const documentDataStore = createKeyValueStore<{ data: { documentId: string; data: string } }>(
+  'documentDataStore',
+)
+if (typeof window === 'object') Object.assign(window, { getDocumentsDataStore: () => documentDataStore })
+
+const collectDocumentData = ({ documentId }: DocumentKey, state: RootState): DocumentDataRecord => ({
+  version: DOCUMENT_DATA_VERSION,
+  pages: getDocumentPages(documentId)(state).slice(1),
+  ...collectAnnotationData({ documentId }, state),
+  ...bookmarksForOffload(documentId, state),
+  ...collectScaleData(documentId, state),
+})
+
+/** An interrupted reading of a file's markups starts again. */
+const withoutInterruptedReads = (key: string, value: unknown): unknown =>
+  key === 'documentAnnotationsStatus' && value === 'inProgress' ? undefined : value
+
+/** State never changes in place, so looking one level deep is enough. */
+const isSameData = (a: DocumentDataRecord, b: DocumentDataRecord): boolean =>
+  (Object.keys(a) as (keyof DocumentDataRecord)[]).every((field) =>
+    shallowEqualObjects(Object(a[field]), Object(b[field])),
+  )
+
+/** Throw-away documents and combined views keep nothing of their own. */
+const hasOwnData = (key: DocumentKey): boolean => isPdfDocumentKey(key) && isPersistentDocumentKey(key)
+
+// One document after the other: the screen restores the next one while the one before is still being written.
+const inTurn = serialQueue()
+
+// ---- out of memory ----
+
+/** A pen that never rests could keep us writing. */
+const MAX_WRITES = 3
+
+function canBeOffloaded(document: DocumentRecord | null, state: RootState): document is DocumentRecord {
+  if (!document || document.accessRevoked || document.dataOffloaded || document.isUploading) return false
+  // The user may be back, here or in another tab.
+  if (isOpenHere(document.id) || isOpenedElsewhere(document.id)) return false
+  return getDocumentPageIds(document.id)(state).length > 0
+}
+
+const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
+  const { documentId } = key
+  for (let i = 0; i < MAX_WRITES; i++) {
+    const state = getState()
+    const document = getDocumentById(documentId)(state)
+    if (!canBeOffloaded(document, state)) return false
+    if (!isCloudDocument(document) && !document.hasRetrievedDataFromDocument) {
+      // Its file is still being read: the document follows as soon as its pages are known.
+      setDocument({ ...document, offloaded: true })
+      return false
+    }
+    const data = collectDocumentData(key, state)
+    try {
+      const text = JSON.stringify(data, withoutInterruptedReads)
+      await documentDataStore.set(documentId, { data: { documentId, data: text } })
+    } catch (failure) {
+      console.warn('Offloading document data failed, it stays in memory', key, failure)
+      return false
+    }
+    // Only what is safely written leaves the memory.
+    const now = getState()
+    if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
+      offloadData(key)
+      noteOffloaded(documentId)
+      return documentId
+    }
+  }
+  return false
+})
+
+/** Writes what is known of a document's pages to this device and frees the memory. False when it stayed there. */
+export const offloadDocumentData =
+  (documentKey: DocumentKey): Thunk<Promise<string | false | null>> =>
+  async () => {
+    if (!hasOwnData(documentKey)) return null
+    noteLeft(documentKey.documentId)
+    return offload(documentKey)
+  }
+
+// ---- and back ----
+
+async function readRecord(documentId: string): Promise<DocumentDataRecord | undefined> {
+  const stored = await documentDataStore.get(documentId)
+  return stored?.val && JSON.parse(stored.val.data.data)
+}
+
+/** What another tab has done lies in the state that all tabs save, unless that tab has offloaded the document, too. */
+async function findData(key: DocumentKey, document: DocumentRecord, isStale: boolean) {
+  const { documentId } = key
+  const saved = isStale ? await getPersistor()?.read() : undefined
+  const savedDocument = saved && getDocumentById(documentId)(saved)
+  if (saved && savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
+    return collectDocumentData(key, saved)
+  }
+  const record = document.dataOffloaded || savedDocument?.dataOffloaded ? await readRecord(documentId) : undefined
+  return record && withNewerMarkups(record, collectAnnotationData(key, getState()))
+}
+
+function tellReadFailure(document: DocumentRecord, failure: unknown): IndexedDbError {
+  const message = `The markups of "${document.title}" could not be read from this device. They are still there: open the document again.`
+  tellUser(message)
+  return new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
+}
+
+/** Other tabs have no use for the data of a document that they don't show. */
+const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast: true })
+
+/** The browser has thrown the record away. What the file and the server know can be read again. */
+function startAnew(key: DocumentKey, document: DocumentRecord): void {
+  const { documentId } = key
+  updateDocumentPages(documentId, { documentAnnotationsStatus: undefined, cloudAnnotationsStatus: undefined })
+  if (isCloudDocument(document)) return
+  updateDocument(documentId, ({ hasRetrievedDataFromDocument: _isRead, ...rest }) => rest)
+  tellUser(`This device no longer has the markups of "${document.title}". Those in the file itself are shown again.`)
+}
+
+const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boolean> => {
+  const { documentId } = key
+  const document = getDocumentById(documentId)(getState())
+  if (!document || (!document.offloaded && !isStale)) return false
+  const isHere = isLoadedHere(documentId) && !isStale
+  const data = isHere
+    ? undefined
+    : await findData(key, document, isStale).catch((failure) => {
+        throw tellReadFailure(document, failure)
+      })
+  if (data) {
+    dispatchHere(restoreData.toBeDispatched(key, data))
+    return true
+  }
+  if (document.offloaded) dispatchHere(restoreWithoutData.toBeDispatched(key))
+  if (document.dataOffloaded && !isHere) startAnew(key, document)
+  return false
+})
+
+/** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */
+export const restoreDocumentData =
+  (documentKey: DocumentKey): Thunk<Promise<boolean>> =>
+  async () => {
+    if (!hasOwnData(documentKey)) return false
+    const isStale = noteOpened(documentKey.documentId)
+    const isRestored = await restore(documentKey, isStale)
+    noteLoaded(documentKey.documentId)
+    return isRestored
+  }
+
+/** Forgets all that this device keeps of a document but its record. */
+export const discardDocumentData =
+  (documentId: string): Thunk<Promise<void>> =>
+  async () => {
+    dropDocumentState(documentId)
+    await deleteStoredDocument(documentId)
+    await documentDataStore.del(documentId)
+  }
