@@ -1,3 +1,4 @@
+import { MemoryError } from '@/core/errors'
 import { PdfOpenError, PdfRangeError } from './errors'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
@@ -74,20 +75,20 @@ export class EngineDocument {
     try {
       const objects = await ObjectStore.load(file).catch(() => undefined)
       if (objects && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
-      // PDFium reads some damage that the object library stumbles over: let it write the file anew.
-      const mended = copy.save()
+      // PDFium reads some damage that the object library stumbles over, and some old encryption: it writes the file anew.
+      const mended = await EngineDocument.openMended(copy.save(objects?.isLocked))
       copy.close()
-      return await EngineDocument.openMended(mended)
+      return mended
     } catch (error) {
       copy.close()
-      if (error instanceof PdfOpenError) throw error
-      throw new PdfOpenError('invalid_pdf', error)
+      throw error instanceof MemoryError ? error : new PdfOpenError('invalid_pdf', error)
     }
   }
 
   private static async openMended(bytes: Uint8Array): Promise<EngineDocument> {
-    const copy = PdfiumCopy.open(bytes)
-    return new EngineDocument(bytes, await ObjectStore.load(bytes), copy)
+    const objects = await ObjectStore.load(bytes)
+    if (objects.isLocked) throw new PdfOpenError('invalid_pdf')
+    return new EngineDocument(bytes, objects)
   }
 
   /** A document without pages. */
@@ -253,7 +254,7 @@ export class EngineDocument {
       if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
         this.copy?.close()
         this.copy = undefined
-        const update = this.objects.revision ? [appendedUpdate(this.objects, this.file)] : []
+        const update = this.objects.revision ? [appendedUpdate(this.objects, this.file, false)] : []
         this.copy = PdfiumCopy.open(this.file, ...update)
         this.copyRevision = this.objects.revision
       }

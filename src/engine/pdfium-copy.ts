@@ -125,7 +125,7 @@ export class PdfiumCopy {
   }
 
   /** The document as PDFium writes it, which mends damage that it could read past. */
-  save(): Uint8Array<ArrayBuffer> {
+  save(withoutEncryption = false): Uint8Array<ArrayBuffer> {
     const { api } = this.instance
     const chunks: Uint8Array[] = []
     const write = api.pdfium.addFunction((_: number, data: number, size: number) => {
@@ -136,8 +136,9 @@ export class PdfiumCopy {
       return guardPdfium((instance) =>
         instance.withMemory(8, (writer) => {
           instance.integers(writer, 2).set([1, write])
-          const keepNothingOld = 2
-          if (!api.FPDF_SaveAsCopy(this.handle, writer, keepNothingOld)) throw new PdfOpenError('invalid_pdf')
+          const [anew, anewAndOpen] = [2, 3]
+          if (!api.FPDF_SaveAsCopy(this.handle, writer, withoutEncryption ? anewAndOpen : anew))
+            throw new PdfOpenError('invalid_pdf')
           const bytes = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
           let position = 0
           for (const chunk of chunks) {
@@ -153,8 +154,7 @@ export class PdfiumCopy {
   }
 
   close() {
-    openFiles.delete(this.file)
-    if (this.instance.isDead) return
+    if (!openFiles.delete(this.file) || this.instance.isDead) return
     guardPdfium(({ api }) => {
       for (const entry of [...this.pages]) this.closePage(...entry)
       if (this.form) {

@@ -50,6 +50,7 @@ class ObjectWriter {
   constructor(
     private readonly out: ByteSink,
     private readonly numberOf: (ref: PdfRef) => string,
+    private readonly compresses = true,
   ) {}
 
   write(value: PdfObject, stringForm = plain): void {
@@ -85,7 +86,8 @@ class ObjectWriter {
 
   writeStream(stream: PdfStream, encrypt: Encryption | undefined, number: number, generation: number) {
     // Uncompressed content is what was written by hand or set anew.
-    const packed = !stream.has('Filter') && stream.data.length > 100 ? zlibSync(stream.data) : undefined
+    const isPlain = this.compresses && !stream.has('Filter') && stream.data.length > 100
+    const packed = isPlain ? zlibSync(stream.data) : undefined
     const data = encrypt?.stream(packed ?? stream.data, number, generation, stream.getName('Type')?.value)
     const bytes = data ?? packed ?? stream.data
     this.writeFields(
@@ -168,16 +170,24 @@ const reference = (ref: PdfRef) => `${ref.objectNumber} ${ref.generation} R`
 
 /** The offset behind the last "startxref", where an update must point back to. */
 export function lastCrossReference(bytes: Uint8Array): number {
-  const tail = new TextDecoder('latin1').decode(bytes.subarray(-2048))
-  return Number(/startxref\s+(\d+)(?![\s\S]*startxref)/.exec(tail)?.[1] ?? 0)
+  for (const length of [2048, 1_000_000]) {
+    const found = /startxref\s+(\d+)(?![\s\S]*startxref)/.exec(
+      new TextDecoder('latin1').decode(bytes.subarray(-length)),
+    )
+    if (found) return Number(found[1])
+  }
+  return 0
 }
 
-/** Everything that has changed since the file was opened, to stand behind its bytes. */
-export function appendedUpdate(store: ObjectStore, base: Uint8Array): Uint8Array<ArrayBuffer> {
+/**
+ * Everything that has changed since the file was opened, to stand behind its bytes. Compressing is a waste for updates
+ * that are read once and never stored.
+ */
+export function appendedUpdate(store: ObjectStore, base: Uint8Array, compresses = true): Uint8Array<ArrayBuffer> {
   const { registry } = store.pdf.context
   const encrypt = encryptionOf(store)
   const out = new ByteSink()
-  const writer = new ObjectWriter(out, reference)
+  const writer = new ObjectWriter(out, reference, compresses)
   const entries: { number: number; generation: number; offset: number }[] = []
   const encryptRef = store.trailer.getRef('Encrypt')
   out.writeAscii('\n')
