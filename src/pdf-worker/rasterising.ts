@@ -13,6 +13,7 @@ import type {
   LayerRenderState,
   PageClip,
   PageGeometry,
+  PagesData,
   RasterizeOptions,
 } from './contract'
 import { holdDocument } from './documents'
@@ -34,6 +35,9 @@ export const getPageDimensions = (document: EngineDocument, pageIndex: number, r
 
 export const getAllPagesDimensions = (document: EngineDocument): PageGeometry[] =>
   document.pages.map((page) => pageGeometry(page))
+
+export const getAllPagesData = (document: EngineDocument): PagesData[] =>
+  document.pages.map((page) => ({ dimensions: pageGeometry(page), calibrations: null }))
 
 /** The part of the view at zoom 1 that the clip's corners enclose, or all of it. */
 function clippedView(page: EnginePage, turn: PageRotation, clip: PageClip): EdgeRect {

@@ -85,6 +85,7 @@ export const PDFSDK_SERVICE = {
 
   getPageDimensions: onDocument(rasters.getPageDimensions),
   getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),
+  getAllPagesData: onDocument(rasters.getAllPagesData),
   rasterizePage: onDocument(rasters.rasterizePage),
   drawPage: onDocument(rasters.drawPage),
   snapshotPage: onDocument(rasters.snapshotPage),
