@@ -1,0 +1,425 @@
+import {
+  type ComponentProps,
+  type ComponentType,
+  type CSSProperties,
+  createContext,
+  createElement,
+  type ElementType,
+  type ReactNode,
+  type Ref,
+  type SyntheticEvent,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { useLatestRef } from '@/core/hooks/values'
+import { type Enhancer, type With, withFields } from '../../composer/enhancer'
+import type { StyleValue } from '../../style/style-values'
+import { useClassicBackdrop } from '../backdrop'
+import { type BusEvent, nativeEventOf, STOP_DRAG_EVENTS, useBusEvent } from '../event-bus'
+import { useThemeClass } from '../theme-class'
+import type { TransitionPresetName } from '../transition/presets'
+import { restingRect } from '../transition/runner'
+import { ClassicTransition, type ClassicTransitionProps } from '../transition/transition'
+import type { TransitionHandle } from '../transition/use-transition'
+import { View } from '../view'
+import { DialogArrow } from './dialog-arrow'
+import {
+  type AnchorHolder,
+  type CloseOptions,
+  type DialogInstance,
+  type DialogSettings,
+  type DialogState,
+  useDialogState,
+  withAnchor,
+  withDialog,
+} from './dialog-state'
+import { FocusTrap } from './focus-trap'
+import { placementTransform } from './placement'
+import { ScreenBoundaries, type ScreenShift } from './screen-boundaries'
+
+const DIALOG_Z_INDEX = 1000
+
+const DialogContext = createContext<DialogState | null>(null)
+const ParentContext = createContext<DialogInstance | null>(null)
+const RootContext = createContext<HTMLElement | null>(null)
+
+type AnchorLength = boolean | number | ((anchorLength: number) => number) | undefined
+
+export interface ClassicDialogProps extends DialogSettings {
+  dialog?: DialogState | undefined
+  top?: number | string | undefined
+  left?: number | string | undefined
+  zIndex?: number | undefined
+  /** Pixels kept free at the edges of the window */
+  screenMargin?: number | undefined
+  /** True: as wide as the anchor. */
+  dynamicWidth?: AnchorLength
+  dynamicHeight?: AnchorLength
+  fallbackWidth?: number | undefined
+  style?: StyleValue
+  styleRight?: StyleValue
+  containerStyle?: StyleValue
+  transition?: TransitionPresetName | 'none' | undefined
+  transitionProps?: Partial<ClassicTransitionProps> | undefined
+  transitionFn?: ClassicTransitionProps['transition']
+  withArrow?: boolean | undefined
+  arrowSize?: number | undefined
+  arrowStyle?: CSSProperties | undefined
+  withBackdrop?: boolean | undefined
+  withoutBackdropMouseEvents?: boolean | undefined
+  noAutoFocus?: boolean | undefined
+  /** Lets pointer events inside the dialog reach what is around it. */
+  notIsolated?: boolean | undefined
+  withoutEscape?: boolean | undefined
+  withoutClickout?: boolean | undefined
+  withoutScrollout?: boolean | undefined
+  /** Decides whether a click or scroll outside closes the dialog. */
+  onClickOut?: ((event: BusEvent) => unknown) | undefined
+  openOnMount?: boolean | undefined
+  withHiddenParent?: boolean | undefined
+  component?: ElementType | undefined
+  updateOnChange?: unknown
+  updateOnChanges?: readonly unknown[] | undefined
+  children?: ReactNode
+  [prop: string]: unknown
+}
+
+/** Where a dialog that would leave the window on one side goes instead. */
+const FLIPPED: Readonly<Record<string, string>> = {
+  left: 'right',
+  right: 'left',
+  leftTopRightTop: 'rightTopLeftTop',
+  rightTopLeftTop: 'leftTopRightTop',
+}
+
+function anchoredLength(rule: AnchorLength, length: number): number | undefined {
+  if (rule === undefined || rule === false) return undefined
+  if (typeof rule === 'function') return rule(length)
+  return length + (rule === true ? 0 : rule)
+}
+
+function containerStyleOf(props: ClassicDialogProps, dialog: DialogState, placement: string | undefined): StyleValue {
+  const { top, left, zIndex = DIALOG_Z_INDEX, screenMargin = 8, dynamicWidth, dynamicHeight, fallbackWidth = 0 } = props
+  const rect = dialog.anchor && restingRect(dialog.anchor)
+  return [
+    {
+      position: 'absolute',
+      zIndex: zIndex || 42,
+      top: top ?? dialog.position.top,
+      left: left ?? dialog.position.left,
+      transform: placementTransform(placement),
+      maxWidth: `calc(100vw - ${2 * screenMargin}px)`,
+      maxHeight: `calc(100vh - ${2 * screenMargin}px)`,
+      width: anchoredLength(dynamicWidth, rect?.width || fallbackWidth),
+      height: anchoredLength(dynamicHeight, rect?.height ?? 0),
+    },
+    props.containerStyle,
+  ]
+}
+
+/** The dialog as others see it; the object stays the same while the component is mounted. */
+function useInstance(props: ClassicDialogProps, dialog: DialogState | null, transition: TransitionRef): DialogInstance {
+  const latest = useLatestRef({ props, dialog })
+  const [instance] = useState((): DialogInstance => {
+    const childDialogs = new Set<DialogInstance>()
+    return {
+      get settings() {
+        return latest.current.props
+      },
+      get isOpen() {
+        return latest.current.dialog?.isOpen ?? false
+      },
+      get transition() {
+        return transition.current
+      },
+      childDialogs,
+      registerChildDialog: (child) => void childDialogs.add(child),
+      unregisterChildDialog: (child) => void childDialogs.delete(child),
+      hide: () => latest.current.dialog?.hide(),
+      show: () => latest.current.dialog?.show(),
+    }
+  })
+  return instance
+}
+type TransitionRef = { current: TransitionHandle | null }
+
+/** Tells which events came out of the dialog's content, also out of menus and dialogs that are rendered elsewhere. */
+function useInsideEvents() {
+  const [inside] = useState(() => new WeakSet<Event>())
+  const mark = (event: SyntheticEvent) => void inside.add(event.nativeEvent)
+  return {
+    marks: { onClickCapture: mark, onScrollCapture: mark },
+    isInside: (event: BusEvent) => inside.has(nativeEventOf(event)),
+  }
+}
+
+function useClosing(
+  props: ClassicDialogProps,
+  dialog: DialogState,
+  instance: DialogInstance,
+  isInside: (event: BusEvent) => boolean,
+) {
+  const { withoutEscape, withoutClickout, withoutScrollout, onClickOut } = props
+
+  const closeOnEscape = useStableCallback((event: BusEvent) => {
+    const { key, defaultPrevented } = nativeEventOf(event) as KeyboardEvent
+    // A menu inside the dialog that closes on this key has said so.
+    if (key !== 'Escape' || defaultPrevented || withoutEscape) return
+    if ([...instance.childDialogs].some((child) => child.isOpen)) return
+    dialog.close({ escape: true })
+  })
+  const closeFromOutside = (event: BusEvent, options: CloseOptions) => {
+    if (isInside(event) || (onClickOut && !onClickOut(event))) return
+    dialog.close({ ...options, event })
+  }
+  const closeOnClick = useStableCallback((event: BusEvent) => {
+    if (!withoutClickout) closeFromOutside(event, { isClickOut: true })
+  })
+  const closeOnScroll = useStableCallback((event: BusEvent) => {
+    if (withoutClickout || withoutScrollout) return
+    // The bus hears of a scroll before the dialog's content does.
+    queueMicrotask(() => closeFromOutside(event, { isScrollOut: true }))
+  })
+  useBusEvent('onKeyDown', closeOnEscape)
+  useBusEvent('onClick', closeOnClick)
+  useBusEvent('onScroll', closeOnScroll)
+}
+
+interface OpenDialogProps {
+  props: ClassicDialogProps
+  dialog: DialogState
+  instance: DialogInstance
+  transition: TransitionRef
+  placement: string | undefined
+  flip: (shift: ScreenShift) => ScreenShift
+}
+
+function Backdrop() {
+  useClassicBackdrop()
+  return null
+}
+
+function OpenDialog({ props, dialog, instance, transition, placement, flip }: OpenDialogProps) {
+  const { marks, isInside } = useInsideEvents()
+  useClosing(props, dialog, instance, isInside)
+  const theme = useThemeClass()
+  const { screenMargin = 8, transition: preset = 'slideFadeTopSmall', component = ScreenBoundaries } = props
+  const updatePosition = useStableCallback(dialog.updatePosition)
+  const isFirst = useRef(true)
+  useEffect(() => {
+    window.addEventListener('resize', updatePosition)
+    return () => window.removeEventListener('resize', updatePosition)
+  }, [updatePosition])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another placement is another position.
+  useEffect(() => {
+    if (!isFirst.current) updatePosition()
+    isFirst.current = false
+  }, [placement, updatePosition])
+
+  useEffect(() => {
+    if (!dialog.isHidden) return
+    const handle = transition.current
+    handle?.runLeave()
+    return () => handle?.runEnter()
+  }, [dialog.isHidden, transition])
+
+  const { arrowSize, arrowStyle, withArrow, withBackdrop, updateOnChange, updateOnChanges } = props
+  const content = withArrow ? (
+    <DialogArrow placement={placement} arrowStyle={arrowStyle} {...(arrowSize && { size: arrowSize })}>
+      {props.children}
+    </DialogArrow>
+  ) : (
+    props.children
+  )
+  return (
+    <ClassicTransition
+      ref={transition}
+      delay={1}
+      disabled={preset === 'none'}
+      transition={props.transitionFn}
+      {...(preset !== 'none' && { name: preset })}
+      {...props.transitionProps}
+    >
+      <View
+        component={FocusTrap}
+        noAutoFocus={props.noAutoFocus ?? false}
+        data-dialog=""
+        style={containerStyleOf(props, dialog, placement)}
+        {...(!props.notIsolated && STOP_DRAG_EVENTS)}
+        {...marks}
+      >
+        <View
+          component={component as typeof ScreenBoundaries}
+          className={theme}
+          margin={screenMargin}
+          onScreenUpdate={flip}
+          updateOnChange={updateOnChange}
+          updateOnChanges={updateOnChanges ?? []}
+          style={['relative', props.style]}
+          styleRight={props.styleRight}
+        >
+          {withBackdrop && <Backdrop />}
+          <ParentContext value={instance}>{content}</ParentContext>
+        </View>
+      </View>
+    </ClassicTransition>
+  )
+}
+
+/** Shows its content over the screen while its state is open, beside what it belongs to. */
+export function ClassicDialog(props: ClassicDialogProps) {
+  const provided = useContext(DialogContext)
+  const dialog = props.dialog ?? provided
+  const parent = useContext(ParentContext)
+  const root = useContext(RootContext)
+  const transition = useRef<TransitionHandle>(null)
+  const [flipped, setFlipped] = useState<string>()
+  const placement = flipped ?? props.placement
+  const instance = useInstance({ ...props, placement }, dialog, transition)
+  const isOpen = dialog?.isOpen ?? false
+
+  const attach = dialog?.attachDialog
+  useLayoutEffect(() => attach?.(instance), [attach, instance])
+  useEffect(() => {
+    parent?.registerChildDialog(instance)
+    return () => parent?.unregisterChildDialog(instance)
+  }, [parent, instance])
+  const openOnMount = useRef(props.openOnMount ? dialog?.open : undefined)
+  useEffect(() => openOnMount.current?.(), [])
+  useEffect(() => {
+    if (!isOpen || !props.withHiddenParent) return
+    parent?.hide()
+    return () => parent?.show()
+  }, [isOpen, props.withHiddenParent, parent])
+
+  function flip(shift: ScreenShift): ScreenShift {
+    const other = placement && FLIPPED[placement]
+    if (shift.left === 0 || !other) return shift
+    setFlipped(other)
+    return { left: 0, top: shift.top }
+  }
+  if (!dialog || !isOpen) return null
+  return createPortal(
+    <OpenDialog {...{ props, dialog, instance, transition, placement, flip }} />,
+    root ?? document.body,
+  )
+}
+
+interface AnchorProps {
+  dialog?: DialogState | undefined
+  anchor?: AnchorHolder | undefined
+  render?: (props: object) => ReactNode
+  component?: ElementType
+  innerComponent?: ElementType
+  ref?: Ref<HTMLElement>
+  children?: ReactNode
+  [prop: string]: unknown
+}
+
+/** The element beside which the dialog is placed */
+function Anchor({ dialog, anchor, render, component = 'div', innerComponent, ref: _ref, ...rest }: AnchorProps) {
+  const element = useRef<HTMLElement>(null)
+  const attach = dialog?.attachAnchor ?? anchor?.attach
+  const detach = dialog?.detachAnchor ?? anchor?.detach
+  useLayoutEffect(() => {
+    if (!attach) console.warn('Anchor with no dialog or anchor')
+    if (element.current) attach?.(element.current)
+    return detach
+  }, [attach, detach])
+  const props = {
+    ...rest,
+    ref: element,
+    ...(typeof component !== 'string' && { dialog }),
+    ...(innerComponent && { component: innerComponent }),
+  }
+  return render ? render(props) : createElement(component, props)
+}
+
+interface ToggleProps {
+  dialog?: DialogState | undefined
+  /** What is pressed */
+  component: ElementType
+  innerComponent?: ElementType
+  isAnchor?: boolean
+  withLongPress?: boolean
+  dialogState?: () => unknown
+  disabled?: boolean
+  onPress?: (event: SyntheticEvent) => unknown
+  onLongPress?: (event: SyntheticEvent) => unknown
+  [prop: string]: unknown
+}
+
+function Toggle({
+  dialog: given,
+  component,
+  innerComponent,
+  isAnchor = false,
+  withLongPress = false,
+  dialogState,
+  openDialog: _open,
+  passToggleDialog: _pass,
+  blockEventBubbling: _block,
+  ...rest
+}: ToggleProps) {
+  const provided = useContext(DialogContext)
+  const dialog = given ?? provided ?? undefined
+  const handlerName = withLongPress ? 'onLongPress' : 'onPress'
+  function toggle(event: SyntheticEvent) {
+    if (!rest.disabled) dialog?.toggle(event, dialogState?.())
+    return rest[handlerName]?.(event)
+  }
+  const props = { ...rest, [handlerName]: toggle, ...(innerComponent && { component: innerComponent }) }
+  return isAnchor ? <Anchor {...props} dialog={dialog} component={component} /> : createElement(component, props)
+}
+
+interface ProviderProps {
+  dialog?: DialogState | undefined
+  children?: ReactNode
+}
+
+function OwnProvider({ children }: ProviderProps) {
+  return <DialogContext value={useDialogState()}>{children}</DialogContext>
+}
+
+/** Gives a dialog's state to everything inside: the one given, or one of its own. */
+function Provider({ dialog, children }: ProviderProps) {
+  return dialog ? <DialogContext value={dialog}>{children}</DialogContext> : <OwnProvider>{children}</OwnProvider>
+}
+
+/** Fills a prop from the nearest provider when the caller left it out. */
+function hook<P extends object, Name extends string>(
+  name: Name,
+): Enhancer<P, With<P, Record<Name, DialogState | null>>> {
+  return (props) => {
+    const provided = useContext(DialogContext)
+    return withFields(props, { [name]: (props as Record<string, unknown>)[name] ?? provided })
+  }
+}
+
+/** Dialogs below are rendered into its element. */
+function RootProvider({
+  component = 'div',
+  children,
+  ...rest
+}: ComponentProps<'div'> & { component?: ElementType | ComponentType }) {
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  return createElement(
+    component as ElementType,
+    { ...rest, ref: setElement },
+    <RootContext value={element}>{children}</RootContext>,
+  )
+}
+RootProvider.displayName = 'DialogProvider'
+
+ClassicDialog.Anchor = Anchor
+ClassicDialog.Toggle = Toggle
+ClassicDialog.Provider = Object.assign(Provider, { hook })
+ClassicDialog.RootProvider = RootProvider
+ClassicDialog.withDialog = withDialog
+ClassicDialog.withAnchor = withAnchor
+ClassicDialog.zIndex = DIALOG_Z_INDEX
