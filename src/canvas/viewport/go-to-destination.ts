@@ -1,0 +1,41 @@
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { DocumentKey } from '@/core/document-keys'
+import { type EdgeRect, inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { findDestinationPage, type PageDestination } from '@/documents/pages/page-links'
+
+/** The part of a document's viewer that brings a page, or an area of one, into view. */
+interface PageViewer {
+  go(
+    target: {
+      readonly index: number
+      readonly fitMode?: 'full'
+      readonly dimensions?: PageDimensions
+      readonly box?: EdgeRect
+    },
+    animation: { readonly duration?: number; readonly timeout?: number },
+  ): unknown
+}
+
+/** In PDF points, around an area that is a mere point or line. */
+const EMPTY_AREA_MARGIN = 50
+
+/** Tells whether the document has such a page. */
+export function goToPageDestination(
+  destination: PageDestination,
+  documentKey: DocumentKey,
+  viewer: PageViewer,
+  duration = 200,
+): boolean {
+  const page = findDestinationPage(destination, documentKey)
+  if (!page) return false
+  const { index, dimensions } = page
+  if (destination.type === 'page') {
+    viewer.go({ index, fitMode: 'full' }, { duration })
+  } else {
+    const { left, top, right, bottom } = destination
+    const area = { left, top, right, bottom }
+    const box = rectWidth(area) && rectHeight(area) ? area : inflateRect(area, EMPTY_AREA_MARGIN)
+    viewer.go({ index, dimensions, box }, { timeout: duration })
+  }
+  return true
+}
