@@ -18,7 +18,7 @@ import { userAvatarPath } from '@/services/endpoints'
 import { type SignInOptions, startSignIn, updateStoredProfile } from '@/services/sign-in'
 import { fileUploadCreate } from '@/services/uploads'
 
-export interface UserNames {
+interface UserNames {
   firstName?: string | null
   lastName?: string | null
   fullName?: string | null

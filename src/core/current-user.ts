@@ -7,6 +7,8 @@ import { appResetAction, store } from './store/store'
 /** What the server tells about a user; the account's own modules know the further fields. */
 export interface UserRecord {
   id: string
+  firstName?: string | null
+  lastName?: string | null
   [field: string]: unknown
 }
 export type UserFields = Record<string, unknown>

@@ -29,6 +29,7 @@ import {
   saveDocumentToStore,
   sdkGetDocumentFromFile,
   sdkGetDocumentFromUrl,
+  tryToStore,
 } from './worker/pdf-worker-client'
 
 // ---- what stands behind a key ----
@@ -175,8 +176,10 @@ const loadResource = (resourceId: string, documentId: string) =>
 
 async function openFile(file: Blob, id: string, documentId: string): Promise<EngineDocumentRef | null> {
   const document = await sdkGetDocumentFromFile(file, id, documentId)
-  // A new document's file was written before the document appeared: again only if opening has changed it.
-  if (document && (document.isDirty || !(await hasStoredDocument(id)))) await saveDocumentToStore(document)
+  // The file of a new document was written before the document appeared: again only if opening has changed it.
+  const isPending = getPendingDocumentFile(id) === file
+  if (document && !isPending) await saveDocumentToStore(document)
+  if (document?.isDirty && isPending) await tryToStore(document)
   return document
 }
 
@@ -204,7 +207,8 @@ export async function loadPdfData(context: OpenContext): Promise<EngineDocumentR
     throw new OpenFailure(needsPassword(failure) ? 'passwordRequired' : 'invalidPDF', failure)
   })
   if (!document) throw new OpenFailure('sourceNotFound')
-  clearPendingDocumentFile(id)
+  // Without room on the disk, memory is the only place that has the file.
+  if (getPendingDocumentFile(id) && (await hasStoredDocument(id))) clearPendingDocumentFile(id)
   return document
 }
 

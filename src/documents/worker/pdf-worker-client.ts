@@ -106,7 +106,7 @@ export async function openDocumentFromData(
 ): Promise<EngineDocumentRef> {
   const { isDirty, ...opened } = await openDocumentFromBuffer(buffer)
   const document = withDocumentIds(id, documentId)(opened)
-  if (isDirty) await storeDocumentFile(document).catch(noteFailedSave(document))
+  if (isDirty) await tryToStore(document)
   return document
 }
 
@@ -131,23 +131,26 @@ export async function storeDocumentFile(document: EngineDocumentRef): Promise<vo
   await putDocumentFile(id, PDF_TYPE, buffer, documentId)
 }
 
-const noteFailedSave = (document: AnyDocument) => (error: unknown) =>
-  addBreadcrumb({ level: 'error', message: 'Error saving document to store', data: { document, error } })
+/** Never fails; tells whether the file is safe now. */
+export async function tryToStore(document: AnyDocument, key?: string): Promise<boolean> {
+  try {
+    if (isHandle(document)) {
+      UnexpectedError.assert(key, 'Key is required')
+      await document.withResourceKey(key, storeDocumentFile)
+    } else await storeDocumentFile(document)
+    return true
+  } catch (error) {
+    addBreadcrumb({ level: 'error', message: 'Error saving document to store', data: { document, error } })
+    return false
+  }
+}
 
 /** Never fails. The user hears when this device was the only place for what could not be saved. */
 export async function saveDocumentToStore(document: AnyDocument, key?: string): Promise<void> {
-  try {
-    if (!isHandle(document)) return await storeDocumentFile(document)
-    UnexpectedError.assert(key, 'Key is required')
-    await document.withResourceKey(key, storeDocumentFile)
-  } catch (error) {
-    noteFailedSave(document)(error)
-    const record = getDocumentById(isHandle(document) ? document.id : document.documentId)(getState())
-    if (!record || record.isCloud) return
-    tellUser(
-      `The pages of "${record.title}" could not be saved on this device. Free some space and download the document before you close this page.`,
-    )
-  }
+  if (await tryToStore(document, key)) return
+  const record = getDocumentById(isHandle(document) ? document.id : document.documentId)(getState())
+  if (!record || record.isCloud) return
+  tellUser(`The pages of "${record.title}" could not be saved on this device. Download it before you close this page.`)
 }
 
 /** Null when this device has no such file. */

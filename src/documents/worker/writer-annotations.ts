@@ -1,4 +1,4 @@
-import { getIsCurrentUserAnonymous, getUserFullName, type UserNames } from '@/account/profile'
+import { getIsCurrentUserAnonymous, getUserFullName } from '@/account/profile'
 import { getMeasurementUnit } from '@/account/settings'
 import { type AnnotationRecord, hasMeasurementType, isReferenceAnnotation } from '@/annotations/records'
 import { getCurrentUser, isGuestUserId } from '@/core/current-user'
@@ -15,7 +15,7 @@ export function getAuthorName(userId: string, documentId: string | undefined, st
   if (getIsCurrentUserAnonymous(state)) return 'Anonymous'
   const currentUser = getCurrentUser(state)
   const user = userId === currentUser.id ? currentUser : getDocumentById(documentId ?? '')(state)?.users?.[userId]
-  return getUserFullName((user ?? {}) as UserNames, 'Unknown author').trim()
+  return getUserFullName(user ?? {}, 'Unknown author').trim()
 }
 
 function describe(

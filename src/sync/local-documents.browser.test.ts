@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { GUEST_USER, setCurrentUser } from '@/core/current-user'
+import { getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { store } from '@/core/store/store'
+import { documentStore, hasStoredDocument } from '@/documents/files/browser-storage'
+import { pdfDataCache } from '@/documents/open-documents'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentHandle } from '@/documents/worker/document-handle'
+import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
+import { samplePdf } from '@/engine/sample-pdf'
+import { createLocalDocument } from './local-documents'
+
+const tellUser = vi.fn()
+Object.assign(intents, { messagesPushError: tellUser })
+
+const pdf = (name: string, pageCount = 1) =>
+  new File([samplePdf(Array.from({ length: pageCount }, () => ({})))], name, { type: 'application/pdf' })
+const countPages = ({ id }: { id: string }) => sdkGetPageCount(getDocumentHandle({ documentId: id }))
+const options = { withoutNavigation: true }
+
+const fillDisk = () =>
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+
+beforeEach(() => setCurrentUser(null))
+afterEach(async () => {
+  vi.restoreAllMocks()
+  tellUser.mockClear()
+  await pdfDataCache.forceFreeUnusedResources()
+})
+
+it('keeps each of several new files before its document appears', async () => {
+  const isKept: Promise<boolean>[] = []
+  const known = new Set(Object.keys(getDocumentEntries(getState())))
+  const stop = store.subscribe(() => {
+    for (const id of Object.keys(getDocumentEntries(getState()))) {
+      if (!known.has(id)) isKept.push(hasStoredDocument(id))
+      known.add(id)
+    }
+  })
+  const documents = await Promise.all([1, 2, 3].map((count) => createLocalDocument({ file: pdf('a', count) }, options)))
+  stop()
+  expect(await Promise.all(isKept)).toEqual([true, true, true])
+  expect(await Promise.all(documents.map(countPages))).toEqual([1, 2, 3])
+
+  // Also when the page was loaded again meanwhile.
+  await pdfDataCache.forceFreeUnusedResources()
+  expect(await Promise.all(documents.map(countPages))).toEqual([1, 2, 3])
+})
+
+it('names the owner, and takes title and size of the picked file', async () => {
+  const file = pdf('plan.pdf')
+  const fields = { isCloud: false, role: 'owner', owner: 'Guest', ownerId: GUEST_USER.id }
+  expect(await createLocalDocument({ file }, options)).toMatchObject({
+    ...fields,
+    title: 'plan.pdf',
+    fileSize: file.size,
+  })
+  expect(await createLocalDocument({ file, title: 'Mine' }, options)).toMatchObject({ title: 'Mine' })
+  const empty = await createLocalDocument({}, { ...options, dryRun: true })
+  expect(empty).toMatchObject({ ...fields, title: 'New Document' })
+  expect(empty).not.toHaveProperty('fileSize')
+  expect(getDocumentEntries(getState())).not.toHaveProperty(empty.id)
+})
+
+it('opens a file on a full disk as long as the page lives, and says so', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  fillDisk()
+  const document = await createLocalDocument({ file: pdf('plan.pdf', 2) }, options)
+  expect(tellUser.mock.calls).toEqual([[expect.stringContaining('"plan.pdf" could not be kept')]])
+  for (const _ of ['first', 'again']) {
+    expect(await countPages(document)).toBe(2)
+    await pdfDataCache.forceFreeUnusedResources()
+  }
+  expect(tellUser).toHaveBeenCalledTimes(1)
+
+  const before = getDocumentEntries(getState())
+  await expect(createLocalDocument({ file: pdf('b') }, { ...options, storeDocument: true })).rejects.toThrow('Full')
+  expect(getDocumentEntries(getState())).toBe(before)
+  expect(await documentStore.has(document.id)).toBe(false)
+})

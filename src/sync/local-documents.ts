@@ -1,0 +1,146 @@
+import { getIsCurrentUserAnonymous, getUserFullName, signinAction, signupAction } from '@/account/profile'
+import { trackEvent } from '@/account/usage-events'
+import { pushLocation } from '@/core/browser-history'
+import { getCurrentUser, getUserSettings, type UserRecord } from '@/core/current-user'
+import type { PdfDocumentKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { newId } from '@/core/ids'
+import { documentRoute } from '@/core/routes'
+import { dispatch, getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { tellUser } from '@/core/tell-user'
+import { putDocumentFile } from '@/documents/files/browser-storage'
+import { convertFileToPdf } from '@/documents/files/file-conversion'
+import { setPendingDocumentFile } from '@/documents/open-documents'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentById, setDocument } from '@/documents/store/documents-slice'
+import { type DocumentHandle, getDocumentHandle } from '@/documents/worker/document-handle'
+import { getAppDialogs } from '@/ui/app-dialogs'
+import { uploadDocumentAction } from './cloud-upload'
+
+type DocumentFields = Partial<DocumentRecord>
+
+const newLocalDocument = (id: string, user: UserRecord, fields: DocumentFields): DocumentRecord => ({
+  id,
+  isCloud: false,
+  role: 'owner',
+  createdAt: Date.now(),
+  owner: getUserFullName(user),
+  ownerId: user.id,
+  ...fields,
+})
+
+/**
+ * Every later opening finds the file there; the first one takes it from memory. Whoever only wants to read a file can do
+ * so on a full disk, too, and hears that it won't be there tomorrow.
+ */
+async function keepFile(id: string, pdf: File, title: string, mustBeStored: boolean): Promise<void> {
+  try {
+    await putDocumentFile(id, pdf.type, await pdf.arrayBuffer(), id)
+    // Asks the browser not to clear this application's files when space gets short.
+    navigator.storage?.persist?.().catch(() => undefined)
+  } catch (failure) {
+    if (mustBeStored) throw failure
+    console.error('Keeping the file of a new document failed', failure)
+    tellUser(`"${title}" could not be kept on this device. Download it before you close this page.`)
+  }
+  setPendingDocumentFile(id, pdf)
+}
+
+interface NewFile {
+  readonly file: File
+  readonly id?: string
+  readonly user: UserRecord
+  readonly document?: DocumentFields
+}
+
+/** The record of a document whose file is kept already. Title and size are those of the picked file. */
+export async function createLocalDocumentFromFile(
+  { file, id = newId(), user, document = {} }: NewFile,
+  { storeDocument = false } = {},
+): Promise<DocumentRecord> {
+  const record = newLocalDocument(id, user, { title: file.name, fileSize: file.size, ...document })
+  await keepFile(id, await convertFileToPdf(file), record.title ?? file.name, storeDocument)
+  return record
+}
+
+export function createLocalDocumentHandle({ documentKey }: { readonly documentKey: PdfDocumentKey }): DocumentHandle {
+  const { documentId } = documentKey
+  UnexpectedError.assert(getDocumentById(documentId)(getState()), 'Document not found', { documentId })
+  return getDocumentHandle(documentKey)
+}
+
+interface CloudUpload {
+  readonly document: DocumentRecord
+  /** Open already. */
+  readonly pdfDocument?: DocumentHandle | undefined
+  readonly onUploadSuccess?: (() => void) | undefined
+  readonly onUploadFail?: (() => void) | undefined
+  /** What somebody without an account is led to. */
+  readonly guestSigninFlow?: 'signin' | null
+}
+
+/** Back from signing in, the document's screen finds its id in the address and uploads it. */
+function signInToUpload({ id }: DocumentRecord, guestSigninFlow: CloudUpload['guestSigninFlow']): Promise<unknown> {
+  const { pathname, search } = window.location
+  const query = new URLSearchParams(search)
+  if (!query.has('uploadToCloud')) query.set('uploadToCloud', id)
+  const start = guestSigninFlow ? signinAction : signupAction
+  const redirectData = { redirect: { pathname, search: `?${query}` } }
+  return dispatch(start({ acrValues: { displaymode: 'cloud' }, redirectData }))
+}
+
+export async function uploadDocumentToCloud(options: CloudUpload): Promise<void> {
+  const { document, pdfDocument, guestSigninFlow = 'signin', onUploadSuccess, onUploadFail } = options
+  if (getIsCurrentUserAnonymous(getState())) {
+    await signInToUpload(document, guestSigninFlow)
+    return
+  }
+  const { id, title, fileSource: source } = document
+  const handle = pdfDocument ?? createLocalDocumentHandle({ documentKey: { documentId: id } })
+  await dispatch(
+    uploadDocumentAction({ id, title, uploadId: id, document: handle, source, onUploadSuccess, onUploadFail }),
+  )
+}
+
+export const isAutoUploadOn = (state: RootState): boolean =>
+  !getIsCurrentUserAnonymous(state) && getUserSettings(state)?.autoSync !== false
+
+export interface LocalDocumentOptions {
+  /** Fails when the device has no room for the file, instead of keeping it in memory. */
+  readonly storeDocument?: boolean
+  /** Leaves the document out of the list. */
+  readonly dryRun?: boolean
+  /** Says in the usage counts how the document came about; absent, it isn't counted. */
+  readonly trackData?: Readonly<Record<string, unknown>>
+  /** Uploads whatever the user's settings say. */
+  readonly forceUpload?: boolean
+  readonly withoutAutoUpload?: boolean
+  /** Lets the user invite others as soon as the document is uploaded. */
+  readonly shareDocument?: boolean
+  readonly withoutNavigation?: boolean
+}
+
+/** Makes a document of this device, from a file or empty, and shows it. */
+export async function createLocalDocument(
+  { file, id = newId(), ...fields }: DocumentFields & { readonly file?: File | undefined } = {},
+  options: LocalDocumentOptions = {},
+): Promise<DocumentRecord> {
+  const state = getState()
+  const user = getCurrentUser(state)
+  const document = file
+    ? await createLocalDocumentFromFile({ file, id, user, document: fields }, options)
+    : newLocalDocument(id, user, { ...fields, title: fields.title || 'New Document' })
+
+  if (!options.dryRun) setDocument(document)
+  if (options.trackData) trackEvent('QuilloryPDF.CreateDocument', { platform: 'web', ...options.trackData })
+  if (getIsCurrentUserAnonymous(state)) trackEvent('activation.localfile.open.anon')
+  if (options.forceUpload || (isAutoUploadOn(state) && !options.withoutAutoUpload)) {
+    const share = () => getAppDialogs()?.openShareModal(id, 'invite')
+    uploadDocumentToCloud({ document, onUploadSuccess: options.shareDocument ? share : undefined }).catch((failure) =>
+      console.error('Uploading a new document failed', failure),
+    )
+  }
+  if (!options.withoutNavigation) setTimeout(() => pushLocation(documentRoute({ documentId: id })))
+  return document
+}
