@@ -1,14 +1,16 @@
 import { type FocusEvent, useEffect, useRef } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
-import { cx } from '../../style/class-names'
+import { type ClassList, cx } from '../../style/class-names'
 import { InteractiveInput, type InteractiveProps, InteractiveTextarea } from '../button/interactive'
-import type { ButtonColor } from '../button/looks'
+import type { ButtonColor, ButtonVariants } from '../button/looks'
 import { type AutoFocus, useAutoFocus } from './auto-focus'
 import { type ChangeHandlers, changeHandler } from './change'
 
 /** A field keeps its ground under the pointer, only its edge answers; and what was typed stays in the text's colour. */
-const FIELD =
-  'hover:bg-back focus:border-primary-500 [&.border-fore-400]:not-focus:hover:border-fore-300 [&.border-negative]:text-fore-100 [&.border-fore-400]:text-fore-100'
+function fieldClasses({ outline, danger, disabled }: ButtonVariants): ClassList {
+  const edge = !danger && !disabled && 'not-focus:hover:border-fore-300'
+  return ['hover:bg-back', outline && ['text-fore-100', edge]]
+}
 
 export interface InputProps
   extends Omit<InteractiveProps<'input'>, 'autoFocus' | 'onChange' | 'color'>,
@@ -42,7 +44,8 @@ export function Input({
       color={error ? 'danger' : color}
       elementSize={inputSize}
       onChange={changeHandler({ onValueChange, onChange })}
-      className={cx(FIELD, !rest.disabled && 'cursor-auto', className)}
+      cx={fieldClasses}
+      className={cx(!rest.disabled && 'cursor-auto', className)}
     />
   )
 }
@@ -71,7 +74,8 @@ export function TextArea({
       {...rest}
       ref={useMergedRefs(own, ref)}
       onChange={changeHandler({ onValueChange, onChange })}
-      className={cx(FIELD, 'whitespace-pre-wrap', !rest.disabled && 'cursor-auto', className)}
+      cx={fieldClasses}
+      className={cx('whitespace-pre-wrap', !rest.disabled && 'cursor-auto', className)}
     />
   )
 }
