@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createWorkerClient, type RpcClient } from '@/core/worker-rpc'
+import { PDF } from '@/engine/objects/library'
 import { samplePdf } from '@/engine/sample-pdf'
 import { type EngineDocumentRef, PDF_SERVICE_NAME, type PdfSdkService } from './contract'
 
@@ -61,5 +62,30 @@ describe('the PDF worker', () => {
     expect(new TextDecoder().decode(saved.slice(0, 5))).toBe('%PDF-')
     await client.disposeDocument(ref)
     await expect(client.getPageCount(ref)).rejects.toMatchObject({ code: 'NOT_FOUND' })
+  })
+
+  it('draws for several at once, and goes on after a picture that is too large', async () => {
+    const fills = ['1 0 0', '0 1 0', '0 0 1']
+    const refs = await Promise.all(fills.map((fill) => open(samplePdf([{ content: `${fill} rg 0 0 200 300 re f` }]))))
+    const [first] = refs
+    const refusal = expect(first && client.drawPage(first, 0, null, { scale: 500 })).rejects.toMatchObject({
+      code: 'MEMORY',
+    })
+    const bitmaps = await Promise.all(refs.map((ref) => client.drawPage(ref, 0, null, { scale: 1 })))
+    const shown = await Promise.all(bitmaps.map((bitmap) => colours(bitmap, [5, 5], [500, 800])))
+    expect(shown).toEqual([
+      [RED, RED],
+      ['#00ff00ff', '#00ff00ff'],
+      ['#0000ffff', '#0000ffff'],
+    ])
+    await refusal
+  })
+
+  it('tells a missing password and damage apart', async () => {
+    const letter = new TextEncoder().encode('Dear reader')
+    await expect(open(letter)).rejects.toMatchObject({ isError: true, message: 'invalid_pdf' })
+    const pdf = await PDF.load(samplePdf([{}]))
+    pdf.setProtection({ userPassword: 'secret', ownerPassword: 'owner' })
+    await expect(open(Uint8Array.from(await pdf.save()))).rejects.toMatchObject({ message: 'passwordRequired' })
   })
 })
