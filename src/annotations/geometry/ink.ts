@@ -1,19 +1,17 @@
 import { memoizeLast } from '@/core/async/calls'
-import { type Path, pathBounds } from '@/core/geometry/path-commands'
-import { pathToPolygons } from '@/core/geometry/polygons'
+import { pathBounds } from '@/core/geometry/path-commands'
 import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
-import { createPagePath, strokePathPolygons } from './shapes'
+import { inkPathOutline } from './ink-outline'
+import { createPagePath } from './shapes'
 
 /** Finished strokes are filled outlines; only ink with a visible stroke has a width. */
 const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOpacity && strokeWidth) || 0
 
-const inkOutline = (path: Path, width: number) => (width ? strokePathPolygons(path, width) : pathToPolygons(path))
-
 function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
   const pagePath = createPagePath()
-  const outline = memoizeLast(inkOutline)
+  const outline = memoizeLast(inkPathOutline)
   const bounds = memoizeLast(pathBounds)
   const inflated = memoizeLast((box: EdgeRect, amount: number) => inflateRect(box, amount))
 
