@@ -16,15 +16,6 @@ function runAll(cleanUps: CleanUp[]) {
 }
 
 /** Runs the body, then whatever it registered, also when it fails. */
-export function deferScope<T>(body: (defer: Defer) => T): T {
-  const cleanUps: CleanUp[] = []
-  try {
-    return body((cleanUp) => cleanUps.push(cleanUp))
-  } finally {
-    runAll(cleanUps)
-  }
-}
-
 export async function deferScopeAsync<T>(body: (defer: Defer) => Promise<T>): Promise<T> {
   const cleanUps: CleanUp[] = []
   try {
