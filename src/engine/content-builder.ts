@@ -1,6 +1,6 @@
+import { toCubicPath } from '@/core/geometry/curves'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
-import { type ArcCommand, type Path, type PathCommand, pathCommands } from '@/core/geometry/path-commands'
-import type { Point } from '@/core/geometry/points'
+import type { Path } from '@/core/geometry/path-commands'
 import { formatNumber } from './objects/library'
 import type { ObjectStore } from './objects/object-store'
 import { name, type PdfDictionary, type PdfInput } from './objects/values'
@@ -33,60 +33,12 @@ const colour = (text: string) =>
 const isColour = (text: string | null | undefined): text is string =>
   typeof text === 'string' && text !== 'none' && text !== ''
 
-/** An arc as cubic curves, each at most a quarter turn. */
-function arcToCurves(from: Point, arc: ArcCommand): string[] {
-  let { rx, ry } = arc
-  const phi = (arc.t * Math.PI) / 180
-  const [cos, sin] = [Math.cos(phi), Math.sin(phi)]
-  const dx = (from.x - arc.x) / 2
-  const dy = (from.y - arc.y) / 2
-  if ((!dx && !dy) || !rx || !ry) return [`${numbers(arc.x, arc.y)} l`]
-  const x = cos * dx + sin * dy
-  const y = cos * dy - sin * dx
-  // Radii too short to reach from end to end grow until they do.
-  const stretch = Math.sqrt(Math.max(1, (x * x) / (rx * rx) + (y * y) / (ry * ry)))
-  rx = Math.abs(rx) * stretch
-  ry = Math.abs(ry) * stretch
-  const rest = (rx * ry) ** 2 - (rx * y) ** 2 - (ry * x) ** 2
-  const factor = (arc.la === arc.s ? -1 : 1) * Math.sqrt(Math.max(0, rest / ((rx * y) ** 2 + (ry * x) ** 2)))
-  const centreX = (factor * rx * y) / ry
-  const centreY = (-factor * ry * x) / rx
-  const start = Math.atan2((y - centreY) / ry, (x - centreX) / rx)
-  let sweep = Math.atan2((-y - centreY) / ry, (-x - centreX) / rx) - start
-  if (arc.s && sweep < 0) sweep += 2 * Math.PI
-  if (!arc.s && sweep > 0) sweep -= 2 * Math.PI
-  const steps = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 2) - 1e-9))
-  const step = sweep / steps
-  const handle = (4 / 3) * Math.tan(step / 4)
-  const place = (px: number, py: number) => [
-    cos * (px * rx + centreX) - sin * (py * ry + centreY) + (from.x + arc.x) / 2,
-    sin * (px * rx + centreX) + cos * (py * ry + centreY) + (from.y + arc.y) / 2,
-  ]
-  return Array.from({ length: steps }, (_, index) => {
-    const a = start + index * step
-    const b = a + step
-    return `${numbers(
-      ...place(Math.cos(a) - handle * Math.sin(a), Math.sin(a) + handle * Math.cos(a)),
-      ...place(Math.cos(b) + handle * Math.sin(b), Math.sin(b) - handle * Math.cos(b)),
-      ...place(Math.cos(b), Math.sin(b)),
-    )} c`
-  })
-}
-
 function pathOperators(path: Path): string {
-  let from: Point = { x: 0, y: 0 }
-  const write = (command: PathCommand): string => {
-    if (command.type === 'Z') return 'h'
-    if (command.type === 'A') return arcToCurves(from, command).join('\n')
-    const curve = command.type === 'Q' ? pathCommands.CFromQ(command, from) : command
-    if (curve.type !== 'C') return `${numbers(curve.x, curve.y)} ${curve.type === 'M' ? 'm' : 'l'}`
-    return `${numbers(curve.x1, curve.y1, curve.x2, curve.y2, curve.x, curve.y)} c`
-  }
-  return path
+  return toCubicPath(path)
     .map((command) => {
-      const text = write(command)
-      if (command.type !== 'Z') from = command
-      return text
+      if (command.type === 'Z') return 'h'
+      if (command.type !== 'C') return `${numbers(command.x, command.y)} ${command.type === 'M' ? 'm' : 'l'}`
+      return `${numbers(command.x1, command.y1, command.x2, command.y2, command.x, command.y)} c`
     })
     .join('\n')
 }
@@ -126,6 +78,14 @@ export class ContentBuilder {
     const key = `X${Object.keys(this.pictures).length}`
     this.pictures[key] = picture
     return this.wrapped(matrix, `/${this.state(opacity, opacity)} gs /${key} Do`)
+  }
+
+  /** What is drawn meanwhile is seen inside the path only. */
+  clipped(path: Path, draw: () => void): this {
+    this.operators.push(`q\n${pathOperators(path)}\nW n`)
+    draw()
+    this.operators.push('Q')
+    return this
   }
 
   private wrapped(matrix: Matrix2D, operators: string): this {

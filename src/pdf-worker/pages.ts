@@ -158,7 +158,7 @@ async function toReferenceRecord(
   name: string,
   index: number,
 ): Promise<DocumentReferenceAnnotation> {
-  const converted = await readPdfAnnotation(document, annotation, pageIndex, index)
+  const converted = await readPdfAnnotation(document, annotation, pageIndex)
   return {
     id: newId(),
     type: 'documentReference',

@@ -6,6 +6,7 @@ import type { EngineDocument } from '@/engine/document'
 import { type DrawRegion, type DrawStyle, drawPageRegion } from '@/engine/drawing'
 import { type EnginePage, normalizeRotation, type PageRotation } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
+import { readPageMeasurementScale } from './annotations/measure-dictionaries'
 import type {
   EngineAnnotationInput,
   EngineDocumentRef,
@@ -37,7 +38,10 @@ export const getAllPagesDimensions = (document: EngineDocument): PageGeometry[] 
   document.pages.map((page) => pageGeometry(page))
 
 export const getAllPagesData = (document: EngineDocument): PagesData[] =>
-  document.pages.map((page) => ({ dimensions: pageGeometry(page), calibrations: null }))
+  document.pages.map((page, index) => ({
+    dimensions: pageGeometry(page),
+    calibrations: readPageMeasurementScale(document, index),
+  }))
 
 /** The part of the view at zoom 1 that the clip's corners enclose, or all of it. */
 function clippedView(page: EnginePage, turn: PageRotation, clip: PageClip): EdgeRect {

@@ -4,6 +4,7 @@ import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
+import { setPageViewport } from './annotations/measure-dictionaries'
 import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService, Served } from './contract'
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
@@ -86,6 +87,7 @@ export const PDFSDK_SERVICE = {
   getPageDimensions: onDocument(rasters.getPageDimensions),
   getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),
   getAllPagesData: onDocument(rasters.getAllPagesData),
+  setPageViewport: onDocument(setPageViewport),
   rasterizePage: onDocument(rasters.rasterizePage),
   drawPage: onDocument(rasters.drawPage),
   snapshotPage: onDocument(rasters.snapshotPage),

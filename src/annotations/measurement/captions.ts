@@ -15,6 +15,7 @@ const CAPTION_WIDTH_PADDING = 0.75
 const CAPTION_HEIGHT_PADDING = 0.125
 export const CAPTION_CORNER_RADIUS = 0.15
 const SEGMENT_CAPTION_FONT = 0.8
+export const DEFAULT_CAPTION_COLOR = '#626975'
 
 type CaptionStyleFields = Partial<
   Pick<
@@ -196,6 +197,12 @@ export const captionTextSize = ({ width, height }: CaptionBox, fontSize: number)
   width === 0
     ? NO_BOX
     : { width: width - CAPTION_WIDTH_PADDING * fontSize, height: height - CAPTION_HEIGHT_PADDING * fontSize }
+
+/** The baseline of a caption's first line, from the middle of its box downwards. */
+export function captionFirstLine(lineCount: number, boxHeight: number, fontSize: number): number {
+  const textHeight = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize) * Math.max(1, lineCount)
+  return TEXT_LAYOUT_OPTIONS.getBaseLine(fontSize) - textHeight / 2 + Math.max(boxHeight - textHeight, 0) / 4
+}
 
 /** The gap between a line and the caption above it. */
 export const captionMargin = (fontSize: number): number => (fontSize * CAPTION_HEIGHT_PADDING) / 2

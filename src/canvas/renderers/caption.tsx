@@ -1,5 +1,11 @@
 import type { CaptionHelpers } from '@/annotations/measurement/caption-placement'
-import { CAPTION_CORNER_RADIUS, getCaptionColor, getCaptionFontSize } from '@/annotations/measurement/captions'
+import {
+  CAPTION_CORNER_RADIUS,
+  captionFirstLine,
+  DEFAULT_CAPTION_COLOR,
+  getCaptionColor,
+  getCaptionFontSize,
+} from '@/annotations/measurement/captions'
 import { type AnnotationColor, type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_LAYOUT_OPTIONS } from '@/annotations/text-layout'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
@@ -60,8 +66,7 @@ interface PathTextProps {
 
 export function PathText({ x, y, height, fontSize, lines, transform, fill, ...attributes }: PathTextProps) {
   const lineHeight = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)
-  const textHeight = lineHeight * Math.max(1, lines.length)
-  const firstLine = TEXT_LAYOUT_OPTIONS.getBaseLine(fontSize) - textHeight / 2 + Math.max(height - textHeight, 0) / 4
+  const firstLine = captionFirstLine(lines.length, height, fontSize)
   return (
     <text
       {...attributes}
@@ -109,8 +114,6 @@ export interface CaptionProps extends Partial<CaptionHelpers['captionProps']> {
   readonly isSelected?: boolean
   readonly withOutline?: boolean
 }
-
-const DEFAULT_CAPTION_COLOR = '#626975'
 
 /** The text of a measurement or label, centred on its point, with its background. */
 export function Caption({ annotation = {}, value = '', isSelected, withOutline, ...caption }: CaptionProps) {

@@ -2,8 +2,10 @@ import { NotFoundError } from '@/core/errors'
 import type { PdfDictionary, PdfInput, PdfValue } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
-import { ANNOTATION_FLAGS, type AnnotationFlag, annotationsById } from '../pdf-objects'
-import { writePdfAnnotation } from './writing'
+import { annotationsById } from '../pdf-objects'
+import { type AnnotationGroups, registerGroupMember, setAnnotationFlag, writeGroupNesting } from './keys'
+import { prepareTextMeasurement } from './text-drawing'
+import { toRecord, writePdfAnnotation } from './writing'
 
 const GENERAL_LAYER = 'general'
 
@@ -16,6 +18,9 @@ interface Context {
   readonly options: ApplyAnnotationsOptions
   /** The annotations that the file had, by name. */
   readonly existing: ReadonlyMap<string, PdfDictionary>
+  readonly groups: AnnotationGroups
+  /** What the page shows in the end, the lowest first. */
+  readonly shown: Set<PdfDictionary>
 }
 
 /** Moves an annotation of the file: all of it, or it would jump back when the file is read again. */
@@ -32,15 +37,17 @@ export function moveAnnotation(annotation: PdfDictionary, dx: number, dy: number
   }
 }
 
-export function setAnnotationFlag(annotation: PdfDictionary, flag: AnnotationFlag, isSet: boolean) {
-  const flags = annotation.number('F') ?? 0
-  const next = isSet ? flags | ANNOTATION_FLAGS[flag] : flags & ~ANNOTATION_FLAGS[flag]
-  if (next !== flags) annotation.set('F', next)
+function place({ page, options, shown }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
+  shown.delete(annotation)
+  if (options.withFlattening && record.isFlattened) page.flatten(annotation)
+  else shown.add(annotation)
 }
 
-function place({ page, options }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
-  page.annotations = [...page.annotations.filter((other) => other !== annotation), annotation]
-  if (options.withFlattening && record.isFlattened) page.flatten(annotation)
+/** An annotation's comment window has no sense without it. */
+function remove({ shown }: Context, annotation: PdfDictionary) {
+  const popup = annotation.dictionary('Popup')
+  shown.delete(annotation)
+  if (popup) shown.delete(popup)
 }
 
 function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
@@ -50,20 +57,22 @@ function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
     return
   }
   moveAnnotation(annotation, record.matrix[4], record.matrix[5])
+  if (context.options.withGrouping) registerGroupMember(annotation, record.groupId, context.groups)
   setAnnotationFlag(annotation, 'hidden', record.isHidden === true)
   setAnnotationFlag(annotation, 'locked', record.isLocked === true)
   place(context, annotation, record)
 }
 
 async function writeRecordToPage(context: Context, record: EngineAnnotationInput) {
-  const annotation = await writePdfAnnotation(context.page, record)
-  if (!annotation) return
-  const groupId = context.layers?.dict[record.layerId ?? '']?.ocgId
-  if (groupId) {
-    const group = context.page.document.layers.find(groupId)
-    if (!group) throw new NotFoundError('NOT_FOUND_LAYER', 'Layer not found').withData({ layerId: record.layerId })
-    annotation.set('OC', group.dictionary)
+  const { page, layers, groups } = context
+  const layerId = layers?.dict[record.layerId ?? '']?.ocgId
+  const layer = page.document.layers.find(layerId)
+  if (layerId && !layer) {
+    throw new NotFoundError('NOT_FOUND_LAYER', 'Layer not found').withData({ layerId: record.layerId })
   }
+  const annotation = await writePdfAnnotation(page, record, groups)
+  if (!annotation) throw new Error(`No way to write a markup of type ${record.type}`)
+  annotation.set('OC', layer?.dictionary)
   place(context, annotation, record)
 }
 
@@ -78,17 +87,21 @@ export async function applyAnnotationsToEnginePage(
   layers: LayerRenderOptions | null | undefined,
   options: ApplyAnnotationsOptions = {},
 ): Promise<void> {
-  const context: Context = { page, layers: layers ?? null, options, existing: annotationsById(documentId, page) }
   if (!records) return
-  if (!options.includeReferenceAnnotations) page.annotations = []
+  const existing = annotationsById(documentId, page)
+  const shown = new Set(options.includeReferenceAnnotations ? page.annotations : [])
+  const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown }
   const stateOf = (record: EngineAnnotationInput) => layers?.dict[record.layerId || GENERAL_LAYER]
   const isGeneralHidden = layers?.dict[GENERAL_LAYER]?.isHidden === true
+  // Without fonts, only the markups that show text are missing.
+  const measured = prepareTextMeasurement(records.filter(({ metadata }) => metadata).map(toRecord))
+  await measured.catch((error) => console.error('The fonts of markups are missing', error))
 
   for (const record of records) {
     if (isGeneralHidden && (record.layerId || GENERAL_LAYER) === GENERAL_LAYER) continue
     if (record.type === 'documentDereference') {
-      const removed = context.existing.get(record.referenceId ?? '')
-      page.annotations = page.annotations.filter((annotation) => annotation !== removed)
+      const removed = existing.get(record.referenceId ?? '')
+      if (removed) remove(context, removed)
       continue
     }
     if (options.hideAnnotationsOfHiddenLayers && stateOf(record)?.isHidden) continue
@@ -100,4 +113,6 @@ export async function applyAnnotationsToEnginePage(
       console.error('Writing a markup failed', record.type, error)
     }
   }
+  page.annotations = [...shown]
+  if (options.withGrouping) writeGroupNesting(context.groups)
 }

@@ -1,14 +1,145 @@
-import type { PdfDictionary } from '@/engine/objects/values'
-import type { EnginePage } from '@/engine/page'
+import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationType, isMeasurementType } from '@/annotations/vocabulary'
+import { composeMatrices, type Matrix2D, rotationMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { rectCenter } from '@/core/geometry/rectangles'
+import { name, type PdfDictionary } from '@/engine/objects/values'
+import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
+import { ANNOTATION_FLAGS } from '../pdf-objects'
+import {
+  type AnnotationGroups,
+  type PdfSubtype,
+  PRIVATE_KEYS,
+  pdfDateString,
+  putRestOfStyle,
+  registerGroupMember,
+} from './keys'
+import { writeLink } from './link-writer'
+import { boxOf, type Markup, putLook, setPageAppearance, type Writer } from './markup'
+import { isTurned, writeLength, writeMeasuredShape } from './measurement-writers'
+import { drawImage, drawSnapshot, snapshotFrame } from './picture-drawing'
+import { writeBoxShape, writeInk, writeLine, writeNote, writePolygon, writeTextMarkup } from './shape-writers'
+import { writeCallout, writeText } from './text-writers'
+
+async function writeImage(markup: Markup<'image'>) {
+  const { annotation, record, page } = markup
+  putLook(annotation, record)
+  await setPageAppearance(markup, boxOf(record), (sheet) => drawImage(sheet, page.document, record))
+}
+
+async function writeSnapshot(markup: Markup<'snapshot'>) {
+  const { annotation, page } = markup
+  const { box, angle } = snapshotFrame(markup.record)
+  putLook(annotation, markup.record)
+  annotation.assign({ [PRIVATE_KEYS.snapshot]: true, IT: name('StampSnapshot') })
+  const turn = angle ? rotationMatrix(angle, rectCenter(box)) : undefined
+  await setPageAppearance(markup, box, (sheet) => drawSnapshot(sheet, page.document, markup.record), turn)
+}
+
+/** A stamp is one annotation to other programs; its parts lie in it, counted from its lower left corner. */
+async function writeStamp(markup: Markup<'stamp'>) {
+  const { annotation, record, page, input } = markup
+  const box = boxOf(record)
+  const toStamp = translationMatrix(-box.left, -box.top)
+  const parts: PdfDictionary[] = []
+  for (const child of record.childAnnotations) {
+    const part = { ...child, matrix: composeMatrices(child.matrix, toStamp), metadata: input.metadata }
+    const written = await writePdfAnnotation(page, part)
+    if (written) parts.push(written)
+  }
+  annotation.set(PRIVATE_KEYS.stampParts, parts)
+  await setPageAppearance(markup, box, ({ content }) => {
+    for (const part of parts) {
+      const form = normalAppearance(part)
+      const placement = form && appearancePlacement(part, form)
+      if (!placement) continue
+      const onPage = composeMatrices(placement as Matrix2D, translationMatrix(box.left, box.top))
+      content.picture(form, onPage, record.opacity)
+    }
+  })
+}
+
+type Writers = { readonly [Type in AnnotationType]: Writer<Type> | null }
+
+export const ANNOTATION_WRITERS: Writers = {
+  ink: { subtype: 'Ink', write: writeInk },
+  tape: { subtype: 'Ink', write: writeInk },
+  line: { subtype: 'Line', write: writeLine },
+  text: { subtype: 'FreeText', write: writeText },
+  callout: { subtype: 'FreeText', write: writeCallout },
+  note: { subtype: 'Text', write: writeNote },
+  rectangle: { subtype: 'Square', write: writeBoxShape },
+  cloud: { subtype: 'Square', write: writeBoxShape },
+  ellipse: { subtype: 'Circle', write: writeBoxShape },
+  polygon: { subtype: 'Polygon', write: writePolygon },
+  polyLine: { subtype: 'PolyLine', write: writePolygon },
+  hyperlink: { subtype: 'Link', write: writeLink },
+  textHighlight: { subtype: 'Highlight', write: writeTextMarkup },
+  textUnderline: { subtype: 'Underline', write: writeTextMarkup },
+  textStrike: { subtype: 'StrikeOut', write: writeTextMarkup },
+  textSquiggly: { subtype: 'Squiggly', write: writeTextMarkup },
+  length: { subtype: 'Line', write: writeLength },
+  polyLength: { subtype: 'PolyLine', write: writeMeasuredShape },
+  area: { subtype: 'Polygon', write: writeMeasuredShape },
+  rectangleArea: { subtype: (record) => (isTurned(record) ? 'Polygon' : 'Square'), write: writeMeasuredShape },
+  image: { subtype: 'Square', write: writeImage },
+  snapshot: { subtype: 'Stamp', write: writeSnapshot },
+  stamp: { subtype: 'Stamp', write: writeStamp },
+  // These name annotations that the file has already.
+  documentReference: null,
+  documentDereference: null,
+}
+
+// ---- what all annotations share ----
+
+/** The record as shapes and captions expect it. */
+export function toRecord({ metadata, referenceId, ...input }: EngineAnnotationInput): AnnotationRecord {
+  const isMeasured = isMeasurementType(input.type)
+  // Captions follow the page as it lies now, everything else as it lay when the markup was made.
+  const turns = isMeasured ? input.turns : (metadata?.turns ?? input.turns)
+  const scale = input.scale ?? (isMeasured ? metadata?.scale : undefined)
+  const depthUnit = input.depthUnit ?? metadata?.depthUnit
+  return { ...input, turns, ...(scale && { scale }), ...(depthUnit && { depthUnit }) }
+}
+
+function createPdfAnnotation(
+  page: EnginePage,
+  subtype: PdfSubtype,
+  record: AnnotationRecord,
+  userName: string | undefined,
+): PdfDictionary {
+  const { print, hidden, locked } = ANNOTATION_FLAGS
+  return page.document.objects.add({
+    Type: name('Annot'),
+    Subtype: name(subtype),
+    P: page.dictionary,
+    NM: record.id,
+    T: userName || undefined,
+    CreationDate: pdfDateString(record.created) ?? undefined,
+    M: pdfDateString(record.lastEdited ?? record.created) ?? undefined,
+    // Annotations without this flag are missing on paper.
+    F: print | (record.isHidden ? hidden : 0) | (record.isLocked ? locked : 0),
+    Subj: record.subject ?? undefined,
+    Contents: record.content || undefined,
+  })
+}
 
 /**
  * Makes one PDF annotation from a markup, with its appearance. It belongs to the page's document but is not in the
  * page's list yet. Null for a type that can't be written.
  */
 export async function writePdfAnnotation(
-  _page: EnginePage,
-  _record: EngineAnnotationInput,
+  page: EnginePage,
+  input: EngineAnnotationInput,
+  groups?: AnnotationGroups,
 ): Promise<PdfDictionary | null> {
-  return null
+  const writer = ANNOTATION_WRITERS[input.type] as Writer<AnnotationType> | null
+  if (!writer) return null
+  const record = toRecord(input)
+  const subtype = typeof writer.subtype === 'string' ? writer.subtype : writer.subtype(record)
+  const annotation = createPdfAnnotation(page, subtype, record, input.metadata?.userName)
+  await writer.write({ page, input, record, annotation })
+  putRestOfStyle(annotation, record)
+  if (groups) registerGroupMember(annotation, record.groupId, groups)
+  return annotation
 }

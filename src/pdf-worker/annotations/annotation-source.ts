@@ -1,0 +1,82 @@
+import type { QuarterTurns } from '@/core/geometry/angles'
+import { composeMatrices, type Matrix2D } from '@/core/geometry/matrices'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { EngineDocument } from '@/engine/document'
+import type { PdfDictionary } from '@/engine/objects/values'
+import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page'
+import type { ConvertedAnnotation } from '../contract'
+import { normalizeRect } from '../pdf-objects'
+import { type FillStyle, readBorderStyle, readColor, readDashStyle, readFillStyle, readGivenBorderWidth } from './keys'
+import { scaleFromMeasureDictionary } from './measure-dictionaries'
+
+/** An annotation of a file on its way into the application. */
+export interface AnnotationSource {
+  readonly document: EngineDocument
+  readonly pageIndex: number
+  readonly annotation: PdfDictionary
+  readonly bounds: EdgeRect
+  readonly turns: QuarterTurns
+}
+
+export type ReadFields = Partial<ConvertedAnnotation>
+
+/** Null for what has no counterpart in the application. */
+export type Reader = (source: AnnotationSource) => ReadFields | null | Promise<ReadFields | null>
+
+// ---- look ----
+
+export interface ShapeStyle extends FillStyle {
+  readonly stroke: string | null
+  readonly strokeOpacity: number
+  readonly strokeWidth: number
+  readonly borderStyle: ReturnType<typeof readBorderStyle>
+  readonly strokeStyle: ReturnType<typeof readDashStyle>
+}
+
+export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
+  const stroke = readColor(annotation, 'C') ?? null
+  return {
+    ...readFillStyle(annotation),
+    stroke,
+    // Full opacity may be left out, but only for a colour that is there.
+    strokeOpacity: annotation.number('CA') ?? (stroke ? 1 : 0),
+    // The file format's own width, where the file leaves it to the viewer.
+    strokeWidth: readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0),
+    borderStyle: readBorderStyle(annotation),
+    strokeStyle: readDashStyle(annotation),
+  }
+}
+
+/** A shape that brings a scale along is a measurement. */
+export function withMeasureType(
+  annotation: PdfDictionary,
+  measured: ConvertedAnnotation['type'],
+  plain: ConvertedAnnotation['type'],
+  fields: ReadFields,
+): ReadFields {
+  const scale = scaleFromMeasureDictionary(annotation)
+  return { ...fields, scale, type: scale ? measured : plain }
+}
+
+// ---- place ----
+
+/** The upright box of a drawing that is turned, and how it lies on the page. */
+export interface AppearanceFrame {
+  readonly box: EdgeRect
+  readonly matrix: Matrix2D
+}
+
+const isTurned = ([a, b, c, d]: readonly number[]) =>
+  Math.abs(b ?? 0) > 1e-6 || Math.abs(c ?? 0) > 1e-6 || ((a ?? 1) < 0 && (d ?? 1) < 0)
+
+/** Null for a drawing that stands upright: then the annotation's rectangle says all. */
+export function readAppearanceFrame(annotation: PdfDictionary): AppearanceFrame | null {
+  const form = normalAppearance(annotation)
+  const placement = form && appearancePlacement(annotation, form)
+  if (!form || !placement) return null
+  const own = formMatrix(form)
+  if (!isTurned(own)) return null
+  const [left = 0, top = 0, right = 0, bottom = 0] = form.numbers('BBox') ?? []
+  const matrix = composeMatrices(own as Matrix2D, placement as Matrix2D)
+  return { box: normalizeRect({ left, top, right, bottom }), matrix }
+}

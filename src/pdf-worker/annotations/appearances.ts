@@ -1,0 +1,144 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { getStrokeDasharray } from '@/annotations/vocabulary'
+import { insideOfStroke } from '@/core/geometry/curves'
+import {
+  composeMatrices,
+  IDENTITY_MATRIX,
+  invertMatrix,
+  type Matrix2D,
+  matrixRotation,
+  matrixTranslation,
+  rotationMatrix,
+} from '@/core/geometry/matrices'
+import type { Path } from '@/core/geometry/path-commands'
+import { polygonsToPath } from '@/core/geometry/polygons'
+import {
+  type EdgeRect,
+  rectCenter,
+  rectHeight,
+  rectToArray,
+  rectWidth,
+  transformRect,
+} from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
+import { ContentBuilder, type DrawingStyle } from '@/engine/content-builder'
+import type { ObjectStore } from '@/engine/objects/object-store'
+import { name, type PdfDictionary } from '@/engine/objects/values'
+import { isVisibleColor } from './keys'
+
+/** What a markup is drawn on. Its coordinates are those of the page, turned back where the markup is turned. */
+export interface Sheet {
+  readonly objects: ObjectStore
+  readonly content: ContentBuilder
+  /** Around all that is drawn; nothing beyond it is seen. */
+  readonly box: EdgeRect
+}
+
+// ---- turned markups ----
+
+export interface UprightMarkup<Markup extends AnnotationRecord> {
+  readonly record: Markup
+  /** Turns it on the page as it was. */
+  readonly turn: Matrix2D
+}
+
+/**
+ * A turned rectangle is no rectangle to other programs unless its drawing is: the markup is drawn upright, and the
+ * appearance turned as a whole.
+ */
+export function turnUpright<Markup extends AnnotationRecord>(
+  record: Markup,
+  angle = matrixRotation(record.matrix),
+): UprightMarkup<Markup> {
+  if (Math.abs(angle) < 1e-6) return { record, turn: IDENTITY_MATRIX }
+  const turn = rotationMatrix(angle, matrixTranslation(record.matrix))
+  return { record: { ...record, matrix: composeMatrices(record.matrix, invertMatrix(turn)) }, turn }
+}
+
+/** Enough for a page of any size, and short in the file. */
+const roundMatrix = (matrix: Matrix2D) => matrix.map((value) => roundTo(value, 1e8))
+
+const roundRect = (rect: EdgeRect) => rectToArray(rect).map((value) => roundTo(value, 1e5))
+
+const toForm = ({ content, box }: Sheet, matrix = IDENTITY_MATRIX): PdfDictionary => {
+  const form = content.toForm(rectWidth(box), rectHeight(box), roundMatrix(matrix) as unknown as Matrix2D)
+  form.set('BBox', roundRect(box))
+  return form
+}
+
+/** Shows the drawing as the annotation, and makes its rectangle fit: any other would stretch the drawing. */
+export async function setAppearance(
+  annotation: PdfDictionary,
+  objects: ObjectStore,
+  box: EdgeRect,
+  draw: (sheet: Sheet) => void | Promise<void>,
+  turn: Matrix2D = IDENTITY_MATRIX,
+) {
+  const sheet: Sheet = { objects, content: new ContentBuilder(objects), box }
+  await draw(sheet)
+  const isTurned = turn !== IDENTITY_MATRIX
+  const matrix = isTurned ? rotationMatrix(matrixRotation(turn), rectCenter(box)) : IDENTITY_MATRIX
+  annotation.set('AP', { N: toForm(sheet, matrix) })
+  annotation.set('Rect', roundRect(isTurned ? transformRect(box, turn) : box))
+}
+
+// ---- paths ----
+
+/** What is drawn otherwise than the record says. */
+export interface LookChanges {
+  readonly fill?: string | null
+  readonly fillOpacity?: number
+  readonly stroke?: string | null
+  readonly strokeOpacity?: number
+  readonly strokeWidth?: number
+  /** Line ends and leader lines have no dashes. */
+  readonly isSolid?: boolean
+}
+
+/** Browsers cut corners earlier than PDF viewers do, unless they are told. */
+const SCREEN_MITER_LIMIT = 4
+
+/** The look of a markup on the screen. */
+export function drawingStyle(record: AnnotationRecord, changes: LookChanges = {}): DrawingStyle {
+  const look = { ...record, ...changes }
+  const { opacity, strokeWidth = 0 } = look
+  return {
+    fill: look.fill,
+    fillOpacity: look.fillOpacity * opacity,
+    stroke: look.stroke,
+    strokeOpacity: look.strokeOpacity * opacity,
+    strokeWidth,
+    dash: (!changes.isSolid && getStrokeDasharray(look.strokeStyle, strokeWidth)) || [],
+    lineCap: look.strokeLinecap ?? 'butt',
+    lineJoin: look.strokeLinejoin ?? 'miter',
+    miterLimit: look.strokeMiterlimit ?? SCREEN_MITER_LIMIT,
+    multiply: look.blendMode === 'multiply',
+  }
+}
+
+/** Half of a stroke lies over the fill, which must not shine through it. */
+export function drawPath({ content }: Pick<Sheet, 'content'>, path: Path, style: DrawingStyle) {
+  const { strokeOpacity = 1, strokeWidth = 1, fillOpacity = 1 } = style
+  const strokes = isVisibleColor(style.stroke) && strokeOpacity > 0 && strokeWidth > 0
+  if (strokes && strokeOpacity < 1 && isVisibleColor(style.fill) && fillOpacity > 0) {
+    const inside = polygonsToPath(
+      insideOfStroke(path, strokeWidth, style.miterLimit ?? SCREEN_MITER_LIMIT),
+      undefined,
+      true,
+    )
+    content.path(inside, { ...style, stroke: null }).path(path, { ...style, fill: null })
+  } else content.path(path, style)
+}
+
+/** Draws strokes that overlap as one, so that a translucent arrow isn't darker where its head meets its line. */
+export function drawTogether(sheet: Sheet, opacity: number, draw: (sheet: Sheet) => void) {
+  if (opacity >= 1) {
+    draw(sheet)
+    return
+  }
+  const inner: Sheet = { ...sheet, content: new ContentBuilder(sheet.objects) }
+  draw(inner)
+  const form = toForm(inner)
+  form.set('Group', { Type: name('Group'), S: name('Transparency') })
+  sheet.content.picture(form, IDENTITY_MATRIX, opacity)
+}

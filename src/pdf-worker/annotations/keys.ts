@@ -1,0 +1,281 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { getTool } from '@/annotations/tool-catalogue'
+import {
+  type AnnotationType,
+  type BorderStyle,
+  DASH_PATTERNS,
+  type LineEndSetting,
+  type LineEndStyle,
+  STROKE_STYLE_MAPPING,
+  type StrokeStyle,
+} from '@/annotations/vocabulary'
+import { parseHexColor } from '@/core/colors'
+import { capitalizeFirst } from '@/core/values/text'
+import { componentsToColour } from '@/engine/content-reader'
+import { name, type PdfDictionary, type PdfInput } from '@/engine/objects/values'
+import { ANNOTATION_FLAGS, type AnnotationFlag } from '../pdf-objects'
+
+/** What a kind of annotation in a file is to the reader, which may still find another type in its details. */
+export const PDF_SUBTYPE_TO_TYPE = {
+  Ink: 'ink',
+  Line: 'line',
+  FreeText: 'text',
+  Text: 'note',
+  Square: 'rectangle',
+  Circle: 'ellipse',
+  Polygon: 'polygon',
+  PolyLine: 'polyLine',
+  Highlight: 'textHighlight',
+  Underline: 'textUnderline',
+  Squiggly: 'textSquiggly',
+  StrikeOut: 'textStrike',
+  Link: 'hyperlink',
+  Stamp: 'stamp',
+} as const satisfies Readonly<Record<string, AnnotationType>>
+
+export type PdfSubtype = keyof typeof PDF_SUBTYPE_TO_TYPE
+export type ReadableType = (typeof PDF_SUBTYPE_TO_TYPE)[PdfSubtype]
+
+export const isPdfSubtype = (subtype: string | undefined): subtype is PdfSubtype =>
+  subtype !== undefined && Object.hasOwn(PDF_SUBTYPE_TO_TYPE, subtype)
+
+/** What only this application understands; others keep it or drop it without harm. */
+export const PRIVATE_KEYS = {
+  tape: '__QLTapeIntent',
+  tapePeeled: '__QLTapePeeled',
+  snapshot: '__QLSnapshotType',
+  /** Values of a markup's look that the common keys can't express. */
+  style: '__QLStyle',
+  /** Quarter turns of the page when the markup was made. */
+  turns: '__QLTurns',
+  stampParts: '__QLStampParts',
+  measurement: '__QLMeasurement',
+  scale: '__QLScale',
+} as const
+
+// ---- colours ----
+
+export const isVisibleColor = (color: string | null | undefined): color is string => Boolean(color) && color !== 'none'
+
+/** The colour under the key by the number of its components; undefined for none, also where an array is empty. */
+export function readColor(dictionary: PdfDictionary, key: 'C' | 'IC'): string | undefined {
+  const entries = dictionary.list(key) ?? []
+  return componentsToColour(entries.filter((entry) => typeof entry === 'number'))
+}
+
+export function putStrokeColor(dictionary: PdfDictionary, color: string, opacity = 1) {
+  dictionary.assign({ C: parseHexColor(color), CA: opacity })
+}
+
+export function putFillColor(dictionary: PdfDictionary, color: string, opacity = 1) {
+  dictionary.assign({ IC: parseHexColor(color), FillOpacity: opacity, ca: opacity })
+}
+
+export interface FillStyle {
+  readonly fill: string | null
+  readonly fillOpacity: number
+}
+
+export function readFillStyle(dictionary: PdfDictionary): FillStyle {
+  const interior = readColor(dictionary, 'IC')
+  // Other programs have one opacity for everything, and leave it out when it is full.
+  const unsaid = interior ? (dictionary.number('CA') ?? 1) : 0
+  return {
+    fill: interior ?? readColor(dictionary, 'C') ?? null,
+    fillOpacity: dictionary.number('FillOpacity') ?? dictionary.number('ca') ?? unsaid,
+  }
+}
+
+// ---- lines and borders ----
+
+/** The border dictionary, made where it is missing. */
+function borderOf(dictionary: PdfDictionary): PdfDictionary | undefined {
+  if (!dictionary.dictionary('BS')) dictionary.set('BS', {})
+  return dictionary.dictionary('BS')
+}
+
+export const putBorderWidth = (dictionary: PdfDictionary, width: number) => borderOf(dictionary)?.set('W', width)
+
+/** Undefined where the file leaves it to the viewer. */
+export function readGivenBorderWidth(dictionary: PdfDictionary): number | undefined {
+  const border = dictionary.dictionary('BS')
+  if (border) return border.number('W')
+  const width = dictionary.list('Border')?.[2]
+  return typeof width === 'number' ? width : undefined
+}
+
+export const readBorderWidth = (dictionary: PdfDictionary): number => readGivenBorderWidth(dictionary) ?? 0
+
+const isPattern = (style: StrokeStyle | undefined): style is keyof typeof DASH_PATTERNS =>
+  typeof style === 'number' && style !== 0
+
+export function putDashStyle(dictionary: PdfDictionary, style: StrokeStyle | undefined) {
+  if (isPattern(style)) borderOf(dictionary)?.assign({ S: name('D'), D: DASH_PATTERNS[style] })
+}
+
+export function readDashStyle(dictionary: PdfDictionary): StrokeStyle {
+  const border = dictionary.dictionary('BS')
+  if (border?.name('S') !== 'D') return 0
+  const dashes = border.has('D') ? (border.numbers('D') ?? []) : [3, 3]
+  return STROKE_STYLE_MAPPING.pdf.fromApi(dashes) ?? 0
+}
+
+const BORDER_STYLE_NAMES: Readonly<Record<string, BorderStyle>> = { Cloud: 1, InvertedCloud: 2, None: 0, Undefined: 0 }
+
+export function putBorderStyle(dictionary: PdfDictionary, style: BorderStyle | undefined) {
+  if (style === 1) borderOf(dictionary)?.set('CustomBorderStyle', name('Cloud'))
+}
+
+export function readBorderStyle(dictionary: PdfDictionary): BorderStyle {
+  const border = dictionary.dictionary('BS')
+  const wordOf = (holder: PdfDictionary | undefined, key: string) => holder?.name(key) || holder?.text(key)
+  const word =
+    wordOf(border, 'CustomBorderStyle') || wordOf(dictionary, 'CustomBorderStyle') || wordOf(dictionary, 'BS')
+  return BORDER_STYLE_NAMES[word ?? ''] ?? 0
+}
+
+/** Whether the border is drawn as a cloud, in the words that all programs share. */
+export const hasCloudEffect = (dictionary: PdfDictionary): boolean => dictionary.dictionary('BE')?.name('S') === 'C'
+
+export const putCloudEffect = (dictionary: PdfDictionary) => dictionary.set('BE', { S: name('C'), I: 2 })
+
+export const BORDER_NAMES = { solid: 'S', dashed: 'D', underline: 'U' } as const
+
+export const putBorderStyleName = (dictionary: PdfDictionary, style: keyof typeof BORDER_NAMES) =>
+  borderOf(dictionary)?.set('S', name(BORDER_NAMES[style]))
+
+/** Whether a text box shows its border. */
+export const hasVisibleBorder = (
+  color: string | null | undefined,
+  size: number | undefined,
+  opacity: number | undefined,
+): boolean => isVisibleColor(color) && (size ?? 0) > 0 && (opacity ?? 0) > 0
+
+// ---- line ends ----
+
+const LINE_END_NAMES: Readonly<Record<LineEndStyle, string>> = {
+  none: 'None',
+  butt: 'Butt',
+  circle: 'Circle',
+  closedArrow: 'ClosedArrow',
+  diamond: 'Diamond',
+  openArrow: 'OpenArrow',
+  reversedOpenArrow: 'ROpenArrow',
+  reversedClosedArrow: 'None',
+  slash: 'Slash',
+  square: 'Square',
+}
+
+const LINE_ENDS = new Map<string, LineEndStyle>([
+  ...(Object.entries(LINE_END_NAMES) as [LineEndStyle, string][]).map(([style, word]) => [word, style] as const),
+  ['None', 'none'],
+  ['RClosedArrow', 'none'],
+])
+
+export const lineEndName = (style: LineEndSetting): string | undefined => LINE_END_NAMES[style || 'none']
+
+export const lineEndFromName = (word: string | undefined): LineEndStyle | undefined => LINE_ENDS.get(word ?? 'None')
+
+// ---- what the common keys can't say ----
+
+/** Kept beside the common keys, so that a markup comes back as it was. */
+export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationRecord) {
+  const { startStyle, endStyle, borderStyle, strokeStyle, opacity } = record
+  const lost = (style: LineEndSetting) =>
+    style && lineEndFromName(lineEndName(style)) !== style ? name(style) : undefined
+  const rest = {
+    Start: lost(startStyle),
+    End: lost(endStyle),
+    Border: borderStyle === 2 ? name('InvertedCloud') : undefined,
+    Dash: Array.isArray(strokeStyle) && strokeStyle.length ? (strokeStyle as number[]) : undefined,
+    Opacity: opacity === 1 ? undefined : opacity,
+    // The width of a link's border says whether it has one.
+    Width: record.type === 'hyperlink' && !record.linkStyle ? record.strokeWidth : undefined,
+  }
+  if (Object.values(rest).some((value) => value !== undefined)) dictionary.set(PRIVATE_KEYS.style, rest)
+}
+
+type StyleFields = Partial<
+  Pick<AnnotationRecord, 'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth'>
+>
+
+/** Completes what was read from the common keys. Whatever another program has set since then wins. */
+export function readRestOfStyle(dictionary: PdfDictionary, read: StyleFields): StyleFields {
+  const rest = dictionary.dictionary(PRIVATE_KEYS.style)
+  if (!rest) return {}
+  const dashes = rest.numbers('Dash')
+  const isReversedArrow = (key: string) => rest.name(key) === 'reversedClosedArrow'
+  return {
+    ...(read.startStyle === 'none' && isReversedArrow('Start') && { startStyle: 'reversedClosedArrow' }),
+    ...(read.endStyle === 'none' && isReversedArrow('End') && { endStyle: 'reversedClosedArrow' }),
+    ...(!read.borderStyle && rest.name('Border') === 'InvertedCloud' && { borderStyle: 2 }),
+    ...(!read.strokeStyle && dashes && { strokeStyle: dashes }),
+    ...(!read.strokeWidth && rest.has('Width') && { strokeWidth: rest.number('Width') ?? 0 }),
+    ...(rest.has('Opacity') && { opacity: rest.number('Opacity') ?? 1 }),
+  }
+}
+
+// ---- single keys ----
+
+export function setAnnotationFlag(annotation: PdfDictionary, flag: AnnotationFlag, isSet: boolean) {
+  const flags = annotation.number('F') ?? 0
+  const next = isSet ? flags | ANNOTATION_FLAGS[flag] : flags & ~ANNOTATION_FLAGS[flag]
+  if (next !== flags) annotation.set('F', next)
+}
+
+/** "D:20240506070809Z"; null for what is no time. */
+export function pdfDateString(time: string | null | undefined): string | null {
+  const date = new Date(time ?? Number.NaN)
+  if (Number.isNaN(date.getTime())) return null
+  return `D:${date
+    .toISOString()
+    .replace(/\.\d+Z$/, '')
+    .replace(/\D/g, '')}Z`
+}
+
+/** What lists of comments show: the subject, or what the tool is called. */
+export function annotationSubject(subject: string | null | undefined, type: AnnotationType): string {
+  if (typeof subject === 'string') return subject
+  return capitalizeFirst(getTool(type === 'rectangleArea' ? 'area' : type)?.visibleName ?? type)
+}
+
+// ---- groups ----
+
+interface AnnotationGroup {
+  readonly parent: PdfDictionary
+  readonly members: string[]
+}
+
+/** The groups of a page while it is written, by group id. */
+export type AnnotationGroups = Map<string, AnnotationGroup>
+
+const isGroupMember = (dictionary: PdfDictionary) => dictionary.name('RT') === 'Group'
+
+function leaveGroup(dictionary: PdfDictionary) {
+  if (isGroupMember(dictionary)) for (const key of ['RT', 'IRT']) dictionary.remove(key)
+  dictionary.remove('GroupNesting')
+}
+
+/** The first annotation of a group heads it; the others name it. */
+export function registerGroupMember(
+  dictionary: PdfDictionary,
+  groupId: string | null | undefined,
+  groups: AnnotationGroups,
+) {
+  // It may have belonged to another group, which would leave groups that name each other.
+  leaveGroup(dictionary)
+  if (!groupId) return
+  const group = groups.get(groupId)
+  if (!group) {
+    groups.set(groupId, { parent: dictionary, members: [] })
+    return
+  }
+  dictionary.assign({ RT: name('Group'), IRT: group.parent })
+  group.members.push(dictionary.text('NM') ?? '')
+}
+
+export function writeGroupNesting(groups: AnnotationGroups) {
+  for (const { parent, members } of groups.values()) {
+    if (members.length) parent.set('GroupNesting', ['Group', ...members.map((member): PdfInput => name(member))])
+  }
+}

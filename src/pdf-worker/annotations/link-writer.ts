@@ -1,0 +1,49 @@
+import { hyperlinkDrawPath } from '@/annotations/geometry/hyperlinks'
+import { LINK_STYLES } from '@/annotations/vocabulary'
+import type { Path } from '@/core/geometry/path-commands'
+import { writeDestination } from '@/engine/destinations'
+import { name, type PdfInput } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
+import type { LinkTarget } from '../contract'
+import { quadPointsOf } from '../pdf-objects'
+import { drawingStyle, drawPath } from './appearances'
+import { isVisibleColor, putBorderStyleName, putStrokeColor } from './keys'
+import { drawnBox, type Markup, pagePath, putLook, setPageAppearance } from './markup'
+
+function actionOf(page: EnginePage, target: LinkTarget): PdfInput | undefined {
+  if (target.type === 'website') return { S: name('URI'), URI: target.location }
+  if (target.type !== 'page' && target.type !== 'area') return undefined
+  const { pageIndex } = target
+  const place =
+    target.type === 'area'
+      ? ({ fit: 'FitR', values: [target.left, target.top, target.right, target.bottom] } as const)
+      : ({ fit: 'Fit', values: [] } as const)
+  const destination = writeDestination(page.document, { pageIndex, ...place })
+  return destination && { S: name('GoTo'), D: destination }
+}
+
+/** Links start at their lower edge, the file format's quads at the upper one. */
+const linkQuadPoints = (path: Path): number[] =>
+  quadPointsOf(path).map((_, index, numbers) => numbers[index - (index % 8) + ((index + 4) % 8)] ?? 0)
+
+export async function writeLink(markup: Markup<'hyperlink'>) {
+  const { annotation, record, page, input } = markup
+  const { linkStyle = LINK_STYLES.none, strokeStyle = 0, stroke, strokeOpacity } = record
+  const width = linkStyle === LINK_STYLES.none ? 0 : (record.strokeWidth ?? 0)
+  putLook(annotation, { ...record, strokeWidth: width })
+  // Older viewers draw a border around every link that doesn't forbid it here.
+  annotation.set('Border', [0, 0, width])
+  if (linkStyle === LINK_STYLES.stroke && strokeStyle === 2) putBorderStyleName(annotation, 'dashed')
+  else if (strokeStyle === 0) {
+    putBorderStyleName(annotation, linkStyle === LINK_STYLES.underline ? 'underline' : 'solid')
+  }
+  if (isVisibleColor(stroke)) putStrokeColor(annotation, stroke, strokeOpacity)
+  const path = pagePath(record)
+  if (path.length > 5) annotation.set('QuadPoints', linkQuadPoints(path))
+  const target = input.metadata?.uriData
+  annotation.set('A', target && actionOf(page, target))
+  await setPageAppearance(markup, drawnBox(record, path), (sheet) => {
+    const drawn = hyperlinkDrawPath({ linkStyle, path })
+    drawPath(sheet, drawn, drawingStyle(record, { strokeWidth: width }))
+  })
+}

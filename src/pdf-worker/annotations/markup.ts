@@ -1,0 +1,80 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { AnnotationType } from '@/annotations/vocabulary'
+import { curveBounds } from '@/core/geometry/curves'
+import type { Matrix2D } from '@/core/geometry/matrices'
+import { type Path, transformPath } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
+import { fixedPolygonsBounds } from '@/core/geometry/polygons'
+import { type EdgeRect, inflateRect, rectHeight, rectWidth, unionRects, ZERO_RECT } from '@/core/geometry/rectangles'
+import type { PdfDictionary } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
+import type { EngineAnnotationInput } from '../contract'
+import { type Sheet, setAppearance } from './appearances'
+import {
+  isVisibleColor,
+  type PdfSubtype,
+  putBorderStyle,
+  putBorderWidth,
+  putDashStyle,
+  putFillColor,
+  putStrokeColor,
+} from './keys'
+
+export type OfType<Type extends AnnotationType> = AnnotationRecord & { readonly type: Type }
+
+/** A markup on its way into a file. */
+export interface Markup<Type extends AnnotationType = AnnotationType> {
+  readonly page: EnginePage
+  readonly input: EngineAnnotationInput
+  readonly record: OfType<Type>
+  /** Has the keys that all annotations share. */
+  readonly annotation: PdfDictionary
+}
+
+export interface Writer<Type extends AnnotationType> {
+  readonly subtype: PdfSubtype | ((record: OfType<Type>) => PdfSubtype)
+  /** Adds the keys of its kind and the appearance. */
+  write(markup: Markup<Type>): Promise<void>
+}
+
+// ---- look ----
+
+export function putColors(annotation: PdfDictionary, { stroke, strokeOpacity, fill, fillOpacity }: AnnotationRecord) {
+  if (isVisibleColor(stroke) && strokeOpacity !== 0) putStrokeColor(annotation, stroke, strokeOpacity)
+  if (isVisibleColor(fill) && fillOpacity !== 0) putFillColor(annotation, fill, fillOpacity)
+}
+
+export function putLook(annotation: PdfDictionary, record: AnnotationRecord) {
+  putBorderWidth(annotation, record.strokeWidth ?? 0)
+  putBorderStyle(annotation, record.borderStyle)
+  putDashStyle(annotation, record.strokeStyle)
+  putColors(annotation, record)
+}
+
+// ---- place ----
+
+export const pagePath = ({ geometry = [], matrix }: AnnotationRecord): Path => transformPath(geometry, matrix)
+
+export const pointsOf = (path: Path): readonly Point[] => path.filter((command) => command.type !== 'Z')
+
+export const verticesOf = (path: Path): number[] => pointsOf(path).flatMap(({ x, y }) => [x, y])
+
+export const boxOf = (record: AnnotationRecord): EdgeRect => getAnnotationGeometry(record).boundingBox() ?? ZERO_RECT
+
+/** With the bulges of curves and the tips of corners, which reach beyond the markup's own box. */
+export function drawnBox(record: AnnotationRecord, path: Path): EdgeRect {
+  const { strokeWidth = 0, strokeOpacity, strokeLinejoin } = record
+  const curves = inflateRect(curveBounds(path), (strokeOpacity && strokeWidth) / 2)
+  const corners = strokeLinejoin === 'miter' ? [fixedPolygonsBounds(getAnnotationGeometry(record).polygon())] : []
+  // What covers no area has a box without size in the page's corner.
+  const boxes = [boxOf(record), ...corners].filter((box) => rectWidth(box) > 0 || rectHeight(box) > 0)
+  return unionRects(curves, ...boxes)
+}
+
+export const setPageAppearance = (
+  { annotation, page }: Pick<Markup, 'annotation' | 'page'>,
+  box: EdgeRect,
+  draw: (sheet: Sheet) => void | Promise<void>,
+  turn?: Matrix2D,
+) => setAppearance(annotation, page.document.objects, box, draw, turn)

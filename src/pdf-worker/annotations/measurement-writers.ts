@@ -1,0 +1,64 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord } from '@/annotations/records'
+import { curveBounds } from '@/core/geometry/curves'
+import { matrixRotation } from '@/core/geometry/matrices'
+import { type EdgeRect, unionRects } from '@/core/geometry/rectangles'
+import { name } from '@/engine/objects/values'
+import type { Sheet } from './appearances'
+import { lineEndName } from './keys'
+import {
+  boxOf,
+  drawnBox,
+  type Markup,
+  type OfType,
+  pagePath,
+  pointsOf,
+  putLook,
+  setPageAppearance,
+  verticesOf,
+} from './markup'
+import { drawArea, drawLength, drawPolyLength } from './measurement-drawing'
+import { type MeasurementRecord, writeMeasurementAnnotation } from './measurements'
+
+/** Other programs know no turned rectangle that is measured. */
+export const isTurned = ({ matrix }: AnnotationRecord) => Math.abs(Math.sin(2 * matrixRotation(matrix))) > 1e-6
+
+async function writeMeasured(
+  markup: Markup,
+  record: MeasurementRecord,
+  box: EdgeRect,
+  draw: (sheet: Sheet) => Promise<void>,
+) {
+  putLook(markup.annotation, { ...record, strokeWidth: record.strokeWidth || 1 })
+  writeMeasurementAnnotation(markup.annotation, record)
+  await setPageAppearance(markup, box, draw)
+}
+
+export async function writeLength(markup: Markup<'length'>) {
+  const { annotation, record } = markup
+  const [start, end] = pointsOf(pagePath(record))
+  if (!start || !end) throw new RangeError('Not a line')
+  // Measured lines always end in a mark.
+  const ends = [record.startStyle, record.endStyle].map((style) => (!style || style === 'none' ? 'butt' : style))
+  annotation.assign({
+    L: [start.x, start.y, end.x, end.y],
+    LE: ends.map((style) => name(lineEndName(style) ?? 'None')),
+  })
+  await writeMeasured(markup, record, boxOf(record), (sheet) => drawLength(sheet, record))
+}
+
+export async function writeMeasuredShape(markup: Markup<'polyLength' | 'area' | 'rectangleArea'>) {
+  const { annotation, record } = markup
+  const geometry = getAnnotationGeometry(record)
+  const path = pagePath(record)
+  const box = unionRects(drawnBox(record, path), geometry.selectionBoundingBox?.() ?? boxOf(record))
+  if (record.type === 'rectangleArea' && !isTurned(record)) {
+    const { left, top, right, bottom } = curveBounds(path)
+    annotation.set('RD', [left - box.left, top - box.top, box.right - right, box.bottom - bottom])
+  } else annotation.set('Vertices', verticesOf(path))
+  await writeMeasured(markup, record, box, (sheet) =>
+    record.type === 'polyLength'
+      ? drawPolyLength(sheet, record as OfType<'polyLength'>)
+      : drawArea(sheet, record as OfType<'area'>),
+  )
+}

@@ -1,0 +1,132 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
+import { volatileDocumentKey } from '@/core/document-keys'
+import { NotFoundError } from '@/core/errors'
+import {
+  composeMatrices,
+  flipHorizontalMatrix,
+  IDENTITY_MATRIX,
+  type Matrix2D,
+  matrixRotation,
+  scaleMatrix,
+  translationMatrix,
+} from '@/core/geometry/matrices'
+import { pathBounds } from '@/core/geometry/path-commands'
+import { type EdgeRect, rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { ContentBuilder } from '@/engine/content-builder'
+import type { EngineDocument } from '@/engine/document'
+import { Copier } from '@/engine/objects/copying'
+import { name, type PdfDictionary } from '@/engine/objects/values'
+import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
+import { toEngineDocument } from '../documents'
+import { embedPicture } from '../embedded-pictures'
+import { hasAnnotationFlag } from '../pdf-objects'
+import { deferScopeAsync, pdfHost } from '../request-scope'
+import type { Sheet } from './appearances'
+
+type OfType<Type extends AnnotationRecord['type']> = AnnotationRecord & { readonly type: Type }
+
+/** What a document shows several times is stored in it once. */
+const embedded = new WeakMap<EngineDocument, Map<string, Promise<PdfDictionary>>>()
+
+function embedOnce(document: EngineDocument, key: string, embed: () => Promise<PdfDictionary>): Promise<PdfDictionary> {
+  const known = embedded.get(document) ?? new Map<string, Promise<PdfDictionary>>()
+  embedded.set(document, known)
+  const picture = known.get(key) ?? embed()
+  known.set(key, picture)
+  picture.catch(() => known.delete(key))
+  return picture
+}
+
+function firstReference({ id, resourceReferences }: AnnotationRecord): ResourceReference {
+  const reference = resourceReferences?.[0]
+  if (reference) return reference
+  throw new NotFoundError('NOT_FOUND_ANNOTATION_RESOURCE', 'annotation has no resource reference').withData({ id })
+}
+
+/** From a picture, which is one unit wide and high, onto the box. */
+const ontoBox = (box: EdgeRect): Matrix2D =>
+  composeMatrices(scaleMatrix(rectWidth(box), rectHeight(box)), translationMatrix(box.left, box.top))
+
+export async function drawImage({ content }: Sheet, document: EngineDocument, record: OfType<'image'>) {
+  const reference = firstReference(record)
+  const picture = await embedOnce(document, reference.key, async () => {
+    const { arrayBuffer, mimeType } = await pdfHost.getImageFromResourceReference(reference)
+    return embedPicture(document.objects, new Blob([arrayBuffer], { type: mimeType }))
+  })
+  const placement = composeMatrices(ontoBox(pathBounds(record.geometry ?? [])), record.matrix)
+  content.picture(picture, placement, record.opacity)
+}
+
+// ---- snapshots ----
+
+/** The page with its annotations, in a document of which it is no page. */
+function copyPageDrawing(page: EnginePage, { objects, layers }: EngineDocument): ContentBuilder {
+  const { objects: source, layers: sourceLayers } = page.document
+  const copier = new Copier(source, objects)
+  const { left, bottom, right, top } = page.cropBox
+  const group = page.dictionary.dictionary('Group')
+  const form = objects.addStream(
+    {
+      Type: name('XObject'),
+      Subtype: name('Form'),
+      BBox: [left, bottom, right, top],
+      Resources: page.resources ? copier.copy(page.resources) : {},
+      Group: group && copier.copy(group),
+    },
+    page.content,
+  )
+  const drawing = new ContentBuilder(objects).picture(form, IDENTITY_MATRIX)
+  for (const annotation of page.annotations) {
+    const appearance = hasAnnotationFlag(annotation, 'hidden') ? undefined : normalAppearance(annotation)
+    const placement = appearance && appearancePlacement(annotation, appearance)
+    if (placement) drawing.picture(copier.copy(appearance), placement)
+  }
+  for (const [original, layer] of copier.layers) {
+    layers.adopt(layer, sourceLayers.findByDictionary(original)?.isVisible ?? true)
+  }
+  return drawing
+}
+
+/** The snapshot's page as people see it, one unit wide and high. */
+async function embedSnapshot(document: EngineDocument, { key, isRemote }: ResourceReference): Promise<PdfDictionary> {
+  return deferScopeAsync(async (defer) => {
+    const context = { resourceId: isRemote ? key : null, documentKey: volatileDocumentKey(key) }
+    const ref = await pdfHost.getDocument(key, context)
+    if (!ref) {
+      throw new NotFoundError('NOT_FOUND_SNAPSHOT_DOCUMENT', "couldn't open snapshot document").withData({ key })
+    }
+    defer(() => pdfHost.releaseDocument(key))
+    const page = toEngineDocument(ref).page(0)
+    const { width, height, matrix } = page.view()
+    // The view's y runs down.
+    const upright = composeMatrices(matrix as Matrix2D, scaleMatrix(1 / width, -1 / height), translationMatrix(0, 1))
+    const form = copyPageDrawing(page, document).toForm(width, height, upright)
+    const { left, bottom, right, top } = page.cropBox
+    form.set('BBox', [left, bottom, right, top])
+    return form
+  })
+}
+
+export interface SnapshotFrame {
+  readonly box: EdgeRect
+  readonly angle: number
+  readonly isMirrored: boolean
+}
+
+/** Where a snapshot lies before it is turned about its middle. */
+export function snapshotFrame(record: OfType<'snapshot'>): SnapshotFrame {
+  const { left, top, width, height } = getAnnotationGeometry(record).drawable()
+  const [a, b, c, d] = record.matrix
+  const isMirrored = a * d - b * c < 0
+  const box = { left, top, right: left + width, bottom: top + height }
+  return { box, isMirrored, angle: isMirrored ? Math.atan2(-b, -a) : matrixRotation(record.matrix) }
+}
+
+export async function drawSnapshot({ content }: Sheet, document: EngineDocument, record: OfType<'snapshot'>) {
+  const reference = firstReference(record)
+  const form = await embedOnce(document, `snapshot ${reference.key}`, () => embedSnapshot(document, reference))
+  const { box, isMirrored } = snapshotFrame(record)
+  const mirror = isMirrored ? flipHorizontalMatrix(rectCenter(box)) : IDENTITY_MATRIX
+  content.picture(form, composeMatrices(ontoBox(box), mirror), record.opacity)
+}

@@ -1,0 +1,148 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { applyToNumber } from '@/annotations/measurement/scales'
+import { formatDecimal } from '@/annotations/measurement/units'
+import { parseHexColor } from '@/core/colors'
+import { curveBounds } from '@/core/geometry/curves'
+import type { Path } from '@/core/geometry/path-commands'
+import { pointDistance } from '@/core/geometry/points'
+import { inflateRect } from '@/core/geometry/rectangles'
+import { name } from '@/engine/objects/values'
+import { quadPointsOf } from '../pdf-objects'
+import { drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
+import {
+  isVisibleColor,
+  lineEndName,
+  PRIVATE_KEYS,
+  putBorderWidth,
+  putCloudEffect,
+  putFillColor,
+  putStrokeColor,
+} from './keys'
+import {
+  boxOf,
+  drawnBox,
+  type Markup,
+  pagePath,
+  pointsOf,
+  putColors,
+  putLook,
+  setPageAppearance,
+  verticesOf,
+} from './markup'
+
+/** The ends of all pieces, stroke by stroke. */
+export function writeInkList(path: Path): number[][] {
+  const strokes: number[][] = []
+  for (const command of path) {
+    if (command.type === 'M') strokes.push([])
+    if (command.type !== 'Z') strokes.at(-1)?.push(command.x, command.y)
+  }
+  return strokes
+}
+
+export async function writeInk(markup: Markup<'ink' | 'tape'>) {
+  const { annotation, record } = markup
+  const { stroke, strokeOpacity, strokeWidth = 0, fill, fillOpacity } = record
+  const path = getAnnotationGeometry(record).drawable()
+  annotation.set('InkList', writeInkList(path))
+  putBorderWidth(annotation, 2 * strokeWidth)
+  const isTape = record.type === 'tape'
+  const isStroked = !isTape && isVisibleColor(stroke) && strokeOpacity > 0 && strokeWidth > 0
+  const color = isStroked ? stroke : fill
+  if (isVisibleColor(color)) putStrokeColor(annotation, color, isStroked ? strokeOpacity : fillOpacity)
+  if (isTape) {
+    annotation.assign({ [PRIVATE_KEYS.tape]: true, [PRIVATE_KEYS.tapePeeled]: record.isPeeled === true })
+  } else if (record.blendMode === 'multiply') annotation.set('IT', name('InkHighlight'))
+  // What lies under a peeled tape is seen: only its edge is left.
+  const peeled = { fillOpacity: 0, stroke: fill, strokeOpacity: fillOpacity, strokeWidth: 2, isSolid: true }
+  const style = drawingStyle(record, isTape && record.isPeeled ? peeled : {})
+  await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, style))
+}
+
+// ---- lines ----
+
+export async function writeLine(markup: Markup<'line'>) {
+  const { annotation, record } = markup
+  const { line, ends } = getAnnotationGeometry(record).drawable()
+  const [start, end = start] = pointsOf(pagePath(record))
+  if (!start || !end) throw new RangeError('A line needs two points')
+  const { scale, strokeOpacity } = record
+  putLook(annotation, record)
+  annotation.assign({
+    L: [start.x, start.y, end.x, end.y],
+    CA: strokeOpacity,
+    LE: [record.startStyle, record.endStyle].map((style) => name(lineEndName(style) ?? 'None')),
+    IT: name(scale ? 'LineDimension' : 'LineArrow'),
+  })
+  if (scale) {
+    const length = applyToNumber(scale, pointDistance(start, end))
+    annotation.assign({ Contents: formatDecimal(scale, length), Cap: true, CP: name('Top') })
+  }
+  await setPageAppearance(markup, drawnBox(record, line), (sheet) =>
+    drawTogether(sheet, strokeOpacity, (together) => {
+      drawPath(together, line, drawingStyle(record, { strokeOpacity: 1 }))
+      drawPath(together, ends, drawingStyle(record, { strokeOpacity: 1, isSolid: true }))
+    }),
+  )
+}
+
+// ---- shapes ----
+
+/** Rectangles and ellipses are stored by their box: it must be exact, and upright. */
+export async function writeBoxShape(markup: Markup<'rectangle' | 'cloud' | 'ellipse'>) {
+  const { annotation } = markup
+  const { record, turn } = turnUpright(markup.record)
+  const path = getAnnotationGeometry(record).drawable()
+  const { type, strokeWidth = 0 } = record
+  putLook(annotation, type === 'cloud' ? { ...record, borderStyle: 0 } : record)
+  const box = type === 'ellipse' ? inflateRect(curveBounds(path), strokeWidth / 2) : boxOf(record)
+  if (type === 'cloud' || (type === 'rectangle' && record.borderStyle)) {
+    if (record.borderStyle !== 2) putCloudEffect(annotation)
+    const { left } = getAnnotationGeometry(record).flushBoundingBox?.() ?? box
+    annotation.set('RD', Array(4).fill(left - box.left))
+  }
+  await setPageAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)), turn)
+}
+
+export async function writePolygon(markup: Markup<'polygon' | 'polyLine'>) {
+  const { annotation, record } = markup
+  const path = getAnnotationGeometry(record).drawable()
+  putLook(annotation, record)
+  annotation.set('Vertices', verticesOf(pagePath(record)))
+  if (record.borderStyle === 1) putCloudEffect(annotation)
+  await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, drawingStyle(record)))
+}
+
+export async function writeNote(markup: Markup<'note'>) {
+  const { annotation, record } = markup
+  putLook(annotation, record)
+  // Viewers that draw notes in their own way take the colour from here.
+  if (isVisibleColor(record.fill)) annotation.set('C', parseHexColor(record.fill))
+  annotation.assign({ Name: name('Comment'), [PRIVATE_KEYS.turns]: record.turns })
+  await setPageAppearance(markup, boxOf(record), (sheet) =>
+    drawPath(sheet, getAnnotationGeometry(record).drawable(), drawingStyle(record)),
+  )
+}
+
+// ---- marked text ----
+
+export async function writeTextMarkup(
+  markup: Markup<'textHighlight' | 'textStrike' | 'textSquiggly' | 'textUnderline'>,
+) {
+  const { annotation, record } = markup
+  const { type, fill, fillOpacity, stroke, strokeOpacity, strokeWidth = 0 } = record
+  annotation.set('QuadPoints', quadPointsOf(pagePath(record)))
+  putBorderWidth(annotation, strokeWidth)
+  if (type === 'textHighlight') {
+    if (isVisibleColor(fill) && fillOpacity !== 0) {
+      putFillColor(annotation, fill, fillOpacity)
+      putStrokeColor(annotation, fill, fillOpacity)
+    }
+  } else {
+    annotation.set('CA', isVisibleColor(stroke) && strokeOpacity !== 0 ? strokeOpacity : fillOpacity)
+    putColors(annotation, record)
+  }
+  const path = getAnnotationGeometry(record).drawable()
+  const box = inflateRect(drawnBox(record, path), strokeWidth / 2)
+  await setPageAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)))
+}

@@ -1,0 +1,34 @@
+// The look of the text in a text box is written in two small languages of its own.
+
+import { readContent } from '@/engine/content'
+import { componentsToColour } from '@/engine/content-reader'
+import type { PdfDictionary } from '@/engine/objects/values'
+
+export interface TextLook {
+  /** Undefined where the file doesn't say. */
+  readonly color?: string
+  readonly size?: number
+}
+
+/** "DS": "font:Arial 12pt;color:#FF0000". */
+export function readTextStyle(annotation: PdfDictionary): TextLook {
+  const text = annotation.text('DS') ?? ''
+  const [, color] = /color:\s*(#[\da-f]{6})/i.exec(text) ?? []
+  const [, size] = /font(?:-size)?:[^;]*?([\d.]+)\s*pt/i.exec(text) ?? []
+  return { ...(color && { color }), ...(Number(size) > 0 && { size: Number(size) }) }
+}
+
+const COLOUR_OPERATORS = ['g', 'rg', 'k']
+
+/** "DA": "1 0 0 rg /Helv 12 Tf", the operators of a page's drawing. */
+export function readDefaultAppearance(annotation: PdfDictionary): TextLook {
+  let color: string | undefined
+  let size: number | undefined
+  const bytes = Uint8Array.from(annotation.text('DA') ?? '', (character) => character.charCodeAt(0))
+  for (const { operator, operands } of readContent(bytes)) {
+    const numbers = operands.filter((operand) => typeof operand === 'number')
+    if (COLOUR_OPERATORS.includes(operator)) color = componentsToColour(numbers)
+    if (operator === 'Tf') size = numbers[0]
+  }
+  return { ...(color && { color }), ...(size && { size }) }
+}

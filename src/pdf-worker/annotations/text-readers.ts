@@ -1,0 +1,145 @@
+import { textFrameOfBox } from '@/annotations/geometry/text-boxes'
+import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
+import { pathCommands, quadToPath } from '@/core/geometry/path-commands'
+import { dot, type Point, subtractPoints } from '@/core/geometry/points'
+import type { Quad } from '@/core/geometry/quads'
+import { deflateRect, type EdgeRect } from '@/core/geometry/rectangles'
+import type { PdfDictionary } from '@/engine/objects/values'
+import { appearancePaths, readLineEnds, readRect } from '../pdf-objects'
+import { type AnnotationSource, type ReadFields, readAppearanceFrame } from './annotation-source'
+import {
+  type FillStyle,
+  hasVisibleBorder,
+  lineEndFromName,
+  readBorderWidth,
+  readColor,
+  readDashStyle,
+  readFillStyle,
+} from './keys'
+import { readDefaultAppearance, readTextStyle } from './text-looks'
+
+// ---- marked text ----
+
+/** Programs list the corners in two orders: line by line, or round the quad from its lower left corner. */
+function toQuad(a: Point, b: Point, c: Point, d: Point): Quad {
+  const runsRound = dot(subtractPoints(b, a), subtractPoints(d, c)) < 0
+  return runsRound
+    ? { topLeft: d, topRight: c, bottomRight: b, bottomLeft: a }
+    : { topLeft: a, topRight: b, bottomRight: d, bottomLeft: c }
+}
+
+/** One for each marked line of text; the annotation's rectangle where there is none. */
+export function readQuads({ annotation, bounds }: AnnotationSource): Quad[] {
+  const numbers = annotation.numbers('QuadPoints') ?? []
+  const point = (at: number): Point => ({ x: numbers[at] ?? 0, y: numbers[at + 1] ?? 0 })
+  const quads: Quad[] = []
+  for (let i = 0; i + 7 < numbers.length; i += 8) quads.push(toQuad(point(i), point(i + 2), point(i + 4), point(i + 6)))
+  if (quads.length) return quads
+  const { left, top: lower, right, bottom: upper } = bounds
+  const corner = (x: number, y: number): Point => ({ x, y })
+  return [toQuad(corner(left, upper), corner(right, upper), corner(left, lower), corner(right, lower))]
+}
+
+const marked = (source: AnnotationSource) => ({ geometry: readQuads(source).flatMap((quad) => quadToPath(quad)) })
+
+export function readHighlight(source: AnnotationSource): ReadFields {
+  const { annotation } = source
+  const style = annotation.has('CA') && annotation.has('C') ? null : appearancePaths(annotation).style
+  return {
+    ...marked(source),
+    blendMode: 'multiply',
+    fill: readColor(annotation, 'C') ?? style?.fill ?? '#000000',
+    fillOpacity: annotation.number('CA') ?? style?.fillOpacity ?? 1,
+  }
+}
+
+export const readMarkedLine = (source: AnnotationSource): ReadFields => ({
+  ...marked(source),
+  stroke: readColor(source.annotation, 'C') ?? '#000000',
+  strokeOpacity: source.annotation.number('CA') ?? 1,
+  strokeWidth: readBorderWidth(source.annotation) || 1,
+})
+
+// ---- text boxes and callouts ----
+
+/** Other programs keep the background where shapes have their line's colour. */
+function readBackground(annotation: PdfDictionary): FillStyle {
+  const style = readFillStyle(annotation)
+  const isForeign = !annotation.has('IC') && readColor(annotation, 'C') !== undefined
+  return isForeign ? { ...style, fillOpacity: annotation.number('CA') ?? 1 } : style
+}
+
+const DEFAULT_FONT_SIZE = 12
+
+function readTextLook(annotation: PdfDictionary) {
+  const style = readTextStyle(annotation)
+  const defaults = readDefaultAppearance(annotation)
+  const opacity = annotation.number('CA') ?? 1
+  const borderSize = readBorderWidth(annotation)
+  const stroke = style.color ?? defaults.color ?? '#000000'
+  const border = {
+    size: borderSize,
+    color: defaults.color ?? (borderSize > 0 ? stroke : null),
+    opacity: annotation.number('BorderOpacity') ?? opacity,
+  }
+  const look = {
+    ...readBackground(annotation),
+    stroke,
+    strokeOpacity: opacity,
+    strokeWidth: style.size ?? defaults.size ?? DEFAULT_FONT_SIZE,
+    strokeStyle: readDashStyle(annotation),
+    fontFamily: DEFAULT_FONT_FAMILY,
+    ...(annotation.number('Q') === 1 && { horizontalAlignment: 'Center' }),
+  }
+  return { look, border }
+}
+
+/** The sides' distances from the annotation's rectangle, in its own order. */
+function readDistances(annotation: PdfDictionary): readonly [number, number, number, number] {
+  const [left = 0, lower = 0, right = 0, upper = 0] = annotation.numbers('RD') ?? []
+  return [left, lower, right, upper]
+}
+
+export function readFreeText(source: AnnotationSource): ReadFields {
+  const { annotation, bounds, turns } = source
+  if (annotation.name('IT') === 'FreeTextCallout') return readCallout(annotation)
+  const { look, border } = readTextLook(annotation)
+  const hasBorder = border.size > 0
+  const tertiary = {
+    tertiarySize: border.size,
+    tertiaryColor: hasBorder ? border.color : null,
+    tertiaryOpacity: hasBorder ? border.opacity : 0,
+  }
+  const frame = readAppearanceFrame(annotation) ?? textFrameOfBox(bounds, turns)
+  const outer: EdgeRect = 'box' in frame ? frame.box : frame.bounds
+  const [left, lower, right, upper] = readDistances(annotation)
+  const isVisible = hasVisibleBorder(tertiary.tertiaryColor, tertiary.tertiarySize, tertiary.tertiaryOpacity)
+  const inner =
+    left + lower + right + upper > 0
+      ? deflateRect(outer, lower, right, upper, left)
+      : deflateRect(outer, isVisible ? border.size / 2 : 0)
+  return { ...look, ...tertiary, type: 'text', bounds: inner, matrix: frame.matrix }
+}
+
+function readCallout(annotation: PdfDictionary): ReadFields {
+  const { look, border } = readTextLook(annotation)
+  const rect = readRect(annotation)
+  const [left, lower, right, upper] = readDistances(annotation)
+  const [headX = 0, headY = 0, elbowX = headX, elbowY = headY] = annotation.numbers('CL') ?? []
+  const { M, L } = pathCommands
+  const startStyle = lineEndFromName(annotation.name('LE') ?? readLineEnds(annotation)?.start)
+  return {
+    ...look,
+    type: 'callout',
+    tertiarySize: border.size || look.strokeWidth / 12,
+    tertiaryColor: border.color ?? look.stroke,
+    tertiaryOpacity: border.opacity,
+    ...(startStyle && { startStyle }),
+    geometry: [
+      M(headX, headY),
+      L(elbowX, elbowY),
+      L(rect.left + left, rect.top + lower),
+      L(rect.right - right, rect.bottom - upper),
+    ],
+  }
+}
