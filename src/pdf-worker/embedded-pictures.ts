@@ -1,6 +1,6 @@
 import { zlibSync } from 'fflate'
 import { decodeImageFrames } from '@/core/images/decode'
-import { jpegOrientation } from '@/core/images/orientation'
+import { jpegOrientation } from '@/core/images/exif'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import { name, type PdfDictionary, type PdfFields } from '@/engine/objects/values'
 
