@@ -127,6 +127,17 @@ describe('ink', () => {
     expect([hits(line, 50, 4), hits(line, 50, 50), boxOf(line)]).toEqual([true, false, [-5, -5, 105, 105]])
   })
 
+  it('follows curves, and leaves the gaps between strokes free', () => {
+    const ink = make({ type: 'ink', strokeWidth: 10 }, 'M0 0C0 80 100 80 100 0M200 0L300 0')
+    expect([hits(ink, 50, 60), hits(ink, 50, 0), hits(ink, 150, 0), hits(ink, 250, 0)]).toEqual([
+      true,
+      false,
+      false,
+      true,
+    ])
+    expect(getAnnotationGeometry(ink).boundingBox()?.bottom).toBeCloseTo(65, 0)
+  })
+
   it('leaves room for the shadow of a tape', () => {
     expect(boxOf({ ...filled, type: 'tape' })).toEqual([-1, -1, 101, 101])
   })

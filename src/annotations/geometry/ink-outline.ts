@@ -1,9 +1,10 @@
 import { UnexpectedError } from '@/core/errors'
-import { clipperUnionAlong } from '@/core/geometry/clipper'
+import { clipperUnion, clipperUnionAlong } from '@/core/geometry/clipper'
 import type { Path } from '@/core/geometry/path-commands'
 import {
   convexHull,
   FIXED_POINT_SCALE,
+  fromFixedPoint,
   type Polygons,
   pathToPolygons,
   type Ring,
@@ -152,10 +153,18 @@ export function inkStrokeOutline(points: readonly BrushPoint[], shape: BrushShap
   return unite(state, [footprint, ...brushSweeps(state, start, points, 1)])
 }
 
-/** Without a width, the path is the outline itself. */
+/** Without a width, the path is the outline itself. Ink of other programs also comes in curves and several strokes. */
 export function inkPathOutline(path: Path, strokeWidth?: number): Polygons {
-  if (!strokeWidth) return pathToPolygons(path)
+  const lines = pathToPolygons(path)
+  if (!strokeWidth) return lines
   const radius = strokeWidth / 2
-  const points = path.filter((command) => command.type !== 'Z')
-  return inkStrokeOutline(points, { type: 'ellipse', radiusX: radius, radiusY: radius }, 0.5)
+  const brush: BrushShape = { type: 'ellipse', radiusX: radius, radiusY: radius }
+  const strokes = lines.map((line) =>
+    inkStrokeOutline(
+      line.map(({ x, y }) => ({ x: fromFixedPoint(x), y: fromFixedPoint(y) })),
+      brush,
+      0.5,
+    ),
+  )
+  return strokes.length === 1 ? strokes.flat() : clipperUnion(strokes.flat())
 }

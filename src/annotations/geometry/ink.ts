@@ -1,5 +1,6 @@
 import { memoizeLast } from '@/core/async/calls'
-import { pathBounds } from '@/core/geometry/path-commands'
+import { type Path, pathBounds } from '@/core/geometry/path-commands'
+import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
@@ -9,10 +10,14 @@ import { createPagePath } from './shapes'
 /** Finished strokes are filled outlines; only ink with a visible stroke has a width. */
 const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOpacity && strokeWidth) || 0
 
+/** Of curves, the ends alone don't tell how far they reach. */
+const inkBounds = (path: Path) =>
+  path.some((command) => command.type === 'C') ? fixedPolygonsBounds(pathToPolygons(path)) : pathBounds(path)
+
 function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
   const pagePath = createPagePath()
   const outline = memoizeLast(inkPathOutline)
-  const bounds = memoizeLast(pathBounds)
+  const bounds = memoizeLast(inkBounds)
   const inflated = memoizeLast((box: EdgeRect, amount: number) => inflateRect(box, amount))
 
   const flushBoundingBox = (annotation: AnnotationRecord) => bounds(pagePath(annotation))
