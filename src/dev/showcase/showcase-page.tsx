@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { includesIgnoringSpaces } from '@/core/values/text'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Switch } from '@/ui/kit/checkbox-switch'
+import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { ThemeStyleProvider } from '@/ui/style/themes'
 import type { ShowcaseMode } from './section'
@@ -109,16 +110,20 @@ export default function Showcase() {
   const sections = (deprecated ? DEPRECATED_SHOWCASE_SECTIONS : SHOWCASE_SECTIONS).filter((s) => matches(s, query))
   return (
     <ThemeStyleProvider.Root mode={mode}>
-      <div className={`text-fore-100 flex h-full flex-col bg-back-100 ${mode}`}>
-        <Header {...{ mode, setMode, deprecated, setDeprecated, query, setQuery }} />
-        <main className="min-h-0 flex-1 overflow-y-auto">
-          <TableOfContents sections={sections} />
-          {sections.length === 0 && <p className="text-fore-200 px-6 py-10 text-sm">No component matches “{query}”.</p>}
-          {sections.map(({ id, Component }) => (
-            <Component key={id} id={id} mode={mode} />
-          ))}
-        </main>
-      </div>
+      <ComponentsRoot style="full">
+        <div className={`text-fore-100 flex h-full flex-col bg-back-100 ${mode}`}>
+          <Header {...{ mode, setMode, deprecated, setDeprecated, query, setQuery }} />
+          <main className="min-h-0 flex-1 overflow-y-auto">
+            <TableOfContents sections={sections} />
+            {sections.length === 0 && (
+              <p className="text-fore-200 px-6 py-10 text-sm">No component matches “{query}”.</p>
+            )}
+            {sections.map(({ id, Component }) => (
+              <Component key={id} id={id} mode={mode} />
+            ))}
+          </main>
+        </div>
+      </ComponentsRoot>
     </ThemeStyleProvider.Root>
   )
 }

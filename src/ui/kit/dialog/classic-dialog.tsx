@@ -349,8 +349,8 @@ interface ToggleProps {
   withLongPress?: boolean
   dialogState?: () => unknown
   disabled?: boolean
-  onPress?: (event: SyntheticEvent) => unknown
-  onLongPress?: (event: SyntheticEvent) => unknown
+  onPress?: ((event: never) => unknown) | undefined
+  onLongPress?: ((event: never) => unknown) | undefined
   [prop: string]: unknown
 }
 
@@ -371,7 +371,7 @@ function Toggle({
   const handlerName = withLongPress ? 'onLongPress' : 'onPress'
   function toggle(event: SyntheticEvent) {
     if (!rest.disabled) dialog?.toggle(event, dialogState?.())
-    return rest[handlerName]?.(event)
+    return rest[handlerName]?.(event as never)
   }
   const props = { ...rest, [handlerName]: toggle, ...(innerComponent && { component: innerComponent }) }
   return isAnchor ? <Anchor {...props} dialog={dialog} component={component} /> : createElement(component, props)

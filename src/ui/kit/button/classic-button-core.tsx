@@ -1,0 +1,270 @@
+import {
+  type ComponentType,
+  createContext,
+  createElement,
+  type ElementType,
+  type FocusEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
+import { ClassicIcon } from '../../icons/classic-icon'
+import { styledElement } from '../../style/engine'
+import type { StyleValue } from '../../style/style-values'
+import { ClassicLoading } from '../classic-loading'
+import { type FocusKind, useKeyFocus, useMountedRef } from '../event-bus'
+import { ClassicTransition } from '../transition/transition'
+import { View } from '../view'
+import { ClassicButtonBase, type ClassicButtonBaseProps } from './classic-button-base'
+import { type ClassicVariantProps, classicButtonLook, parseClassicVariants } from './classic-looks'
+import { usePress } from './press'
+
+type StyleLayer =
+  | 'style'
+  | 'textStyle'
+  | 'hoverStyle'
+  | 'focusStyle'
+  | 'keyFocusStyle'
+  | 'pressedStyle'
+  | 'loadingStyle'
+  | 'hoverTextStyle'
+  | 'focusTextStyle'
+  | 'pressedTextStyle'
+type LayerProps = { [Name in StyleLayer | `${StyleLayer}Left` | `${StyleLayer}Right`]?: StyleValue }
+
+type ButtonText = ReactNode | ((props: object) => ReactNode)
+
+export interface ClassicButtonProps
+  extends ClassicButtonBaseProps,
+    LayerProps,
+    Omit<ClassicVariantProps, 'outlineFocus'> {
+  isLoading?: boolean | undefined
+  loading?: boolean | undefined
+  /** Looks enabled, does nothing. */
+  inert?: boolean | undefined
+  /** False leaves the ring of a focused button inside its edge. */
+  outlineFocus?: boolean | undefined
+  isHover?: boolean | undefined
+  text?: ButtonText
+  textComponent?: ElementType | undefined
+  beforeChildren?: ReactNode
+  renderChildren?: ((state: { isHover: boolean }) => ReactNode) | undefined
+  loadingText?: ReactNode
+  loadingViewStyle?: StyleValue
+  showLoadingOverlay?: boolean | undefined
+  /** Further props while the button is pressed */
+  pressedProps?: object | undefined
+}
+
+/** A quick click is seen, too. */
+const PRESS_MIN_DURATION = 100
+
+function usePressedLook(): [isPressed: boolean, press: () => void] {
+  const [isPressed, setIsPressed] = useState(false)
+  const release = useRef<() => void>(undefined)
+  useEffect(() => () => release.current?.(), [])
+  function press() {
+    release.current?.()
+    const start = performance.now()
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const events = ['pointerup', 'pointercancel'] as const
+    const stop = () => {
+      clearTimeout(timer)
+      for (const type of events) document.removeEventListener(type, finish)
+    }
+    const finish = () => {
+      stop()
+      timer = setTimeout(() => setIsPressed(false), Math.max(0, PRESS_MIN_DURATION - (performance.now() - start)))
+    }
+    for (const type of events) document.addEventListener(type, finish)
+    release.current = stop
+    setIsPressed(true)
+  }
+  return [isPressed, press]
+}
+
+/** A text in the button's text style, or whatever a function or component makes of it. */
+export function renderText(
+  text: ButtonText,
+  { textComponent, ...props }: { textComponent?: ElementType; style?: StyleValue },
+) {
+  if (textComponent) return createElement(textComponent, props)
+  return View.Text.invoke(text as ReactNode, props as object)
+}
+
+interface OverlayProps {
+  style: StyleValue
+  textStyle: StyleValue
+  text: ReactNode
+}
+
+function LoadingOverlay({ style, textStyle, text }: OverlayProps) {
+  return (
+    <ClassicTransition>
+      <View style={['absolute absolute-fill flex-center', style]}>
+        <ClassicLoading style={textStyle} />
+        {text && <View.Text style={[textStyle, 'ml-5']}>{text}</View.Text>}
+      </View>
+    </ClassicTransition>
+  )
+}
+
+/** Icons take the colours that the text has in each state. */
+const TextStyleContext = createContext<StyleValue>(null)
+
+const PressableView = styledElement(ClassicButtonBase as ComponentType<ClassicButtonBaseProps>)
+
+/** The button of the older screens: a look for each state, a text, and a spinner while a press is being carried out. */
+export function ClassicButtonCore(props: ClassicButtonProps) {
+  const [parsed, variants] = parseClassicVariants(props as object)
+  const { loading, isLoading: givenLoading = loading, ...given } = parsed as ClassicButtonProps
+  const [isHover, setIsHover] = useState(false)
+  const [isFocus, setIsFocus] = useState<FocusKind>(false)
+  const [isPressed, press] = usePressedLook()
+  const { press: onPress, isPending } = usePress<MouseEvent>({ onPress: given.onPress, inert: Boolean(given.inert) })
+  const isLoading = Boolean(givenLoading || isPending)
+  const disabled = Boolean(given.disabled || isLoading)
+  const inert = Boolean(given.inert || isLoading)
+
+  const {
+    text,
+    textComponent,
+    beforeChildren,
+    renderChildren,
+    loadingText,
+    loadingViewStyle,
+    showLoadingOverlay = true,
+    pressedProps,
+    isHover: isHoverGiven,
+    inert: _inert,
+    children,
+    ...rest
+  } = { ...given, ...(isPressed && given.pressedProps) } as ClassicButtonProps
+  const onFocus = useKeyFocus({
+    mounted: useMountedRef(),
+    setIsFocus,
+    onFocus: rest.onFocus as ((event: FocusEvent) => void) | undefined,
+  })
+
+  const box = variants.plain || variants.outline
+  const ring = props.outlineFocus !== false && Boolean(props.outlineFocus || box)
+  const look = classicButtonLook({ ...variants, disabled: Boolean(given.disabled), ring }, inert)
+  const layer = (name: StyleLayer): StyleValue => [
+    name !== 'loadingStyle' && look[name],
+    rest[`${name}Left`],
+    rest[name],
+    rest[`${name}Right`],
+  ]
+  const isShownHovered = isHover || isHoverGiven
+  const style = [
+    'relative',
+    layer('style'),
+    !inert && [
+      isFocus && layer('focusStyle'),
+      isFocus === 'key' && layer('keyFocusStyle'),
+      isShownHovered && layer('hoverStyle'),
+      isPressed && layer('pressedStyle'),
+    ],
+    isLoading && layer('loadingStyle'),
+  ]
+  const textStyle = [
+    layer('textStyle'),
+    !inert && [
+      isShownHovered && layer('hoverTextStyle'),
+      isFocus && layer('focusTextStyle'),
+      isPressed && layer('pressedTextStyle'),
+    ],
+  ]
+  const hasOverlay = isLoading && showLoadingOverlay
+  const elementProps = Object.fromEntries(
+    Object.entries(rest).filter(([name]) => !/Style(Left|Right)?$|^style/.test(name)),
+  )
+  return (
+    <PressableView
+      {...elementProps}
+      data-loading={hasOverlay || undefined}
+      disabled={disabled}
+      aria-busy={isLoading || undefined}
+      style={style}
+      onPress={onPress}
+      onFocus={onFocus}
+      onBlur={(event: FocusEvent) => {
+        setIsFocus(false)
+        ;(rest.onBlur as ((event: FocusEvent) => void) | undefined)?.(event)
+      }}
+      onMouseEnter={(event: MouseEvent) => {
+        setIsHover(true)
+        ;(rest.onMouseEnter as ((event: MouseEvent) => void) | undefined)?.(event)
+      }}
+      onMouseLeave={(event: MouseEvent) => {
+        setIsHover(false)
+        ;(rest.onMouseLeave as ((event: MouseEvent) => void) | undefined)?.(event)
+      }}
+      onPointerDown={(event: PointerEvent) => {
+        press()
+        rest.onPointerDown?.(event)
+      }}
+    >
+      {hasOverlay && <LoadingOverlay style={loadingViewStyle} textStyle={textStyle} text={loadingText} />}
+      <TextStyleContext value={textStyle}>
+        {beforeChildren}
+        {renderText(text, { style: textStyle, ...(textComponent && { textComponent }) })}
+        {children}
+        {renderChildren?.({ isHover: Boolean(isShownHovered) })}
+      </TextStyleContext>
+    </PressableView>
+  )
+}
+
+export interface ClassicIconButtonProps extends ClassicButtonProps {
+  /** After the text */
+  icon?: string | undefined
+  /** Before the text */
+  iconLeft?: string | undefined
+  iconSize?: number | undefined
+  iconStyle?: StyleValue
+  iconComponent?: ElementType | undefined
+}
+
+interface ButtonIconProps extends Pick<ClassicIconButtonProps, 'iconSize' | 'iconStyle' | 'iconComponent'> {
+  icon: string
+  spacing: StyleValue
+}
+
+function ButtonIcon({ icon, spacing, iconSize, iconStyle, iconComponent = ClassicIcon }: ButtonIconProps) {
+  const textStyle = useContext(TextStyleContext)
+  return createElement(iconComponent, { icon, size: iconSize, style: [textStyle, spacing], styleRight: iconStyle })
+}
+
+/** A button with icons that take the text's colours. */
+export function ClassicIconButton({
+  icon,
+  iconLeft,
+  iconSize,
+  iconStyle,
+  iconComponent,
+  beforeChildren,
+  children,
+  ...rest
+}: ClassicIconButtonProps) {
+  const look = { iconSize, iconStyle, iconComponent }
+  return (
+    <ClassicButtonCore
+      {...rest}
+      beforeChildren={
+        <>
+          {iconLeft && <ButtonIcon icon={iconLeft} spacing={rest.text ? 'mr-4' : null} {...look} />}
+          {beforeChildren}
+        </>
+      }
+    >
+      {icon && <ButtonIcon icon={icon} spacing={rest.text ? 'ml-4' : null} {...look} />}
+      {children}
+    </ClassicButtonCore>
+  )
+}
+ClassicIconButton.displayName = 'Button.Icon'

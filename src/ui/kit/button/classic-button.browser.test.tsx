@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ComponentsRoot } from '../event-bus'
+import { find, mount } from '../mount'
+import { ClassicButton } from './classic-button'
+import { parseClassicVariants } from './classic-looks'
+
+test.each([
+  ['a named size wins over flags', { size: 'lg', sm: true }, 'lg'],
+  ['the first of several flags wins', { md: true, xs: true }, 'xs'],
+  ['null means none', { size: null, sm: false }, null],
+] as const)('%s', (_, props, size) => {
+  expect(parseClassicVariants(props)[1].size).toBe(size)
+})
+
+test('a button presses once, by mouse or keyboard, and waits for what it started', async () => {
+  let finish = () => {}
+  const onPress = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)))
+  mount(<ClassicButton id="button" text="Save" onPress={onPress} />)
+  await userEvent.click(find('#button'))
+  find('#button').click()
+  expect(onPress).toHaveBeenCalledOnce()
+  expect(find('#button').getAttribute('aria-busy')).toBe('true')
+  finish()
+  await vi.waitFor(() => expect(find('#button').getAttribute('aria-busy')).toBeNull())
+  for (const key of [' ', '{Enter}']) {
+    find('#button').focus()
+    await userEvent.keyboard(key)
+    finish()
+    await vi.waitFor(() => expect(find('#button').getAttribute('aria-busy')).toBeNull())
+  }
+  expect(onPress).toHaveBeenCalledTimes(3)
+})
+
+test('a long press is no press', async () => {
+  const [onPress, onLongPress] = [vi.fn(), vi.fn()]
+  mount(<ClassicButton id="button" text="Hold" onPress={onPress} onLongPress={onLongPress} />)
+  await userEvent.click(find('#button'), { delay: 600 })
+  expect(onLongPress).toHaveBeenCalledOnce()
+  expect(onPress).not.toHaveBeenCalled()
+  await userEvent.click(find('#button'))
+  expect(onPress).toHaveBeenCalledOnce()
+})
+
+test('a question stays open until what was confirmed is done', async () => {
+  let finish = () => {}
+  const onConfirm = () => new Promise<void>((resolve) => (finish = resolve))
+  mount(
+    <ComponentsRoot>
+      <ClassicButton.Confirm id="delete" text="Delete" confirmText="Yes" onConfirm={onConfirm} />
+    </ComponentsRoot>,
+  )
+  const question = () => document.querySelector('[role=alertdialog]')
+  await userEvent.click(find('#delete'))
+  await vi.waitFor(() => expect(question()?.textContent).toContain('Are you sure?'))
+  const [cancel, confirm] = question()?.querySelectorAll<HTMLElement>('[role=button]') ?? []
+  expect(cancel?.textContent).toBe('Cancel')
+  confirm?.click()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(question()).not.toBeNull()
+  finish()
+  await vi.waitFor(() => expect(question()).toBeNull())
+})
