@@ -33,6 +33,17 @@ it('frees what was unused for the longest time once the budget is exceeded, and 
   now.mockRestore()
 })
 
+it('loads anew what is out of date, once nobody uses the old one', async () => {
+  const { freed, load, manager } = setUp(10)
+  await manager.expire('a')
+  await manager.get('a', 'a')
+  await manager.expire('a')
+  expect(freed).toEqual([])
+  await manager.release('a')
+  await manager.get('a', 'a')
+  expect([freed, load.mock.calls.length]).toEqual([['a'], 2])
+})
+
 it('spares a resource that somebody takes while another one is freed', async () => {
   const { freed, free, manager } = setUp(10)
   for (const name of ['a', 'b']) {

@@ -21,6 +21,8 @@ export interface ResourceEntry<R> {
   sizeBytes: number
   lastUsedEpochMs: number
   freed: boolean
+  /** Out of date: to be freed as soon as nobody uses it. */
+  expired: boolean
 }
 
 /**
@@ -50,6 +52,7 @@ export function createResourceManager<R, Args extends unknown[] = []>({
       sizeBytes: 0,
       lastUsedEpochMs: 0,
       freed: false,
+      expired: false,
     }
     entries.set(key, entry)
     return entry
@@ -130,6 +133,7 @@ export function createResourceManager<R, Args extends unknown[] = []>({
       `Resource with key '${key} reference count is negative (${entry.references}) meaning it was freed more times than it was retained.  Check your useEffects!`,
     )
     if (entry.references <= 0 && entry.resource === undefined && !entry.resourcePromise) entries.delete(key)
+    if (entry.expired && isFreeable(entry)) await freeEntry(entry)
     await freeUnusedResources()
   }
 
@@ -158,6 +162,13 @@ export function createResourceManager<R, Args extends unknown[] = []>({
       setSize(entry, estimateSizeBytes?.(resource) ?? 0)
       evictInBackground()
       return entry
+    },
+    /** Frees the resource once nobody uses it any more; whoever asks for the key then loads it anew. */
+    async expire(key: string): Promise<void> {
+      const entry = entries.get(key)
+      if (!entry) return
+      entry.expired = true
+      if (isFreeable(entry)) await freeEntry(entry)
     },
     /** Frees the resource even while somebody uses it. */
     async dangerouslyFreeResource(key: string): Promise<void> {

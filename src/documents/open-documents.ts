@@ -14,6 +14,7 @@ import { isMemoryError, UnexpectedError } from '@/core/errors'
 import { createResourceManager } from '@/core/resource-manager'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { createTabChannel } from '@/core/tab-channel'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { fetchDocumentUri } from '@/services/document-requests'
 import { getResourceDownloadUri } from './annotations/resources'
@@ -234,3 +235,12 @@ export const pdfDataCache = createResourceManager<EngineDocumentRef, [context: O
 function makeRoom(): Promise<void> {
   return pdfDataCache.freeUnusedResources()
 }
+
+// Every tab opens the files for itself.
+const channel = typeof document === 'object' ? createTabChannel<{ changed: string }>('documentFiles') : undefined
+channel?.on('changed', ({ value = '' }) => {
+  pdfDataCache.expire(value).catch((failure) => console.error('Closing a changed document failed', failure))
+})
+
+/** After a change of the file on this device: other tabs must open it anew. */
+export const tellFileChanged = (id: string): void => channel?.emit('changed', id)

@@ -1,5 +1,7 @@
 export const FAKE_API = 'https://api.test/v1'
 
+const realFetch = globalThis.fetch
+
 /** A status other than 200 makes the request fail. */
 export const refusal = (status: number) => new Response('no', { status })
 
@@ -9,8 +11,10 @@ export const refusal = (status: number) => new Response('no', { status })
  * `vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))`
  */
 export function answerRequests(answer: (request: string, body: unknown) => unknown): void {
-  globalThis.fetch = async (input, { method = 'GET', body } = {}) => {
+  globalThis.fetch = async (input, init = {}) => {
+    const { method = 'GET', body } = init
     const path = String(input).replace(`${FAKE_API}/`, '')
+    if (path === String(input)) return realFetch(input, init)
     const answered = await answer(`${method} ${path}`, typeof body === 'string' ? JSON.parse(body) : body)
     return answered instanceof Response ? answered : Response.json(answered ?? null)
   }

@@ -67,10 +67,23 @@ export const PAGE_ORDER_STEP = 1024
 export const getPageOrder = ({ order, index }: Pick<PageRecord, 'order' | 'index'>): number =>
   order ?? index * PAGE_ORDER_STEP
 
-/** A new page that looks like the given one; what it shows must still be said. */
+/** A new page that looks like the given one; what it shows must still be said, and its markups are still to be read. */
 export function copyPageRecord(page: Omit<PageRecord, 'id'>, overrides: Partial<PageRecord>): PageRecord {
-  const { resourceReference: _reference, ...rest } = page
+  const { resourceReference, cloudAnnotationsStatus, documentAnnotationsStatus, ...rest } = page
   return { ...rest, id: newId(), revision: 1, ...overrides }
+}
+
+/** The order between two neighbours, or beyond the page where it has none on that side. */
+export function orderBeside(page: PageRecord, neighbour: PageRecord | null, isAfter: boolean): number {
+  if (neighbour) return (getPageOrder(page) + getPageOrder(neighbour)) / 2
+  return getPageOrder(page) + (isAfter ? PAGE_ORDER_STEP : -PAGE_ORDER_STEP)
+}
+
+/** So many pages between two others, evenly spread; without a next one they follow at the usual distance. */
+export function spreadOrders(count: number, previous: PageRecord, next: PageRecord | null): number[] {
+  const start = getPageOrder(previous)
+  const step = next ? (getPageOrder(next) - start) / (count + 1) : PAGE_ORDER_STEP
+  return Array.from({ length: count }, (_, index) => start + step * (index + 1))
 }
 
 // ---- the server's form ----
@@ -148,6 +161,15 @@ export const pageFromApi =
       },
     }
   }
+
+/** How a page lies, for the pages whose record says more of it than their file. */
+export const pageGeometryFields = (dimensions: PageDimensions) => ({
+  dimensions,
+  rotation: quarterTurnsToDegrees(dimensions.turns),
+  cropBounds: cropBoundsOf(dimensions),
+  extendedCropBounds: undefined,
+  extendedBackground: undefined,
+})
 
 function cropBoundsOf({ crop, turns, width, height }: PageDimensions): CropBounds {
   if (crop) return [crop.left, crop.top, crop.right, crop.bottom]

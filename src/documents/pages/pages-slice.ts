@@ -213,7 +213,7 @@ export const deletePage = defineAction('deletePage', (root, documentId: string, 
 )
 export const deletePages = defineAction('deletePages', removePages)
 
-interface SizedPage {
+export interface SizedPage {
   readonly page: PageRecord
   readonly dimensions: PageDimensions
 }
