@@ -12,7 +12,7 @@ import { type DocumentRecord, isCloudOrVirtual } from './store/document-records'
 import { getDocumentById, setDataFromDocument } from './store/documents-slice'
 import { setDocumentLayers } from './store/layers'
 import type { DocumentHandle } from './worker/document-handle'
-import { sdkGetAllPagesDimensions, sdkGetDocumentBookmarks, sdkGetDocumentLayers } from './worker/pdf-worker-client'
+import { sdkGetAllPagesData, sdkGetDocumentBookmarks, sdkGetDocumentLayers } from './worker/pdf-worker-client'
 
 /** What a document's own file says of it. */
 export interface DocumentData {
@@ -22,8 +22,8 @@ export interface DocumentData {
 }
 
 async function readPages(handle: DocumentHandle): Promise<FilePage[]> {
-  const pages = await sdkGetAllPagesDimensions(handle)
-  return pages.map((page) => ({ dimensions: toPageDimensions(page) }))
+  const pages = await sdkGetAllPagesData(handle)
+  return pages.map(({ dimensions, calibrations }) => ({ dimensions: toPageDimensions(dimensions), calibrations }))
 }
 
 /** The pages of these documents lie in many files; the server or their maker has described them already. */

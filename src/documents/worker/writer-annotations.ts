@@ -5,6 +5,7 @@ import { getCurrentUser, isGuestUserId } from '@/core/current-user'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { EngineAnnotationInput, EngineAnnotationMetadata } from '@/pdf-worker/contract'
+import { parseLinkUriData } from '../pages/page-links'
 import { resolveScale } from '../pages/page-scales'
 import { getPageById } from '../pages/pages-slice'
 import { getDocumentById } from '../store/documents-slice'
@@ -23,10 +24,12 @@ function describe(
   documentId: string | undefined,
   state: RootState,
 ): EngineAnnotationMetadata {
-  const { pageId, scaleId, scale, depthUnit, turns } = record
+  const { pageId, scaleId, scale, depthUnit, turns, uri } = record
+  const uriData = uri ? parseLinkUriData((id) => getPageById(id)(state)?.index ?? 0)(uri) : undefined
   return {
     userName: getAuthorName(record.userId, documentId, state),
     turns,
+    ...(uriData && { uriData }),
     scale: scale ?? resolveScale(state, { pageId }, scaleId),
     ...(hasMeasurementType(record) && { depthUnit: depthUnit ?? getMeasurementUnit(state) }),
   }
@@ -38,7 +41,7 @@ export const toWriterAnnotation =
   (record: AnnotationRecord): EngineAnnotationInput => {
     const state = getState()
     // A page key may carry a function, which can't be posted.
-    const { uri, scaleId, pageKey, ...fields } = record as AnnotationRecord & { pageKey?: unknown }
+    const { uri, scaleId, pageKey, ...fields } = record
     const turns = (record.pageId && getPageById(record.pageId)(state)?.dimensions?.turns) || 0
     return { ...fields, turns, metadata: isReferenceAnnotation(record) ? null : describe(record, documentId, state) }
   }
