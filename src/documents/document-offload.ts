@@ -131,16 +131,16 @@ async function readRecord(documentId: string): Promise<DocumentDataRecord | unde
   return stored?.val && JSON.parse(stored.val.data.data)
 }
 
-/** What another tab has done lies in the state that all tabs save, unless that tab has offloaded the document, too. */
+/** What another tab has done lies in the state that all tabs save. */
 async function findData(key: DocumentKey, document: DocumentRecord, isStale: boolean) {
   const { documentId } = key
   const saved = isStale ? await getPersistor()?.read() : undefined
   const savedDocument = saved && getDocumentById(documentId)(saved)
-  if (saved && savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
+  if (savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
     return collectDocumentData(key, saved)
   }
   const record = document.dataOffloaded || savedDocument?.dataOffloaded ? await readRecord(documentId) : undefined
-  return record && withNewerMarkups(record, collectAnnotationData(key, getState()))
+  return record && withNewerMarkups(record, collectAnnotationData(key, saved ?? getState()))
 }
 
 function tellReadFailure(document: DocumentRecord, failure: unknown): IndexedDbError {
