@@ -35,8 +35,10 @@ export interface ShapeStyle extends FillStyle {
 
 export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
   const stroke = readColor(annotation, 'C') ?? null
+  const { fill, fillOpacity } = readFillStyle(annotation)
   return {
-    ...readFillStyle(annotation),
+    fill: fillOpacity ? fill : null,
+    fillOpacity,
     stroke,
     // Full opacity may be left out, but only for a colour that is there.
     strokeOpacity: annotation.number('CA') ?? (stroke ? 1 : 0),

@@ -11,6 +11,7 @@ import {
   rotationMatrix,
 } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
+import { roundPoint } from '@/core/geometry/points'
 import { polygonsToPath } from '@/core/geometry/polygons'
 import {
   type EdgeRect,
@@ -46,13 +47,14 @@ export interface UprightMarkup<Markup extends AnnotationRecord> {
  * A turned rectangle is no rectangle to other programs unless its drawing is: the markup is drawn upright, and the
  * appearance turned as a whole.
  */
-export function turnUpright<Markup extends AnnotationRecord>(
-  record: Markup,
-  angle = matrixRotation(record.matrix),
-): UprightMarkup<Markup> {
+export function turnUpright<Markup extends AnnotationRecord>(record: Markup): UprightMarkup<Markup> {
+  const angle = matrixRotation(record.matrix)
   if (Math.abs(angle) < 1e-6) return { record, turn: IDENTITY_MATRIX }
-  const turn = rotationMatrix(angle, matrixTranslation(record.matrix))
-  return { record: { ...record, matrix: composeMatrices(record.matrix, invertMatrix(turn)) }, turn }
+  const [a, b, c, d] = composeMatrices(record.matrix, rotationMatrix(-angle))
+  // Shapes are rounded to a hundredth of a point: by such steps the markup may be moved without changing.
+  const { x, y } = roundPoint(matrixTranslation(record.matrix))
+  const matrix: Matrix2D = [a, b, c, d, x, y]
+  return { record: { ...record, matrix }, turn: composeMatrices(invertMatrix(matrix), record.matrix) }
 }
 
 /** Enough for a page of any size, and short in the file. */

@@ -37,17 +37,25 @@ export function moveAnnotation(annotation: PdfDictionary, dx: number, dy: number
   }
 }
 
-function place({ page, options, shown }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
-  shown.delete(annotation)
-  if (options.withFlattening && record.isFlattened) page.flatten(annotation)
-  else shown.add(annotation)
+/** The annotation with the window in which other programs show its comment: they come and go together. */
+function withPopup(annotation: PdfDictionary): PdfDictionary[] {
+  const popup = annotation.dictionary('Popup')
+  return popup ? [annotation, popup] : [annotation]
 }
 
-/** An annotation's comment window has no sense without it. */
-function remove({ shown }: Context, annotation: PdfDictionary) {
-  const popup = annotation.dictionary('Popup')
-  shown.delete(annotation)
-  if (popup) shown.delete(popup)
+function place({ page, options, shown }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
+  const placed = withPopup(annotation)
+  for (const each of placed) shown.delete(each)
+  if (options.withFlattening && record.isFlattened) page.flatten(annotation)
+  else for (const each of placed) shown.add(each)
+}
+
+/** The layer of the file that stands for the record's own. */
+function findLayer({ page, layers }: Context, { layerId }: EngineAnnotationInput): PdfDictionary | undefined {
+  const id = layers?.dict[layerId ?? '']?.ocgId
+  const layer = page.document.layers.find(id)
+  if (id && !layer) throw new NotFoundError('NOT_FOUND_LAYER', 'Layer not found').withData({ layerId })
+  return layer?.dictionary
 }
 
 function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
@@ -56,6 +64,8 @@ function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
     console.warn('Annotation referenced by', record, 'not found, have', [...context.existing.keys()])
     return
   }
+  const layer = findLayer(context, record)
+  if (layer) annotation.set('OC', layer)
   moveAnnotation(annotation, record.matrix[4], record.matrix[5])
   if (context.options.withGrouping) registerGroupMember(annotation, record.groupId, context.groups)
   setAnnotationFlag(annotation, 'hidden', record.isHidden === true)
@@ -64,15 +74,10 @@ function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
 }
 
 async function writeRecordToPage(context: Context, record: EngineAnnotationInput) {
-  const { page, layers, groups } = context
-  const layerId = layers?.dict[record.layerId ?? '']?.ocgId
-  const layer = page.document.layers.find(layerId)
-  if (layerId && !layer) {
-    throw new NotFoundError('NOT_FOUND_LAYER', 'Layer not found').withData({ layerId: record.layerId })
-  }
-  const annotation = await writePdfAnnotation(page, record, groups)
+  const layer = findLayer(context, record)
+  const annotation = await writePdfAnnotation(context.page, record, context.groups)
   if (!annotation) throw new Error(`No way to write a markup of type ${record.type}`)
-  annotation.set('OC', layer?.dictionary)
+  annotation.set('OC', layer)
   place(context, annotation, record)
 }
 
@@ -101,7 +106,7 @@ export async function applyAnnotationsToEnginePage(
     if (isGeneralHidden && (record.layerId || GENERAL_LAYER) === GENERAL_LAYER) continue
     if (record.type === 'documentDereference') {
       const removed = existing.get(record.referenceId ?? '')
-      if (removed) remove(context, removed)
+      for (const each of removed ? withPopup(removed) : []) shown.delete(each)
       continue
     }
     if (options.hideAnnotationsOfHiddenLayers && stateOf(record)?.isHidden) continue

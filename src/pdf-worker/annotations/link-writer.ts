@@ -39,7 +39,7 @@ export async function writeLink(markup: Markup<'hyperlink'>) {
   }
   if (isVisibleColor(stroke)) putStrokeColor(annotation, stroke, strokeOpacity)
   const path = pagePath(record)
-  if (path.length > 5) annotation.set('QuadPoints', linkQuadPoints(path))
+  annotation.set('QuadPoints', linkQuadPoints(path))
   const target = input.metadata?.uriData
   annotation.set('A', target && actionOf(page, target))
   await setPageAppearance(markup, drawnBox(record, path), (sheet) => {

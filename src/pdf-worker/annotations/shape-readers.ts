@@ -16,7 +16,6 @@ import {
   type ReadFields,
   readAppearanceFrame,
   readShapeStyle,
-  type ShapeStyle,
   withMeasureType,
 } from './annotation-source'
 import { hasCloudEffect, lineEndFromName, PRIVATE_KEYS, readBorderWidth, readColor } from './keys'
@@ -110,8 +109,6 @@ export function readLine({ annotation }: AnnotationSource): ReadFields {
 
 // ---- polygons ----
 
-const measuredFill = ({ fill, fillOpacity }: ShapeStyle) => ({ fill: fillOpacity ? fill : null, fillOpacity })
-
 const readVertices =
   (least: number, isClosed: boolean, measured: 'area' | 'polyLength', plain: 'polygon' | 'polyLine') =>
   ({ annotation }: AnnotationSource): ReadFields => {
@@ -120,7 +117,7 @@ const readVertices =
     const geometry = pointsToPath(points, isClosed)
     const style = readShapeStyle(annotation)
     const measurement = readMeasurementAnnotation(annotation)
-    if (measurement) return { ...measurement, ...style, ...measuredFill(style), geometry }
+    if (measurement) return { ...measurement, ...style, geometry }
     const borderStyle = style.borderStyle || (isClosed && hasCloudEffect(annotation) ? 1 : 0)
     return withMeasureType(annotation, measured, plain, { ...style, borderStyle, geometry })
   }
@@ -163,7 +160,7 @@ export async function readSquare(source: AnnotationSource): Promise<ReadFields> 
   const isCloud = hasCloudEffect(annotation) || style.borderStyle !== 0
   const { box, ...place } = readShapeBox(source, style.strokeWidth * (isCloud ? CLOUD_OUTSET : 0.5))
   const fields = { ...style, ...place, geometry: boxPath(box) }
-  if (measurement) return { ...measurement, ...fields, ...measuredFill(style) }
+  if (measurement) return { ...measurement, ...fields }
   return withMeasureType(annotation, 'rectangleArea', isCloud && !style.borderStyle ? 'cloud' : 'rectangle', fields)
 }
 

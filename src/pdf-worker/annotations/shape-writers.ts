@@ -109,7 +109,10 @@ export async function writePolygon(markup: Markup<'polygon' | 'polyLine'>) {
   const path = getAnnotationGeometry(record).drawable()
   putLook(annotation, record)
   annotation.set('Vertices', verticesOf(pagePath(record)))
-  if (record.borderStyle === 1) putCloudEffect(annotation)
+  if (record.borderStyle === 1) {
+    putCloudEffect(annotation)
+    if (record.type === 'polygon') annotation.set('IT', name('PolygonCloud'))
+  }
   await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, drawingStyle(record)))
 }
 

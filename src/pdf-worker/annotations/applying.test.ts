@@ -1,0 +1,126 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
+import { translationMatrix } from '@/core/geometry/matrices'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { EngineDocument } from '@/engine/document'
+import { loadNodeEngine } from '@/engine/node-engine'
+import { samplePdf } from '@/engine/sample-pdf'
+import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
+import { getPageAnnotations } from '../pages'
+import { applyAnnotationsToEnginePage } from './applying'
+
+beforeAll(loadNodeEngine)
+
+/** A page with three lines, "a", "b" and one that shares its name with "a"; "b" has a comment window. */
+const openSample = () => {
+  const line = (entries: string) => `<</Type/Annot/Subtype/Line/Rect[10 10 20 20]/L[10 10 20 20]${entries}>>`
+  const objects = {
+    1000: line('/NM(a)'),
+    1001: line('/NM(b)/Popup 1003 0 R'),
+    1002: line('/NM(a)'),
+    1003: '<</Type/Annot/Subtype/Popup/NM(p)/Parent 1001 0 R/Rect[0 0 9 9]>>',
+  }
+  return EngineDocument.open(samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R 1002 0 R 1003 0 R]' }], { objects }))
+}
+
+const reference = (referenceId: string, more: Partial<EngineAnnotationInput> = {}): EngineAnnotationInput => ({
+  ...normalizeAnnotation({ type: 'documentReference' }),
+  metadata: null,
+  referenceId,
+  ...more,
+})
+
+const markup = (id: string, more: Partial<AnnotationDraft> = {}): EngineAnnotationInput => ({
+  ...normalizeAnnotation({
+    id,
+    type: 'rectangle',
+    fill: '#ff0000',
+    fillOpacity: 1,
+    geometry: rectToPath({ left: 1, top: 1, right: 9, bottom: 9 }),
+    ...more,
+  }),
+  metadata: { userName: '' },
+})
+
+async function apply(
+  records: readonly EngineAnnotationInput[] | null,
+  options: ApplyAnnotationsOptions = {},
+  layers: LayerRenderOptions | null = null,
+  document?: EngineDocument,
+) {
+  const opened = document ?? (await openSample())
+  const page = opened.page(0)
+  await applyAnnotationsToEnginePage(undefined, page, records, layers, options)
+  return { document: opened, page, names: page.annotations.map((annotation) => annotation.text('NM')).join('') }
+}
+
+it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string]>([
+  ['nothing is given', null, {}, 'abap'],
+  ['the list is empty', [], {}, ''],
+  ['new markups come on top', [markup('x')], { includeReferenceAnnotations: true }, 'abapx'],
+  ['only some are kept', [reference('b'), markup('x'), reference('a')], {}, 'bpxa'],
+  [
+    'one is removed, with its window',
+    [reference('b', { type: 'documentDereference' })],
+    { includeReferenceAnnotations: true },
+    'aa',
+  ],
+])('leaves on the page what belongs there: %s', async (_, records, options, names) => {
+  expect((await apply(records, options)).names).toBe(names)
+})
+
+it('moves, hides and locks annotations of the file', async () => {
+  const { page } = await apply([reference('a', { matrix: translationMatrix(10, -5), isHidden: true, isLocked: true })])
+  const [moved] = page.annotations
+  expect([moved?.numbers('Rect'), moved?.numbers('L'), moved?.number('F')]).toEqual([
+    [20, 5, 30, 15],
+    [20, 5, 30, 15],
+    2 + 128,
+  ])
+})
+
+it('keeps groups together, and gives up those that were dissolved', async () => {
+  const group = [
+    reference('a', { groupId: 'g' }),
+    markup('x', { groupId: 'g' }),
+    markup('y'),
+    markup('z', { groupId: 'g' }),
+  ]
+  const { document } = await apply(group, { withGrouping: true })
+  const reopened = await EngineDocument.open(document.save())
+  const groupIds = async (opened: EngineDocument) =>
+    Object.values((await getPageAnnotations(opened, 0)).value).map(({ groupId }) => groupId)
+  const [first, second, none, last] = await groupIds(reopened)
+  expect(first).toBeTruthy()
+  expect([second, none, last]).toEqual([first, undefined, first])
+  await apply([reference('a'), reference('x'), reference('z')], { withGrouping: true }, null, reopened)
+  expect(await groupIds(reopened)).toEqual([undefined, undefined, undefined])
+})
+
+it('puts markups on their layers, unless a layer is missing', async () => {
+  const document = await openSample()
+  const layer = document.layers.add('Walls')
+  const dict = { walls: { ocgId: layer.id ?? '' }, gone: { ocgId: 'unknown' }, late: { isExcludedFromExport: true } }
+  const records = ['walls', 'gone', 'late'].map((layerId) => markup(layerId, { layerId }))
+  const failure = vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  const { page, names } = await apply(records, {}, { dict }, document)
+  expect(names).toBe('walls')
+  expect(page.annotations[0]?.dictionary('OC')).toBe(layer.dictionary)
+  expect(failure.mock.lastCall?.[2]).toMatchObject({ message: 'Layer not found' })
+  expect((await apply(records, { hasLayerSupport: true }, { dict: { ...dict, gone: {} } }, document)).names).toBe(
+    'wallsgonelate',
+  )
+})
+
+it('leaves out hidden layers, the general one always', async () => {
+  const records = [markup('x'), markup('y', { layerId: 'l' }), markup('z', { layerId: 'm' })]
+  const layers = { dict: { general: { isHidden: true }, l: { isHidden: true }, m: {} } }
+  expect((await apply(records, {}, layers)).names).toBe('yz')
+  expect((await apply(records, { hideAnnotationsOfHiddenLayers: true }, layers)).names).toBe('z')
+})
+
+it('draws flattened markups into the page', async () => {
+  const { page, names } = await apply([markup('x', { isFlattened: true }), markup('y')], { withFlattening: true })
+  expect(names).toBe('y')
+  expect(new TextDecoder().decode(page.content)).toContain(' Do')
+})
