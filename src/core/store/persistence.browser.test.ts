@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createKeyValueStore } from '../key-value-store'
 import type { AppStore, Persistor, StoreAction } from './access'
-import { createLegacyRootState, intentRegistry, intents } from './intents'
+import { createLegacyRootState, intentRegistry, intents, registerStartValue } from './intents'
 import { createPersistor } from './persistence'
 import { rootReducer } from './reducers'
 import type { RootState } from './root-state'
@@ -62,6 +62,9 @@ const readRecords = () =>
   >
 const writeRecord = (record: unknown) =>
   createKeyValueStore(databaseName).transaction((records) => records.put(record), 'readwrite')
+
+// As in the application: the markups of all documents must replace it when they are loaded.
+registerStartValue('canvasAnnotationsCollection', null)
 
 beforeEach(() => {
   databaseName = `test-${Math.random()}`

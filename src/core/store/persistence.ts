@@ -237,7 +237,7 @@ export function createPersistor(
         continue
       }
       // What has changed since the start of the page is newer than what was saved.
-      const initial = start[key] ?? sliceRegistry.get(key)?.getState({} as RootState)
+      const initial = key in start ? start[key] : sliceRegistry.get(key)?.getState({} as RootState)
       const isChanged = state[key] !== undefined && state[key] !== initial
       if (!isChanged) state[key] = value
       else if (isPlainObject(initial)) state[key] = mergeChanges(initial, state[key], value)
