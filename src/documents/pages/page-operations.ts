@@ -47,7 +47,7 @@ const nextRevision = ({ revision = 1 }: PageRecord) => revision + 1
 /** Somebody else's change arrived while ours was on its way to the server: theirs stands. */
 const hasChanged = ({ id, revision }: PageRecord): boolean => getPageById(id)(getState())?.revision !== revision
 
-function requirePages(documentId: string): PageRecord[] {
+function requirePages(documentId: string): readonly PageRecord[] {
   const pages = getDocumentPages(documentId)(getState())
   if (pages.length === 0) throw new UnexpectedError('pages not found').withData({ documentId })
   return pages

@@ -43,13 +43,13 @@ const INITIAL_STATE: PagesState = { byDocument: {}, collection: {}, history: {} 
 
 /** An interrupted reading of a file's markups starts again. */
 function withoutInterruptedReads(state: PagesState): PagesState {
-  const pages = Object.entries(state.collection)
-  if (!pages.some(([, page]) => page.documentAnnotationsStatus === 'inProgress')) return state
-  const settled = pages.map(([id, { documentAnnotationsStatus, ...page }]) => [
-    id,
-    documentAnnotationsStatus === 'done' ? { ...page, documentAnnotationsStatus } : page,
-  ])
-  return { ...state, collection: Object.fromEntries(settled) }
+  const interrupted = Object.values(state.collection).filter(
+    ({ documentAnnotationsStatus }) => documentAnnotationsStatus === 'inProgress',
+  )
+  return withPages(
+    state,
+    interrupted.map(({ documentAnnotationsStatus, ...page }) => page),
+  )
 }
 
 export const documentsPagesSlice = defineStore(store, {
@@ -86,10 +86,20 @@ export const getPageAtIndex =
 const pagesOf = (ids: Ids, collection: PageCollection): PageRecord[] =>
   ids.map((id) => collection[id]).filter((page) => page !== undefined)
 
+const lastPagesOf = new WeakMap<Ids, { readonly collection: PageCollection; readonly pages: readonly PageRecord[] }>()
+
+/** The same list as long as no page has changed. */
 export const getDocumentPages =
   (documentId: string) =>
-  (state: RootState): PageRecord[] =>
-    pagesOf(getDocumentPageIds(documentId)(state), getAllPages(state))
+  (state: RootState): readonly PageRecord[] => {
+    const ids = getDocumentPageIds(documentId)(state)
+    const collection = getAllPages(state)
+    const last = lastPagesOf.get(ids)
+    if (last?.collection === collection) return last.pages
+    const pages = pagesOf(ids, collection)
+    lastPagesOf.set(ids, { collection, pages })
+    return pages
+  }
 
 export const getCloudAnnotationsStatus = (pageId: string) => (state: RootState) =>
   getPageById(pageId)(state)?.cloudAnnotationsStatus
@@ -108,10 +118,10 @@ const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] =>
 
 const idsOf = (pages: readonly PageRecord[]): string[] => pages.map(({ id }) => id)
 
-const withPages = (state: PagesState, pages: readonly PageRecord[]): PagesState =>
-  pages.length === 0
-    ? state
-    : { ...state, collection: { ...state.collection, ...Object.fromEntries(pages.map((page) => [page.id, page])) } }
+function withPages(state: PagesState, pages: readonly PageRecord[]): PagesState {
+  if (pages.length === 0) return state
+  return { ...state, collection: { ...state.collection, ...Object.fromEntries(pages.map((page) => [page.id, page])) } }
+}
 
 const withIds = (state: PagesState, documentId: string, ids: Ids): PagesState => ({
   ...state,

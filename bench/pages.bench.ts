@@ -1,0 +1,77 @@
+import { describe } from 'vitest'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { createKeyValueStore } from '@/core/key-value-store'
+import { createPersistor } from '@/core/store/persistence'
+import { store } from '@/core/store/store'
+import type { PageRecord } from '@/documents/pages/page-records'
+import {
+  addPage,
+  deletePage,
+  documentsPagesSlice,
+  getPageById,
+  setCloudAnnotationsStatus,
+  setDocumentPages,
+} from '@/documents/pages/pages-slice'
+import { figure, timeOf } from './figure'
+
+const PAGES = 5000
+const id = (index: number) => `page${index}`
+
+function fillPages(): void {
+  documentsPagesSlice.resetToInitialState()
+  const pages = Array.from({ length: PAGES }, (_, index): PageRecord => {
+    const cropBounds = [0, 842, 595, 0] as const
+    const dimensions = pageDimensionsFromCrop(cropBounds, 0)
+    return { id: id(index), index, order: index * 1024, documentKey: { documentId: 'doc' }, dimensions, cropBounds }
+  })
+  setDocumentPages('doc', pages)
+}
+
+describe('a document of 5,000 pages', () => {
+  figure('inserting and deleting a page', {
+    unit: 'ms',
+    limit: 16,
+    measure() {
+      fillPages()
+      const page = getPageById(id(0))(store.getState())
+      return timeOf(() => {
+        if (page) addPage('doc', { ...page, id: 'new' })
+        deletePage('doc', { id: 'new' })
+      })
+    },
+  })
+
+  figure('saving all pages', {
+    unit: 'ms',
+    limit: 100,
+    measure: async () => (await saveTimes()).all,
+  })
+
+  figure('saving one page that has changed', {
+    unit: 'ms',
+    limit: 50,
+    measure: async () => (await saveTimes()).one,
+  })
+})
+
+async function saveTimes() {
+  const database = createKeyValueStore<unknown>('benchPages')
+  await database.clear()
+  const persistor = createPersistor(store, database as never)
+  await persistor.start()
+  fillPages()
+  const time = async (change?: () => void) => {
+    change?.()
+    const start = performance.now()
+    await persistor.flush()
+    return performance.now() - start
+  }
+  const all = await time()
+  const one = Math.min(
+    await time(() => setCloudAnnotationsStatus(id(5), 'inProgress')),
+    await time(() => setCloudAnnotationsStatus(id(5), 'done')),
+    await time(() => setCloudAnnotationsStatus(id(6), 'done')),
+  )
+  persistor.pause()
+  return { all, one }
+}
