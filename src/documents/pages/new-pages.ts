@@ -7,7 +7,6 @@ import { intents } from '@/core/store/intents'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import type { AnnotationCommand, PageCommands } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
-import { tellFileChanged } from '../open-documents'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import {
@@ -20,7 +19,7 @@ import {
   sdkDuplicatePageAndSave,
   sdkGetPageDimensions,
 } from '../worker/pdf-worker-client'
-import { addPageFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
+import { addPageFile, changeOwnFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
 import { copyPageRecord, orderBeside, type PageRecord, pageGeometryFields, spreadOrders } from './page-records'
 import { addPage, addPages, getPageAtIndex, getPageById } from './pages-slice'
 
@@ -69,8 +68,7 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
     addPage(document.id, newPage)
     return
   }
-  await sdkAddNewPageAndSave(file, index - 1, options)
-  tellFileChanged(document.id)
+  await changeOwnFile(document, () => sdkAddNewPageAndSave(file, index - 1, options))
   const dimensions = toPageDimensions(await sdkGetPageDimensions(file, index))
   addPage(document.id, copyPageRecord(page, { dimensions, index, order }))
 }
@@ -117,8 +115,7 @@ async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageC
     await addPageFile(document, pageFile, copy.page)
     return copy
   }
-  await sdkDuplicatePageAndSave(file, page.index)
-  tellFileChanged(document.id)
+  await changeOwnFile(document, () => sdkDuplicatePageAndSave(file, page.index))
   return copyWithMarkups(pageKey, found, place)
 }
 

@@ -9,7 +9,7 @@ import { samplePdf } from '@/engine/sample-pdf'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { setPageAnnotations } from '../annotations/collection'
 import { uploadResource } from '../annotations/resources'
-import { hasStoredDocument, putDocumentFile } from '../files/browser-storage'
+import { documentStore, hasStoredDocument, putDocumentFile } from '../files/browser-storage'
 import { pdfDataCache } from '../open-documents'
 import { getDocumentById, setDocument, setDocumentFromFetch } from '../store/documents-slice'
 import { type DocumentHandle, getDocumentHandle } from '../worker/document-handle'
@@ -110,6 +110,21 @@ describe('a document in a file of its own', () => {
     for (let i = 0; i < 2; i++) await dispatch(deletePageAction(keyAt(0), document))
     await expect(dispatch(deletePageAction(keyAt(0), document))).rejects.toThrow('at least one page')
     expect(await stored()).toBe('c')
+  })
+
+  it('stays as it was when the disk is full', async () => {
+    const write = vi.spyOn(documentStore, 'set').mockRejectedValue(new DOMException('full', 'QuotaExceededError'))
+    await expect(dispatch(deletePageAction(keyAt(0), document))).rejects.toThrow('full')
+    await expect(dispatch(rotatePageAction(keyAt(1), 1, document))).rejects.toThrow('full')
+    write.mockRestore()
+    expect([await shown(), await stored(), pages()[1]?.dimensions?.width]).toEqual(['abc', 'abc', 200])
+  })
+
+  it('is opened anew when another tab has changed its pages', async () => {
+    expect(await shown()).toBe('abc')
+    await putDocumentFile(documentId, 'application/pdf', pdf('cba'), documentId)
+    new BroadcastChannel('documentFiles').postMessage({ type: 'changed', value: documentId, fromTab: 'other' })
+    await expect.poll(shown).toBe('cba')
   })
 
   it('turns pages in the file', async () => {

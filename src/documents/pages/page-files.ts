@@ -1,8 +1,9 @@
 import { serialQueue } from '@/core/async/calls'
+import { tellUser } from '@/core/tell-user'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { uploadResource } from '../annotations/resources'
 import { deleteStoredDocument, putDocumentFile } from '../files/browser-storage'
-import { pdfDataCache } from '../open-documents'
+import { pdfDataCache, tellFileChanged } from '../open-documents'
 import { type DocumentRecord, isCloudDocument } from '../store/document-records'
 import { closeDocument, getDocumentPdfFile, storeDocumentFile } from '../worker/pdf-worker-client'
 import { addPageCommand, postPageCommands } from './page-commands'
@@ -18,6 +19,25 @@ export function inPageOrder<T>(documentId: string, change: () => Promise<T>): Pr
   const queue = queues.get(documentId) ?? serialQueue()
   queues.set(documentId, queue)
   return queue(change)()
+}
+
+/**
+ * Changes pages in the document's own file. The change must have reached the disk before the screen shows it: else the
+ * next start would find other pages in the file than in the list, and put markups on the wrong ones.
+ */
+export async function changeOwnFile<T>({ id, title }: DocumentRecord, change: () => Promise<T>): Promise<T> {
+  try {
+    const result = await change()
+    tellFileChanged(id)
+    return result
+  } catch (failure) {
+    // The open document is ahead of its file.
+    await pdfDataCache.expire(id)
+    if (failure instanceof DOMException && failure.name === 'QuotaExceededError') {
+      tellUser(`The pages of "${title}" stay as they are: this device has no room left for the changed document.`)
+    }
+    throw failure
+  }
 }
 
 /** Uses a file that was just made. It is closed if that fails. */

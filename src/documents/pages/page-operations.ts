@@ -5,19 +5,18 @@ import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
 import { getState, type Thunk } from '@/core/store/access'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { deletePageThumbnails } from '../files/browser-storage'
-import { tellFileChanged } from '../open-documents'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {
   type AnyDocument,
-  saveDocumentToStore,
   sdkDeletePageAndSave,
   sdkGetPageDimensions,
   sdkMovePageAndSave,
+  storeDocumentFile,
 } from '../worker/pdf-worker-client'
 import { requirePage } from './new-pages'
 import { deletePageCommand, postPageCommands, updatePageCommand } from './page-commands'
-import { freePageResource, inPageOrder } from './page-files'
+import { changeOwnFile, freePageResource, inPageOrder } from './page-files'
 import {
   getPageOrder,
   PAGE_ORDER_STEP,
@@ -72,8 +71,7 @@ async function removePage(pageKey: PageKey, file: AnyDocument): Promise<void> {
     if (requirePages(document.id).length === 1) {
       throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
     }
-    await sdkDeletePageAndSave(file, page.index)
-    tellFileChanged(document.id)
+    await changeOwnFile(document, () => sdkDeletePageAndSave(file, page.index))
   }
   deletePage(document.id, page)
   if (unusedFile) await freePageResource(unusedFile)
@@ -131,8 +129,7 @@ async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument
   if (!target) throw new UnexpectedError('target page not found').withData({ pageKey, offset })
 
   if (!isCloudOrVirtual(document)) {
-    await sdkMovePageAndSave(file, page.index, target.index)
-    tellFileChanged(document.id)
+    await changeOwnFile(document, () => sdkMovePageAndSave(file, page.index, target.index))
     movePage(document.id, page, target)
     return
   }
@@ -179,20 +176,22 @@ async function turnOnServer(page: PageRecord, quarterTurns: QuarterTurns, docume
 async function turnInFile(
   pages: readonly PageRecord[],
   quarterTurns: QuarterTurns,
-  { id }: DocumentRecord,
+  record: DocumentRecord,
   document: AnyDocument,
 ): Promise<SizedPage[]> {
+  const { id } = record
   const turn = async (file: EngineDocumentRef) => {
     const turned: SizedPage[] = []
     for (const page of pages) {
       await pdfSdkClient.rotatePage(file, page.index, quarterTurns)
       turned.push({ page, dimensions: toPageDimensions(await sdkGetPageDimensions(file, page.index)) })
     }
-    await saveDocumentToStore(file)
+    await storeDocumentFile(file)
     return turned
   }
-  const turned = await ('withResourceKey' in document ? document.withResourceKey(id, turn) : turn(document))
-  tellFileChanged(id)
+  const turned = await changeOwnFile(record, () =>
+    'withResourceKey' in document ? document.withResourceKey(id, turn) : turn(document),
+  )
   for (const page of pages) await deletePageThumbnails(id, page.id)
   return turned
 }

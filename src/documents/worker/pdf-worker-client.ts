@@ -67,13 +67,13 @@ function turnedPageCall<Rest extends unknown[], R>(method: OnPage<[rotation?: Ro
     )
 }
 
-/** Changes the file and keeps it on this device. */
+/** Changes the file and keeps it on this device; fails where it can't be kept. */
 function savingPageCall<Rest extends unknown[], R>(method: OnPage<Rest, R>) {
   const call = documentCall(method)
   return (document: AnyDocument, pageIndex: number, ...rest: Rest): Promise<R> =>
     withPage(document, pageIndex, async (file, fileIndex) => {
       const result = await call(file, fileIndex, ...rest)
-      await saveDocumentToStore(file)
+      await storeDocumentFile(file)
       return result
     })
 }
