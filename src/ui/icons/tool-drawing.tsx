@@ -15,7 +15,8 @@ export interface ToolDrawingProps extends Omit<SVGProps<SVGSVGElement>, 'name' |
 }
 
 const INK = 'var(--tool-stroke, currentColor)'
-const TINT = 'var(--tool-fill, transparent)'
+/** A tool at rest is filled in the tone of the surfaces around it. */
+const TINT = 'var(--tool-fill, rgb(var(--back-400)))'
 const TINT_OPACITY = 'var(--tool-fill-opacity, 1)'
 
 /** The colour slots that the parts of a drawing take. */

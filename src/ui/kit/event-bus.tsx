@@ -9,6 +9,7 @@ import {
   type SyntheticEvent,
   useContext,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -76,7 +77,8 @@ export function EventProvider({ events, root = false, component = 'div', childre
 /** Hears an event of the nearest provider while the component is mounted. Without a provider there is silence. */
 export function useBusEvent(name: BusEventName, handler: BusListener): void {
   const bus = useContext(EventBusContext)
-  useEffect(() => bus?.on(name, handler), [bus, name, handler])
+  // With the drawing, not after it: what can be seen also hears.
+  useLayoutEffect(() => bus?.on(name, handler), [bus, name, handler])
 }
 
 export function withBusEvent<P>(

@@ -42,7 +42,7 @@ test('a menu opens in the application’s root in the theme of its place, and st
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await userEvent.keyboard(`{${key}}`)
   expect(onSelect).toHaveBeenCalledOnce()
   await vi.waitFor(() => expect(document.querySelector('[role=menu]')).toBeNull())
-  expect(document.activeElement?.textContent).toBe('Edit')
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Edit'))
 })
 
 test('a tooltip shows what it has to say, and nothing when that is nothing', async () => {

@@ -1,7 +1,9 @@
 import { useState } from 'react'
+import { HistoryRouter } from '@/core/browser-history'
 import { ErrorBoundary } from '@/ui/error-boundary'
 import { IconFallback, SmallFallback } from '@/ui/error-fallbacks'
 import { Button } from '@/ui/kit/button/button'
+import { NotFoundView } from '@/ui/not-found-view'
 import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
@@ -9,7 +11,7 @@ export const entry: SectionEntry = {
   group: 'organisms',
   id: 'error-screens',
   title: 'Error screens',
-  words: 'ErrorBoundary SmallFallback IconFallback FullFallback crash',
+  words: 'ErrorBoundary SmallFallback IconFallback FullFallback NotFoundView crash',
 }
 
 const nothing = () => {}
@@ -37,6 +39,13 @@ export default function ErrorScreens({ id }: SectionProps) {
         <span className="size-3">
           <IconFallback resetError={nothing} />
         </span>
+      </Row>
+      <Row label="NotFoundView">
+        <div className="border-fore-500 h-[420px] w-full overflow-hidden rounded-md border">
+          <HistoryRouter>
+            <NotFoundView />
+          </HistoryRouter>
+        </div>
       </Row>
       <Row label="ErrorBoundary">
         <ErrorBoundary variant="small">

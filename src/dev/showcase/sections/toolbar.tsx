@@ -68,7 +68,7 @@ export default function Toolbar({ id }: SectionProps) {
         <Heading title="Shades" />
         <div className="grid gap-1.5">
           {GRADIENTS.map((pattern) => (
-            <div key={pattern.join()} className="flex flex-wrap gap-1.5">
+            <div key={pattern.join()} className="flex max-w-md justify-between">
               {LEVELS.map((level) => (
                 <span key={level} className="shrink-0">
                   <Color fill={gradientColor(pattern, level)} />

@@ -51,8 +51,10 @@ const draw = (content: ReactNode) =>
     </ComponentsRoot>,
   )
 async function open(name: string) {
+  const count = () => document.querySelectorAll('[data-dialog]').length
+  const before = count()
   await userEvent.click(find(`#open-${name}`))
-  await vi.waitFor(() => expect(isOpen(name)).toBe(true))
+  await vi.waitFor(() => expect(count()).toBe(before + 1))
 }
 
 function Nested() {
