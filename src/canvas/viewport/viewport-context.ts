@@ -1,0 +1,94 @@
+import { createContext, useContext, useEffect, useState } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { shallowEqualArrays } from '@/core/values/lists'
+import type { ItemViewportDistance } from './item-distances'
+import type { ViewportInstance } from './viewport-instance'
+
+/** Give it `null` around canvas components that stand outside of a page, such as previews. */
+export const ViewportContext = createContext<ViewportInstance | null>(null)
+
+/** The viewport around the component */
+export const useViewport = () => useContext(ViewportContext)
+
+type Viewport = ViewportInstance | null | undefined
+export type ViewportEventName = 'onTransform' | 'onResize' | 'onIdle' | 'onSceneChangeEvent' | 'onSceneTransformEvent'
+
+/**
+ * Follows the view without drawing the component again: write to an element in the callback, or set a state that
+ * rarely changes.
+ */
+export function useViewportEvent<Name extends ViewportEventName>(
+  viewport: Viewport,
+  eventName: Name,
+  callback: Parameters<ViewportInstance[Name]>[0],
+): void {
+  const call = useStableCallback(callback)
+  useEffect(() => viewport?.[eventName](call), [viewport, eventName, call])
+}
+
+/** Calls back some milliseconds after the last event: for what is too costly at every move. */
+export function useViewportEventDone(
+  viewport: Viewport,
+  eventName: ViewportEventName,
+  callback: () => void,
+  delay = 100,
+): void {
+  const call = useStableCallback(callback)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const stop = viewport?.[eventName](() => {
+      clearTimeout(timer)
+      timer = setTimeout(call, delay)
+    })
+    return () => {
+      stop?.()
+      clearTimeout(timer)
+    }
+  }, [viewport, eventName, call, delay])
+}
+
+/** Calls back at once and whenever an item may lie elsewhere in the view. */
+function useItemsMoved(viewport: Viewport, callback: () => void): void {
+  const call = useStableCallback(callback)
+  useEffect(() => {
+    call()
+    const stops = viewport && [viewport.onTransform(call), viewport.onSceneChangeEvent(call)]
+    return () => {
+      for (const stop of stops ?? []) stop()
+    }
+  }, [viewport, call])
+}
+
+/** Follows how far an item is from the middle of the view. */
+export function useItemViewportDistance(
+  viewport: Viewport,
+  itemIndex: number | null | undefined,
+  callback: (distance: ItemViewportDistance | undefined) => void,
+): void {
+  const tell = useStableCallback(() => callback(viewport?.itemViewportDistances.byItemIndex[itemIndex ?? -1]))
+  useItemsMoved(viewport, tell)
+  useEffect(() => {
+    if (itemIndex !== undefined) tell()
+  }, [tell, itemIndex])
+}
+
+export function useNearestViewportItem(
+  viewport: Viewport,
+  callback: (nearest: ItemViewportDistance | undefined) => void,
+): void {
+  useItemsMoved(viewport, () => callback(viewport?.itemViewportDistances.byDistance[0]))
+}
+
+/**
+ * The indices of the items nearer than that many radii of the view. Draws the component again only when items come or
+ * go, however long the document is.
+ */
+export function useNearItems(viewport: Viewport, distance: number): readonly number[] {
+  const find = () => viewport?.itemViewportDistances.itemsNearerThan(distance) ?? []
+  const [near, setNear] = useState<readonly number[]>(find)
+  useItemsMoved(viewport, () => {
+    const next = find()
+    setNear((current) => (shallowEqualArrays(current, next) ? current : next))
+  })
+  return near
+}

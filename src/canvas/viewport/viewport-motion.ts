@@ -1,0 +1,204 @@
+import { multiplyMatrices, sameZoomAndOffset, toCssMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { lerp } from '@/core/values/numbers'
+import { animateFrames, type Easing, easeInOutCubic } from './frame-animation'
+import { ItemViewportDistances } from './item-distances'
+import { Listeners } from './listeners'
+import type { SceneMatrix } from './scene'
+import { ViewportSpace } from './viewport-space'
+
+export interface ViewportAnimation {
+  /** Milliseconds; 0 moves at once. */
+  readonly duration?: number | undefined
+  readonly easing?: Easing | undefined
+  readonly onStart?: (() => void) | undefined
+  /** Not called when another move takes over. */
+  readonly onDone?: (() => void) | undefined
+}
+
+export interface TransformOptions {
+  /** Whoever follows another user's view stops doing so with this move. */
+  readonly breakFollowing?: boolean
+}
+
+/** Without arguments when another page became the current one, without options when only the scene changed. */
+export type TransformListener = (transformation?: SceneMatrix, isFirst?: boolean, options?: TransformOptions) => void
+
+export const BY_THE_USER: TransformOptions = { breakFollowing: true }
+export const BY_ITSELF: TransformOptions = { breakFollowing: false }
+
+/** The view rests when nothing has changed for so long. */
+export const REST_MS = 100
+
+/** Moves the scene. Every move goes straight into the style of one element; whoever must know of it listens. */
+export class ViewportMotion extends ViewportSpace {
+  /** When the scene was moved last, in milliseconds of the clock */
+  lastTransform = 0
+  /** For a moment no item has come into view or left it. */
+  isIdle = false
+  readonly itemViewportDistances = new ItemViewportDistances()
+  protected readonly transformListeners = new Listeners<Parameters<TransformListener>>()
+  readonly #idleListeners = new Listeners<[]>()
+  readonly #blockListeners = new Listeners<[]>()
+  #layer: HTMLElement | undefined
+  #idleTimer: ReturnType<typeof setTimeout> | undefined
+  #restTimer: ReturnType<typeof setTimeout> | undefined
+  #blockers = 0
+  #animation: { from: SceneMatrix; to: SceneMatrix; stop: () => void } | undefined
+
+  readonly onTransform = this.transformListeners.add
+  readonly onIdle = this.#idleListeners.add
+  /** Whatever carries the scene on must stop then. */
+  readonly onBlock = this.#blockListeners.add
+
+  /** Shows the scene at that place at once. False while moves are blocked, and when it is there already. */
+  transform(matrix: SceneMatrix, options = BY_THE_USER): boolean {
+    if (!this.#canShow(matrix)) return false
+    this.stopAnimation()
+    this.targetTransformation = matrix
+    this.#show(matrix, options)
+    return true
+  }
+
+  /** Returns whether an animation started: there is none while moves are blocked, nor where the scene is already. */
+  animateTransform(
+    to: SceneMatrix,
+    { duration = 200, easing = easeInOutCubic, onStart, onDone }: ViewportAnimation = {},
+    options = BY_THE_USER,
+  ): boolean {
+    if (duration === 0 || !this.#canShow(to)) {
+      const hasMoved = this.transform(to, options)
+      onDone?.()
+      return hasMoved
+    }
+    this.#animation?.stop()
+    const animation = { from: this.getTransformation(), to, stop: () => {} }
+    this.#animation = animation
+    this.targetTransformation = to
+    onStart?.()
+    const step = (progress: number) => {
+      const next = progress === 1 ? animation.to : between(animation.from, animation.to, progress)
+      if (this.#canShow(next)) this.#show(next, options)
+    }
+    const done = () => {
+      this.#animation = undefined
+      onDone?.()
+    }
+    animation.stop = animateFrames(step, { duration, easing, done })
+    return true
+  }
+
+  get isAnimating(): boolean {
+    return this.#animation !== undefined
+  }
+
+  /** The scene stays where it has got to, and the next move starts there. */
+  stopAnimation(): void {
+    if (!this.#animation) return
+    this.#animation.stop()
+    this.#animation = undefined
+    this.targetTransformation = this.currentTransformation
+  }
+
+  /** The scene was laid out anew and what is in view lies elsewhere in it now: a running animation goes on from there. */
+  protected shift(dx: number, dy: number): void {
+    const animation = this.#animation
+    if (!animation) {
+      this.transform(this.getBoundTransformation(shifted(this.getTargetTransformation(), dx, dy)))
+      return
+    }
+    animation.from = shifted(animation.from, dx, dy)
+    animation.to = this.getBoundTransformation(shifted(animation.to, dx, dy))
+    this.targetTransformation = animation.to
+    this.#show(shifted(this.getTransformation(), dx, dy), BY_THE_USER)
+  }
+
+  /** Nothing moves until everybody who blocks has called what this returns. */
+  blockTransform(): () => void {
+    let isHeld = true
+    this.#blockers += 1
+    if (this.#blockers === 1) {
+      this.stopAnimation()
+      this.#blockListeners.trigger()
+    }
+    return () => {
+      if (isHeld) this.#blockers -= 1
+      isHeld = false
+    }
+  }
+
+  /** The element that carries the scene */
+  readonly setTransformationLayerRef = (layer: HTMLElement | null): void => {
+    this.#layer = layer ?? undefined
+    this.#write()
+  }
+
+  protected get transformationLayer() {
+    return this.#layer
+  }
+
+  updateItemViewportDistances(): void {
+    const { withinViewport } = this.itemViewportDistances
+    this.itemViewportDistances.update(this.scene?.items ?? [], this.getVisibleArea())
+    if (this.#idleTimer !== undefined && isSameSet(withinViewport, this.itemViewportDistances.withinViewport)) return
+    this.isIdle = false
+    clearTimeout(this.#idleTimer)
+    this.#idleTimer = setTimeout(() => {
+      this.isIdle = true
+      this.#idleListeners.trigger()
+    }, REST_MS)
+  }
+
+  /** Nearer than the threshold times the view's radius from the middle of the view */
+  isSceneItemVisible(index: number, threshold = 1): boolean {
+    return this.itemViewportDistances.distanceOf(index) < threshold
+  }
+
+  /** The nearest first */
+  getVisibleItemIndices(): number[] {
+    const distances = this.itemViewportDistances
+    return distances.itemsNearerThan(1).sort((a, b) => distances.distanceOf(a) - distances.distanceOf(b))
+  }
+
+  /** Infinite and the wrong way round when no item is in view */
+  getVisibleItemsRange() {
+    const visible = this.itemViewportDistances.itemsNearerThan(1)
+    return { first: visible[0] ?? Number.POSITIVE_INFINITY, last: visible.at(-1) ?? Number.NEGATIVE_INFINITY }
+  }
+
+  #canShow(matrix: SceneMatrix) {
+    if (this.#blockers > 0) return false
+    return !this.currentTransformation || !sameZoomAndOffset(matrix, this.currentTransformation)
+  }
+
+  #show(matrix: SceneMatrix, options: TransformOptions) {
+    const isFirst = !this.currentTransformation
+    this.currentTransformation = matrix
+    this.updateItemViewportDistances()
+    this.#write()
+    this.#markMove()
+    this.transformListeners.trigger(matrix, isFirst, { ...options })
+    this.lastTransform = Date.now()
+  }
+
+  #write() {
+    if (this.#layer) this.#layer.style.transform = toCssMatrix(this.getTransformation())
+  }
+
+  /** The style sheet hides what is too costly to draw at every frame. */
+  #markMove() {
+    this.#layer?.classList.add('is-moving')
+    clearTimeout(this.#restTimer)
+    this.#restTimer = setTimeout(() => this.#layer?.classList.remove('is-moving'), REST_MS)
+  }
+}
+
+const shifted = (matrix: SceneMatrix, dx: number, dy: number): SceneMatrix =>
+  multiplyMatrices(matrix, translationMatrix(dx, dy))
+
+const between = (from: SceneMatrix, to: SceneMatrix, progress: number): SceneMatrix => {
+  const scale = lerp(from[0], to[0], progress)
+  return [scale, 0, 0, scale, lerp(from[4], to[4], progress), lerp(from[5], to[5], progress)]
+}
+
+const isSameSet = (a: ReadonlySet<number>, b: ReadonlySet<number>) =>
+  a.size === b.size && [...a].every((index) => b.has(index))

@@ -1,0 +1,20 @@
+import { createContext, type ReactNode, useContext, useState } from 'react'
+import { useViewportEventDone } from './viewport-context'
+import type { ViewportInstance } from './viewport-instance'
+
+const ViewportScaleContext = createContext(1)
+
+/** The scale of the viewport around the component; 1 outside of one. For what keeps its size on the screen. */
+export const useViewportScale = () => useContext(ViewportScaleContext)
+
+interface ViewportScaleProviderProps {
+  readonly viewport: ViewportInstance | null
+  readonly children: ReactNode
+}
+
+/** Tells of a new scale once the view rests, so that nothing is drawn again while it zooms. */
+export function ViewportScaleProvider({ viewport, children }: ViewportScaleProviderProps) {
+  const [scale, setScale] = useState(() => viewport?.getScale() || 1)
+  useViewportEventDone(viewport, 'onTransform', () => setScale(viewport?.getScale() || 1))
+  return <ViewportScaleContext value={scale}>{children}</ViewportScaleContext>
+}

@@ -1,0 +1,88 @@
+import './viewport.css'
+import { type ComponentProps, type ReactNode, useLayoutEffect, useState } from 'react'
+import type { Sides } from '@/core/geometry/rectangles'
+import { cx } from '@/ui/style/class-names'
+import type { DocumentViewerInstance } from './document-viewer'
+import type { ViewerScene } from './scene'
+import { ViewportContext } from './viewport-context'
+import { ViewportInstance } from './viewport-instance'
+import { ViewportScaleProvider } from './viewport-scale'
+import { MAX_VIEWPORT_SCALE } from './viewport-space'
+
+export interface EViewportProps extends Omit<ComponentProps<'div'>, 'onClick' | 'onScroll'> {
+  /** Gets the `ViewportInstance` as its `viewport`. */
+  readonly viewer: DocumentViewerInstance
+  readonly scene: ViewerScene | undefined
+  /** What covers the viewport at first, in pixels. Without it nothing shows until `setPadding` was called. */
+  readonly padding?: Sides | undefined
+  /** Shows the scene without waiting for a padding. */
+  readonly noPadding?: boolean | undefined
+  /** Pixels that the scene may be moved beyond its ends */
+  readonly translationPadding?: number | undefined
+  readonly maxScale?: number | undefined
+  /** Puts the scene and the scroll bars together, for instance to fade in what changes. */
+  readonly renderContent?: ((scene: ReactNode, scrollBars: ReactNode) => ReactNode) | undefined
+  /** Lies still over the free part of the viewport and lets the pointer through. */
+  readonly renderPaddedChildren?: ((viewport: ViewportInstance) => ReactNode) | undefined
+  /** Lies still over the whole viewport. */
+  readonly staticChildren?: ReactNode
+}
+
+/** Shows a scene that can be moved and zoomed. The children lie in it: place them in scene units. */
+export function EViewport({
+  viewer,
+  scene,
+  padding,
+  noPadding,
+  translationPadding = 100,
+  maxScale = MAX_VIEWPORT_SCALE,
+  renderContent = (pages, scrollBars) => [pages, scrollBars],
+  renderPaddedChildren,
+  staticChildren,
+  children,
+  className,
+  ...rest
+}: EViewportProps) {
+  const [viewport] = useState(() => new ViewportInstance(viewer, { padding, noPadding }))
+  viewport.translationPadding = translationPadding
+  viewport.maxScale = maxScale
+  const freeBox = useMeasuredPadding(viewport)
+  useLayoutEffect(() => viewport.setScene(scene), [viewport, scene])
+
+  const layer = (
+    <div key="scene" ref={viewport.setTransformationLayerRef} className="viewport-layer">
+      {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
+    </div>
+  )
+  return (
+    <ViewportContext value={viewport}>
+      <div className={cx('relative size-full overflow-hidden select-none', className)} {...rest}>
+        <div ref={viewport.setRef} className="absolute inset-0 touch-none overscroll-contain">
+          {renderContent(layer, null)}
+        </div>
+        <div className="pointer-events-none absolute" style={freeBox}>
+          {renderPaddedChildren?.(viewport)}
+        </div>
+        {staticChildren}
+      </div>
+    </ViewportContext>
+  )
+}
+
+/** What covers the viewport, once that is known and the container measured */
+function useMeasuredPadding(viewport: ViewportInstance): Sides | undefined {
+  const [padding, setPadding] = useState<Sides>()
+  useLayoutEffect(() => {
+    const update = () => setPadding(viewport.isReady ? viewport.getPadding() : undefined)
+    const stop = viewport.onResize(update)
+    const observer = new ResizeObserver(() => viewport.measure())
+    if (viewport.container) observer.observe(viewport.container)
+    viewport.measure()
+    update()
+    return () => {
+      stop()
+      observer.disconnect()
+    }
+  }, [viewport])
+  return padding
+}
