@@ -29,7 +29,9 @@ async function readPages(handle: DocumentHandle): Promise<FilePage[]> {
 /** The pages of these documents lie in many files; the server or their maker has described them already. */
 function knownPages(documentId: string): FilePage[] {
   const pages = getDocumentPages(documentId)(getState())
-  UnexpectedError.assert(pages.length, 'No pages found', { documentId })
+  // A document that is put together from other files begins without any.
+  const mayBeEmpty = getDocumentById(documentId)(getState())?.isVirtual
+  UnexpectedError.assert(pages.length || mayBeEmpty, 'No pages found', { documentId })
   return pages.map(({ id, dimensions }) => {
     UnexpectedError.assert(dimensions, 'Page dimensions not found', { id })
     return { dimensions }
