@@ -1,4 +1,4 @@
-import { toPageDimensions } from '@/annotations/page-dimensions'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, copyAnnotationForPage, isReferenceAnnotation } from '@/annotations/records'
 import { type PageKey, pageKeyOf } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
@@ -17,7 +17,6 @@ import {
   sdkCreateDocumentFromPage,
   sdkDuplicateDocumentPage,
   sdkDuplicatePageAndSave,
-  sdkGetPageDimensions,
 } from '../worker/pdf-worker-client'
 import { addPageFile, changeOwnFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
 import { copyPageRecord, orderBeside, type PageRecord, pageGeometryFields, spreadOrders } from './page-records'
@@ -49,28 +48,20 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
   const index = isAfter ? page.index + 1 : page.index
   const order = orderBeside(page, neighbour, isAfter)
   const { width, height } = requireDimensions(page)
+  const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0)
   const options = { pageSize: { width, height } }
 
-  if (isCloudOrVirtual(document)) {
-    const pageFile = await createEmptyDocument(document.id)
-    const geometry = await withNewFile(pageFile, async () => {
-      await sdkAddNewPage(pageFile, -1, options)
-      return sdkGetPageDimensions(pageFile, 0)
-    })
-    const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
-    const newPage = copyPageRecord(page, {
-      ...pageGeometryFields(toPageDimensions(geometry)),
-      index,
-      order,
-      resourceReference,
-    })
-    await addPageFile(document, pageFile, newPage)
-    addPage(document.id, newPage)
+  if (!isCloudOrVirtual(document)) {
+    await changeOwnFile(document, () => sdkAddNewPageAndSave(file, index - 1, options))
+    addPage(document.id, copyPageRecord(page, { dimensions, index, order }))
     return
   }
-  await changeOwnFile(document, () => sdkAddNewPageAndSave(file, index - 1, options))
-  const dimensions = toPageDimensions(await sdkGetPageDimensions(file, index))
-  addPage(document.id, copyPageRecord(page, { dimensions, index, order }))
+  const pageFile = await createEmptyDocument(document.id)
+  await withNewFile(pageFile, () => sdkAddNewPage(pageFile, -1, options))
+  const resourceReference = { id: pageFile.id ?? '', pageNumber: 1 }
+  const newPage = copyPageRecord(page, { ...pageGeometryFields(dimensions), index, order, resourceReference })
+  await addPageFile(document, pageFile, newPage)
+  addPage(document.id, newPage)
 }
 
 /** A blank page as large as the given one: before it at offset 0, behind it at 1. */

@@ -48,7 +48,7 @@ export async function withNewFile<T>(
   try {
     return await use(file)
   } catch (failure) {
-    await closeDocument(file)
+    await closeDocument(file).catch((error) => console.error('Closing a new file failed', error))
     throw failure
   }
 }
