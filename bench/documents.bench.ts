@@ -4,10 +4,10 @@ import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setDocumentAnnotations } from '@/documents/annotations/collection'
 import { documentDataStore, offloadDocumentData, restoreDocumentData } from '@/documents/document-offload'
-import { documentStore, putDocumentFile } from '@/documents/files/browser-storage'
+import { documentStore, findStoredFile, putDocumentFile } from '@/documents/files/browser-storage'
 import { pdfDataCache } from '@/documents/open-documents'
-import { setDocumentPages } from '@/documents/pages/pages-slice'
-import { setDocument } from '@/documents/store/documents-slice'
+import { getPageAtIndex, setDocumentPages } from '@/documents/pages/pages-slice'
+import { dropDocumentState, setDocument } from '@/documents/store/documents-slice'
 import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { sdkDrawPage } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -65,11 +65,11 @@ async function keep(documentId: string, bytes: Uint8Array<ArrayBuffer>) {
 async function openFirstPage(documentId: string): Promise<number> {
   const start = performance.now()
   const handle = getDocumentHandle({ documentId })
+  // The screen lays the pages out before it draws them.
+  while (!getPageAtIndex(documentId, 0)(getState())?.dimensions) await handle.initPromise
   const picture = await sdkDrawPage(handle, 0, null, { maxWidth: 430 })
-  const time = performance.now() - start
   picture.close()
-  await handle.initPromise
-  return time
+  return performance.now() - start
 }
 
 const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
@@ -83,8 +83,11 @@ async function openLargeFile(): Promise<number> {
   for (let i = 0; i < 5; i++) {
     await pdfDataCache.forceFreeUnusedResources()
     const start = performance.now()
-    await documentStore.get('large')
+    await (await findStoredFile('large'))?.arrayBuffer()
     reading.push(performance.now() - start)
+    // As on the first day: nothing is known of the pages.
+    dropDocumentState('large')
+    setDocument({ id: 'large' })
     opening.push(await openFirstPage('large'))
   }
   console.log(`reading the file alone: ${median(reading).toFixed(0)} ms`)

@@ -36,7 +36,7 @@ const newLocalDocument = (id: string, user: UserRecord, fields: DocumentFields):
  */
 async function keepFile(id: string, pdf: File, title: string, mustBeStored: boolean): Promise<void> {
   try {
-    await putDocumentFile(id, pdf.type, await pdf.arrayBuffer(), id)
+    await putDocumentFile(id, pdf.type, pdf, id)
     // Asks the browser not to clear this application's files when space gets short.
     navigator.storage?.persist?.().catch(() => undefined)
   } catch (failure) {

@@ -12,6 +12,10 @@ import {
   writePageThumbnail,
 } from './browser-storage'
 
+// The one browser that can't read back stored blobs; all other tests run as in the others.
+Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
+expect(isAppleSafari()).toBe(true)
+
 const PDF = 'application/pdf'
 const bytes = (...values: number[]) => new Uint8Array(values)
 const read = async (key: string) => [...new Uint8Array((await readStoredDocument(key))?.data ?? [])]
@@ -67,11 +71,7 @@ describe('a stored file', () => {
 })
 
 describe('pictures of pages', () => {
-  // The browser that can't read back stored pictures.
-  Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
-
   it('are kept until their page or document goes', async () => {
-    expect(isAppleSafari()).toBe(true)
     const blob = new Blob([bytes(1, 2)], { type: 'image/webp' })
     for (const key of ['p1/high', 'p1/low', 'p2/low']) await writePageThumbnail(key, 'doc', { blob, scale: 2 })
     const stored = await readPageThumbnail('p1/high')

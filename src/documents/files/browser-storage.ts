@@ -2,10 +2,13 @@ import { UnexpectedError } from '@/core/errors'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
 import { isAppleSafari } from '@/core/platform'
 
+type FileData = Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
+
 /** A file that this device keeps: a document, or something that belongs to one. */
 export interface StoredDocument {
   type: string
-  data: ArrayBuffer | Uint8Array<ArrayBuffer>
+  /** Bytes in records of earlier versions. A `Blob` is read and written several times as fast. */
+  data: FileData
   /** The document that the file belongs to. */
   documentId?: string
   fileName?: string
@@ -20,10 +23,17 @@ if (typeof window === 'object') Object.assign(window, { documentDb: documentStor
 /** The last write of each key that is still on its way; a read waits for it. */
 const pendingWrites = new Map<string, Promise<unknown>>()
 
+/** One browser can't read back stored blobs, so there they are kept as bytes. */
+async function toStoredData(type: string, data: FileData): Promise<FileData> {
+  if (isAppleSafari()) return data instanceof Blob ? data.arrayBuffer() : data
+  // A picked file would be stored with its name and date.
+  return new Blob([data], { type })
+}
+
 export function putDocumentFile(
   key: string,
   type: string,
-  data: StoredDocument['data'],
+  data: FileData,
   documentId?: string,
   fileName?: string,
 ): Promise<unknown> {
@@ -33,8 +43,14 @@ export function putDocumentFile(
     documentId,
     fileName,
   })
-  const value = { type, data, ...(documentId ? { documentId } : {}), ...(fileName ? { fileName } : {}) }
-  const write = documentStore.set(String(key), value)
+  const details = { ...(documentId ? { documentId } : {}), ...(fileName ? { fileName } : {}) }
+  const before = pendingWrites.get(key)
+  const start = async () => {
+    // A small file is converted sooner than a large one, but the last write must win.
+    await before?.catch(() => {})
+    return documentStore.set(String(key), { type, data: await toStoredData(type, data), ...details })
+  }
+  const write = start()
   pendingWrites.set(key, write)
   const forget = () => {
     if (pendingWrites.get(key) === write) pendingWrites.delete(key)
@@ -43,21 +59,42 @@ export function putDocumentFile(
   return write
 }
 
-function wholeBuffer(data: StoredDocument['data']): ArrayBuffer {
+async function readRecord(key: string): Promise<StoredDocument | null> {
+  try {
+    await pendingWrites.get(key)?.catch(() => {})
+    const value = (await documentStore.get(String(key)))?.val
+    return value?.data ? value : null
+  } catch (failure) {
+    return reportReadFailure(key, failure)
+  }
+}
+
+function reportReadFailure(key: string, failure: unknown): null {
+  UnexpectedError.assertSentry(false, 'Error retrieving from document store', { key, failure })
+  return null
+}
+
+async function toBuffer(data: FileData): Promise<ArrayBuffer> {
+  if (data instanceof Blob) return data.arrayBuffer()
   if (data instanceof ArrayBuffer) return data
   return data.byteLength === data.buffer.byteLength ? data.buffer : data.slice().buffer
 }
 
 /** Null when the key is unknown or can't be read. */
 export async function readStoredDocument(key: string): Promise<(StoredDocument & { data: ArrayBuffer }) | null> {
+  const value = await readRecord(key)
   try {
-    await pendingWrites.get(key)?.catch(() => {})
-    const value = (await documentStore.get(String(key)))?.val
-    return value?.data ? { ...value, data: wholeBuffer(value.data) } : null
+    return value && { ...value, data: await toBuffer(value.data) }
   } catch (failure) {
-    UnexpectedError.assertSentry(false, 'Error retrieving from document store', { key, failure })
-    return null
+    return reportReadFailure(key, failure)
   }
+}
+
+/** The same without its bytes, which whoever needs them reads, the worker for one. */
+export async function findStoredFile(key: string): Promise<Blob | null> {
+  const value = await readRecord(key)
+  if (!value) return null
+  return value.data instanceof Blob ? value.data : new Blob([value.data], { type: value.type })
 }
 
 export const hasStoredDocument = (key: string): Promise<boolean> => documentStore.has(String(key))
@@ -91,7 +128,7 @@ export interface StoredPageThumbnail {
   readonly data: PageThumbnail
 }
 
-/** One browser can't read back the pictures that it stored, so there they are kept as bytes. */
+/** The picture itself, or its bytes where a browser can't read back stored blobs. */
 type WrittenThumbnail = Omit<PageThumbnail, 'blob'> & {
   readonly blob?: Blob
   readonly blobBuffer?: { readonly buffer: ArrayBuffer; readonly type: string }

@@ -4,7 +4,7 @@ import { newUuid } from '@/core/ids'
 import { getState } from '@/core/store/access'
 import { tellUser } from '@/core/tell-user'
 import type { EngineDocumentRef, LayerRenderOptions } from '@/pdf-worker/contract'
-import { putDocumentFile, readStoredDocument } from '../files/browser-storage'
+import { findStoredFile, putDocumentFile } from '../files/browser-storage'
 import type { PageRecord } from '../pages/page-records'
 import { getDocumentById } from '../store/documents-slice'
 import type { DocumentHandle } from './document-handle'
@@ -153,16 +153,6 @@ export async function saveDocumentToStore(document: AnyDocument, key?: string): 
   tellUser(`The pages of "${record.title}" could not be saved on this device. Download it before you close this page.`)
 }
 
-/** Null when this device has no such file. */
-export async function openStoredDocument(id: string, documentId?: string): Promise<EngineDocumentRef | null> {
-  const stored = await readStoredDocument(id)
-  return stored && openDocumentFromData(stored.data, id, documentId)
-}
-
-export async function saveDocumentFile(id: string, file: Blob): Promise<void> {
-  await putDocumentFile(id, PDF_TYPE, await file.arrayBuffer())
-}
-
 const openWithIds =
   <Source>(method: (source: Source, id?: string) => Promise<EngineDocumentRef | null>) =>
   async (source: Source, id: string, documentId?: string): Promise<EngineDocumentRef | null> => {
@@ -174,6 +164,16 @@ export const sdkCreateBlankDocument = openWithIds(withMemoryRetry(pdfSdkClient.c
 export const sdkGetDocumentFromFile = openWithIds(withMemoryRetry(pdfSdkClient.getDocumentFromFile))
 /** Tells of its progress under the id. */
 export const sdkGetDocumentFromUrl = openWithIds(withMemoryRetry(pdfSdkClient.getDocumentFromUrl))
+
+/** Null when this device has no such file. */
+export async function openStoredDocument(id: string, documentId?: string): Promise<EngineDocumentRef | null> {
+  const file = await findStoredFile(id)
+  const document = file && (await sdkGetDocumentFromFile(file, id, documentId))
+  if (document?.isDirty) await tryToStore(document)
+  return document
+}
+
+export const saveDocumentFile = (id: string, file: Blob): Promise<unknown> => putDocumentFile(id, PDF_TYPE, file)
 
 // ---- new files ----
 
