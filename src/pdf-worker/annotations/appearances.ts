@@ -7,11 +7,11 @@ import {
   invertMatrix,
   type Matrix2D,
   matrixRotation,
-  matrixTranslation,
   rotationMatrix,
+  transformPoint,
 } from '@/core/geometry/matrices'
-import type { Path } from '@/core/geometry/path-commands'
-import { roundPoint } from '@/core/geometry/points'
+import { type Path, pathBounds } from '@/core/geometry/path-commands'
+import { roundPoint, subtractPoints } from '@/core/geometry/points'
 import { polygonsToPath } from '@/core/geometry/polygons'
 import {
   type EdgeRect,
@@ -50,9 +50,11 @@ export interface UprightMarkup<Markup extends AnnotationRecord> {
 export function turnUpright<Markup extends AnnotationRecord>(record: Markup): UprightMarkup<Markup> {
   const angle = matrixRotation(record.matrix)
   if (Math.abs(angle) < 1e-6) return { record, turn: IDENTITY_MATRIX }
+  const middle = rectCenter((record.type === 'text' && record.bounds) || pathBounds(record.geometry ?? []))
   const [a, b, c, d] = composeMatrices(record.matrix, rotationMatrix(-angle))
-  // Shapes are rounded to a hundredth of a point: by such steps the markup may be moved without changing.
-  const { x, y } = roundPoint(matrixTranslation(record.matrix))
+  // The middle stays where it is, but for less than a hundredth of a point: to that, shapes are rounded.
+  const moved = subtractPoints(transformPoint(middle, record.matrix), transformPoint(middle, [a, b, c, d, 0, 0]))
+  const { x, y } = roundPoint(moved)
   const matrix: Matrix2D = [a, b, c, d, x, y]
   return { record: { ...record, matrix }, turn: composeMatrices(invertMatrix(matrix), record.matrix) }
 }
@@ -99,6 +101,9 @@ export interface LookChanges {
 
 /** Browsers cut corners earlier than PDF viewers do, unless they are told. */
 const SCREEN_MITER_LIMIT = 4
+
+/** How far the sharpest corners of a line reach beyond its middle. */
+export const cornerReach = (strokeWidth = 0) => (strokeWidth * SCREEN_MITER_LIMIT) / 2
 
 /** The look of a markup on the screen. */
 export function drawingStyle(record: AnnotationRecord, changes: LookChanges = {}): DrawingStyle {

@@ -8,7 +8,7 @@ import { pointDistance } from '@/core/geometry/points'
 import { inflateRect } from '@/core/geometry/rectangles'
 import { name } from '@/engine/objects/values'
 import { quadPointsOf } from '../pdf-objects'
-import { drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
+import { cornerReach, drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
 import {
   isVisibleColor,
   lineEndName,
@@ -63,7 +63,7 @@ export async function writeInk(markup: Markup<'ink' | 'tape'>) {
 
 export async function writeLine(markup: Markup<'line'>) {
   const { annotation, record } = markup
-  const { line, ends } = getAnnotationGeometry(record).drawable()
+  const { line, ends, full } = getAnnotationGeometry(record).drawable()
   const [start, end = start] = pointsOf(pagePath(record))
   if (!start || !end) throw new RangeError('A line needs two points')
   const { scale, strokeOpacity } = record
@@ -78,7 +78,8 @@ export async function writeLine(markup: Markup<'line'>) {
     const length = applyToNumber(scale, pointDistance(start, end))
     annotation.assign({ Contents: formatDecimal(scale, length), Cap: true, CP: name('Top') })
   }
-  await setPageAppearance(markup, drawnBox(record, line), (sheet) =>
+  const box = inflateRect(curveBounds(full), cornerReach(record.strokeWidth))
+  await setPageAppearance(markup, box, (sheet) =>
     drawTogether(sheet, strokeOpacity, (together) => {
       drawPath(together, line, drawingStyle(record, { strokeOpacity: 1 }))
       drawPath(together, ends, drawingStyle(record, { strokeOpacity: 1, isSolid: true }))

@@ -1,10 +1,10 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { calloutLineStyle, getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
+import { calloutLineStyle } from '@/annotations/geometry/text-boxes'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { parseHexColor } from '@/core/colors'
-import { rectFromPoints } from '@/core/geometry/rectangles'
+import { inflateRect, rectFromPoints } from '@/core/geometry/rectangles'
 import { name, type PdfDictionary } from '@/engine/objects/values'
-import { drawingStyle, drawPath, turnUpright } from './appearances'
+import { cornerReach, drawingStyle, drawPath, turnUpright } from './appearances'
 import {
   annotationSubject,
   hasVisibleBorder,
@@ -61,10 +61,11 @@ export async function writeCallout(markup: Markup<'callout'>) {
   const { annotation, record } = markup
   const { text, stroke, arrowHead, elbow, join, edge1, edge2 } = getAnnotationGeometry(record).drawable()
   if (join.type === 'Z') throw new RangeError('A callout needs a place where its line meets the box')
-  const box = boxOf(record)
+  const lines = calloutLineStyle(record)
+  const box = inflateRect(boxOf(record), cornerReach(lines.strokeWidth))
   const edges = rectFromPoints(edge1, edge2)
   putTextLook(annotation, record)
-  putBorderWidth(annotation, getCalloutLineWidth(record.strokeWidth ?? 0, record.tertiarySize))
+  putBorderWidth(annotation, lines.strokeWidth ?? 0)
   annotation.assign({
     IT: name('FreeTextCallout'),
     LE: name(lineEndName(record.startStyle || 'openArrow') ?? 'None'),
@@ -72,7 +73,7 @@ export async function writeCallout(markup: Markup<'callout'>) {
     RD: [edges.left - box.left, edges.top - box.top, box.right - edges.right, box.bottom - edges.bottom],
   })
   await setPageAppearance(markup, box, async (sheet) => {
-    drawPath(sheet, stroke, drawingStyle(calloutLineStyle(record)))
+    drawPath(sheet, stroke, drawingStyle(lines))
     await drawTextBox(sheet, record, text, false)
   })
 }
