@@ -1,12 +1,13 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { MemoryError } from '@/core/errors'
-import { samplePdf } from '@/engine/sample-pdf'
+import { fontlessPdf, samplePdf } from '@/engine/sample-pdf'
 import { documentStore, putDocumentFile } from './files/browser-storage'
 import { getPendingDocumentFile, pdfDataCache, setPendingDocumentFile } from './open-documents'
 import { withMemoryRetry } from './worker/pdf-sdk-client'
 import {
   closeDocument,
   openDocumentFromData,
+  sdkDrawPage,
   sdkGetPageCount,
   sdkGetPageDimensions,
   sdkRotatePageAndSave,
@@ -85,6 +86,18 @@ describe('a document of this device', () => {
     expect(files.flatMap(({ disposed }, index) => (disposed ? [index] : []))).toEqual([1, 2])
     await pdfDataCache.release('document 0')
   })
+})
+
+it('fetches the font for letters that a file brings none for', async () => {
+  const ink = async (code: string) => {
+    const bytes = fontlessPdf('Korea1', 'UniKS-UCS2-H', 'HYSMyeongJo', code)
+    const picture = await sdkDrawPage(await openDocumentFromData(bytes.buffer, code), 0, null, { maxWidth: 100 })
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+    context?.drawImage(picture, 0, 0)
+    const { data } = context?.getImageData(0, 0, picture.width, picture.height) ?? { data: [] }
+    return data.filter((part) => part < 128).length
+  }
+  expect(await ink('AC00')).toBeGreaterThan((await ink('0020')) + 500)
 })
 
 it('refuses a closed document without asking the worker', async () => {

@@ -4,7 +4,7 @@ import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
 import { setFallbackFonts } from './fallback-fonts'
 import { loadNodeEngine } from './node-engine'
-import { samplePdf } from './sample-pdf'
+import { fontlessPdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
 
@@ -14,16 +14,8 @@ const font = async (name: string, path: string) => ({
 })
 
 /** How much of the page is covered by a character whose font the file doesn't bring along. */
-async function ink(ordering: string, encoding: string, face: string, code: string): Promise<number> {
-  const document = await EngineDocument.open(
-    samplePdf([{ content: `BT /F 100 Tf 20 100 Td <${code}> Tj ET`, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
-      objects: {
-        1000: `<</Type/Font/Subtype/Type0/BaseFont/${face}/Encoding/${encoding}/DescendantFonts[1001 0 R]>>`,
-        1001: `<</Type/Font/Subtype/CIDFontType2/BaseFont/${face}/CIDSystemInfo<</Registry(Adobe)/Ordering(${ordering})/Supplement 1>>/FontDescriptor 1002 0 R>>`,
-        1002: `<</Type/FontDescriptor/FontName/${face}/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80>>`,
-      },
-    }),
-  )
+async function ink(...font: Parameters<typeof fontlessPdf>): Promise<number> {
+  const document = await EngineDocument.open(fontlessPdf(...font))
   const region = { zoom: 1, rotation: 0, left: 0, top: 0, width: 200, height: 300 } as const
   const dark = drawPageRegion(document.page(0), region, {}, (pixels) =>
     pixels.reduce((sum, part, index) => sum + (index % 4 === 0 && part < 128 ? 1 : 0), 0),

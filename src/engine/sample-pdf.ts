@@ -55,3 +55,17 @@ export function samplePdf(pages: readonly SamplePage[], options: SampleOptions =
     `${parts.join('')}${table.join('')}trailer\n<</Size ${size}/Root 1 0 R>>\nstartxref\n${length}\n%%EOF\n`,
   )
 }
+
+/** One large character of a font that the file names, but doesn't bring along. */
+export function fontlessPdf(ordering: string, encoding: string, face: string, code: string): Uint8Array<ArrayBuffer> {
+  const content = `BT /F 100 Tf 20 100 Td <${code}> Tj ET`
+  const system = `<</Registry(Adobe)/Ordering(${ordering})/Supplement 1>>`
+  const metrics = '/Flags 4/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80'
+  return samplePdf([{ content, entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
+    objects: {
+      1000: `<</Type/Font/Subtype/Type0/BaseFont/${face}/Encoding/${encoding}/DescendantFonts[1001 0 R]>>`,
+      1001: `<</Type/Font/Subtype/CIDFontType2/BaseFont/${face}/CIDSystemInfo${system}/FontDescriptor 1002 0 R>>`,
+      1002: `<</Type/FontDescriptor/FontName/${face}${metrics}>>`,
+    },
+  })
+}

@@ -1,4 +1,4 @@
-import { HttpError, MemoryError, serializeError } from '@/core/errors'
+import { MemoryError, serializeError } from '@/core/errors'
 import type { MethodWithOptions, RpcMethods } from '@/core/worker-rpc'
 import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
@@ -8,6 +8,7 @@ import { setPageViewport } from './annotations/measure-dictionaries'
 import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService, Served } from './contract'
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
+import { fontOnDemand } from './font-on-demand'
 import * as pages from './pages'
 import * as rasters from './rasterising'
 
@@ -19,13 +20,8 @@ const onDocument =
   (ref: EngineDocumentRef, ...args: Args): Promise<R> =>
     inDocumentQueue([ref.doc.ptr], () => work(documents.toEngineDocument(ref), ...args))
 
-async function loadFallbackFonts(fonts: readonly FallbackFont[]): Promise<boolean> {
-  const load = async ({ name, url }: FallbackFont) => {
-    const response = await fetch(url)
-    if (!response.ok) throw await HttpError.fromResponse(response)
-    return { name, bytes: new Uint8Array(await response.arrayBuffer()) }
-  }
-  setFallbackFonts(await Promise.all(fonts.map(load)))
+function loadFallbackFonts(fonts: readonly FallbackFont[]): boolean {
+  setFallbackFonts(fonts.map(fontOnDemand))
   return true
 }
 

@@ -12,14 +12,14 @@ import {
   type RasterizeOptions,
   type Served,
 } from '@/pdf-worker/contract'
-import { hostMethods, loadFallbackFontUrls, startPdfWorker } from './start-worker'
+import { getFallbackFonts, hostMethods, startPdfWorker } from './start-worker'
 import { toWriterAnnotation } from './writer-annotations'
 
 const service = createWorkerClient<PdfSdkService>(startPdfWorker, PDF_SERVICE_NAME, {
   onError: (failure) => (isSerializedError(failure) ? deserializeError(failure) : failure),
-  async onReady(_worker, call) {
+  async onReady(worker, call) {
     try {
-      await call(startPdfWorker(), 'loadFallbackFonts', [await loadFallbackFontUrls()])
+      await call(worker, 'loadFallbackFonts', [getFallbackFonts()])
     } catch (failure) {
       // Most files bring their fonts along.
       console.error('[pdfsdk] the fallback fonts are missing', failure)

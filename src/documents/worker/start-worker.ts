@@ -1,11 +1,9 @@
-import { once } from '@/core/async/calls'
 import { registerWorkerForReports } from '@/core/diagnostics/crash-reporting'
-import { HttpError } from '@/core/errors'
 import { FONT_FILES } from '@/core/font-files'
 import { type RpcMethods, serveWorkerRpc } from '@/core/worker-rpc'
 import { type FallbackFont, PDF_SERVICE_NAME } from '@/pdf-worker/contract'
 
-/** The worker knows the scripts of its fonts by these names. */
+/** For texts whose own font is missing in the file. The worker knows the scripts of the fonts by these names. */
 const FALLBACK_FONTS = {
   'NotoSansKR-Regular.otf': FONT_FILES.korean,
   'NotoSansHebrew-Regular.ttf': FONT_FILES.hebrew,
@@ -13,20 +11,8 @@ const FALLBACK_FONTS = {
   'NotoSans-Regular.ttf': FONT_FILES.regular,
 }
 
-async function fetchToMemory(address: string): Promise<string> {
-  const response = await fetch(address)
-  if (!response.ok) throw await HttpError.fromResponse(response)
-  return URL.createObjectURL(await response.blob())
-}
-
-/** Fonts for texts whose own font is missing in the file, fetched once in the life of the page. */
-export const loadFallbackFontUrls = once((): Promise<FallbackFont[]> => {
-  const fonts = Object.entries(FALLBACK_FONTS).map(async ([name, address]) => ({
-    name,
-    url: await fetchToMemory(address),
-  }))
-  return Promise.all(fonts)
-}) as () => Promise<FallbackFont[]>
+export const getFallbackFonts = (): FallbackFont[] =>
+  Object.entries(FALLBACK_FONTS).map(([name, address]) => ({ name, url: new URL(address, document.baseURI).href }))
 
 interface RunningWorker {
   readonly worker: Worker
@@ -41,8 +27,6 @@ export const hostMethods: RpcMethods = {}
 
 export function startPdfWorker(): Worker {
   if (running) return running.worker
-  // Fetched beside the worker's own code. Whoever waits for the fonts hears of a failure.
-  loadFallbackFontUrls().catch(() => undefined)
   const worker = new Worker(new URL('../../pdf-worker/worker.ts', import.meta.url), { type: 'module' })
   worker.addEventListener('error', ({ message }) =>
     console.error('[pdfsdk] worker failed to start', message || '(no message: module graph failed to load)'),
