@@ -29,7 +29,10 @@ export interface ResourceReference {
   /** "store:/documents/" and the key name a PDF in the local document store. */
   readonly uri?: string
   readonly mimeType?: string
+  /** The server has the file. */
   readonly isRemote?: boolean
+  /** A copy of the file that was made for the clipboard alone. */
+  readonly transientCopyKey?: string
 }
 
 /** Which values a measurement's caption shows. */
@@ -119,6 +122,8 @@ export interface AnnotationRecord extends CaptionFields {
   /** Tools write 0 for "no line end"; see `hasLineEnd`. */
   readonly startStyle?: LineEndStyle | 0
   readonly endStyle?: LineEndStyle | 0
+  /** All that a snapshot shows is drawn in it. */
+  readonly color?: AnnotationColor
   readonly blendMode?: BlendMode
   readonly linkStyle?: LinkStyle
   readonly borderStyle?: BorderStyle
@@ -323,6 +328,10 @@ export const isMeasurementAnnotation = (record: AnnotationRecord): boolean =>
 
 export const hasMeasurementType = (record: AnyRecord): boolean => isMeasurementType(record.type)
 
+/** Stands for a markup that only the PDF file has; the server knows nothing of it. */
+export const isOnlyInFile = (record: AnnotationRecord): record is ReferenceAnnotation =>
+  isReferenceAnnotation(record) && record.type === 'documentReference' && !record.isPersistentReference
+
 export const isMeasurementReference = (record: AnnotationRecord): record is ReferenceAnnotation =>
   record.type === 'documentReference' && isMeasurementType(unwrapReference(record)?.type)
 
@@ -342,6 +351,16 @@ export function flattenReferenceAnnotation(reference: ReferenceAnnotation): Anno
 
 export const flattenIfReference = (record: AnnotationRecord): AnnotationRecord =>
   isReferenceAnnotation(record) ? flattenReferenceAnnotation(record) : record
+
+/** Applies the function to a markup and to all that it consists of. */
+export function mapAnnotationTree(
+  annotation: AnnotationRecord,
+  fn: (annotation: AnnotationRecord) => AnnotationRecord,
+): AnnotationRecord {
+  const mapped = fn(annotation)
+  if (!mapped.childAnnotations?.length) return mapped
+  return { ...mapped, childAnnotations: mapped.childAnnotations.map((child) => mapAnnotationTree(child, fn)) }
+}
 
 /** Locking and hiding are no edits: markups keep their time then. */
 function creationTime(annotation: AnnotationRecord, previous?: AnnotationRecord): string {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
-import { makePageKey } from '@/core/document-keys'
+import { makePageKey, type PageKey } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
@@ -12,9 +12,13 @@ import { applyChangesAndSelect, groupAnnotations } from './annotation-commands'
 const page = makePageKey({ pageId: 'page', documentKey: { documentId: 'doc' } })
 const markup = (id: string, draft: AnnotationDraft) => normalizeAnnotation({ ...draft, id })
 
-const replace = vi.fn(async (_page: unknown, changes: readonly RecordChange[]) => ({
-  add: changes.flatMap(({ before, after }) => (after && !before ? after : [])),
-  update: changes.flatMap(({ before, after }) => (after && before ? after : [])),
+const replace = vi.fn(async (pageKey: PageKey, changes: readonly RecordChange[]) => ({
+  pageKey,
+  changes: {
+    add: changes.flatMap(({ before, after }) => (after && !before ? after : [])),
+    update: changes.flatMap(({ before, after }) => (after && before ? after : [])),
+    del: changes.flatMap(({ before, after }) => (before && !after ? before : [])),
+  },
 }))
 
 beforeEach(() => {

@@ -8,29 +8,14 @@ import type { RecordChange } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
 
-/** What became of the markups of a page. */
-export interface AppliedChanges {
-  readonly add?: readonly AnnotationRecord[]
-  readonly update?: readonly AnnotationRecord[]
-  readonly remove?: readonly AnnotationRecord[]
-}
-
-declare module '@/core/store/root-state' {
-  interface Intents {
-    canvasPageAnnotationsReplaceNoSelect: (
-      pageKey: PageKey,
-      changes: readonly RecordChange[],
-    ) => Promise<AppliedChanges | undefined>
-  }
-}
-
 /** Changes markups of a page and selects them, but for those that the present view keeps from being selected. */
 export async function applyChangesAndSelect(
   pageKey: PageKey,
   changes: readonly RecordChange[],
   extraIds: readonly string[] = [],
 ): Promise<void> {
-  const { add = [], update = [] } = (await intents.canvasPageAnnotationsReplaceNoSelect(pageKey, changes)) ?? {}
+  const result = await intents.canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
+  const { add = [], update = [] } = result?.changes ?? {}
   const options = getVisibilityOptions(getState(), pageKey)
   const changed = [...add, ...update].filter((record) => isAnnotationSelectable(record, options))
   intents.canvasPageSelectionSet(pageKey, [...changed.map(({ id }) => id), ...extraIds])

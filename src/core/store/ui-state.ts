@@ -6,6 +6,8 @@ import type { RootState } from './root-state'
 /** Flags and small values of the screens, each under its name. Who adds one declares it here. */
 export interface UiState {
   canvas: boolean
+  /** The panel with the properties of the tool or the selected markups. */
+  toolsOpen?: boolean
   navOpen: boolean
   settingsModalOpen: boolean
   isScreenSideOpen: boolean

@@ -19,23 +19,54 @@ export interface PageCommands {
   readonly commands: readonly AnnotationCommand[]
 }
 
+/** What became of the markups of a page, by kind of command and in the order of the commands. */
+export interface PageChangeLists {
+  readonly add: readonly AnnotationRecord[]
+  readonly update: readonly AnnotationRecord[]
+  readonly del: readonly AnnotationRecord[]
+}
+
+export interface PageResult {
+  readonly pageKey: PageKey
+  readonly changes: PageChangeLists
+}
+
+/** By page id; empty when there was nothing to do. */
+export type PagesResult = Readonly<Record<string, PageResult>>
+
+/** Asks that what comes back is selected where something is selected already. */
+export const FOLLOW_SELECTION = 'follow'
+
 export interface PagesCommandsOptions {
   /** Sends the commands to the server, if the document is there. */
   readonly withPost?: boolean
-  /** Selects what was added; "follow" does so only where something is selected already. */
-  readonly withSelect?: boolean | 'follow'
+  /** Selects what was added. */
+  readonly withSelect?: boolean | typeof FOLLOW_SELECTION | undefined
 }
 
 declare module '@/core/store/root-state' {
   interface Intents {
-    canvasAnnotationsCommands: (pageKey: PageKey, commands: readonly AnnotationCommand[], withPost?: boolean) => unknown
+    /** Changes the markups of a page without a way back. */
+    canvasAnnotationsCommands: (
+      pageKey: PageKey,
+      commands: readonly AnnotationCommand[],
+      withPost?: boolean,
+    ) => PageChangeLists
     /** The commands of several pages, by page id, in one step. */
     canvasAnnotationsPagesCommands: (
       pages: Readonly<Record<string, PageCommands>>,
       options?: PagesCommandsOptions,
-    ) => unknown
+    ) => PagesResult
     /** Replaces markups as the user does: it can be undone. */
-    canvasPageAnnotationsReplace: (pageKey: PageKey, changes: readonly RecordChange[]) => Promise<unknown>
+    canvasPageAnnotationsReplace: (
+      pageKey: PageKey,
+      changes: readonly RecordChange[],
+    ) => Promise<PageResult | undefined>
+    /** The same without a change of the selection. */
+    canvasPageAnnotationsReplaceNoSelect: (
+      pageKey: PageKey,
+      changes: readonly RecordChange[],
+    ) => Promise<PageResult | undefined>
     /** Fetches the markups of a page where the server has others. */
     canvasPageAnnotationsHashFetch: (pageKey: PageKey, document?: unknown) => Promise<unknown>
   }

@@ -48,6 +48,6 @@ it('keeps the newest ids of a queue that grows too long', () => {
 
 it('changes nothing when there is no edition to end', () => {
   expect(clearChangeset(start, page1)).toBe(start)
-  const state = setChangeset(start, page1, { a: 1 })
+  const state = setChangeset(start, page1, { fill: { fill: '#ff0000' } })
   expect(getChangeset(clearChangeset(state, page1), page1)).toBe(EMPTY_CHANGESET)
 })

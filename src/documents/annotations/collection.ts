@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { DocumentKey, PageKey } from '@/core/document-keys'
 import type { QuarterTurns } from '@/core/geometry/angles'
+import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
@@ -16,8 +17,29 @@ export type DocumentAnnotations = ById<AnnotationMap>
 /** Ids of markups that the user's own commands touched, oldest first, each once. */
 type Queue = readonly string[] | null
 type DocumentQueues = ById<Queue>
-/** What an edition in progress has changed so far; the sync gives it its fields. */
-export type Changeset = Readonly<Record<string, unknown>>
+
+/** Properties that are edited together; which of them a markup has depends on its type. */
+export type EditGroup =
+  'outline' | 'fill' | 'text' | 'caption' | 'color' | 'link' | 'stamp' | 'measure' | 'measureOffsets' | 'strokeStyle'
+
+export type EditedProperties = Readonly<Partial<AnnotationRecord>>
+
+export interface EditionTransform {
+  readonly matrix?: Matrix2D
+  /** By markup id, where they don't all move alike. */
+  readonly matrices?: Readonly<Record<string, Matrix2D>>
+  /** The gripper or command that it comes from, for example "translate" or "scaleRC". */
+  readonly name: string
+  /** Leaves the markups of all other pages where they are. */
+  readonly pageId?: string
+}
+
+/** What an edition in progress has changed so far. It shows on the selected markups, and is written when it ends. */
+export interface Changeset extends Readonly<Partial<Record<EditGroup, EditedProperties>>> {
+  /** Replaces a colour wherever the markup uses it. */
+  readonly recolor?: { readonly from?: string; readonly to?: string }
+  readonly transform?: EditionTransform
+}
 
 /** Markups of one page as they were copied, with all that pasting them elsewhere needs. */
 export interface ClipboardPayload {

@@ -1,4 +1,4 @@
-import { type DocumentKey, MULTI_BOOK } from '@/core/document-keys'
+import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
 import { uniqueValues } from '@/core/values/lists'
 import { documentsSlice, dropDocumentState, offloadData, removeDocument, restoreData } from '../store/documents-slice'
@@ -37,6 +37,13 @@ const hashesPath = documentPath('canvasAnnotationsHash')
 export const [getDocumentHashes, setDocumentHashes] = pathAccessors<PageHashes, Pick<DocumentKey, 'documentId'>>(
   hashesPath,
 )
+
+export const [getPageHash, setPageHash] = pathAccessors<string, Pick<PageKey, 'documentId' | 'pageId'>>(
+  pagePath(hashesPath),
+)
+
+/** Belongs to no markups: the next comparison with the server finds a difference. */
+export const INVALID_HASH = 'invalid'
 
 /** All that the store knows of a document's markups. */
 export interface DocumentAnnotationData {

@@ -13,6 +13,10 @@ import { documentPath, removeAtPath } from './collection'
 export interface AnnotationPlace {
   readonly pageKey: PageKey
   readonly annotation: AnnotationRecord
+  /** The record that hides this markup's original in the PDF file. */
+  readonly dereferenceId?: string
+  /** The id that the markup had before it was removed; it comes back under a new one. */
+  readonly fromAnnotation?: string
 }
 
 /** A markup before and after an edit; one side is absent when it was made or deleted. */

@@ -24,7 +24,7 @@ const page = makePageKey({ pageId: 'page1', documentKey })
 const otherPage = makePageKey({ pageId: 'page2', documentKey })
 const selection = () => getBookSelection(getState(), documentKey)
 const hasEdition = () => getChangeset(getState(), documentKey) !== EMPTY_CHANGESET
-const startEdition = () => setWholeState(setChangeset(getState(), documentKey, { a: 1 }))
+const startEdition = () => setWholeState(setChangeset(getState(), documentKey, { fill: { fill: '#ff0000' } }))
 const markup = (id: string, fields: Partial<AnnotationRecord> = {}) =>
   ({ id, type: 'ink', userId: 'me', ...fields }) as AnnotationRecord
 

@@ -79,6 +79,15 @@ const withPageSelection = (state: RootState, pageKey: PageKey, ids: Ids): RootSt
 export const setPageSelection = (state: RootState, pageKey: PageKey, ids: Ids): RootState =>
   withPageSelection(setBookSelection(state, pageKey, null), pageKey, ids)
 
+/** Takes markups out of the selection. If one was selected, the edition in progress ends, for it was meant for all. */
+export function unselect(state: RootState, pageKey: PageKey, ids: Ids): RootState {
+  const selected = getPageSelection(state, pageKey)
+  const taken = new Set(ids)
+  const rest = selected?.filter((id) => !taken.has(id))
+  if (!rest || rest.length === selected?.length) return state
+  return withPageSelection(clearChangeset(state, pageKey), pageKey, rest)
+}
+
 export function removeDocumentSelection(state: RootState, { documentId }: DocumentKey): RootState {
   if (!state.canvasSelections || !(documentId in state.canvasSelections)) return state
   const { [documentId]: _removed, ...canvasSelections } = state.canvasSelections
@@ -86,7 +95,7 @@ export function removeDocumentSelection(state: RootState, { documentId }: Docume
 }
 
 /** References to other documents stand on the page, but are not selected with the rest. */
-const selectableIds = (records: readonly AnnotationRecord[]): Ids =>
+export const selectableIds = (records: readonly AnnotationRecord[]): Ids =>
   records.filter(({ type }) => type !== 'documentDereference').map(({ id }) => id)
 
 /** Adds new markups to the selection of pages that have one. */
@@ -190,12 +199,7 @@ pair('canvasPageSelectionSelect', undefined, (state, pageKey, ids) => {
   return selected ? setPageSelection(state, pageKey, [...new Set([...selected, ...ids])]) : state
 })
 
-pair('canvasPageSelectionUnselect', undefined, (state, pageKey, ids) => {
-  const selected = getPageSelection(state, pageKey)
-  const rest = selected?.filter((id) => !ids.includes(id))
-  if (!rest || rest.length === selected?.length) return state
-  return withPageSelection(clearChangeset(state, pageKey), pageKey, rest)
-})
+pair('canvasPageSelectionUnselect', undefined, unselect)
 
 pair('canvasPageSelectionToggleEach', undefined, (state, pageKey, ids) => {
   const next = new Set(getPageSelection(state, pageKey))

@@ -1,5 +1,5 @@
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import { type AnnotationRecord, copyAnnotationForPage, isReferenceAnnotation } from '@/annotations/records'
+import { copyAnnotationForPage, isOnlyInFile } from '@/annotations/records'
 import { type PageKey, pageKeyOf } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
@@ -79,14 +79,11 @@ export interface PageCopy {
   readonly commands: readonly AnnotationCommand[]
 }
 
-/** Markups of the file come along in the copy of the file. */
-const isOnlyInFile = (annotation: AnnotationRecord): boolean =>
-  isReferenceAnnotation(annotation) && annotation.type === 'documentReference' && !annotation.isPersistentReference
-
 function copyWithMarkups(source: PageKey, { page, document }: PageInDocument, fields: Partial<PageRecord>): PageCopy {
   const copy = copyPageRecord(page, fields)
   const pageKey = pageKeyOf(page.documentKey ?? { documentId: document.id }, copy)
   const commands = Object.values(getPageAnnotationMap(getState(), source) ?? {})
+    // Markups of the file come along in the copy of the file.
     .filter((annotation) => !isOnlyInFile(annotation))
     .map((annotation) => ({ type: 'add' as const, annotation: copyAnnotationForPage({ annotation, pageKey }) }))
   return { page: copy, pageKey, commands }

@@ -1,0 +1,113 @@
+import { type AnnotationRecord, flattenIfReference, mapAnnotationTree } from '@/annotations/records'
+import { transformAnnotation } from '@/annotations/transform'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { DocumentKey, PageKey } from '@/core/document-keys'
+import { translationMatrix } from '@/core/geometry/matrices'
+import { newId } from '@/core/ids'
+import { intentRegistry, intents } from '@/core/store/intents'
+import { tellUser } from '@/core/tell-user'
+import { omitByValue } from '@/core/values/records'
+import type { PagesCommandsOptions, PagesResult, RecordChange } from '@/documents/annotations/change-intents'
+import {
+  type AnnotationChange,
+  type HistoryOperation,
+  type HistoryOptions,
+  withHistory,
+} from '@/documents/annotations/history'
+import { remapHistoryIds, splitChanges } from './split-changes'
+import { validateChanges } from './validate-changes'
+
+declare module '@/core/store/root-state' {
+  interface Intents {
+    canvasAnyAnnotationsChange: HistoryOperation<PagesResult>
+    canvasAnyAnnotationsChangeUndo: HistoryOperation<PagesResult>
+    canvasAnyAnnotationsChangeRedo: HistoryOperation<PagesResult>
+  }
+}
+
+// ---- making changes ----
+
+/** From the old group ids to the new ones: what is copied together stays together, apart from its originals. */
+export type GroupMap = Map<string, string>
+
+const place = (pageKey: PageKey, annotation: AnnotationRecord) => ({ pageKey, annotation })
+
+export const createChange = (pageKey: PageKey, annotation: AnnotationRecord): AnnotationChange => ({
+  after: place(pageKey, annotation),
+})
+
+export const deleteChange = (pageKey: PageKey, annotation: AnnotationRecord): AnnotationChange => ({
+  before: place(pageKey, annotation),
+})
+
+export const replaceChange = (pageKey: PageKey, { before, after }: RecordChange): AnnotationChange => ({
+  ...(before && { before: place(pageKey, before) }),
+  ...(after && { after: place(pageKey, after) }),
+})
+
+export const moveChange = (from: PageKey, annotation: AnnotationRecord, to: PageKey): AnnotationChange => ({
+  before: place(from, annotation),
+  after: place(to, annotation),
+})
+
+type PasteProps = Partial<Pick<AnnotationRecord, 'userId' | 'page' | 'turns'>>
+
+/** Gives a markup and all that it consists of to its new owner or page. */
+export function applyPasteProps(annotation: AnnotationRecord, props: PasteProps): AnnotationRecord {
+  const given = omitByValue(props, undefined)
+  return mapAnnotationTree(annotation, (part) => ({ ...part, ...given }))
+}
+
+export function assignPasteGroup(annotation: AnnotationRecord, groups: GroupMap): AnnotationRecord {
+  const { groupId } = annotation
+  if (!groupId) return { ...annotation, isLocked: false }
+  const pasted = groups.get(groupId) ?? newId()
+  groups.set(groupId, pasted)
+  return { ...annotation, isLocked: false, groupId: pasted }
+}
+
+/** Down and to the right, so that the copy can be seen beside its original. */
+const DUPLICATE_OFFSET = translationMatrix(5, -5)
+
+export function duplicateChange(
+  pageKey: PageKey,
+  annotation: AnnotationRecord,
+  userId: string,
+  groups: GroupMap,
+): AnnotationChange {
+  const moved = applyPasteProps(transformAnnotation(annotation, DUPLICATE_OFFSET), { userId })
+  return createChange(pageKey, assignPasteGroup(flattenIfReference(moved), groups))
+}
+
+// ---- committing them ----
+
+intentRegistry.pairs(
+  withHistory({
+    name: 'canvasAnyAnnotationsChange',
+    async handler({ changes, withSelect }) {
+      const split = splitChanges(changes ?? [])
+      const result = intents.canvasAnnotationsPagesCommands(split.commands, {
+        withSelect: withSelect as PagesCommandsOptions['withSelect'],
+      })
+      const update = split.updates.length > 0 ? remapHistoryIds(split.updates) : undefined
+      return { changes: split.changes, result, update }
+    },
+  }),
+)
+
+/** Applies changes at once and as one step of the history. One invalid markup among them, and nothing is applied. */
+export async function commitAnnotationChanges(
+  documentKey: DocumentKey,
+  changes: readonly AnnotationChange[],
+  options?: Pick<PagesCommandsOptions, 'withSelect'>,
+  { skipHistory = false }: HistoryOptions = {},
+): Promise<PagesResult> {
+  try {
+    validateChanges(changes)
+  } catch (failure) {
+    reportError(failure)
+    tellUser('Oops, something went wrong while applying changes, try again later or contact support')
+    throw failure
+  }
+  return intents.canvasAnyAnnotationsChange(documentKey, { documentKey, changes, ...options }, { skipHistory })
+}

@@ -1,0 +1,240 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { getLeaderLength } from '@/annotations/measurement/captions'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
+import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
+import { transformAnnotation, transformsWithProperties } from '@/annotations/transform'
+import { getCurrentUserId } from '@/core/current-user'
+import type { DocumentKey, PageKey } from '@/core/document-keys'
+import { pathBounds, rectToPath } from '@/core/geometry/path-commands'
+import { inflateRect } from '@/core/geometry/rectangles'
+import { dispatch, getState } from '@/core/store/access'
+import { intentRegistry, intents } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+import { mergeDeep } from '@/core/values/records'
+import type { PagesResult, RecordChange } from '@/documents/annotations/change-intents'
+import {
+  type Changeset,
+  clearChangeset,
+  type EditedProperties,
+  type EditGroup,
+  EMPTY_CHANGESET,
+  getChangeset,
+  getChangesetOrNull,
+  setChangeset,
+} from '@/documents/annotations/collection'
+import { setPageSelection } from '@/documents/annotations/selection'
+import { getDocumentRole } from '@/documents/open-documents'
+import { getPageById } from '@/documents/pages/pages-slice'
+import { canEditAnnotation } from '@/documents/role-permissions'
+import { getEditPropertyGroups, recolorProperties } from './edit-properties'
+
+type EditDimensions = Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined
+
+// ---- one markup with an edition applied ----
+
+const merge = (annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord => ({
+  ...flattenIfReference(annotation),
+  ...changes,
+})
+
+const fitHeight = (annotation: AnnotationRecord, dimensions: EditDimensions): AnnotationRecord =>
+  dimensions ? autosizeTextAnnotation(annotation, dimensions, { heightOnly: true }) : annotation
+
+/** Edits the line of a markup: the border of a text, and for finished ink, which is a filled outline, its colour. */
+export function applyStyleToAnnotation(
+  annotation: AnnotationRecord,
+  changes: EditedProperties,
+  dimensions: EditDimensions,
+): AnnotationRecord {
+  const { type, fillOpacity } = unwrapReference(annotation) ?? annotation
+  const { stroke, strokeOpacity, strokeWidth, strokeStyle, ...others } = changes
+  if (type === 'text' || type === 'callout') {
+    const styled = merge(annotation, { ...others, ...(strokeStyle !== undefined && { strokeStyle }) })
+    return type === 'callout' && 'tertiarySize' in changes ? fitHeight(styled, dimensions) : styled
+  }
+  if (type !== 'ink') return merge(annotation, changes)
+  if (!fillOpacity) {
+    const { strokeStyle: _dashes, ...line } = changes
+    return merge(annotation, line)
+  }
+  return merge(annotation, { ...(stroke && { fill: stroke }), ...(strokeOpacity && { fillOpacity: strokeOpacity }) })
+}
+
+function applyText(annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) {
+  const changed = merge(annotation, changes)
+  return 'content' in changes || 'strokeWidth' in changes ? fitHeight(changed, dimensions) : changed
+}
+
+/** Up to this version, a measured rectangle counted to the inside of its line; later ones count to its outside. */
+const INNER_RECTANGLE_VERSION = 2
+
+function applyMeasure(annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord {
+  const changed = merge(annotation, changes)
+  const { type, version = 1, captionSectionVisibility, geometry, strokeWidth = 0 } = changed
+  const isOutdated = type === 'rectangleArea' && version <= INNER_RECTANGLE_VERSION
+  if (!isOutdated || !captionSectionVisibility?.perimeter || !geometry) return changed
+  return { ...changed, geometry: rectToPath(inflateRect(pathBounds(geometry), strokeWidth / 2)), version: 3 }
+}
+
+/** A caption that was moved by hand goes along with the line. */
+function applyMeasureOffsets(annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord {
+  const inner = unwrapReference(annotation)
+  const { lengthOffset } = changes
+  if (lengthOffset === undefined || !inner?.captionOffset || inner.type !== 'length') return merge(annotation, changes)
+  const { captionLineCount } = getAnnotationGeometry({ ...inner, type: inner.type }).captions()
+  const { x, y } = inner.captionOffset
+  const captionOffset = { x, y: y + lengthOffset - getLeaderLength(inner, captionLineCount) }
+  return merge(annotation, { captionOffset, ...changes })
+}
+
+type Applier = (annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) => AnnotationRecord
+
+const APPLIERS: Readonly<Record<EditGroup, Applier>> = {
+  text: applyText,
+  outline: applyStyleToAnnotation,
+  measure: applyMeasure,
+  measureOffsets: applyMeasureOffsets,
+  fill: merge,
+  caption: merge,
+  color: merge,
+  link: merge,
+  stamp: merge,
+  strokeStyle: merge,
+}
+
+function recolor(annotation: AnnotationRecord, { from, to }: NonNullable<Changeset['recolor']>): AnnotationRecord {
+  const inner = unwrapReference(annotation)
+  if (!from || !to || !inner) return annotation
+  const wanted = from.toLowerCase()
+  const matching = recolorProperties(annotation).filter((name) => {
+    const color = inner[name]
+    return typeof color === 'string' && color.toLowerCase() === wanted
+  })
+  if (matching.length === 0) return annotation
+  // The file would go on drawing its own markup in the old colour, so ours takes its place.
+  return merge(annotation, Object.fromEntries(matching.map((name) => [name, to])))
+}
+
+function applyTransform(
+  annotation: AnnotationRecord,
+  { matrix, matrices, name, pageId }: NonNullable<Changeset['transform']>,
+  dimensions: EditDimensions,
+): AnnotationRecord {
+  if (pageId && pageId !== annotation.pageId) return annotation
+  const ownMatrix = matrices ? matrices[annotation.id] : matrix
+  if (!ownMatrix) return annotation
+  return transformAnnotation(annotation, ownMatrix, {
+    withProperties: transformsWithProperties(annotation, name),
+    autoResize: name !== 'translate',
+    dimensions,
+  })
+}
+
+/** The markup as the edition in progress makes it; the same record when nothing of it concerns the markup. */
+export function applyEdition(
+  annotation: AnnotationRecord,
+  edition: Changeset | null | undefined,
+  dimensions?: EditDimensions,
+): AnnotationRecord {
+  if (!edition || edition === EMPTY_CHANGESET) return annotation
+  let edited = edition.recolor ? recolor(annotation, edition.recolor) : annotation
+  for (const group of getEditPropertyGroups(edited)) {
+    const changes = edition[group]
+    if (changes) edited = APPLIERS[group](edited, changes, dimensions)
+  }
+  return edition.transform ? applyTransform(edited, edition.transform, dimensions) : edited
+}
+
+// ---- the edition of a document ----
+
+type PageAnnotations = Readonly<Record<string, readonly AnnotationRecord[]>>
+
+declare module '@/core/store/root-state' {
+  interface Intents {
+    /** Adds to the edition in progress. Nothing is written until it is applied. */
+    canvasAnnotationsChangesetMerge: (documentKey: DocumentKey, changeset: Changeset) => void
+    canvasAnnotationsEditionCancel: (documentKey: DocumentKey) => void
+    /** Writes the edition, with further changes if some are given, into those of the markups that the user may edit. */
+    canvasAnnotationsEditionApply: (
+      documentKey: DocumentKey,
+      annotationsByPageId: PageAnnotations,
+      changeset?: Changeset | null,
+      options?: { readonly noSelect?: boolean },
+    ) => Promise<PagesResult | undefined>
+    canvasAnnotationsEditionStart: (documentKey: DocumentKey) => void
+    canvasAnnotationsEditionStartWithAnnotations: (pageKey: PageKey, ids: readonly string[]) => void
+    canvasAnnotationsEditionStartWithChangeset: (documentKey: DocumentKey, changeset: Changeset) => void
+    canvasSetToolsOpen: (isOpen?: boolean) => void
+  }
+  interface CentralActions {
+    canvasAnnotationsEditionApply: [documentKey: DocumentKey]
+  }
+}
+
+/** A move replaces the one before it: both start where the markups are stored. */
+const mergeChangesets = (edition: Changeset, changeset: Changeset): Changeset => ({
+  ...mergeDeep(edition, changeset),
+  ...(changeset.transform && { transform: changeset.transform }),
+})
+
+function collectEdits(documentKey: DocumentKey, pages: PageAnnotations, edition: Changeset) {
+  const state = getState()
+  const [userId, role] = [getCurrentUserId(state), getDocumentRole(documentKey)(state)]
+  const edits: Record<string, readonly RecordChange[]> = {}
+  for (const [pageId, annotations] of Object.entries(pages)) {
+    const dimensions = getPageById(pageId)(state)?.dimensions
+    const changes = annotations
+      .filter((annotation) => canEditAnnotation(annotation, userId, role, true))
+      .map((before) => ({ before, after: applyEdition(before, edition, dimensions) }))
+      .filter(({ before, after }) => before !== after)
+    if (changes.length > 0) edits[pageId] = changes
+  }
+  return edits
+}
+
+async function applyEditionToBook(
+  documentKey: DocumentKey,
+  annotationsByPageId: PageAnnotations,
+  changeset: Changeset | null = null,
+  { noSelect = false } = {},
+): Promise<PagesResult | undefined> {
+  const current = getChangeset(getState(), documentKey)
+  const edition = changeset ? mergeChangesets(current, changeset) : current
+  if (edition === EMPTY_CHANGESET) return undefined
+  const edits = collectEdits(documentKey, annotationsByPageId, edition)
+  const replace = noSelect ? intents.canvasBookAnnotationsReplaceNoSelect : intents.canvasBookAnnotationsReplace
+  const result = Object.keys(edits).length > 0 ? await replace(documentKey, edits) : undefined
+  dispatch('canvasAnnotationsEditionApply', documentKey)
+  return result
+}
+
+const withToolsOpen = (state: RootState, toolsOpen: boolean): RootState => ({
+  ...state,
+  ui: { ...state.ui, toolsOpen },
+})
+
+const startEdition = (state: RootState, documentKey: DocumentKey, changeset: Changeset | null = null): RootState =>
+  withToolsOpen(setChangeset(state, documentKey, changeset), true)
+
+const { pair } = intentRegistry
+
+pair('canvasAnnotationsChangesetMerge', undefined, (state, documentKey, changeset) =>
+  setChangeset(state, documentKey, mergeChangesets(getChangeset(state, documentKey), changeset)),
+)
+
+pair('canvasAnnotationsEditionCancel', undefined, clearChangeset)
+
+pair('canvasAnnotationsEditionApply', applyEditionToBook, (state, documentKey) =>
+  getChangesetOrNull(state, documentKey) ? setChangeset(state, documentKey, EMPTY_CHANGESET) : state,
+)
+
+pair('canvasAnnotationsEditionStart', undefined, (state, documentKey) => startEdition(state, documentKey))
+
+pair('canvasAnnotationsEditionStartWithAnnotations', undefined, (state, pageKey, ids) =>
+  startEdition(setPageSelection(state, pageKey, ids), pageKey),
+)
+
+pair('canvasAnnotationsEditionStartWithChangeset', undefined, startEdition)
+
+pair('canvasSetToolsOpen', undefined, (state, isOpen = true) => withToolsOpen(state, isOpen))

@@ -1,0 +1,88 @@
+import { useSyncExternalStore } from 'react'
+import type { UnitId } from '@/annotations/measurement/units'
+import { type AnnotationRecord, isMeasurementAnnotation } from '@/annotations/records'
+import type { PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { getState } from '@/core/store/access'
+import { getPageScale } from '@/documents/pages/page-scales'
+import { getPageById } from '@/documents/pages/pages-slice'
+
+// A page's first measurement asks for a scale before it is drawn: without one its numbers would mean nothing.
+
+export interface PendingCreations {
+  readonly pageKey: PageKey
+  readonly annotations: readonly AnnotationRecord[]
+  readonly userId: string | undefined
+}
+
+interface ScaleBannerFields {
+  /** From 0; the page in view when absent. */
+  readonly currentPageIndex?: number
+  /** Measurements that wait for the scale. */
+  readonly pendingCreations?: PendingCreations
+  /** A length on the paper that the user has traced. */
+  readonly prefill?: { readonly value: number; readonly unit: UnitId }
+  /** The tool to go on with once the scale is set. */
+  readonly changeToolAfterSubmit?: string
+}
+
+export interface ScaleBanner extends ScaleBannerFields {
+  readonly open: boolean
+}
+
+const CLOSED: ScaleBanner = { open: false }
+
+let banner = CLOSED
+const listeners = new Set<() => void>()
+
+function setBanner(next: ScaleBanner): void {
+  banner = next
+  for (const listener of listeners) listener()
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const getScaleBanner = (): ScaleBanner => banner
+export const useScaleBanner = (): ScaleBanner => useSyncExternalStore(subscribe, getScaleBanner)
+export const openScaleBanner = (fields: ScaleBannerFields = {}): void => setBanner({ open: true, ...fields })
+export const closeScaleBanner = (): void => setBanner(CLOSED)
+
+export function clearPendingCreations(): void {
+  const { pendingCreations: _done, ...rest } = banner
+  setBanner(rest)
+}
+
+/** The page whose view asks for a scale already; that view writes it. */
+export const scaleBannerPage: { bannerPageKey: PageKey | null } = { bannerPageKey: null }
+
+type ScaleBannerHandler = (pageKey: PageKey) => unknown
+
+let handler: ScaleBannerHandler | undefined
+
+/** Called when a page that asks for a scale gets a measurement all the same. */
+export const setScaleBannerHandler = (next: ScaleBannerHandler | undefined): void => {
+  handler = next
+}
+
+export async function runScaleBannerHandler(pageKey: PageKey): Promise<void> {
+  await handler?.(pageKey)
+}
+
+type ScaledPage = PageKey & { readonly isScaleless?: boolean }
+
+export function needsScaleFirst(
+  page: ScaledPage | string | null | undefined,
+  annotations: readonly AnnotationRecord[],
+): boolean {
+  if (!page || (typeof page === 'object' && page.isScaleless)) return false
+  if (!annotations.some(isMeasurementAnnotation)) return false
+  const pageId = typeof page === 'object' ? page.pageId : page
+  if (!getPageById(pageId)(getState())) {
+    new UnexpectedError('Could not resolve a document to a scale').withData({ page }).captureInSentry()
+    return false
+  }
+  return !getPageScale(getState(), pageId)
+}

@@ -1,0 +1,225 @@
+import {
+  type AnnotationRecord,
+  copyAnnotationForPage,
+  isOnlyInFile,
+  type ReferenceAnnotation,
+} from '@/annotations/records'
+import type { DocumentKey, PageKey } from '@/core/document-keys'
+import { dispatch, getState } from '@/core/store/access'
+import { intentRegistry } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+import { uniqueValues } from '@/core/values/lists'
+import {
+  type AnnotationCommand,
+  FOLLOW_SELECTION,
+  type PageChangeLists,
+  type PageResult,
+  type PagesCommandsOptions,
+} from '@/documents/annotations/change-intents'
+import {
+  type AnnotationMap,
+  getCreatedQueue,
+  getDeletedQueue,
+  getPageAnnotationMap,
+  setCreatedQueue,
+  setDeletedQueue,
+  setDocumentCreatedQueues,
+  setDocumentDeletedQueues,
+  setPageAnnotations,
+} from '@/documents/annotations/collection'
+import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
+import { addToPageSelections, selectableIds, setPageSelection, unselect } from '@/documents/annotations/selection'
+import { isCloudDocumentKey } from '@/documents/open-documents'
+import { enqueueCommand } from './command-queue'
+
+/** A page's part of a step. */
+interface AppliedPage extends PageResult {
+  /** The user's own work, on its way to the server. */
+  readonly isPosted: boolean
+}
+
+declare module '@/core/store/root-state' {
+  interface Intents {
+    /** Forgets what the user added, changed and deleted here: the server knows of it all. */
+    canvasPageAnnotationsCommandsClear: (pageKey: PageKey) => void
+    canvasBookAnnotationsCommandsClear: (documentKey: DocumentKey) => void
+    canvasPageAnnotationsCreatedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
+    canvasPageAnnotationsDeletedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
+  }
+  interface CentralActions {
+    canvasAnnotationsCommands: [pageKey: PageKey, changes: PageChangeLists, isPosted: boolean]
+    canvasAnnotationsPagesCommands: [
+      pages: Readonly<Record<string, AppliedPage>>,
+      withSelect: PagesCommandsOptions['withSelect'],
+    ]
+  }
+}
+
+// ---- what the commands mean for the page ----
+
+/** Hiding a markup of the file takes its stand-in off the page, and showing it again brings one back. */
+function withStandIns(command: AnnotationCommand, pageKey: PageKey): readonly AnnotationCommand[] {
+  const { type, annotation } = command
+  if (annotation.type !== 'documentDereference' || type === 'update') return [command]
+  if (type === 'del') {
+    const standIn = copyAnnotationForPage({ annotation, pageKey }, { type: 'documentReference' })
+    return [command, { type: 'add', annotation: standIn }]
+  }
+  const state = getState()
+  if (getDeletedQueue(state, pageKey)?.includes(annotation.id)) return [command]
+  const { referenceId } = annotation as ReferenceAnnotation
+  const standIn = Object.values(getPageAnnotationMap(state, pageKey) ?? {}).find(
+    (record) => isOnlyInFile(record) && record.referenceId === referenceId,
+  )
+  return standIn ? [command, { type: 'del', annotation: standIn }] : [command]
+}
+
+export function groupCommandsByType(commands: readonly AnnotationCommand[], pageKey: PageKey): PageChangeLists {
+  const lists: Record<AnnotationCommand['type'], AnnotationRecord[]> = { add: [], update: [], del: [] }
+  for (const command of commands) {
+    for (const { type, annotation } of withStandIns(command, pageKey)) lists[type].push(annotation)
+  }
+  return lists
+}
+
+// ---- the state after them ----
+
+function isNewer(record: AnnotationRecord, stored: AnnotationRecord | undefined): boolean {
+  if (!stored?.revision) return true
+  return stored.revision < record.revision || (stored.localRevision ?? 1) < (record.localRevision ?? 1)
+}
+
+/**
+ * What others did, and what was fetched. A markup whose own changes are still on their way keeps them, and only takes
+ * over the revision that they now build on: otherwise this page would show something else than the server in the end.
+ */
+function fromServer(record: AnnotationRecord, stored: AnnotationRecord | undefined, unsent: ReadonlySet<string>) {
+  // Lists may hold no more than the id and revision of a markup.
+  if (!stored?.type) return record
+  if (unsent.has(record.id)) return { ...stored, revision: Math.max(stored.revision, record.revision) }
+  // An answer that took its time.
+  return record.revision < stored.revision ? stored : record
+}
+
+const withIds = (
+  queue: readonly string[] | null | undefined,
+  records: readonly AnnotationRecord[],
+): readonly string[] =>
+  records.length > 0 ? uniqueValues([...(queue ?? []), ...records.map(({ id }) => id)]) : (queue ?? [])
+
+/** The one way on which markups of a page change. */
+export function applyPageCommands(
+  state: RootState,
+  pageKey: PageKey,
+  { add, update, del }: PageChangeLists,
+  isPosted: boolean,
+): RootState {
+  const stored = getPageAnnotationMap(state, pageKey) ?? {}
+  const deletedIds = getDeletedQueue(state, pageKey)
+  const createdIds = getCreatedQueue(state, pageKey)
+  const deleted = new Set(deletedIds)
+  const unsent = new Set(createdIds)
+
+  const records = [...update.filter((record) => isNewer(record, stored[record.id])), ...add]
+    // Word of a markup may still come after it was deleted.
+    .filter(({ id }) => !deleted.has(id))
+    .map((record) => (isPosted ? record : fromServer(record, stored[record.id], unsent)))
+
+  const annotations: Record<string, AnnotationRecord> = { ...stored }
+  for (const record of records) annotations[record.id] = record
+  for (const { id } of del) delete annotations[id]
+
+  let next = setPageAnnotations(state, pageKey, annotations satisfies AnnotationMap)
+  if (del.length > 0) {
+    next = setDeletedQueue(next, pageKey, withIds(deletedIds, del))
+    next = unselect(
+      next,
+      pageKey,
+      del.map(({ id }) => id),
+    )
+  }
+  // The server never hears of the file's own markups, so nothing would take them out again.
+  const sent = isPosted ? records.filter((record) => !isOnlyInFile(record)) : []
+  if (sent.length > 0) next = setCreatedQueue(next, pageKey, withIds(createdIds, sent))
+  return setPageHash(next, pageKey, INVALID_HASH)
+}
+
+export function applyPagesCommands(
+  state: RootState,
+  pages: Readonly<Record<string, AppliedPage>>,
+  withSelect: PagesCommandsOptions['withSelect'],
+): RootState {
+  const results = Object.values(pages)
+  const next = results.reduce(
+    (current, { pageKey, changes, isPosted }) => applyPageCommands(current, pageKey, changes, isPosted),
+    state,
+  )
+  if (withSelect === FOLLOW_SELECTION) {
+    return addToPageSelections(
+      next,
+      results.map(({ pageKey, changes }) => ({ pageKey, annotations: changes.add })),
+    )
+  }
+  const [first] = results
+  if (!withSelect || !first?.changes.add.length) return next
+  return setPageSelection(next, first.pageKey, selectableIds([...first.changes.add, ...first.changes.update]))
+}
+
+// ---- the commands themselves ----
+
+const isPostedFrom = (pageKey: PageKey, withPost: boolean): boolean =>
+  withPost && isCloudDocumentKey(pageKey)(getState())
+
+/** After the state has changed: the queue reads the revisions there. */
+function post(pageKey: PageKey, commands: readonly AnnotationCommand[]): void {
+  for (const command of commands) enqueueCommand(pageKey, command)
+}
+
+const { pair } = intentRegistry
+
+pair(
+  'canvasAnnotationsCommands',
+  (pageKey, commands, withPost = true) => {
+    const changes = groupCommandsByType(commands, pageKey)
+    const isPosted = isPostedFrom(pageKey, withPost)
+    dispatch('canvasAnnotationsCommands', pageKey, changes, isPosted)
+    if (isPosted) post(pageKey, commands)
+    return changes
+  },
+  applyPageCommands,
+)
+
+pair(
+  'canvasAnnotationsPagesCommands',
+  (pagesCommands, { withPost = true, withSelect } = {}) => {
+    const pages: Record<string, AppliedPage> = {}
+    for (const [key, { pageKey, commands }] of Object.entries(pagesCommands)) {
+      const changes = groupCommandsByType(commands, pageKey)
+      pages[key] = { pageKey, changes, isPosted: isPostedFrom(pageKey, withPost) }
+    }
+    dispatch('canvasAnnotationsPagesCommands', pages, withSelect)
+    for (const [key, { isPosted, pageKey }] of Object.entries(pages)) {
+      if (isPosted) post(pageKey, pagesCommands[key]?.commands ?? [])
+    }
+    return pages
+  },
+  applyPagesCommands,
+)
+
+const without = (queue: readonly string[] | null | undefined, ids: readonly string[]): readonly string[] => {
+  const taken = new Set(ids)
+  return (queue ?? []).filter((id) => !taken.has(id))
+}
+
+pair('canvasPageAnnotationsCreatedQueuePop', undefined, (state, pageKey, ...ids) =>
+  setCreatedQueue(state, pageKey, without(getCreatedQueue(state, pageKey), ids)),
+)
+pair('canvasPageAnnotationsDeletedQueuePop', undefined, (state, pageKey, ...ids) =>
+  setDeletedQueue(state, pageKey, without(getDeletedQueue(state, pageKey), ids)),
+)
+pair('canvasPageAnnotationsCommandsClear', undefined, (state, pageKey) =>
+  setDeletedQueue(setCreatedQueue(state, pageKey, null), pageKey, null),
+)
+pair('canvasBookAnnotationsCommandsClear', undefined, (state, documentKey) =>
+  setDocumentDeletedQueues(setDocumentCreatedQueues(state, documentKey, null), documentKey, null),
+)

@@ -1,0 +1,162 @@
+import {
+  type AnnotationRecord,
+  copyAnnotationForPage,
+  isOnlyInFile,
+  type ReferenceAnnotation,
+} from '@/annotations/records'
+import type { PageKey } from '@/core/document-keys'
+import { newId } from '@/core/ids'
+import { getState } from '@/core/store/access'
+import type { AnnotationCommand, PageCommands } from '@/documents/annotations/change-intents'
+import { getAnnotation } from '@/documents/annotations/collection'
+import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
+import { validateChanges } from './validate-changes'
+
+/** A markup that comes back gets a new id: from now on the history must mean that one. */
+export interface IdRemap {
+  readonly fromAnnotation: string
+  readonly toAnnotation: string
+}
+
+interface MutablePageCommands extends PageCommands {
+  readonly commands: AnnotationCommand[]
+}
+
+export interface SplitChanges {
+  /** Applied in their turn, they take the changes back. */
+  readonly changes: readonly AnnotationChange[]
+  readonly commands: Readonly<Record<string, PageCommands>>
+  readonly updates: readonly IdRemap[]
+}
+
+const hasSameFlags = (a: AnnotationRecord, b: AnnotationRecord): boolean =>
+  Boolean(a.isLocked) === Boolean(b.isLocked) && Boolean(a.isHidden) === Boolean(b.isHidden)
+
+const currentOf = ({ pageKey, annotation }: AnnotationPlace): AnnotationRecord | undefined =>
+  getAnnotation(getState(), pageKey, annotation.id)
+
+/** What takes a markup off its page; the server compares the revision. */
+const removalOf = (place: AnnotationPlace): AnnotationRecord => ({
+  ...place.annotation,
+  revision: currentOf(place)?.revision || 1,
+})
+
+function updateOf(before: AnnotationPlace, after: AnnotationPlace): AnnotationRecord {
+  const current = currentOf(before)
+  if (!current) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.annotation.id)
+  // Locking and hiding are no edits: markups keep their time then.
+  const isEdit = hasSameFlags(before.annotation, after.annotation)
+  return {
+    ...after.annotation,
+    revision: current?.revision ?? 0,
+    localRevision: (current?.localRevision ?? 1) + 1,
+    lastEdited: isEdit ? new Date().toISOString() : before.annotation.lastEdited,
+  }
+}
+
+const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({ ...place, fromAnnotation: place.annotation.id })
+
+const hideInFile = (place: AnnotationPlace): AnnotationRecord =>
+  copyAnnotationForPage(place, { type: 'documentDereference' })
+
+/** Taking this record away shows the file's own markup again. */
+const hidingRecordOf = (place: AnnotationPlace, id = newId()): AnnotationRecord =>
+  copyAnnotationForPage(place, { type: 'documentDereference', revision: 1, id })
+
+/**
+ * Turns changes into the commands that carry them out, page by page, and into the changes that undo them.
+ *
+ * Markups that only the PDF file has can't be edited there. They are hidden by a record that names them
+ * ("documentDereference"), and a markup of our own takes their place.
+ */
+export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges {
+  validateChanges(changes)
+  const commands: Record<string, MutablePageCommands> = {}
+  const updates: IdRemap[] = []
+
+  const command = (pageKey: PageKey, type: AnnotationCommand['type'], annotation: AnnotationRecord) => {
+    const page = commands[pageKey.pageId] ?? { pageKey, commands: [] }
+    commands[pageKey.pageId] = page
+    page.commands.push({ type, annotation })
+    return annotation
+  }
+
+  /** Adds the markup under a new id. */
+  const add = (place: AnnotationPlace, overrides?: Partial<AnnotationRecord>, previous?: AnnotationRecord) => {
+    const { fromAnnotation, dereferenceId: _hidden, ...rest } = place
+    const annotation = command(place.pageKey, 'add', copyAnnotationForPage(place, overrides, previous))
+    if (fromAnnotation) updates.push({ fromAnnotation, toAnnotation: annotation.id })
+    return { ...rest, annotation }
+  }
+
+  const remove = (place: AnnotationPlace) => command(place.pageKey, 'del', removalOf(place))
+
+  const create = (after: AnnotationPlace): AnnotationChange => {
+    if (!isOnlyInFile(after.annotation)) return { before: add(after) }
+    command(after.pageKey, 'del', hidingRecordOf(after, after.dereferenceId))
+    return { before: after }
+  }
+
+  const takeAway = (before: AnnotationPlace): AnnotationChange => {
+    if (!isOnlyInFile(before.annotation)) {
+      remove(before)
+      return { after: asComingBack(before) }
+    }
+    const { id } = command(before.pageKey, 'add', hideInFile(before))
+    return { after: { ...before, dereferenceId: id } }
+  }
+
+  const replace = (before: AnnotationPlace, after: AnnotationPlace): AnnotationChange => {
+    if (isOnlyInFile(before.annotation)) {
+      const { id: dereferenceId } = command(after.pageKey, 'add', hideInFile(before))
+      const asOurs: Partial<ReferenceAnnotation> = { isPersistentReference: true }
+      const added = add(after, after.annotation.type === 'documentReference' ? asOurs : {})
+      return { before: { ...added, dereferenceId }, after: before }
+    }
+    if (isOnlyInFile(after.annotation)) {
+      command(after.pageKey, 'del', hidingRecordOf(after, before.dereferenceId))
+      remove(before)
+      return { before: after, after: asComingBack(before) }
+    }
+    // The server knows a markup by its page and type, so one that changes them is another.
+    if (before.annotation.type !== after.annotation.type || before.pageKey.pageId !== after.pageKey.pageId) {
+      remove(before)
+      return { before: add(after, {}, before.annotation), after: asComingBack(before) }
+    }
+    const updated = command(after.pageKey, 'update', updateOf(before, after))
+    return { before: { ...after, annotation: updated }, after: before }
+  }
+
+  const inverse = changes.map(({ before, after }): AnnotationChange => {
+    if (before && after) return replace(before, after)
+    if (before) return takeAway(before)
+    return after ? create(after) : {}
+  })
+  return { changes: inverse, commands, updates }
+}
+
+/** Makes the history's steps name the markups by their new ids. */
+export function remapHistoryIds(updates: readonly IdRemap[]): HistoryUpdate {
+  const newIds = new Map(updates.toReversed().map(({ fromAnnotation, toAnnotation }) => [fromAnnotation, toAnnotation]))
+
+  const hasNewId = (place: AnnotationPlace | null | undefined) => !!place && newIds.has(place.annotation.id)
+  const hasNewIds = ({ before, after }: AnnotationChange) => hasNewId(before) || hasNewId(after)
+  const isConcerned = ({ changes }: HistoryEntry) => changes.some(hasNewIds)
+
+  function remapPlace(place: AnnotationPlace): AnnotationPlace {
+    const id = newIds.get(place.annotation.id)
+    if (!id) return place
+    const annotation = { ...place.annotation, id }
+    return place.fromAnnotation ? { ...place, annotation, fromAnnotation: id } : { ...place, annotation }
+  }
+
+  const remapChange = ({ before, after }: AnnotationChange): AnnotationChange => ({
+    ...(before && { before: remapPlace(before) }),
+    ...(after && { after: remapPlace(after) }),
+  })
+
+  return (entries) =>
+    entries.some(isConcerned)
+      ? entries.map((entry) => (isConcerned(entry) ? { ...entry, changes: entry.changes.map(remapChange) } : entry))
+      : entries
+}
