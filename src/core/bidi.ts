@@ -56,10 +56,15 @@ function isInRanges(table: readonly number[], codePoint: number) {
   return false
 }
 
-export function bidiClassOf(codePoint: number): BidiClass {
+function findClass(codePoint: number): BidiClass {
   for (const [bidiClass, table] of TABLES) if (isInRanges(table, codePoint)) return bidiClass
   return 'L'
 }
+
+/** Asked for every letter of a page, most of which are these. */
+const LATIN = Array.from({ length: 0x300 }, (_, codePoint) => findClass(codePoint))
+
+export const bidiClassOf = (codePoint: number): BidiClass => LATIN[codePoint] ?? findClass(codePoint)
 
 /** Of the first character that is more than a mark or a formatting character. */
 export function runBidiClass(text: string): BidiClass {

@@ -7,6 +7,8 @@ export interface PageCharacter {
   readonly text: string
   /** In page space, named as the reader of the letter sees its corners: turned text has turned quads. */
   readonly quad: Quad<'page'>
+  /** Where the letter stands on its baseline. */
+  readonly origin: Point<'page'>
   /** The direction of the writing, and how the letter stands on it. */
   readonly matrix: SixNumbers
   readonly fontSize: number
@@ -110,15 +112,16 @@ class CharacterReader {
     const heights = isSlanted && !isGenerated ? this.heightsAt(index) : { ascent: 1, descent: 0 }
     const corners = cornersOf(matrix, [left, bottom, right, top], [x, y], fontSize, heights)
     const [bottomLeft, bottomRight, topRight, topLeft] = corners.map(([px, py]): Point<'page'> => ({ x: px, y: py }))
-    const nowhere = { x, y }
+    const origin = { x, y }
     return {
       text: second === undefined ? String.fromCodePoint(code) : String.fromCharCode(code, second),
       quad: {
-        topLeft: topLeft ?? nowhere,
-        topRight: topRight ?? nowhere,
-        bottomRight: bottomRight ?? nowhere,
-        bottomLeft: bottomLeft ?? nowhere,
+        topLeft: topLeft ?? origin,
+        topRight: topRight ?? origin,
+        bottomRight: bottomRight ?? origin,
+        bottomLeft: bottomLeft ?? origin,
       },
+      origin,
       matrix,
       fontSize,
       isGenerated,

@@ -9,6 +9,8 @@ import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
 import { fontOnDemand } from './font-on-demand'
+import { searchPage } from './page-search'
+import { getPageText } from './page-text'
 import * as pages from './pages'
 import * as rasters from './rasterising'
 
@@ -87,6 +89,8 @@ export const PDFSDK_SERVICE = {
   rasterizePage: onDocument(rasters.rasterizePage),
   drawPage: onDocument(rasters.drawPage),
   snapshotPage: onDocument(rasters.snapshotPage),
+  getPageText: onDocument(getPageText),
+  searchPage: onDocument(searchPage),
 } satisfies Partial<Served<PdfSdkService>>
 
 /** Pictures and bytes are handed over rather than copied. */

@@ -1,0 +1,115 @@
+import { beforeAll, expect, test } from 'vitest'
+import { EngineDocument } from '@/engine/document'
+import { loadNodeEngine } from '@/engine/node-engine'
+import { samplePdf } from '@/engine/sample-pdf'
+import { searchPage } from './page-search'
+import { getPageText } from './page-text'
+
+beforeAll(loadNodeEngine)
+
+/** /F2 has Hebrew letters from "a", brackets as they look, and digits. */
+const HEBREW = {
+  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R>>>>',
+  objects: {
+    1000: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1001 0 R>>',
+    1001: [
+      '',
+      '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<20><40><0020>' +
+        '<61><7a><05d0>endbfrange endcmap',
+    ],
+  },
+} as const
+
+const open = (content: string, entries = '') => EngineDocument.open(samplePdf([{ content, entries }], HEBREW))
+const linesOf = (document: EngineDocument) => getPageText(document, 0).lines.map(({ text }) => text)
+
+test('gives letters and gaps with their places', async () => {
+  const { rects, lines } = getPageText(await open('BT /F1 10 Tf 20 200 Td (ab   cd) Tj 0 -12 Td (e) Tj ET'), 0)
+  expect(rects.map(({ text, lineIndex }) => text + lineIndex)).toEqual(['a0', 'b0', ' 0', 'c0', 'd0', 'e1'])
+  expect(lines.map(({ text, startIndex, endIndex }) => [text, startIndex, endIndex])).toEqual([
+    ['ab cd\n', 0, 4],
+    ['e\n', 5, 5],
+  ])
+  const [a, b, gap, c] = rects
+  expect([gap?.topLeft, gap?.bottomRight]).toEqual([b?.topRight, c?.bottomLeft])
+  expect(a?.topLeft.x).toBeCloseTo(20, 0)
+  expect(a?.topLeft.y).toBeGreaterThan(200)
+  expect(a?.segments[1]).toEqual([a?.topRight, a?.bottomRight])
+  expect(getPageText(await open(''), 0)).toEqual({ rects: [], lines: [] })
+})
+
+test.each([
+  ['upwards', '0 1 -1 0 100 50'],
+  ['downwards', '0 -1 1 0 100 250'],
+  ['head first', '-1 0 0 -1 200 100'],
+  ['slanted', '0.8 0.6 -0.6 0.8 100 50'],
+])('reads text written %s as one line', async (_, matrix) => {
+  const content = `BT /F1 12 Tf ${matrix} Tm (Turn ri) Tj 5 Ts /F1 8 Tf (2) Tj 0 Ts /F1 12 Tf (ght on) Tj ET`
+  const document = await open(content, '/Rotate 90')
+  expect(linesOf(document)).toEqual(['Turn ri2ght on\n'])
+  const [line] = getPageText(document, 0).lines
+  const [a = 0, b = 0, c = 0, d = 0] = matrix.split(' ').map(Number)
+  const along = [(line?.topRight.x ?? 0) - (line?.topLeft.x ?? 0), (line?.topRight.y ?? 0) - (line?.topLeft.y ?? 0)]
+  const up = [(line?.topLeft.x ?? 0) - (line?.bottomLeft.x ?? 0), (line?.topLeft.y ?? 0) - (line?.bottomLeft.y ?? 0)]
+  for (const [side, direction] of [
+    [along, [a, b]],
+    [up, [c, d]],
+  ] as const) {
+    const length = Math.hypot(...side)
+    expect(side[0]).toBeCloseTo((direction[0] ?? 0) * length, 3)
+    expect(side[1]).toBeCloseTo((direction[1] ?? 0) * length, 3)
+  }
+})
+
+test('reads Hebrew from right to left, with the numbers and words in it', async () => {
+  // As it stands on the page: the first word is the last one drawn.
+  const document = await open('BT /F2 12 Tf 20 200 Td (f\\(ed\\) ) Tj /F1 12 Tf (ok 12 ) Tj /F2 12 Tf (cba) Tj ET')
+  expect(linesOf(document)).toEqual(['אבג ok 12 (דה)ו\n'])
+  const letters = getPageText(document, 0).rects
+  expect(letters.at(-1)).toMatchObject({ text: 'א', level: 1 })
+  expect(letters.map(({ topLeft }) => topLeft.x)).toEqual(letters.map(({ topLeft }) => topLeft.x).sort((a, b) => a - b))
+  expect(searchPage(document, 0, 'אבג ok')?.[0]?.quads).toHaveLength(1)
+})
+
+test('keeps columns and labels apart', async () => {
+  const document = await open('BT /F1 10 Tf 20 200 Td (Kitchen sink) Tj 200 0 Td (Hall) Tj -200 -12 Td (Bath) Tj ET')
+  expect(linesOf(document)).toEqual(['Kitchen sink\n', 'Hall\n', 'Bath\n'])
+})
+
+const PETS =
+  'BT /F1 10 Tf 12 TL 20 200 Td (cat, Cats scatter) Tj T* (Cat and a hy-) Tj T* (phen of the well-) Tj T* (Known) Tj ET'
+
+test.each([
+  ['Cat', {}, ['cat,', 'Cats', 'scatter', 'Cat']],
+  ['Cat', { wholeWord: true }, ['cat,', 'Cat']],
+  ['Cat', { wholeWord: true, caseSensitive: true }, ['Cat']],
+  ['scatter cat', {}, ['scatter Cat']],
+  ['hyphen', { wholeWord: true }, ['hyphen']],
+  ['hy-phen', {}, ['hy-phen']],
+  ['phen', { wholeWord: true }, ['hy-phen']],
+  ['Cat and a hyphen of the well- Known and more', {}, null],
+])('searches "%s" with %j', async (query, options, found) => {
+  const hits = searchPage(await open(PETS), 0, query, options)
+  if (!found) expect(hits).toBeNull()
+  else
+    expect(hits).toEqual(
+      found.map((text) => expect.objectContaining({ ambient_str: expect.stringContaining(`${text} `) })),
+    )
+})
+
+test('marks what it found line by line, and quotes what stands around', async () => {
+  const document = await open(PETS)
+  const [hit] = searchPage(document, 0, 'scatter cat') ?? []
+  expect(
+    hit?.quads.map(({ topLeft, bottomRight }) => [topLeft, bottomRight].map(({ x }) => Math.round(x / 10))),
+  ).toEqual([
+    [6, 9],
+    [2, 4],
+  ])
+  expect(searchPage(document, 0, 'cat,')?.[0]?.ambient_str).toBe('cat, Cats scatter Cat and a ')
+  expect(hit?.ambient_str).toBe('Cats scatter Cat and a hyphen of the ')
+  // What was read once is known, until the page changes.
+  expect(searchPage(document, 0, 'bird')).toBeNull()
+  document.page(0).addContent('BT /F1 10 Tf 20 100 Td (Bird) Tj ET')
+  expect(searchPage(document, 0, 'bird')).toHaveLength(1)
+})

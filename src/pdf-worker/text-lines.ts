@@ -1,0 +1,265 @@
+import { bidiLevels, runBidiClass } from '@/core/bidi'
+import type { Matrix2D } from '@/core/geometry/matrices'
+import { cross, dot, normalizeVector, type Point, subtractPoints } from '@/core/geometry/points'
+import type { EnginePage } from '@/engine/page'
+import { type PageCharacter, readPageCharacters } from '@/engine/page-characters'
+
+/** A letter with its accents, or the gap between two words. */
+export interface LineLetter {
+  /** " " for a gap. */
+  readonly text: string
+  /** Where it begins and ends along the line. */
+  readonly start: number
+  readonly end: number
+  /** Odd levels are read from right to left. */
+  readonly level: number
+}
+
+/** One line of text, whichever way it is turned on the page. */
+export interface TextLine {
+  /** From the line's own space, x along the writing and y up, into the page. */
+  readonly matrix: Matrix2D
+  readonly bottom: number
+  readonly top: number
+  /** As they stand, from left to right. */
+  readonly letters: readonly LineLetter[]
+}
+
+interface Placed {
+  readonly character: PageCharacter
+  readonly size: number
+  /** What PDFium saw between the character before and this one. */
+  readonly before: 'nothing' | 'space' | 'break'
+}
+
+/** Writing on one baseline, in the order in which the file draws it. */
+interface Row {
+  /** Of the writing, one unit long. */
+  readonly direction: Point
+  readonly members: Placed[]
+  /** Those of the largest letter: small ones may be raised or lowered. */
+  size: number
+  baseline: number
+}
+
+// All in parts of the letters' size.
+const RAISED = 0.6
+/** Justified text stretches its gaps; what stands further apart are columns or labels. */
+const WIDEST_GAP = 2
+const NARROWEST_GAP = 0.15
+const STEP_BACK = 0.5
+
+const isSpace = (text: string) => text === ' ' || /^\s$/.test(text)
+
+/** Text that is turned by a quarter gets exactly that, or its quads would be askew by a hair. */
+function directionOf({ matrix: [a, b], fontSize }: PageCharacter): Point {
+  const { x, y } = normalizeVector({ x: a, y: b })
+  const sign = fontSize < 0 ? -1 : 1
+  if (Math.abs(y) < 0.001) return { x: Math.sign(x) * sign, y: 0 }
+  if (Math.abs(x) < 0.001) return { x: 0, y: Math.sign(y) * sign }
+  return { x: x * sign, y: y * sign }
+}
+
+/**
+ * PDFium's own lines fall apart where text is turned, raised or written downwards: rows are found from where the
+ * letters stand.
+ */
+function findRows(characters: readonly PageCharacter[]): Row[] {
+  const rows: Row[] = []
+  let before: Placed['before'] = 'nothing'
+  for (const character of characters) {
+    if (character.isGenerated) {
+      before = character.text === ' ' ? 'space' : 'break'
+      continue
+    }
+    const { matrix, fontSize, origin, text } = character
+    const size = Math.abs(fontSize) * Math.hypot(matrix[2], matrix[3]) || 1
+    const direction = directionOf(character)
+    const row = rows.at(-1)
+    const height = row ? cross(row.direction, origin) : 0
+    const fits =
+      row &&
+      dot(row.direction, direction) > 0.999 &&
+      Math.abs(height - row.baseline) < RAISED * Math.max(size, row.size)
+    if (fits) {
+      row.members.push({ character, size, before })
+      if (size > row.size && !isSpace(text)) Object.assign(row, { size, baseline: height })
+    } else if (!isSpace(text)) {
+      rows.push({ direction, members: [{ character, size, before }], size, baseline: cross(direction, origin) })
+    }
+    before = 'nothing'
+  }
+  return rows
+}
+
+/** Letters that may be written downwards, and whose words stand without gaps. */
+const IDEOGRAPH = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]/u
+
+function standsBelow({ direction, members: [letter], size }: Row, { members: [above] }: Row): boolean {
+  if (!letter || !above) return false
+  const step = subtractPoints(letter.character.origin, above.character.origin)
+  const down = -cross(direction, step) / size
+  return down > 0.7 && down < 1.7 && Math.abs(dot(direction, step)) < size / 2
+}
+
+/** Joins letters that stand below each other, each a row of its own: Chinese and Japanese may be written so. */
+function joinColumns(rows: readonly Row[]): Row[] {
+  const joined: Row[] = []
+  let above: Row | undefined
+  for (const row of rows) {
+    const isLetter = row.members.length === 1 && IDEOGRAPH.test(row.members[0]?.character.text ?? '')
+    if (isLetter && above && standsBelow(row, above)) {
+      const members = joined.pop()?.members ?? []
+      joined.push({
+        ...row,
+        direction: { x: row.direction.y, y: -row.direction.x },
+        members: [...members, ...row.members],
+      })
+    } else joined.push(row)
+    above = isLetter ? row : undefined
+  }
+  return joined
+}
+
+/** A member of a row in the row's own space. */
+interface Glyph {
+  text: string
+  readonly start: number
+  readonly end: number
+  readonly bottom: number
+  readonly top: number
+  readonly size: number
+  /** Its place in the file's order, and what PDFium saw before it there. */
+  readonly index: number
+  readonly before: Placed['before']
+}
+
+function toGlyph({ character, size, before }: Placed, index: number, direction: Point): Glyph {
+  const { quad, text, isHyphen } = character
+  const { topLeft, topRight, bottomRight, bottomLeft } = quad
+  const corner = dot(direction, bottomLeft)
+  // In a column the letter's height runs along the row. Slanted letters count as if they stood upright.
+  const width = Math.max(Math.abs(dot(direction, bottomRight) - corner), Math.abs(dot(direction, topLeft) - corner))
+  const middle = (corner + dot(direction, topRight)) / 2
+  const [a, b, c, d] = [
+    cross(direction, topLeft),
+    cross(direction, topRight),
+    cross(direction, bottomRight),
+    cross(direction, bottomLeft),
+  ]
+  return {
+    // PDFium hides the hyphen that parts a word; a soft one that can be seen is a hyphen too.
+    text: isHyphen || (text === '\u00ad' && width > size / 10) ? '-' : text,
+    start: middle - width / 2,
+    end: middle + width / 2,
+    bottom: Math.min(a, b, c, d),
+    top: Math.max(a, b, c, d),
+    size,
+    index,
+    before,
+  }
+}
+
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u
+
+/** Parts what stands too far apart, or begins anew further left. Mixed text must be in its visual order. */
+function splitRow(glyphs: readonly Glyph[], isMixed: boolean): Glyph[][] {
+  const parts: Glyph[][] = []
+  let last: Glyph | undefined
+  for (const glyph of glyphs) {
+    const size = Math.max(glyph.size, last?.size ?? 0)
+    const isNear =
+      last && glyph.start - last.end <= WIDEST_GAP * size && (isMixed || glyph.start >= last.start - STEP_BACK * size)
+    if (isNear) parts.at(-1)?.push(glyph)
+    else parts.push([glyph])
+    last = glyph
+  }
+  return parts
+}
+
+function isGap(left: Glyph, right: Glyph): boolean {
+  const areNeighbours = Math.abs(left.index - right.index) === 1
+  const seen = areNeighbours ? (left.index < right.index ? right : left).before : 'break'
+  if (seen !== 'break') return seen === 'space'
+  const narrowest = IDEOGRAPH.test(left.text) ? WIDEST_GAP / 2 : NARROWEST_GAP
+  return right.start - left.end > narrowest * Math.max(left.size, right.size)
+}
+
+interface MutableLetter {
+  text: string
+  start: number
+  end: number
+  level: number
+}
+
+/** Gives accents to their letters, leaves out what can't be seen, and makes one gap of all space between two words. */
+function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
+  const letters: MutableLetter[] = []
+  let last: Glyph | undefined
+  let hasSpace = false
+  let accents = ''
+  for (const glyph of glyphs) {
+    const { text, start, end, size } = glyph
+    const kind = runBidiClass(text)
+    const letter = letters.at(-1)
+    if (isSpace(text)) hasSpace = true
+    else if (kind === 'NSM' && letter && !hasSpace && (start + end) / 2 < letter.end + size / 10) {
+      letter.text = (letter.text + text).normalize('NFC')
+    } else if (kind === 'NSM') accents += text
+    else if (kind !== 'BN') {
+      if (letter && last && (hasSpace || isGap(last, glyph))) {
+        letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0 })
+      }
+      letters.push({ text: (text + accents).normalize('NFC'), start, end, level: 0 })
+      accents = ''
+      hasSpace = false
+      last = glyph
+    }
+  }
+  return letters
+}
+
+/**
+ * In right-to-left text some files name brackets by their looks, others by their meaning, and PDFium exchanges some of
+ * either. Pairs that make no sense as they are read are put right.
+ */
+function settleBrackets(letters: readonly MutableLetter[]) {
+  for (const pair of ['()', '[]', '{}', '<>']) {
+    const read = letters.filter(({ text, level }) => level % 2 === 1 && pair.includes(text)).reverse()
+    let depth = 0
+    const isSound = read.every(({ text }) => {
+      depth += text === pair[0] ? 1 : -1
+      return depth >= 0
+    })
+    if ((isSound && depth === 0) || read.length % 2 === 1) continue
+    for (const [index, letter] of read.entries()) letter.text = pair[index % 2] ?? ''
+  }
+}
+
+function setLevels(letters: readonly MutableLetter[]) {
+  const levels = bidiLevels(letters.map(({ text }) => runBidiClass(text)))
+  for (const [index, letter] of letters.entries()) letter.level = levels[index] ?? 0
+  settleBrackets(letters)
+}
+
+function toLines({ direction, members }: Row): TextLine[] {
+  const { x, y } = direction
+  const matrix: Matrix2D = [x, y, -y, x, 0, 0]
+  const glyphs = members.map((member, index) => toGlyph(member, index, direction))
+  const isMixed = glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text))
+  if (isMixed) glyphs.sort((a, b) => a.start + a.end - b.start - b.end)
+  return splitRow(glyphs, isMixed).flatMap((part) => {
+    const letters = toLetters(part)
+    if (!letters.length) return []
+    if (isMixed) setLevels(letters)
+    const seen = part.filter(({ text }) => !isSpace(text))
+    const bottom = Math.min(...seen.map((glyph) => glyph.bottom))
+    const top = Math.max(...seen.map((glyph) => glyph.top))
+    return [{ matrix, bottom, top, letters }]
+  })
+}
+
+/** The lines of a page in the order in which the file draws them. */
+export function readTextLines(page: EnginePage): TextLine[] {
+  return joinColumns(findRows(readPageCharacters(page))).flatMap(toLines)
+}
