@@ -58,8 +58,11 @@ const collectDocumentData = ({ documentId }: DocumentKey, state: RootState): Doc
 })
 
 /** An interrupted reading of a file's markups starts again. */
-const withoutInterruptedReads = (key: string, value: unknown): unknown =>
-  key === 'documentAnnotationsStatus' && value === 'inProgress' ? undefined : value
+const withoutInterruptedRead = (page: PageRecord): PageRecord =>
+  page.documentAnnotationsStatus === 'inProgress' ? { ...page, documentAnnotationsStatus: undefined } : page
+
+const toText = (data: DocumentDataRecord): string =>
+  JSON.stringify({ ...data, pages: data.pages.map(withoutInterruptedRead) })
 
 /** State never changes in place, so looking one level deep is enough. */
 const isSameData = (a: DocumentDataRecord, b: DocumentDataRecord): boolean =>
@@ -98,8 +101,7 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     }
     const data = collectDocumentData(key, state)
     try {
-      const text = JSON.stringify(data, withoutInterruptedReads)
-      await documentDataStore.set(documentId, { data: { documentId, data: text } })
+      await documentDataStore.set(documentId, { data: { documentId, data: toText(data) } })
     } catch (failure) {
       console.warn('Offloading document data failed, it stays in memory', key, failure)
       return false

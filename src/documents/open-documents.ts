@@ -197,8 +197,12 @@ export function openDocumentSource(context: OpenContext): Promise<EngineDocument
   if (resourceId && isCloudOrVirtual(document)) {
     return isCloudDocument(document) ? loadResource(resourceId, documentId) : openStoredDocument(resourceId, documentId)
   }
-  if (!isCloudDocument(document)) return openStoredDocument(documentId)
-  return loadDocument(async () => (await fetchDocumentUri({ documentId })).uri, resourceId ?? documentId, documentId)
+  if (!isCloudDocument(document) && !document.url) return openStoredDocument(documentId)
+  return loadDocument(
+    document.url ?? (async () => (await fetchDocumentUri({ documentId })).uri),
+    resourceId ?? documentId,
+    documentId,
+  )
 }
 
 export async function loadPdfData(context: OpenContext): Promise<EngineDocumentRef> {

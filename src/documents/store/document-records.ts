@@ -86,6 +86,8 @@ export interface DocumentRecord {
   readonly isRenamed?: boolean
   /** One of `DOCUMENT_STATUS`. */
   readonly status?: number
+  /** Where the file can be downloaded, for a document that the server doesn't keep. */
+  readonly url?: string
   /** What the document's pages hold is not in memory. */
   readonly offloaded?: boolean
   /** It was written to this device's database instead. */

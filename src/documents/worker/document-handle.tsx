@@ -31,6 +31,8 @@ export interface DocumentHandle {
   /** The pages are known. */
   readonly ready: boolean
   readonly readyPromise: Promise<unknown>
+  /** Settles when what was offloaded is back in memory. */
+  readonly restorePromise: Promise<unknown>
   /** Settles when the first `init` is through. */
   readonly initPromise: Promise<unknown>
   /** Brings back what was offloaded; may be called again whenever the document has changed. */
@@ -119,6 +121,9 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
       return isReady
     },
     readyPromise: ready.promise,
+    get restorePromise() {
+      return restoring
+    },
     initPromise: firstInit.promise,
 
     async init() {

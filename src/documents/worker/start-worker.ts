@@ -28,9 +28,15 @@ export const hostMethods: RpcMethods = {}
 export function startPdfWorker(): Worker {
   if (running) return running.worker
   const worker = new Worker(new URL('../../pdf-worker/worker.ts', import.meta.url), { type: 'module' })
-  worker.addEventListener('error', ({ message }) =>
-    console.error('[pdfsdk] worker failed to start', message || '(no message: module graph failed to load)'),
-  )
+  let isReady = false
+  worker.addEventListener('message', () => {
+    isReady = true
+  })
+  worker.addEventListener('error', ({ message }) => {
+    console.error('[pdfsdk] worker failed to start', message || '(no message: module graph failed to load)')
+    // The network may be back at the next call.
+    if (!isReady && running?.worker === worker) stopPdfWorker()
+  })
   worker.addEventListener('messageerror', () => console.error('[pdfsdk] worker messageerror'))
   registerWorkerForReports(worker)
   running = { worker, stopHost: serveWorkerRpc(hostMethods, PDF_SERVICE_NAME, { interface: worker }) }
