@@ -2,13 +2,13 @@ import { MemoryError } from '@/core/errors'
 import { PdfOpenError, PdfRangeError } from './errors'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
-import { Copier } from './objects/copying'
 import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
 import { name, type PdfDictionary } from './objects/values'
 import { appendedUpdate, fullSave } from './objects/writing'
 import { OptionalContent } from './optional-content'
 import { EnginePage } from './page'
+import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
 
 const EMPTY_FILE = `%PDF-1.7
@@ -54,6 +54,7 @@ export class EngineDocument {
   private copyRevision = 0
   private tree: PageTree | undefined
   private readonly pageOf = new WeakMap<PdfDictionary, EnginePage>()
+  private readonly transfers = new WeakMap<EngineDocument, PageTransfer>()
   private closed = false
   readonly layers: OptionalContent
 
@@ -161,15 +162,14 @@ export class EngineDocument {
 
   /**
    * Puts copies of pages into this document, with their resources, annotations and layers. The first one stands at the
-   * index. Pages of the same document share what they draw with.
+   * index. Pages of the same document share what they draw with, also when they come one by one.
    */
   insertPages(index: number, pages: readonly EnginePage[]): EnginePage[] {
-    const copiers = new Map<EngineDocument, Copier>()
     const copies = pages.map((page) => {
       if (page.document === this) return this.duplicate(page)
-      const copier = copiers.get(page.document) ?? new Copier(page.document.objects, this.objects)
-      copiers.set(page.document, copier)
-      return this.adopt(page, copier)
+      const transfer = this.transfers.get(page.document) ?? new PageTransfer(page.document, this)
+      this.transfers.set(page.document, transfer)
+      return transfer.copy(page)
     })
     this.pageTree.insert(index, copies)
     return copies.map((copy) => this.wrap(copy))
@@ -191,31 +191,6 @@ export class EngineDocument {
     }
     if (clones.size) copy.set('Annots', [...clones.values()])
     return copy
-  }
-
-  private adopt(page: EnginePage, copier: Copier): PdfDictionary {
-    const source = page.document
-    const copy = copier.copyPage(page.dictionary, source.pageTree)
-    for (const [original, layer] of copier.layers) {
-      this.layers.adopt(layer, source.layers.findByDictionary(original)?.isVisible ?? true)
-    }
-    copier.layers.clear()
-    this.adoptFields(copier.fields.splice(0), source, copier)
-    return copy
-  }
-
-  private adoptFields(fields: readonly PdfDictionary[], source: EngineDocument, copier: Copier) {
-    if (!fields.length) return
-    const { catalog } = this.objects
-    const form = catalog.dictionary('AcroForm')
-    const defaults = source.objects.catalog.dictionary('AcroForm')
-    const resources = defaults?.dictionary('DR')
-    catalog.set('AcroForm', {
-      DA: defaults?.text('DA'),
-      DR: resources && copier.copy(resources),
-      ...form?.fields(),
-      Fields: [...(form?.dictionaries('Fields') ?? []), ...fields],
-    })
   }
 
   /** A document of its own with a copy of this page, for drawings that need changes, for snapshots and exports. */

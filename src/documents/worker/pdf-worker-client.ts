@@ -19,7 +19,7 @@ type OnPage<Rest extends unknown[], R> = (document: EngineDocumentRef, pageIndex
 /** A document of the worker, or a handle, which finds the one that holds the wanted page. */
 export type AnyDocument = EngineDocumentRef | DocumentHandle
 
-const isHandle = (document: AnyDocument): document is DocumentHandle => 'withResource' in document
+export const isHandle = (document: AnyDocument): document is DocumentHandle => 'withResource' in document
 
 function assertNotDisposed({ disposed, id }: EngineDocumentRef): void {
   if (disposed) throw new UnexpectedError('Document is disposed').withData({ id })
@@ -42,7 +42,8 @@ function handleCall<Rest extends unknown[], R>(method: OnDocument<Rest, R>) {
 
 type UseOfPage<R> = (file: EngineDocumentRef, pageIndex: number, page?: PageRecord) => Promise<R>
 
-function withPage<R>(document: AnyDocument, pageIndex: number, use: UseOfPage<R>): Promise<R> {
+/** Without a handle there is no record of the page. */
+export function withPage<R>(document: AnyDocument, pageIndex: number, use: UseOfPage<R>): Promise<R> {
   if (!isHandle(document)) return use(document, pageIndex)
   return document.withResource(pageIndex, (file, fileIndex, _index, page) => use(file, fileIndex, page))
 }
@@ -190,6 +191,7 @@ export const sdkCreateDocumentWithWatermark = withMemoryRetry(pdfSdkClient.creat
 export const sdkPrepareDocument = documentCall(pdfSdkClient.prepareDocument)
 export const sdkApplyAnnotationsToPage = documentCall(pdfSdkClient.applyAnnotationsToPage)
 export const sdkApplyBookmarksToDocument = documentCall(pdfSdkClient.applyBookmarksToDocument)
+export const sdkSetPageViewport = documentCall(pdfSdkClient.setPageViewport)
 export const sdkExportDocumentPage = documentCall(pdfSdkClient.exportDocumentPage)
 export const sdkPrepareDocumentForTemplate = handleCall(pdfSdkClient.prepareDocumentForTemplate)
 export const sdkGetAllPagesDimensions = handleCall(pdfSdkClient.getAllPagesDimensions)

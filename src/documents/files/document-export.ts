@@ -1,0 +1,242 @@
+import type { MeasurementScale } from '@/annotations/measurement/scales'
+import type { AnnotationRecord } from '@/annotations/records'
+import { BadInputError, UnexpectedError } from '@/core/errors'
+import { isImageMimeType, PDF_MIME_TYPE } from '@/core/file-types'
+import { encodeImage } from '@/core/images/encode'
+import { getState } from '@/core/store/access'
+import type {
+  ApplyAnnotationsOptions,
+  EngineBookmarkEntry,
+  EngineBookmarkInput,
+  EngineDocumentRef,
+  LayerRenderOptions,
+} from '@/pdf-worker/contract'
+import type { PageRecord } from '../pages/page-records'
+import { getDocumentPageIds } from '../pages/pages-slice'
+import type { UseResource } from '../worker/document-handle'
+import {
+  type AnyDocument,
+  applyLayersToExport,
+  closeDocument,
+  createEmptyDocument,
+  getDocumentPdfFile,
+  isHandle,
+  sdkApplyAnnotationsToPage,
+  sdkApplyBookmarksToDocument,
+  sdkExportDocumentPage,
+  sdkGetPageCount,
+  sdkPrepareDocument,
+  sdkRasterizePage,
+  sdkSetPageViewport,
+  withPage,
+} from '../worker/pdf-worker-client'
+
+/** By the page's index in the document; a list will do. */
+type ByPage<T> = Readonly<Record<number, T | null | undefined>>
+
+/** What the file itself has and the application can't show as markups, such as form fields, always comes along. */
+type MarkupOptions = Omit<ApplyAnnotationsOptions, 'includeReferenceAnnotations'>
+
+export interface ExportOptions extends MarkupOptions {
+  /** The indexes of the pages to export, in this order; all pages by default. */
+  readonly pages?: readonly number[]
+  /** Pages without a list keep the annotations of their file. */
+  readonly annotations?: ByPage<readonly AnnotationRecord[]>
+  readonly layers?: LayerRenderOptions | null
+  readonly bookmarks?: EngineBookmarkInput | null
+  /** The scales that pages were given. */
+  readonly calibrations?: ByPage<MeasurementScale>
+  /** False leaves layers out that are not to be exported; else the file has them, switched off. */
+  readonly hasLayerSupport?: boolean
+}
+
+// ---- pages ----
+
+async function countPages(document: AnyDocument): Promise<number> {
+  if (!isHandle(document)) return sdkGetPageCount(document)
+  // The file of a document that was never opened has yet to tell of its pages.
+  await document.initPromise
+  return getDocumentPageIds(document.id)(getState()).length
+}
+
+interface PageLoop {
+  readonly pages?: readonly number[] | undefined
+  readonly signal?: AbortSignal | undefined
+}
+
+/** Calls the function for one page after the other, each with the file that holds it. */
+export async function forEachPageResource(
+  document: AnyDocument,
+  use: UseResource<unknown>,
+  { pages, signal }: PageLoop = {},
+): Promise<void> {
+  for (const index of pages ?? Array(await countPages(document)).keys()) {
+    if (signal?.aborted) return
+    await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
+  }
+}
+
+/** Adds a page to the target as the user sees it, but for its markups. */
+function exportPage(
+  target: EngineDocumentRef,
+  file: EngineDocumentRef,
+  fileIndex: number,
+  page: PageRecord | undefined,
+): Promise<void> {
+  const { rotation, dimensions, extendedBackground } = page ?? {}
+  return sdkExportDocumentPage(target, file, fileIndex, rotation, { cropBox: dimensions?.crop, extendedBackground })
+}
+
+async function setScale(
+  target: EngineDocumentRef,
+  pageIndex: number,
+  scale: MeasurementScale | null | undefined,
+): Promise<void> {
+  if (scale?.factor) await sdkSetPageViewport(target, pageIndex, scale)
+}
+
+const createTarget = (document: AnyDocument): Promise<EngineDocumentRef> =>
+  createEmptyDocument(isHandle(document) ? document.id : document.documentId)
+
+/** Runs the function on a document and closes that, however it went. */
+export const disposeAfter =
+  <R>(use: (document: EngineDocumentRef) => R | Promise<R>) =>
+  async (document: EngineDocumentRef): Promise<R> => {
+    try {
+      return await use(document)
+    } finally {
+      await closeDocument(document)
+    }
+  }
+
+// ---- one new document ----
+
+/** Hidden markups stay behind. Those of the file came along with the page, so they are taken off it again. */
+const withoutHidden = (records: readonly AnnotationRecord[]): AnnotationRecord[] =>
+  records.flatMap((record) => {
+    if (!record.isHidden) return record
+    return record.type === 'documentReference' ? { ...record, type: 'documentDereference' } : []
+  })
+
+/** The bookmarks of the pages that were exported; those below a missing one take its place. */
+function bookmarksOfPages(bookmarks: EngineBookmarkInput, positions: ReadonlyMap<number, number>): EngineBookmarkInput {
+  const kept: Record<string, EngineBookmarkEntry[]> = {}
+  const visit = (parent: string, newParent: string) => {
+    for (const bookmark of bookmarks[parent] ?? []) {
+      const pageIndex = positions.get(bookmark.pageIndex)
+      if (pageIndex === undefined) visit(bookmark.id, newParent)
+      else {
+        kept[newParent] = [...(kept[newParent] ?? []), { ...bookmark, pageIndex }]
+        visit(bookmark.id, bookmark.id)
+      }
+    }
+  }
+  visit('null', 'null')
+  return kept
+}
+
+async function fillTarget(
+  target: EngineDocumentRef,
+  document: AnyDocument,
+  { pages, layers, annotations, calibrations, bookmarks, hasLayerSupport = true, ...options }: ExportOptions,
+): Promise<void> {
+  /** Where each page of the document stands in the target. */
+  const positions = new Map<number, number>()
+  await forEachPageResource(
+    document,
+    async (file, fileIndex, index, page) => {
+      await exportPage(target, file, fileIndex, page)
+      positions.set(index, positions.size)
+    },
+    { pages },
+  )
+  UnexpectedError.assert(positions.size, 'No pages found', { documentId: document.id })
+
+  // The pages have brought the layers of their files along, and markups may lead to any page.
+  const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
+  for (const [index, position] of positions) {
+    const records = annotations?.[index]
+    const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
+    if (records) await sdkApplyAnnotationsToPage(target, position, withoutHidden(records), fileLayers, markupOptions)
+    await setScale(target, position, calibrations?.[index])
+  }
+  if (bookmarks) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(bookmarks, positions))
+}
+
+/** A new document with the pages as the user sees them. Whoever gets it closes it. */
+export async function exportDocumentWithAnnotations(
+  document: AnyDocument,
+  options: ExportOptions = {},
+): Promise<EngineDocumentRef> {
+  const target = await createTarget(document)
+  try {
+    await fillTarget(target, document, options)
+    return target
+  } catch (failure) {
+    await closeDocument(target)
+    throw failure
+  }
+}
+
+/** Several PDFs, each of which ends with the page at one of the indexes. Markups and bookmarks stay behind. */
+export async function splitDocument(
+  document: AnyDocument,
+  splitIndices: readonly number[],
+  { calibrations }: Pick<ExportOptions, 'calibrations'> = {},
+): Promise<Blob[]> {
+  const files: Blob[] = []
+  let part = await createTarget(document)
+  let partLength = 0
+  try {
+    await forEachPageResource(document, async (file, fileIndex, index, page) => {
+      if (index > (splitIndices[files.length] ?? Infinity)) {
+        files.push(await getDocumentPdfFile(part))
+        await closeDocument(part)
+        part = await createTarget(document)
+        partLength = 0
+      }
+      await exportPage(part, file, fileIndex, page)
+      await setScale(part, partLength, calibrations?.[index])
+      partLength++
+    })
+    return [...files, await getDocumentPdfFile(part)]
+  } finally {
+    if (!part.disposed) await closeDocument(part)
+  }
+}
+
+/** A PDF, or a picture of the first page. */
+export async function exportDocumentAs(
+  document: AnyDocument,
+  mimeType: string,
+  options: ExportOptions = {},
+): Promise<Blob> {
+  if (mimeType === PDF_MIME_TYPE) {
+    return disposeAfter(getDocumentPdfFile)(await exportDocumentWithAnnotations(document, options))
+  }
+  if (!isImageMimeType(mimeType)) {
+    throw new BadInputError('BAD_INPUT_FILE_TYPE', 'Unsupported mimeType conversions').withData({ mimeType })
+  }
+  const pictured = await exportDocumentWithAnnotations(document, { pages: [0], ...options, hasLayerSupport: false })
+  const raster = await disposeAfter((file) => sdkRasterizePage(file, 0, null, { scale: 1 }))(pictured)
+  return raster.type === mimeType ? raster : encodeImage(raster, mimeType)
+}
+
+// ---- the document's own file ----
+
+const useOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) => Promise<R>): Promise<R> =>
+  isHandle(document) ? document.withResourceKey(document.id, use) : use(document)
+
+async function toFile(document: EngineDocumentRef, name: string): Promise<File> {
+  return new File([await getDocumentPdfFile(document)], name, { type: PDF_MIME_TYPE })
+}
+
+export const getDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
+  useOwnFile(document, (file) => toFile(file, name))
+
+/** The same with a name for every annotation, by which the markups of a document refer to those of its file. */
+export const getPreparedDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
+  useOwnFile(document, async (file) => {
+    await sdkPrepareDocument(file)
+    return toFile(file, name)
+  })

@@ -1,0 +1,43 @@
+import { beforeAll, expect, it } from 'vitest'
+import { readTarget } from './destinations'
+import { EngineDocument } from './document'
+import { loadNodeEngine } from './node-engine'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+const link = (to: string) => `<</Type/Annot/Subtype/Link/Rect[0 0 9 9]${to}>>`
+const FONT_SIZE = 50_000
+
+/** Three pages with a large font and a layer in common, and links between them. */
+const sourceFile = () =>
+  samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R]' }, { entries: '/Annots[1002 0 R]' }, {}], {
+    inherited: '/MediaBox[0 0 9 9]/Resources<</Font<</F1 1003 0 R>>/Properties<</L 1004 0 R>>>>',
+    catalog: '/Names<</Dests<</Names[(end)[100004 0 R/XYZ 1 2 0]]>>>>/OCProperties<</OCGs[1004 0 R]/D<<>>>>',
+    objects: {
+      1000: link('/Dest(end)'),
+      1001: link('/A<</S/GoTo/D[100002 0 R/Fit]>>'),
+      1002: link('/Dest[100000 0 R/FitH 5]'),
+      1003: ['/Type/Font', Array.from({ length: FONT_SIZE }, (_, i) => (i * i * 7919) % 10).join('')],
+      1004: '<</Type/OCG/Name(Walls)/__QLOcgUniqueId(walls)>>',
+    },
+  })
+
+it('takes pages over one by one with what they share, and their links lead on', async () => {
+  const target = await EngineDocument.create()
+  const sources = [await EngineDocument.open(sourceFile()), await EngineDocument.open(sourceFile())]
+  for (const source of sources) for (const page of source.pages) target.insertPages(target.pageCount, [page])
+  // One font for each file, and one layer for all.
+  expect(target.save('append').length).toBeLessThan(2.5 * FONT_SIZE)
+  expect(target.layers.groups.map(({ name }) => name)).toEqual(['Walls'])
+  const targets = target.pages.map((page) => page.annotations.map((entry) => readTarget(target, entry)))
+  const destinations = (first: number) => [
+    [
+      { pageIndex: first + 2, fit: 'XYZ', values: [1, 2, 0] },
+      { pageIndex: first + 1, fit: 'Fit', values: [] },
+    ],
+    [{ pageIndex: first, fit: 'FitH', values: [5] }],
+    [],
+  ]
+  expect(targets).toEqual([...destinations(0), ...destinations(3)])
+})

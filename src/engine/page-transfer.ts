@@ -1,0 +1,94 @@
+import { type PageDestination, readTarget } from './destinations'
+import type { EngineDocument } from './document'
+import { Copier } from './objects/copying'
+import { name, type PdfDictionary } from './objects/values'
+import type { EnginePage } from './page'
+
+interface Link {
+  readonly annotation: PdfDictionary
+  readonly target: PageDestination
+}
+
+function lead({ annotation, target }: Link, page: PdfDictionary) {
+  annotation.remove('Dest')
+  annotation.set('A', { S: name('GoTo'), D: [page, name(target.fit), ...target.values] })
+}
+
+/**
+ * Takes pages of one document into another, at once or one by one. What they share is copied once, and the links between
+ * them still lead where they did.
+ */
+export class PageTransfer {
+  private readonly copier: Copier
+  private readonly copies = new Map<PdfDictionary, PdfDictionary>()
+  /** Links to pages that have not come along yet. */
+  private readonly waiting = new Map<PdfDictionary, Link[]>()
+
+  constructor(
+    private readonly source: EngineDocument,
+    private readonly target: EngineDocument,
+  ) {
+    this.copier = new Copier(source.objects, target.objects)
+  }
+
+  /** Hang the copy into the target's page tree afterwards. */
+  copy({ dictionary: page }: EnginePage): PdfDictionary {
+    this.joinLayers()
+    const copy = this.copier.copyPage(page, this.source.pageTree)
+    this.takeLayers()
+    this.takeFields()
+    this.copies.set(page, copy)
+    this.joinLinks(page, copy)
+    return copy
+  }
+
+  /** Pages of one document may come from several files, each of which has its layers. */
+  private joinLayers() {
+    const known = new Map(this.target.layers.groups.map((group) => [group.id, group.dictionary]))
+    known.delete(undefined)
+    if (!known.size) return
+    for (const { id, dictionary } of this.source.layers.groups) {
+      const twin = known.get(id)
+      if (twin) this.copier.link(dictionary, twin)
+    }
+  }
+
+  private takeLayers() {
+    for (const [original, layer] of this.copier.layers) {
+      this.target.layers.adopt(layer, this.source.layers.findByDictionary(original)?.isVisible ?? true)
+    }
+    this.copier.layers.clear()
+  }
+
+  private takeFields() {
+    const fields = this.copier.fields.splice(0)
+    if (!fields.length) return
+    const { catalog } = this.target.objects
+    const form = catalog.dictionary('AcroForm')
+    const defaults = this.source.objects.catalog.dictionary('AcroForm')
+    const resources = defaults?.dictionary('DR')
+    catalog.set('AcroForm', {
+      DA: defaults?.text('DA'),
+      DR: resources && this.copier.copy(resources),
+      ...form?.fields(),
+      Fields: [...(form?.dictionaries('Fields') ?? []), ...fields],
+    })
+  }
+
+  private joinLinks(page: PdfDictionary, copy: PdfDictionary) {
+    const annotations = copy.dictionaries('Annots')
+    for (const [index, original] of page.dictionaries('Annots').entries()) {
+      const annotation = annotations[index]
+      // Names of places belong to the whole file: they don't come along, so each link gets the place itself.
+      const target = readTarget(this.source, original)
+      const page = target && this.source.pageTree.pages[target.pageIndex]
+      if (!annotation || !page) continue
+      const link = { annotation, target }
+      const known = this.copies.get(page)
+      if (known) lead(link, known)
+      else this.waiting.set(page, [...(this.waiting.get(page) ?? []), link])
+    }
+    for (const link of this.waiting.get(page) ?? []) lead(link, copy)
+    this.waiting.delete(page)
+  }
+}
