@@ -458,6 +458,13 @@ export const isToolId = (id: MaybeId): id is CatalogueToolId =>
 
 export const getTool = (id: MaybeId): ToolDefinition | null => (isToolId(id) ? TOOL_CATALOGUE[id] : null)
 
+/** What people call a type of markup. */
+export function annotationTypeLabel(type: string): string {
+  if (type === 'documentReference') return 'Unknown'
+  const tool = getTool(type)
+  return tool ? (tool.visibleName ?? tool.name) : type
+}
+
 export const isListedToolId = (id: MaybeId): id is ToolId => (TOOL_IDS as readonly unknown[]).includes(id)
 
 export function canonicalToolId(id: MaybeId): ToolId | undefined {
@@ -499,7 +506,7 @@ export function getAnnotationToolId(annotation: AnnotationRecord | null | undefi
 }
 
 /** A tool as it stands in the state or on a toolbar: what it leaves out is the catalogue's. */
-type ToolSettings = Partial<ToolDefinition> & Pick<ToolDefinition, 'name'>
+export type ToolSettings = Partial<ToolDefinition> & Pick<ToolDefinition, 'name'>
 
 /** The style of a new markup. Depths are in the user's unit unless the tool has one. */
 export function getToolAnnotationStyle(tool: ToolSettings, userUnit: UnitId): Partial<AnnotationRecord> {

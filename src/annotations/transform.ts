@@ -16,7 +16,7 @@ export const Z_ORDER_STEP = 1024
 type Ordered = Pick<AnnotationRecord, 'type' | 'zOrder' | 'created' | 'isFlattened'>
 
 /** What is part of the page lies lowest, then the markups of the PDF file, then all others. */
-function drawClass({ isFlattened, type }: Ordered) {
+export function drawClass({ isFlattened, type }: Ordered) {
   if (isFlattened) return 1
   return type === 'documentReference' ? 2 : 3
 }

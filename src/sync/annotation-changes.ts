@@ -14,6 +14,7 @@ import {
   type HistoryOptions,
   withHistory,
 } from '@/documents/annotations/history'
+import './apply-commands'
 import { remapHistoryIds, splitChanges } from './split-changes'
 import { validateChanges } from './validate-changes'
 

@@ -27,6 +27,7 @@ import { setPageSelection } from '@/documents/annotations/selection'
 import { getDocumentRole } from '@/documents/open-documents'
 import { getPageById } from '@/documents/pages/pages-slice'
 import { canEditAnnotation } from '@/documents/role-permissions'
+import './annotation-intents/book-intents'
 import { getEditPropertyGroups, recolorProperties } from './edit-properties'
 
 type EditDimensions = Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined

@@ -1,18 +1,137 @@
-import type { AnnotationRecord } from '@/annotations/records'
-import { isTextMarkupType } from '@/annotations/vocabulary'
+import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
+import { transformAnnotation } from '@/annotations/transform'
+import { getCurrentUserId } from '@/core/current-user'
 import type { PageKey } from '@/core/document-keys'
+import { flipHorizontalMatrix, flipVerticalMatrix, transformXY, translationMatrix } from '@/core/geometry/matrices'
+import { type EdgeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
 import { newId } from '@/core/ids'
-import { getState } from '@/core/store/access'
+import { getState, type Thunk } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
-import type { RecordChange } from '@/documents/annotations/change-intents'
+import type { RootState } from '@/core/store/root-state'
+import type { PageResult, RecordChange } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
+import { getDocumentRole } from '@/documents/open-documents'
+import { getPageById } from '@/documents/pages/pages-slice'
+import { canEditAnnotation } from '@/documents/role-permissions'
+import '@/sync/annotation-intents/page-intents'
+import { annotationsBoundingBox } from './annotation-bounds'
+import { canJoinGroup } from './group-rules'
+
+type Annotations = readonly AnnotationRecord[]
+type Ids = readonly string[]
+type Command = Thunk<Promise<PageResult | undefined> | null>
+
+const onPage = (state: RootState, pageKey: PageKey, ids: Ids): Annotations => {
+  const annotations = getPageAnnotationMap(state, pageKey)
+  return ids.flatMap((id) => annotations?.[id] ?? [])
+}
+
+function editable(state: RootState, pageKey: PageKey, annotations: Annotations): Annotations {
+  const [userId, role] = [getCurrentUserId(state), getDocumentRole(pageKey)(state)]
+  return annotations.filter((annotation) => canEditAnnotation(annotation, userId, role, true))
+}
+
+const replace = (pageKey: PageKey, changes: readonly RecordChange[]) =>
+  changes.length > 0 ? intents.canvasPageAnnotationsReplace(pageKey, changes) : null
+
+// ---- deleting and duplicating ----
+
+export const removeAnnotations =
+  (pageKey: PageKey, ids: Ids): Command =>
+  (_dispatch, getCurrentState) => {
+    const state = getCurrentState()
+    return intents.canvasPageAnnotationsDelete(pageKey, editable(state, pageKey, onPage(state, pageKey, ids)))
+  }
+
+/** A markup of the file that nothing here can stand for has nothing to copy. */
+export const isCopyableAnnotation = (annotation: AnnotationRecord): boolean =>
+  annotation.type !== 'documentReference' || unwrapReference(annotation) !== undefined
+
+export const duplicateAnnotations =
+  (pageKey: PageKey, ids: Ids): Command =>
+  (_dispatch, getCurrentState) => {
+    const state = getCurrentState()
+    const copied = onPage(state, pageKey, ids).filter(isCopyableAnnotation)
+    return intents.canvasPageAnnotationsDuplicate(pageKey, copied, getCurrentUserId(state))
+  }
+
+// ---- flipping and aligning ----
+
+/** What moves as one: the members of a group, and each markup outside of any by itself. */
+function unitsOf(annotations: Annotations): readonly Annotations[] {
+  const units = new Map<unknown, AnnotationRecord[]>()
+  for (const annotation of annotations) {
+    const unit = annotation.groupId || annotation
+    units.set(unit, [...(units.get(unit) ?? []), annotation])
+  }
+  return [...units.values()]
+}
+
+/**
+ * Mirrors markups from left to right ("x") or upside down ("y"), as the page is seen: each in its place, or all of them
+ * as one.
+ */
+export const flipAnnotations =
+  (pageKey: PageKey, ids: Ids, axis: 'x' | 'y', asOne: boolean): Command =>
+  (_dispatch, getCurrentState) => {
+    const state = getCurrentState()
+    const annotations = editable(state, pageKey, onPage(state, pageKey, ids))
+    const turns = getPageById(pageKey.pageId)(state)?.dimensions?.turns ?? 0
+    const isAcross = (axis === 'x') === (turns % 2 === 0)
+    const units = asOne ? [annotations] : unitsOf(annotations)
+    const changes = units.flatMap((unit) => {
+      const box = annotationsBoundingBox(unit, { flush: true })
+      if (!box) return []
+      const mirror = (isAcross ? flipHorizontalMatrix : flipVerticalMatrix)(rectCenter(box))
+      return unit.map((before) => ({ before, after: transformAnnotation(before, mirror) }))
+    })
+    return replace(pageKey, changes)
+  }
+
+export type AlignEdge = 'left' | 'right' | 'top' | 'bottom' | 'centerX' | 'centerY'
+
+function distanceToEdge(edge: AlignEdge, box: EdgeRect, target: EdgeRect): [dx: number, dy: number] {
+  const [from, to] = [rectCenter(box), rectCenter(target)]
+  if (edge === 'centerX') return [to.x - from.x, 0]
+  if (edge === 'centerY') return [0, to.y - from.y]
+  const distance = target[edge] - box[edge]
+  return edge === 'left' || edge === 'right' ? [distance, 0] : [0, distance]
+}
+
+/** Moves markups to a common edge, as the page is seen. Those that the user may not move stay: the others come to them. */
+export const alignAnnotations =
+  (pageKey: PageKey, ids: Ids, edge: AlignEdge): Command =>
+  (_dispatch, getCurrentState) => {
+    const state = getCurrentState()
+    const dimensions = getPageById(pageKey.pageId)(state)?.dimensions
+    const annotations = onPage(state, pageKey, ids)
+    const movable = editable(state, pageKey, annotations)
+    const fixed = annotations.filter((annotation) => !movable.includes(annotation))
+    const reference = annotationsBoundingBox(fixed.length > 0 ? fixed : annotations)
+    if (!dimensions || !reference) return null
+
+    const target = transformRect(reference, dimensions.matrix)
+    const [a, b, c, d] = dimensions.inverseMatrix
+    const changes = unitsOf(movable).flatMap((unit) => {
+      const box = annotationsBoundingBox(unit)
+      if (!box) return []
+      const [dx, dy] = distanceToEdge(edge, transformRect(box, dimensions.matrix), target)
+      const { x, y } = transformXY(dx, dy, [a, b, c, d, 0, 0])
+      return x === 0 && y === 0
+        ? []
+        : unit.map((before) => ({ before, after: transformAnnotation(before, translationMatrix(x, y)) }))
+    })
+    return replace(pageKey, changes)
+  }
+
+// ---- grouping ----
 
 /** Changes markups of a page and selects them, but for those that the present view keeps from being selected. */
 export async function applyChangesAndSelect(
   pageKey: PageKey,
   changes: readonly RecordChange[],
-  extraIds: readonly string[] = [],
+  extraIds: Ids = [],
 ): Promise<void> {
   const result = await intents.canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
   const { add = [], update = [] } = result?.changes ?? {}
@@ -21,21 +140,16 @@ export async function applyChangesAndSelect(
   intents.canvasPageSelectionSet(pageKey, [...changed.map(({ id }) => id), ...extraIds])
 }
 
-/** Markups of text and links belong to the page's words and stay there when a group is moved. */
-export const canJoinGroup = ({ type }: Pick<AnnotationRecord, 'type'>): boolean =>
-  !isTextMarkupType(type) && type !== 'hyperlink'
-
 /** Joins markups of a page to one new group. A stamp among them is taken apart: its parts join in its place. */
 export async function groupAnnotations(
   pageKey: PageKey,
-  ids: readonly string[],
+  ids: Ids,
   { select = true }: { readonly select?: boolean } = {},
 ): Promise<void> {
   const groupId = newId()
-  const annotations = getPageAnnotationMap(getState(), pageKey) ?? {}
   const changes: RecordChange[] = []
   const leftOut: string[] = []
-  for (const annotation of ids.flatMap((id) => annotations[id] ?? [])) {
+  for (const annotation of onPage(getState(), pageKey, ids)) {
     const { childAnnotations } = annotation
     if (childAnnotations?.length) {
       // The parts were no markups of the page before, so they are added.

@@ -1,0 +1,48 @@
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { AnnotationType } from '@/annotations/vocabulary'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { type EdgeRect, unionRectList } from '@/core/geometry/rectangles'
+
+interface BoundsOptions {
+  /** Without the lines' width, where a markup has a shape of its own. */
+  readonly flush?: boolean
+}
+
+/** Nothing for a markup without a place on the page, and for one that is damaged: the others still have theirs. */
+export function annotationBounds(annotation: AnnotationRecord, { flush = false }: BoundsOptions = {}): EdgeRect | null {
+  try {
+    const geometry = getAnnotationGeometry(annotation)
+    return (flush && geometry.flushBoundingBox?.()) || geometry.boundingBox()
+  } catch {
+    return null
+  }
+}
+
+/** Around all of them; nothing for none. */
+export function annotationsBoundingBox(
+  annotations: readonly AnnotationRecord[],
+  options?: BoundsOptions,
+): EdgeRect | null {
+  const boxes = annotations.flatMap((annotation) => annotationBounds(annotation, options) ?? [])
+  return boxes.length > 0 ? unionRectList(boxes) : null
+}
+
+/** Their bounds are kept in the markup's own space. */
+const MEASURED_IN_OWN_SPACE = new Set<AnnotationType>(['ellipse', 'ink', 'image'])
+
+export function withComputedBounds<Annotation extends AnnotationRecord>(annotation: Annotation): Annotation {
+  // A text keeps the box that it was given.
+  if (annotation.type === 'text') return annotation
+  const isOwnSpace = MEASURED_IN_OWN_SPACE.has(annotation.type)
+  const bounds = annotationBounds(isOwnSpace ? { ...annotation, matrix: IDENTITY_MATRIX } : annotation)
+  return { ...annotation, bounds: bounds ?? undefined }
+}
+
+/** How far a markup's line reaches; a preview must not shrink the letters of a callout below their size. */
+export function annotationStrokeExtent(annotation: AnnotationRecord): number | null {
+  const { type, strokeOpacity, strokeWidth = 0, tertiarySize } = annotation
+  if (type === 'callout') return Math.max(strokeWidth, getCalloutLineWidth(strokeWidth, tertiarySize))
+  return strokeOpacity > 0 ? strokeWidth : null
+}

@@ -1,0 +1,31 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { isMeasurementType, isTextMarkupType } from '@/annotations/vocabulary'
+import type { AnnotationMap } from '@/documents/annotations/collection'
+
+type Grouped = Pick<AnnotationRecord, 'groupId' | 'childAnnotations'>
+/** Markups, or their ids together with the markups of their page. */
+type Subjects = readonly (AnnotationRecord | string)[] | null | undefined
+
+const recordsOf = (subjects: Subjects, annotations: AnnotationMap | undefined): readonly AnnotationRecord[] =>
+  (subjects ?? []).flatMap((subject) => (typeof subject === 'string' ? annotations?.[subject] : subject) ?? [])
+
+export const isGroupedAnnotation = ({ groupId, childAnnotations }: Grouped): boolean =>
+  Boolean(childAnnotations?.length || groupId)
+
+/** Stamps are groups themselves; callouts and measurements belong to what they point at. */
+export const isGroupableType = (type: string): boolean =>
+  type !== 'stamp' && type !== 'callout' && !isMeasurementType(type)
+
+/** Markups of text and links belong to the page's words and stay there when a group is moved. */
+export const canJoinGroup = ({ type }: Pick<AnnotationRecord, 'type'>): boolean =>
+  !isTextMarkupType(type) && type !== 'hyperlink'
+
+export const containsGroups = (subjects: Subjects, annotations?: AnnotationMap): boolean =>
+  recordsOf(subjects, annotations).some(isGroupedAnnotation)
+
+/** One group alone is grouped already. */
+export function canGroupAnnotations(subjects: Subjects, annotations?: AnnotationMap): boolean {
+  const records = recordsOf(subjects, annotations).filter(canJoinGroup)
+  const groups = new Set(records.map((record) => (record.childAnnotations?.length ? record : record.groupId || null)))
+  return groups.size > 1 || (groups.has(null) && records.length > 1)
+}

@@ -1,0 +1,171 @@
+import { beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { makePageKey } from '@/core/document-keys'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { createLegacyRootState, intents } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { canRedo, canUndo } from '@/documents/annotations/history'
+import { getPageSelection } from '@/documents/annotations/selection'
+import './annotation-intents/book-intents'
+import { setDocumentPages } from '@/documents/pages/pages-slice'
+
+const documentKey = { documentId: 'doc' }
+const pageKeys = [0, 1].map((index) => makePageKey({ pageId: `page${index + 1}`, index, documentKey }))
+const [page1 = makePageKey({ pageId: '', documentKey }), page2 = page1] = pageKeys
+
+const make = (fields: Partial<AnnotationRecord> = {}) =>
+  normalizeAnnotation({ type: 'rectangle', geometry: parseSvgPath('M0 0L10 0L10 10Z'), userId: 'me', ...fields })
+const onPage = (pageKey = page1) => Object.values(getPageAnnotationMap(getState(), pageKey) ?? {})
+/** What a person sees of a page; ids change with every step. */
+const seen = (pageKey = page1) =>
+  onPage(pageKey)
+    .map(({ type, subject, stroke }) => [type, subject, stroke].filter(Boolean).join(' '))
+    .toSorted()
+const only = (pageKey = page1): AnnotationRecord => onPage(pageKey)[0] ?? make()
+const undo = () => intents.canvasHistoryBookUndo(documentKey)
+const redo = () => intents.canvasHistoryBookRedo(documentKey)
+
+beforeEach(() => {
+  setWholeState(createLegacyRootState())
+  setDocumentPages(
+    documentKey.documentId,
+    pageKeys.map(({ pageId }, index) => ({ id: pageId, index, documentKey })),
+  )
+})
+
+/** Does the steps, then takes all of them back and does them again, twice: each time the pages look as they did then. */
+async function expectReversible(steps: readonly (() => Promise<unknown>)[]) {
+  const look = () => [seen(page1), seen(page2)]
+  const looks = [look()]
+  for (const step of steps) {
+    await step()
+    looks.push(look())
+  }
+  for (let round = 0; round < 2; round++) {
+    for (const expected of looks.slice(0, -1).toReversed()) {
+      await undo()
+      expect(look()).toEqual(expected)
+    }
+    expect(canUndo(documentKey)(getState())).toBe(false)
+    for (const expected of looks.slice(1)) {
+      await redo()
+      expect(look()).toEqual(expected)
+    }
+    expect(canRedo(documentKey)(getState())).toBe(false)
+  }
+}
+
+describe('undo and redo', () => {
+  it('follow a markup through its lives', () =>
+    expectReversible([
+      () => intents.canvasPageAnnotationsCreate(page1, make({ subject: 'a', stroke: 'red' })),
+      () => {
+        const before = only()
+        return intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, stroke: 'blue' } }])
+      },
+      () => {
+        const before = only()
+        return intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, type: 'ellipse' } }])
+      },
+      () => intents.canvasPageAnnotationsDelete(page1, only()),
+    ]))
+
+  it('cover groups and several pages in one step', () =>
+    expectReversible([
+      () => intents.canvasPageAnnotationsCreate(page1, [make({ subject: 'a', groupId: 'g' }), make({ groupId: 'g' })]),
+      () => intents.canvasPageAnnotationsDuplicate(page1, onPage(), 'me'),
+      () => intents.canvasPageAnnotationsCreate(page2, make({ subject: 'b' })),
+      () => intents.canvasBookAnnotationsDelete(documentKey, { page1: onPage(), page2: onPage(page2) }),
+    ]))
+
+  it('cover markups that only the PDF file has', async () => {
+    const fields = { type: 'documentReference', referenceId: 'ref', annotation: make({ subject: 'file' }) } as const
+    const reference = normalizeAnnotation({ ...fields, id: 'r' } as AnnotationDraft)
+    setWholeState(setPageAnnotations(getState(), page1, { r: reference }))
+    await expectReversible([
+      // Its own colour can't be changed in the file, so a markup of ours takes its place.
+      () => {
+        const [before] = onPage()
+        return intents.canvasPageAnnotationsReplace(page1, [
+          { before, after: make({ ...fields.annotation, stroke: 'red' }) },
+        ])
+      },
+      () =>
+        intents.canvasPageAnnotationsDelete(
+          page1,
+          onPage().filter(({ type }) => type === 'rectangle'),
+        ),
+    ])
+    await undo()
+    await undo()
+    await intents.canvasPageAnnotationsDelete(page1, only())
+    expect(seen()).toEqual(['documentDereference'])
+    await undo()
+    expect(seen()).toEqual(['documentReference'])
+  })
+})
+
+test('a new markup starts its own life', async () => {
+  const drawn = make({ revision: 7 })
+  const result = await intents.canvasPageAnnotationsCreate(page1, drawn)
+  expect(result?.changes.add).toEqual(onPage())
+  expect(only()).toMatchObject({ revision: 0, localRevision: 1, pageId: 'page1' })
+  expect(only().id).not.toBe(drawn.id)
+})
+
+test('edits count on from what is stored, and locking is no edit', async () => {
+  const before = make({ id: 'a', revision: 4, localRevision: 2, lastEdited: 'then' })
+  setWholeState(setPageAnnotations(getState(), page1, { a: before }))
+  await intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, isLocked: true } }])
+  expect(only()).toMatchObject({ revision: 4, localRevision: 3, lastEdited: 'then', isLocked: true })
+  await intents.canvasPageAnnotationsReplace(page1, [{ before: only(), after: { ...only(), stroke: 'red' } }])
+  expect(only()).toMatchObject({ localRevision: 4, lastEdited: expect.stringContaining('T') })
+})
+
+test('a markup that moves to another page leaves its own', async () => {
+  await intents.canvasPageAnnotationsCreate(page1, make({ subject: 'a' }))
+  const annotation = only()
+  await intents.canvasAnyAnnotationsChange(documentKey, {
+    documentKey,
+    changes: [{ before: { pageKey: page1, annotation }, after: { pageKey: page2, annotation } }],
+  })
+  expect([seen(page1), seen(page2)]).toEqual([[], ['rectangle a']])
+  await undo()
+  expect([seen(page1), seen(page2)]).toEqual([['rectangle a'], []])
+})
+
+test.each<[string, Partial<AnnotationRecord>]>([
+  ['geometry', { geometry: [{ type: 'C', x1: 0, y1: 0, x2: Number.NaN, y2: 0, x: 0, y: 0 }] }],
+  ['matrix', { matrix: [1, 0, 0, 1, Number.POSITIVE_INFINITY, 0] }],
+  ['caption', { captionAngle: Number.NaN }],
+  ['caption of a segment', { segmentCaptionOffsets: { 1: { x: 0, y: Number.NaN } } }],
+  ['part', { childAnnotations: [make({ matrix: [Number.NaN, 0, 0, 1, 0, 0] })] }],
+])('refuses a whole edit when one markup has a broken %s', async (_, fields) => {
+  const told = vi.fn()
+  Object.assign(intents, { messagesPushError: told })
+  await expect(intents.canvasPageAnnotationsCreate(page1, [make(), make(fields)])).rejects.toThrow('invalid annotation')
+  expect(told).toHaveBeenCalledOnce()
+  expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
+})
+
+test('copies form groups of their own, beside their originals and free to move', async () => {
+  const group = [make({ groupId: 'g', isLocked: true }), make({ groupId: 'g' })]
+  for (const _ of [1, 2]) await intents.canvasPageAnnotationsPaste(page1, group, 'you')
+  const groups = onPage().map(({ groupId }) => groupId)
+  expect(new Set([...groups, 'g']).size).toBe(3)
+  expect(onPage().every(({ isLocked, userId }) => !isLocked && userId === 'you')).toBe(true)
+
+  const result = await intents.canvasPageAnnotationsDuplicate(page1, group, 'me')
+  expect(result?.changes.add.map(({ matrix }) => matrix)).toEqual([5, 5].map((offset) => [1, 0, 0, 1, offset, -offset]))
+  expect(getPageSelection(getState(), page1)).toEqual(result?.changes.add.map(({ id }) => id))
+})
+
+test('nothing to change leaves no step, and a step can be left out of the history', async () => {
+  expect(await intents.canvasPageAnnotationsDeleteAll(page1)).toBeUndefined()
+  expect(canUndo(documentKey)(getState())).toBe(false)
+  setWholeState(setPageAnnotations(getState(), page1, { a: make({ id: 'a' }) }))
+  await intents.canvasBookAnnotationsDelete(documentKey, { page1: onPage(), gone: onPage() }, { skipHistory: true })
+  expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
+})
