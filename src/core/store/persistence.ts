@@ -40,6 +40,7 @@ const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
 /** Long enough to gather the changes of a gesture, short enough that a crash costs little. */
 const SAVE_DELAY_MS = 400
 const RETRY_DELAY_MS = 30_000
+const BATCH_SIZE = 50
 
 const REHYDRATE = 'persist/REHYDRATE'
 reducerRegistry.set(REHYDRATE, [(_, state) => state as RootState])
@@ -147,11 +148,11 @@ export function createPersistor(
           if (theirs !== undefined) joined.set(id, next)
         })
       }
-      await Promise.all([
-        ...changes.map(writeOne),
-        ...leftovers.map((key) => records.delete(key)),
-        records.delete(rangeOf('left', tab)),
-      ])
+      // A long document brings thousands of changes at once: in between, the page must be able to answer the user.
+      for (let start = 0; start < changes.length; start += BATCH_SIZE) {
+        await Promise.all(changes.slice(start, start + BATCH_SIZE).map(writeOne))
+      }
+      await Promise.all([...leftovers.map((key) => records.delete(key)), records.delete(rangeOf('left', tab))])
     }, 'readwrite')
     leftovers = []
     if (hasLocalText) removeLocalStorageItem(OLD_KEY)

@@ -14,7 +14,7 @@ const LEVELS: Record<string, number> = {
   canvasAnnotationsChangesets: 1,
   canvasHistory: 2,
   documentLayers: 2,
-  documentsPages: 1,
+  documentsPages: 2,
 }
 
 type Visit = (keys: StateKeys, value: unknown) => void
