@@ -90,9 +90,14 @@ export class ViewportNavigation extends ViewportMotion {
     return this.zoomTo(min + ratio * (max - min), centre, animation)
   }
 
-  #zoomed(factor: number, centre = this.center()): SceneMatrix {
+  /** Moves and zooms at once; the centre is meant after the move. */
+  pinch({ x, y }: Point, factor: number, centre: ViewPoint): boolean {
+    return this.transform(this.#zoomed(factor, centre, translationMatrix(x, y)))
+  }
+
+  #zoomed(factor: number, centre = this.center(), move = IDENTITY_MATRIX): SceneMatrix {
     const zoom = uniformScaleMatrix(this.getBoundScaleBy(factor), centre)
-    return this.getBoundTransformation(composeMatrices(this.getTargetTransformation(), zoom))
+    return this.getBoundTransformation(composeMatrices(this.getTargetTransformation(), move, zoom))
   }
 
   /** Call it when what must stay in view has changed. */

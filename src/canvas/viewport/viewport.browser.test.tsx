@@ -1,38 +1,155 @@
-import { expect, test, vi } from 'vitest'
-import { find, mount } from '@/ui/kit/mount'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { find, mount, nextFrame } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
 import { sampleScene, sampleViewer } from './sample-scene'
-import { EViewport } from './viewport'
+import { EViewport, type EViewportProps } from './viewport'
 import { useNearItems, useViewport } from './viewport-context'
+
+beforeEach(() => page.viewport(1100, 700))
 
 function Pages({ drawn }: { drawn: () => void }) {
   const viewport = useViewport()
   drawn()
   return useNearItems(viewport, 8).map((index) => {
-    const box = viewport?.getSceneItemLayout(index)
-    const place = { position: 'absolute', left: box?.left, top: box?.top, width: 600, height: 800 } as const
-    return <div key={index} data-item={index} style={place} />
+    const { left, top } = viewport?.getSceneItemLayout(index) ?? {}
+    const style = { position: 'absolute', left, top, width: 600, height: 800 } as const
+    return <input key={index} data-item={index} style={style} onPointerDown={(event) => event.stopPropagation()} />
   })
 }
 
-function open(props: Partial<Parameters<typeof EViewport>[0]> = {}) {
+/** A viewport of 1000 by 600 pixels whose pages, as tools do, keep every press for themselves */
+function open(props: Partial<EViewportProps> = {}) {
   const viewer = sampleViewer()
   const drawn = vi.fn()
-  const draw = (more: typeof props = {}) => (
-    <EViewport viewer={viewer} scene={sampleScene()} style={{ width: 800, height: 600 }} {...props} {...more}>
+  const style = { width: 1000, height: 600 }
+  mount(
+    <EViewport viewer={viewer} scene={sampleScene()} style={style} padding={NOTHING} {...props}>
       <Pages drawn={drawn} />
-    </EViewport>
+    </EViewport>,
   )
-  const show = mount(draw())
   const { viewport } = viewer
   if (!viewport) throw new Error('No viewport')
-  return { viewport, viewer, drawn, show: (more: typeof props) => show(draw(more)) }
+  drawn.mockClear()
+  return { viewport, drawn }
 }
 
+const NOTHING = { left: 0, top: 0, right: 0, bottom: 0 }
 const boxOf = (item: number) => find(`[data-item="${item}"]`).getBoundingClientRect()
+/** Left of the pages, where nothing but the viewport is */
+const BESIDE = [50, 300] as const
 
-test('nothing shows before it is known what covers the viewport; then the first page fits the free part', () => {
-  const { viewport } = open()
+test('nothing shows before it is known what covers the viewport; then the first page fits the free part', async () => {
+  const { viewport } = open({ padding: undefined })
   expect(document.querySelector('[data-item]')).toBeNull()
   viewport.setPadding({ left: 100, top: 50, right: 0, bottom: 0 })
-  return vi.waitFor(() => expect(boxOf(0)).toMatchObject({ top: 50, height: 550, width: 412.5, left: 243.75 }))
+  await vi.waitFor(() => expect(boxOf(0)).toMatchObject({ top: 50, height: 550, width: 412.5 }))
+})
+
+test('the wheel moves the scene once a frame, in a straight line, and nothing is drawn again', async () => {
+  const { viewport, drawn } = open()
+  const moved = vi.fn()
+  viewport.onTransform(moved)
+  const { x, y } = viewport.getTranslation()
+  const events = Array.from({ length: 5 }, () => new WheelEvent('wheel', { deltaX: 2, deltaY: 10, cancelable: true }))
+  for (const event of events) viewport.container?.dispatchEvent(event)
+  await nextFrame()
+  expect(moved).toHaveBeenCalledOnce()
+  expect(viewport.getTranslation()).toEqual({ x, y: y - 50 })
+  await realInput.wheel([500, 300], [0, 100])
+  await vi.waitFor(() => expect(boxOf(0).top).toBe(-150))
+  expect(drawn).not.toHaveBeenCalled()
+})
+
+test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
+  const scale = viewport.getScale()
+  const before = boxOf(1)
+  await realInput.wheel([300, 200], [0, 35], 'ctrl')
+  await vi.waitFor(() => expect(viewport.getScale()).toBeCloseTo(scale * 0.9))
+  expect(boxOf(1).top).toBeCloseTo(200 + (before.top - 200) * 0.9, 0)
+  viewport.zoomBy(3)
+  const { left, top } = boxOf(1)
+  await realInput.wheel([300, 200], [0, 60], 'shift')
+  await vi.waitFor(() => expect(boxOf(1)).toMatchObject({ left: left - 60, top }))
+})
+
+test('a drag beside the pages moves them and goes on when it is thrown; a press that stays is a click', async () => {
+  const onClick = vi.fn()
+  const { viewport } = open({ onClick })
+  await realInput.mouse('down', BESIDE)
+  for (const y of [280, 250, 220, 190]) {
+    await realInput.mouse('move', [50, y])
+    await nextFrame()
+  }
+  await realInput.mouse('up', [50, 190])
+  const { y } = viewport.getTranslation()
+  expect(y).toBeLessThanOrEqual(-80)
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(y - 50))
+  expect(onClick).not.toHaveBeenCalled()
+  await realInput.mouse('down', BESIDE)
+  await realInput.mouse('up', [51, 302])
+  expect(onClick).toHaveBeenCalledOnce()
+  const rest = viewport.getTranslation()
+  await nextFrame()
+  expect(viewport.getTranslation()).toEqual(rest)
+})
+
+test('the scene sticks to two fingers, also where a tool keeps the first one for itself', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
+  const under = (x: number, y: number) => {
+    const { left, top, width } = boxOf(1)
+    return [(x - left) / width, (y - top) / width]
+  }
+  const held = [under(400, 200), under(600, 300)]
+  await realInput.touch('start', [400, 200])
+  await realInput.touch('start', [400, 200], [600, 300])
+  await realInput.touch('move', [380, 210], [620, 330])
+  await realInput.touch('move', [300, 220], [700, 420])
+  await vi.waitFor(() => expect(boxOf(1).width).toBe(2000))
+  expect([under(300, 220), under(700, 420)]).toEqual(held.map((point) => point.map((part) => expect.closeTo(part, 3))))
+  await realInput.touch('end')
+})
+
+test('arrow keys move the view, but not while a text is typed', async () => {
+  const { viewport } = open()
+  await userEvent.keyboard('{ArrowDown}')
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBe(-100))
+  find('[data-item="1"]').focus()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(viewport.getTargetTranslation().y).toBe(-100)
+})
+
+test('a new animation takes over from where the last one had got to', async () => {
+  const { viewport } = open()
+  const onDone = [vi.fn(), vi.fn()]
+  viewport.animateTranslate(0, -1000, { onDone: onDone[0] })
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(-100))
+  const { y } = viewport.getTranslation()
+  viewport.animateTranslate(0, -1000, { onDone: onDone[1] })
+  await nextFrame()
+  expect(viewport.getTranslation().y).toBeLessThanOrEqual(y)
+  await vi.waitFor(() => expect(onDone[1]).toHaveBeenCalledOnce())
+  expect([viewport.getTranslation().y, onDone[0]?.mock.calls]).toEqual([-2000, []])
+})
+
+test('nothing moves while somebody blocks, and listeners that fail disturb nobody', () => {
+  const { viewport } = open()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard = vi.fn()
+  viewport.onTransform(() => {
+    throw new Error('broken')
+  })
+  viewport.onTransform(heard)
+  const [letGo, alsoLetGo] = [viewport.blockTransform(), viewport.blockTransform()]
+  letGo()
+  letGo()
+  expect(viewport.translate(0, -10)).toBe(false)
+  alsoLetGo()
+  expect(viewport.translate(0, -10)).toBe(true)
+  expect(viewport.translate(0, 0)).toBe(false)
+  expect(heard).toHaveBeenCalledOnce()
+  log.mockRestore()
 })

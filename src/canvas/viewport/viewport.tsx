@@ -1,15 +1,19 @@
 import './viewport.css'
-import { type ComponentProps, type ReactNode, useLayoutEffect, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import type { Sides } from '@/core/geometry/rectangles'
+import { useLatestRef } from '@/core/hooks/values'
+import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
 import type { DocumentViewerInstance } from './document-viewer'
 import type { ViewerScene } from './scene'
+import { ScrollBars } from './scroll-bars'
 import { ViewportContext } from './viewport-context'
+import { ViewportInput, type ViewportInputProps } from './viewport-input'
 import { ViewportInstance } from './viewport-instance'
 import { ViewportScaleProvider } from './viewport-scale'
 import { MAX_VIEWPORT_SCALE } from './viewport-space'
 
-export interface EViewportProps extends Omit<ComponentProps<'div'>, 'onClick' | 'onScroll'> {
+export interface EViewportProps extends Omit<ComponentProps<'div'>, keyof ViewportInputProps>, ViewportInputProps {
   /** Gets the `ViewportInstance` as its `viewport`. */
   readonly viewer: DocumentViewerInstance
   readonly scene: ViewerScene | undefined
@@ -20,6 +24,8 @@ export interface EViewportProps extends Omit<ComponentProps<'div'>, 'onClick' | 
   /** Pixels that the scene may be moved beyond its ends */
   readonly translationPadding?: number | undefined
   readonly maxScale?: number | undefined
+  /** The scene can't be dragged. */
+  readonly disabled?: boolean | undefined
   /** Puts the scene and the scroll bars together, for instance to fade in what changes. */
   readonly renderContent?: ((scene: ReactNode, scrollBars: ReactNode) => ReactNode) | undefined
   /** Lies still over the free part of the viewport and lets the pointer through. */
@@ -36,6 +42,10 @@ export function EViewport({
   noPadding,
   translationPadding = 100,
   maxScale = MAX_VIEWPORT_SCALE,
+  disabled,
+  zoomBehavior,
+  onClick,
+  onScroll,
   renderContent = (pages, scrollBars) => [pages, scrollBars],
   renderPaddedChildren,
   staticChildren,
@@ -46,6 +56,9 @@ export function EViewport({
   const [viewport] = useState(() => new ViewportInstance(viewer, { padding, noPadding }))
   viewport.translationPadding = translationPadding
   viewport.maxScale = maxScale
+  const latest = useLatestRef({ zoomBehavior, onClick, onScroll })
+  const [input] = useState(() => new ViewportInput(viewport, latest))
+  useEffect(() => viewport.container && input.listen(viewport.container), [viewport, input])
   const freeBox = useMeasuredPadding(viewport)
   useLayoutEffect(() => viewport.setScene(scene), [viewport, scene])
 
@@ -57,9 +70,16 @@ export function EViewport({
   return (
     <ViewportContext value={viewport}>
       <div className={cx('relative size-full overflow-hidden select-none', className)} {...rest}>
-        <div ref={viewport.setRef} className="absolute inset-0 touch-none overscroll-contain">
-          {renderContent(layer, null)}
-        </div>
+        <DragAndDrop
+          ref={viewport.setRef}
+          className="absolute inset-0 touch-none overscroll-contain"
+          disabled={disabled}
+          onStart={input.onDragStart}
+          onMove={input.onMove}
+          onStop={input.onDragStop}
+        >
+          {renderContent(layer, freeBox && <ScrollBars key="scroll-bars" viewport={viewport} padding={freeBox} />)}
+        </DragAndDrop>
         <div className="pointer-events-none absolute" style={freeBox}>
           {renderPaddedChildren?.(viewport)}
         </div>

@@ -1,0 +1,229 @@
+import { hasEventMark } from '@/core/event-marks'
+import { mouseClientPoint } from '@/core/geometry/event-points'
+import {
+  type ClientPoint,
+  midpoint,
+  type Point,
+  pointDistance,
+  subtractPoints,
+  type ViewPoint,
+} from '@/core/geometry/points'
+import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
+import { isDialogFocused, leaveUiInput } from './canvas-focus'
+import { easeOutCubic } from './frame-animation'
+import { Momentum } from './momentum'
+import type { ViewportInstance } from './viewport-instance'
+
+export interface ViewportInputProps {
+  /** The modifiers with which the wheel zooms */
+  readonly zoomBehavior?: ModifierShortcut | undefined
+  /** A click that nothing in the scene has taken */
+  readonly onClick?: ((event: PointerEvent) => void) | undefined
+  /** By how many pixels the view is about to be scrolled */
+  readonly onScroll?: ((delta: Point, viewport: ViewportInstance) => void) | undefined
+}
+
+/** Pixels of the wheel that would zoom out completely; a frame leaves at least a tenth. */
+const WHEEL_ZOOM_DIVISOR = 350
+const KEYBOARD_PAN_STEP = 100
+/** Pixels along either axis that make a press a drag and no click */
+const CLICK_TOLERANCE = 3
+/** Pixels that two fingers come nearer or part in a frame though they only push the view */
+const PINCH_TOLERANCE = 4
+/** Pixels in a line, for browsers that count the wheel in lines */
+const LINE_HEIGHT = 40
+
+const { viewportMouseZoom, viewportMouseZoomAlt, viewportHorizontalScroll, viewportPanZoom } = keyboardShortcuts
+
+const KEYBOARD_PANS = [
+  { shortcut: keyboardShortcuts.viewportTranslateUp, x: 0, y: KEYBOARD_PAN_STEP },
+  { shortcut: keyboardShortcuts.viewportTranslateDown, x: 0, y: -KEYBOARD_PAN_STEP },
+  { shortcut: keyboardShortcuts.viewportTranslateLeft, x: KEYBOARD_PAN_STEP, y: 0 },
+  { shortcut: keyboardShortcuts.viewportTranslateRight, x: -KEYBOARD_PAN_STEP, y: 0 },
+]
+
+/** Moves the view for the sum of all input of a frame. `time` is that of the latest event. */
+type Move = (x: number, y: number, time: number) => void
+type Fingers = readonly [ClientPoint, ClientPoint]
+
+/** Moves the view by wheel, trackpad, mouse, pen, fingers and keys: once a frame, however many events there are. */
+export class ViewportInput {
+  readonly #viewport: ViewportInstance
+  readonly #props: { readonly current: ViewportInputProps }
+  readonly #momentum: Momentum
+  readonly #axisLock = new AxisLock()
+  #pending: { x: number; y: number; time: number } | undefined
+  #frame = 0
+  #dragStart: ClientPoint = { x: 0, y: 0 }
+  #isClick = false
+  readonly #touches = new Map<number, ClientPoint>()
+  /** Where two fingers hold the scene */
+  #held: Fingers | undefined
+
+  constructor(viewport: ViewportInstance, props: { readonly current: ViewportInputProps }) {
+    this.#viewport = viewport
+    this.#props = props
+    this.#momentum = new Momentum((dx, dy) => viewport.translate(dx, dy))
+  }
+
+  /** Returns what stops listening. */
+  listen(container: HTMLElement): () => void {
+    const end = new AbortController()
+    const { signal } = end
+    container.addEventListener('wheel', this.#onWheel, { signal, passive: false })
+    // Before any tool can keep the events for itself: a second finger always takes hold of the view.
+    container.addEventListener('pointerdown', this.#onTouch, { signal, capture: true })
+    document.addEventListener('pointermove', this.#onTouchMove, { signal, capture: true })
+    document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
+    document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
+    window.addEventListener('keydown', this.#onKeyDown, { signal })
+    const stopHearing = this.#viewport.onBlock(() => this.#momentum.stop())
+    return () => {
+      end.abort()
+      stopHearing()
+      this.#momentum.stop()
+      cancelAnimationFrame(this.#frame)
+    }
+  }
+
+  /** Adds to what the next frame does; the first event of a frame decides what that is. */
+  #collect({ timeStamp }: Event, x: number, y: number, move: Move): void {
+    if (!this.#pending) {
+      const sum = { x: 0, y: 0, time: 0 }
+      this.#pending = sum
+      this.#frame = requestAnimationFrame(() => {
+        this.#pending = undefined
+        // Whatever moves the view by itself ends under the hand.
+        this.#viewport.stopAnimation()
+        move(sum.x, sum.y, sum.time)
+      })
+    }
+    this.#pending.x += x
+    this.#pending.y += y
+    this.#pending.time = timeStamp
+  }
+
+  readonly #zoomAbout =
+    (centre: ClientPoint): Move =>
+    (_x, y) => {
+      this.#viewport.zoomBy(1 - Math.min(0.9, y / WHEEL_ZOOM_DIVISOR), this.#toView(centre))
+    }
+
+  #toView({ x, y }: ClientPoint): ViewPoint {
+    const { left, top } = this.#viewport.getBoundingClientRect()
+    return { x: x - left, y: y - top }
+  }
+
+  readonly #scroll =
+    (lock?: AxisLockOptions): Move =>
+    (x, y, time) => {
+      this.#props.current.onScroll?.({ x, y }, this.#viewport)
+      if (lock) this.#axisLock.update(x, y, lock, time)
+      const axis = lock ? this.#axisLock.axis : 'free'
+      const dx = axis === 'vertical' ? 0 : -x
+      const dy = axis === 'horizontal' ? 0 : -y
+      this.#momentum.follow(dx, dy, time)
+      this.#viewport.translate(dx, dy)
+    }
+
+  readonly #onWheel = (event: WheelEvent) => {
+    if (!this.#viewport.scene?.items.length) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { zoomBehavior = viewportMouseZoom } = this.#props.current
+    const { x, y } = wheelPixels(event, this.#viewport.getDimensions().height)
+    const isAlternative = zoomBehavior === viewportMouseZoom && hasExactModifiers(event, viewportMouseZoomAlt)
+    if (isAlternative || hasExactModifiers(event, zoomBehavior)) {
+      this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event)))
+    } else if (hasExactModifiers(event, viewportHorizontalScroll)) {
+      // Some systems turn the wheel sideways themselves.
+      this.#collect(event, y || x, 0, this.#scroll())
+    } else {
+      this.#collect(event, x, y, this.#scroll(WHEEL_SNAP_OPTIONS))
+    }
+  }
+
+  readonly onDragStart = (event?: PointerEvent) => {
+    if (!event) return
+    leaveUiInput()
+    this.#momentum.grab(event.timeStamp)
+    this.#dragStart = mouseClientPoint(event)
+    this.#isClick = true
+  }
+
+  readonly onMove = (_moved: Point, step: Point, event: PointerEvent) => {
+    if (this.#held) return
+    const isZoom = hasExactModifiers(event, viewportPanZoom)
+    this.#collect(event, -step.x, -step.y, isZoom ? this.#zoomAbout(this.#dragStart) : this.#scroll(DRAG_SNAP_OPTIONS))
+  }
+
+  readonly onDragStop = (event: PointerEvent, moved: Point = { x: 0, y: 0 }) => {
+    const isStill = Math.abs(moved.x) < CLICK_TOLERANCE && Math.abs(moved.y) < CLICK_TOLERANCE
+    const isTaken = event.type === 'pointercancel' || hasEventMark(event, 'viewportClickPrevented')
+    if (isStill && this.#isClick && !isTaken) this.#props.current.onClick?.(event)
+    this.#momentum.release(event.timeStamp)
+  }
+
+  readonly #onTouch = (event: PointerEvent) => {
+    if (event.pointerType !== 'touch') return
+    // The first finger: whatever is still known of others is out of date.
+    if (event.isPrimary) this.#touches.clear()
+    this.#touches.set(event.pointerId, mouseClientPoint(event))
+    this.#held = this.#fingers()
+    if (!this.#held) return
+    leaveUiInput()
+    this.#isClick = false
+    this.#momentum.grab(event.timeStamp)
+  }
+
+  readonly #onTouchMove = (event: PointerEvent) => {
+    if (!this.#touches.has(event.pointerId)) return
+    this.#touches.set(event.pointerId, mouseClientPoint(event))
+    if (this.#held) this.#collect(event, 0, 0, this.#followFingers)
+  }
+
+  readonly #onTouchEnd = (event: PointerEvent) => {
+    const wasHeld = this.#held !== undefined
+    if (!this.#touches.delete(event.pointerId)) return
+    this.#held = this.#fingers()
+    if (wasHeld && !this.#held) this.#momentum.release(event.timeStamp)
+  }
+
+  #fingers(): Fingers | undefined {
+    const [a, b, ...more] = this.#touches.values()
+    return a && b && !more.length ? [a, b] : undefined
+  }
+
+  /** The scene sticks to both fingers. */
+  readonly #followFingers: Move = (_x, _y, time) => {
+    const before = this.#held
+    const now = this.#fingers()
+    if (!before || !now) return
+    this.#held = now
+    const centre = midpoint(...now)
+    const step = subtractPoints(centre, midpoint(...before))
+    const distance = pointDistance(...before)
+    const newDistance = pointDistance(...now)
+    if (Math.abs(newDistance - distance) < PINCH_TOLERANCE) {
+      this.#props.current.onScroll?.({ x: -step.x, y: -step.y }, this.#viewport)
+    }
+    this.#momentum.follow(step.x, step.y, time)
+    this.#viewport.pinch(step, newDistance / Math.max(distance, 1), this.#toView(centre))
+  }
+
+  readonly #onKeyDown = (event: KeyboardEvent) => {
+    if (matchesShortcut(event, keyboardShortcuts.cancel)) window.dispatchEvent(new CustomEvent('onPageToolStop'))
+    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
+    const pan = KEYBOARD_PANS.find(({ shortcut }) => matchesShortcut(event, shortcut))
+    // A held key moves on before the last step has ended: it may not start slowly every time.
+    if (pan) this.#viewport.animateTranslate(pan.x, pan.y, event.repeat ? { easing: easeOutCubic } : {})
+  }
+}
+
+function wheelPixels({ deltaX, deltaY, deltaMode }: WheelEvent, pageHeight: number): Point {
+  const unit = { [WheelEvent.DOM_DELTA_LINE]: LINE_HEIGHT, [WheelEvent.DOM_DELTA_PAGE]: pageHeight }[deltaMode] ?? 1
+  return { x: deltaX * unit, y: deltaY * unit }
+}

@@ -1,0 +1,18 @@
+type EventMark =
+  /** No drag begins with this press. */
+  | 'dragAndDropPrevented'
+  /** Something on a page has taken this click. */
+  | 'viewportClickPrevented'
+  /** This key has done something else than moving the view. */
+  | 'preventViewportScroll'
+
+const marks = new WeakMap<Event, Set<EventMark>>()
+
+/** Tells those who handle the event later. */
+export function markEvent(event: Event, mark: EventMark): void {
+  const set = marks.get(event)
+  if (set) set.add(mark)
+  else marks.set(event, new Set([mark]))
+}
+
+export const hasEventMark = (event: Event, mark: EventMark): boolean => marks.get(event)?.has(mark) ?? false

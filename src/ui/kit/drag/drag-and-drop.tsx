@@ -1,0 +1,113 @@
+import { type ComponentProps, type ElementType, type PointerEvent as ReactPointerEvent, useEffect, useRef } from 'react'
+import { hasEventMark } from '@/core/event-marks'
+import { mouseClientPoint } from '@/core/geometry/event-points'
+import { ORIGIN, type Point, pointsEqual, subtractPoints } from '@/core/geometry/points'
+import { useLatestRef } from '@/core/hooks/values'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { cx } from '../../style/class-names'
+
+interface DragHandlers {
+  /** Without an event when a long press begins the drag. */
+  onStart?: (event?: PointerEvent) => void
+  /** How far the pointer is from where it was pressed, and from its last place */
+  onMove?: (moved: Point, step: Point, event: PointerEvent) => void
+  /** Also after a press that became no drag; `moved` is absent when the pointer never moved. */
+  onStop?: (event: PointerEvent, moved: Point | undefined) => void
+}
+
+export interface DragAndDropProps extends Omit<ComponentProps<'div'>, keyof DragHandlers>, DragHandlers {
+  component?: ElementType
+  disabled?: boolean
+  /** The press belongs to this element alone. */
+  stopStartPropagation?: boolean
+  /** The drag begins once the pointer has moved a little or was held: after a second, or as many milliseconds. */
+  lazyStart?: boolean | number
+}
+
+/** Pixels along either axis that begin a lazy drag */
+const LAZY_DISTANCE = 3
+const LONG_PRESS_MS = 1000
+
+interface Drag extends DragHandlers {
+  readonly disabled: boolean
+  readonly lazyStart: boolean | number
+}
+
+/** Follows the pointer that was pressed until it is let go, wherever it goes. Abort the result to forget it. */
+function followPointer(press: PointerEvent, element: HTMLElement, drag: { readonly current: Drag }): AbortController {
+  const { lazyStart } = drag.current
+  const anchor = mouseClientPoint(press)
+  const end = new AbortController()
+  let moved: Point | undefined
+  let isDragging = false
+  function start(event?: PointerEvent) {
+    if (isDragging) return
+    isDragging = true
+    element.dataset.dragging = 'true'
+    drag.current.onStart?.(event)
+  }
+  function move(event: PointerEvent) {
+    if (drag.current.disabled) return
+    event.preventDefault()
+    const last = moved ?? ORIGIN
+    moved = subtractPoints(mouseClientPoint(event), anchor)
+    if (Math.max(Math.abs(moved.x), Math.abs(moved.y)) > LAZY_DISTANCE) start()
+    if (!pointsEqual(moved, last)) drag.current.onMove?.(moved, subtractPoints(moved, last), event)
+  }
+  function stop(event: PointerEvent) {
+    end.abort()
+    drag.current.onStop?.(event, moved)
+  }
+  function listen(type: 'pointermove' | 'pointerup' | 'pointercancel', handle: (event: PointerEvent) => void) {
+    const ofThisPointer = (event: PointerEvent) => {
+      if (event.pointerId === press.pointerId) handle(event)
+    }
+    document.addEventListener(type, ofThisPointer, { signal: end.signal })
+  }
+  listen('pointermove', move)
+  listen('pointerup', stop)
+  listen('pointercancel', stop)
+  const timer = lazyStart === false ? undefined : setTimeout(start, lazyStart === true ? LONG_PRESS_MS : lazyStart)
+  end.signal.addEventListener('abort', () => {
+    clearTimeout(timer)
+    delete element.dataset.dragging
+  })
+  if (lazyStart === false) start(press)
+  return end
+}
+
+/** An element that can be grabbed. It doesn't move by itself: `onMove` says how far the pointer went. */
+export function DragAndDrop({
+  component: Component = 'div',
+  disabled = false,
+  stopStartPropagation = false,
+  lazyStart = false,
+  onStart,
+  onMove,
+  onStop,
+  onPointerDown,
+  className,
+  ...rest
+}: DragAndDropProps) {
+  const drag = useLatestRef<Drag>({ disabled, lazyStart, onStart, onMove, onStop })
+  const running = useRef<AbortController>(undefined)
+  useEffect(() => () => running.current?.abort(), [])
+
+  function press(event: ReactPointerEvent<HTMLDivElement>) {
+    onPointerDown?.(event)
+    const { nativeEvent, currentTarget } = event
+    if (disabled || isTextEntryTarget(nativeEvent) || hasEventMark(nativeEvent, 'dragAndDropPrevented')) return
+    if (stopStartPropagation) event.stopPropagation()
+    // A second finger doesn't take the drag over.
+    if (running.current && !running.current.signal.aborted) return
+    running.current = followPointer(nativeEvent, currentTarget, drag)
+  }
+
+  return (
+    <Component
+      className={cx(!disabled && 'cursor-grab data-dragging:cursor-grabbing', className)}
+      onPointerDown={press}
+      {...rest}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { cdp } from 'vitest/browser'
+
+type Point = readonly [x: number, y: number]
+
+/** What a key event of the browser calls modifiers */
+const MODIFIERS = { alt: 1, ctrl: 2, meta: 4, shift: 8 } as const
+type Modifier = keyof typeof MODIFIERS
+
+interface Session {
+  send(method: string, params: object): Promise<unknown>
+}
+
+const send = (method: string, params: object) => (cdp() as unknown as Session).send(method, params)
+
+const flags = (modifiers: readonly Modifier[]) => modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0)
+
+/** Tests run in a frame of the page to which the browser delivers input. */
+function onPage([x, y]: Point) {
+  const frame = window.frameElement
+  if (!frame) return { x, y }
+  const box = frame.getBoundingClientRect()
+  const scale = box.width / window.innerWidth
+  return { x: box.x + x * scale, y: box.y + y * scale }
+}
+
+/** For tests: input that takes the way of a real hand, through hit testing, pointer capture and native defaults. */
+export const realInput = {
+  wheel: (at: Point, [deltaX, deltaY]: Point, ...modifiers: Modifier[]) =>
+    send('Input.dispatchMouseEvent', {
+      type: 'mouseWheel',
+      ...onPage(at),
+      deltaX,
+      deltaY,
+      modifiers: flags(modifiers),
+    }),
+
+  mouse: (type: 'down' | 'move' | 'up', at: Point, { button = 'left', modifiers = [] as Modifier[] } = {}) => {
+    const names = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' }
+    const buttons = type === 'up' ? 0 : { left: 1, right: 2, middle: 4 }[button]
+    const params = { type: names[type], ...onPage(at), button, buttons, clickCount: 1, modifiers: flags(modifiers) }
+    return send('Input.dispatchMouseEvent', params)
+  },
+
+  /** All fingers that are on the screen now */
+  touch: (type: 'start' | 'move' | 'end', ...fingers: Point[]) => {
+    const names = { start: 'touchStart', move: 'touchMove', end: 'touchEnd' }
+    return send('Input.dispatchTouchEvent', {
+      type: names[type],
+      touchPoints: fingers.map((at, id) => ({ ...onPage(at), id })),
+    })
+  },
+}
