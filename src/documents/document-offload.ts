@@ -145,10 +145,12 @@ async function findData(key: DocumentKey, document: DocumentRecord, isStale: boo
   return record && withNewerMarkups(record, collectAnnotationData(key, saved ?? getState()))
 }
 
-function tellReadFailure(document: DocumentRecord, failure: unknown): IndexedDbError {
+function onReadFailure(document: DocumentRecord, failure: unknown): undefined {
+  // All is here but what another tab has done lately.
+  if (!document.offloaded) return void console.error('Reading what other tabs have saved failed', failure)
   const message = `The markups of "${document.title}" could not be read from this device. They are still there: open the document again.`
   tellUser(message)
-  return new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
+  throw new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
 }
 
 /** Other tabs have no use for the data of a document that they don't show. */
@@ -170,9 +172,7 @@ const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boole
   const isHere = isLoadedHere(documentId) && !isStale
   const data = isHere
     ? undefined
-    : await findData(key, document, isStale).catch((failure) => {
-        throw tellReadFailure(document, failure)
-      })
+    : await findData(key, document, isStale).catch((failure) => onReadFailure(document, failure))
   if (data) {
     dispatchHere(restoreData.toBeDispatched(key, data))
     return true
