@@ -107,6 +107,8 @@ export interface AnnotationRecord extends CaptionFields {
   readonly created: string
   readonly lastEdited?: string
   readonly userId: string
+  /** Who made a markup of a PDF file, in that file's words. */
+  readonly author?: string | null
   readonly version?: number
 
   readonly opacity: number

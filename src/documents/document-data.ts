@@ -6,6 +6,7 @@ import { getState, type Thunk } from '@/core/store/access'
 import type { EngineBookmark, EngineLayer } from '@/pdf-worker/contract'
 import { setDocumentBookmarks } from './bookmarks'
 import { offloadDocumentData } from './document-offload'
+import { type PageMarkupReader, readPageAnnotations } from './files/file-markups'
 import type { FilePage } from './pages/page-records'
 import { getDocumentPages, getPageAtIndex } from './pages/pages-slice'
 import { type DocumentRecord, isCloudOrVirtual } from './store/document-records'
@@ -17,6 +18,8 @@ import { sdkGetAllPagesData, sdkGetDocumentBookmarks, sdkGetDocumentLayers } fro
 /** What a document's own file says of it. */
 export interface DocumentData {
   readonly pages: readonly FilePage[]
+  /** The markups of a page, read once. */
+  readonly annotations: PageMarkupReader
   readonly bookmarks: () => Promise<readonly EngineBookmark[]>
   readonly layers: () => Promise<Readonly<Record<string, EngineLayer>> | null>
 }
@@ -38,9 +41,21 @@ function knownPages(documentId: string): FilePage[] {
   })
 }
 
+function markupReader(handle: DocumentHandle): PageMarkupReader {
+  const read = new Map<string, ReturnType<PageMarkupReader>>()
+  return (page) => {
+    const { pageId } = page
+    const markups = read.get(pageId) ?? readPageAnnotations(handle, page)
+    read.set(pageId, markups)
+    markups.catch(() => read.delete(pageId))
+    return markups
+  }
+}
+
 export async function getDocumentData(handle: DocumentHandle): Promise<DocumentData> {
   return {
     pages: handle.isResource() ? knownPages(handle.id) : await readPages(handle),
+    annotations: markupReader(handle),
     bookmarks: once(() => sdkGetDocumentBookmarks(handle)) as DocumentData['bookmarks'],
     layers: once(() => sdkGetDocumentLayers(handle)) as DocumentData['layers'],
   }

@@ -2,6 +2,7 @@ import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import type { Path, PathCommand } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import type { EdgeRect } from '@/core/geometry/rectangles'
+import { derivedId } from '@/core/ids'
 import { type DrawnPath, readDrawing } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
 import { Name, type PdfDictionary } from '@/engine/objects/values'
@@ -64,18 +65,8 @@ export function quadPointsOf(path: Path): number[] {
 // ---- names ----
 
 /** The same unnamed annotation gets the same name for everybody who opens the file, for markups refer to it. */
-export function derivedAnnotationName(documentId: string | undefined, pageIndex: number, index: number): string {
-  const text = `${documentId ?? ''}/${pageIndex}/${index}`
-  let name = ''
-  for (let part = 0; part < 4; part++) {
-    let hash = 0x811c9dc5 ^ (part * 0x9e3779b1)
-    for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193)
-    hash = Math.imul(hash ^ (hash >>> 15), 0x85ebca6b)
-    hash = Math.imul(hash ^ (hash >>> 13), 0xc2b2ae35)
-    name += ((hash ^ (hash >>> 16)) >>> 0).toString(16).padStart(8, '0')
-  }
-  return name
-}
+export const derivedAnnotationName = (documentId: string | undefined, pageIndex: number, index: number): string =>
+  derivedId(`${documentId ?? ''}/${pageIndex}/${index}`)
 
 /** The names of a page's annotations in order, given or derived. Changes nothing. */
 export const annotationNames = (documentId: string | undefined, page: EnginePage): string[] => {

@@ -35,7 +35,7 @@ export const annotationResourceStore = createKeyValueStore<StoredResource>('anno
   upgrade: createKeyValueStore.valKeyIndex('documentKey'),
 })
 
-const LOCAL_DOCUMENT_URI = 'store:/documents/'
+export const LOCAL_DOCUMENT_URI = 'store:/documents/'
 const DAY_MS = 24 * 60 * 60 * 1000
 const KEEP_DOWNLOADS_MS = 30 * DAY_MS
 

@@ -1,0 +1,195 @@
+import {
+  type AnnotationRecord,
+  flattenReferenceAnnotation,
+  isReferenceAnnotation,
+  normalizeAnnotation,
+  type ReferenceAnnotation,
+  type ResourceReference,
+} from '@/annotations/records'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { PDF_MIME_TYPE } from '@/core/file-types'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { derivedId } from '@/core/ids'
+import { dispatch, getState, type Thunk } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import type { ConvertedAnnotation, DocumentReferenceAnnotation } from '@/pdf-worker/contract'
+import { type AnnotationMap, getPageAnnotationMap } from '../annotations/collection'
+import { LOCAL_DOCUMENT_URI, saveAnnotationResource } from '../annotations/resources'
+import { isDataOffloaded } from '../open-documents'
+import { resolveHyperlinkUriData } from '../pages/page-links'
+import type { PageRecord } from '../pages/page-records'
+import { getPageById, setPage } from '../pages/pages-slice'
+import { getDocumentById } from '../store/documents-slice'
+import { getLayersOfDocument } from '../store/layers'
+import type { DocumentHandle } from '../worker/document-handle'
+import { sdkGetPageAnnotations } from '../worker/pdf-worker-client'
+import { putDocumentFile } from './browser-storage'
+
+/** The page whose markups are wanted. They belong to the user, for the file knows nobody of ours. */
+export interface PageToRead {
+  readonly index: number
+  readonly pageId: string
+  readonly userId?: string | undefined
+}
+
+export type PageMarkupReader = (page: PageToRead) => Promise<AnnotationMap>
+
+/**
+ * The same for everybody who reads the file, and each time: two tabs join what they have saved, and would otherwise have
+ * every markup twice.
+ */
+const idFor = (
+  pageId: string,
+  { referenceId }: { readonly referenceId: string },
+  purpose: 'shown' | 'own' | 'hidden',
+) => derivedId([pageId, referenceId, purpose].join('/'))
+
+// ---- one markup ----
+
+/** Keeps a picture or snapshot of the file on this device, where all markups find theirs. */
+async function storeResource(documentId: string, type: string, key: string, file: Blob): Promise<ResourceReference> {
+  if (type === 'snapshot') {
+    await putDocumentFile(key, PDF_MIME_TYPE, await file.arrayBuffer(), documentId)
+    return { key, uri: LOCAL_DOCUMENT_URI + key }
+  }
+  await saveAnnotationResource(key, { file }, { documentId })
+  return { key }
+}
+
+/** What belongs to a markup's place on the page, such as its author and layer, stands in the reference around it. */
+async function toInnerAnnotation(
+  documentId: string,
+  annotation: ConvertedAnnotation,
+  id: string,
+): Promise<AnnotationRecord> {
+  const { resources, objId, groupObjId, pageNumber, scale, ...fields } = resolveHyperlinkUriData(documentId, annotation)
+  const files = (resources ?? []).filter((file) => file !== null)
+  const references = files.map((file, index) => storeResource(documentId, fields.type, `${id}${index || ''}`, file))
+  const { created, userId, zOrder, revision, page, ...inner } = normalizeAnnotation({
+    ...fields,
+    id,
+    subject: fields.subject ?? undefined,
+    scale: scale ?? undefined,
+    resourceReferences: resources && (await Promise.all(references)),
+  })
+  return inner as AnnotationRecord
+}
+
+/** Hides a markup of the file. */
+export const makeDereference = (
+  item: DocumentReferenceAnnotation,
+  pageId: string,
+  userId = '',
+): ReferenceAnnotation => ({
+  id: idFor(pageId, item, 'hidden'),
+  type: 'documentDereference',
+  referenceId: item.referenceId,
+  pageId,
+  userId,
+  page: 0,
+  created: '',
+  revision: 1,
+  zOrder: 0,
+  turns: 0,
+  matrix: IDENTITY_MATRIX,
+  childAnnotations: [],
+  opacity: 1,
+  stroke: 'none',
+  strokeOpacity: 1,
+  fill: 'none',
+  fillOpacity: 1,
+})
+
+/** The records that a markup of the file means for the page: none for what the application has no counterpart for. */
+export async function prepareFileAnnotation(
+  documentId: string,
+  { index, pageId, userId }: PageToRead,
+  item: DocumentReferenceAnnotation,
+): Promise<AnnotationRecord[]> {
+  const { annotation, layerReferenceId, pageNumber, created, ...fields } = item
+  if (!annotation) return []
+  const layers = Object.values(getLayersOfDocument(documentId)(getState()) ?? {})
+  const layer = layerReferenceId ? layers.find(({ referenceId }) => referenceId === layerReferenceId) : undefined
+  if (layer?.isAnnotationsDeleted) return [makeDereference(item, pageId, userId)]
+
+  const reference: ReferenceAnnotation = {
+    ...normalizeAnnotation({
+      ...fields,
+      id: idFor(pageId, item, 'shown'),
+      turns: annotation.turns as AnnotationRecord['turns'],
+      page: index + 1,
+      pageId,
+      userId,
+      layerId: layer && !layer.isDeleted ? layer.id : null,
+      annotation: await toInnerAnnotation(documentId, annotation, idFor(pageId, item, 'own')),
+    }),
+    created: created ?? '',
+  }
+  // The layer will be missing in the file, too: its markups go on without one.
+  return layer?.isDeleted ? [flattenReferenceAnnotation(reference), makeDereference(item, pageId, userId)] : [reference]
+}
+
+// ---- a page ----
+
+/** The markups that the page's file holds, by id. */
+export async function readPageAnnotations(document: DocumentHandle, page: PageToRead): Promise<AnnotationMap> {
+  const items = Object.values(await sdkGetPageAnnotations(document, page.index))
+  const prepare = (item: DocumentReferenceAnnotation) =>
+    prepareFileAnnotation(document.id, page, item).catch((failure): AnnotationRecord[] => {
+      reportError(new UnexpectedError('Error preparing annotation').withCause(failure).withData({ item }))
+      return []
+    })
+  const records = (await Promise.all(items.map(prepare))).flat()
+  return Object.fromEntries(records.map((record) => [record.id, record]))
+}
+
+export function setDocumentAnnotationsStatus(
+  documentAnnotationsStatus: PageRecord['documentAnnotationsStatus'],
+  pageId: string,
+): void {
+  const page = getPageById(pageId)(getState())
+  // Every tab reads for itself: markups are not mirrored.
+  if (page) dispatch({ ...setPage.toBeDispatched({ ...page, documentAnnotationsStatus }), noBroadcast: true })
+}
+
+/** Leaves out what the page shows already, or hides because the user deleted it. */
+function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null | undefined, pageId: string) {
+  const references = Object.values(onPage ?? {}).filter(isReferenceAnnotation)
+  const referenceIds = new Set(references.map(({ referenceId }) => referenceId))
+  const ownIds = new Set(references.map((reference) => idFor(pageId, reference, 'own')))
+  return Object.values(found).filter((record) =>
+    isReferenceAnnotation(record) ? !referenceIds.has(record.referenceId) : !ownIds.has(record.id),
+  )
+}
+
+/** Adds the markups that the file of a page holds, once. Neither the server nor the undo history hears of them. */
+export const loadPageAnnotationsFromFileAction =
+  (pageKey: PageKey, readPage: PageMarkupReader): Thunk<Promise<void>> =>
+  async (_dispatch, getCurrentState) => {
+    const { documentId, pageId } = pageKey
+    const getPage = () => getPageById(pageId)(getCurrentState())
+    const page = getPage()
+    if (!page || page.documentAnnotationsStatus) return
+    const userId = getDocumentById(documentId)(getCurrentState())?.ownerId
+    setDocumentAnnotationsStatus('inProgress', pageId)
+    let found: AnnotationMap
+    try {
+      found = await readPage({ index: page.index, pageId, userId })
+    } catch (failure) {
+      // The next one who needs them reads again.
+      setDocumentAnnotationsStatus(undefined, pageId)
+      throw failure
+    }
+    // The page has gone, or is to be read anew.
+    if (getPage()?.documentAnnotationsStatus !== 'inProgress') return
+    if (isDataOffloaded(pageKey)(getCurrentState())) {
+      setDocumentAnnotationsStatus(undefined, pageId)
+      return
+    }
+    const added = withoutKnown(found, getPageAnnotationMap(getCurrentState(), pageKey), pageId)
+    const commands = added.map((annotation) => ({ type: 'add' as const, annotation }))
+    if (commands.length > 0) intents.canvasAnnotationsCommands(pageKey, commands, false)
+    setDocumentAnnotationsStatus('done', pageId)
+  }
