@@ -92,10 +92,11 @@ export function fitTextBox(
   }
 
   const textHeight = lines.length * getLineHeight(fontSize) + 2 * padding
-  const height = growOnly ? Math.max(textHeight, rectHeight(upright)) : textHeight
+  // Rounded here already, or the first line would creep with every letter that is typed.
+  const height = roundTo(growOnly ? Math.max(textHeight, rectHeight(upright)) : textHeight)
   return {
     matrix: composeMatrices(translationMatrix(left, firstLineEdge - height), rotationMatrix(angle, centre)),
-    bounds: { left: 0, top: 0, right: roundTo(width + 2 * padding), bottom: roundTo(height) },
+    bounds: { left: 0, top: 0, right: roundTo(width + 2 * padding), bottom: height },
   }
 }
 

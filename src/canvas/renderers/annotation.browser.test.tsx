@@ -3,7 +3,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setWholeState, store } from '@/core/store/store'
-import { setAnnotation, setPageAnnotations } from '@/documents/annotations/collection'
+import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
 import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
 import { mount } from '@/ui/kit/mount'
 import { ListBase } from './annotation'
@@ -86,7 +86,7 @@ describe('AnnotationRenderer', () => {
 describe('ListBase', () => {
   const pageKey = { documentId: 'document', pageId: 'page', page: 1 }
   const dimensions = pageDimensionsFromCrop([0, 200, 100, 0], 0)
-  const first = make({ id: 'first', type: 'rectangle', zOrder: 2 })
+  const first = make({ id: 'first', type: 'rectangle', zOrder: 2, userId: 'guest' })
   const second = make({ id: 'second', type: 'rectangle', zOrder: 1 })
   const onPage = (id: string) => document.querySelector<SVGPathElement>(`path[id=${id}]`)
   const before = store.getState()
@@ -105,6 +105,18 @@ describe('ListBase', () => {
     await vi.waitFor(() => expect(order()).toEqual(['second', 'second', 'first']))
     setWholeState(setAnnotation(store.getState(), pageKey, { ...second, isLocked: true }))
     await vi.waitFor(() => expect(order()).toEqual(['second', 'first']))
+  })
+
+  it('shows what is being edited on the selected markups that the user may edit', async () => {
+    const theirs = { ...second, userId: 'them' }
+    const state = setPageAnnotations(store.getState(), pageKey, { first, theirs })
+    const selected = setPageSelection(state, pageKey, ['first', 'theirs'])
+    setWholeState(setChangeset(selected, pageKey, { outline: { stroke: '#0000ff' } }))
+    mount(<ListBase pageKey={pageKey} dimensions={dimensions} />)
+    const strokes = () => [...document.querySelectorAll('path[id]')].map((path) => path.getAttribute('stroke'))
+    expect(strokes()).toEqual(['#ff0000', '#0000ff'])
+    setWholeState(setChangeset(store.getState(), pageKey, null))
+    await vi.waitFor(() => expect(strokes()).not.toContain('#0000ff'))
   })
 
   it('dims what lies outside the focused layer, at first to a fifth', () => {

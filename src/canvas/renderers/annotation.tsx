@@ -4,12 +4,19 @@ import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
 import type { AnnotationRecord } from '@/annotations/records'
 import { compareAnnotations } from '@/annotations/transform'
-import { reportError } from '@/core/diagnostics/crash-reporting'
+import { getCurrentUserId } from '@/core/current-user'
+import { reportError, reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { type Changeset, getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
+import {
+  type Changeset,
+  EMPTY_CHANGESET,
+  getAnnotation,
+  getChangeset,
+  getPageAnnotationMap,
+} from '@/documents/annotations/collection'
 import {
   getHighlightLevel,
   getPageSelection,
@@ -18,7 +25,10 @@ import {
   isAnnotationHidden,
   type VisibilityOptions,
 } from '@/documents/annotations/selection'
+import { getDocumentRole } from '@/documents/open-documents'
+import { canEditAnnotation } from '@/documents/role-permissions'
 import { STATIC_LAYERS } from '@/documents/store/layers'
+import { applyEdition } from '@/sync/annotation-edition'
 import { ClipLayer } from '../pages/graphics/clip-layer'
 import { AnnotationRenderer } from './annotation-renderer'
 import { type TransformPreview, useTransformPreview } from './transform-preview'
@@ -40,8 +50,6 @@ export interface AnnotationListProps extends VisibilityOptions {
   readonly dimensions: PageDimensions
   /** Asks for a markup that is missing here or newer on the server. */
   readonly fetch?: (id: string) => void
-  /** The change in progress on this page. */
-  readonly changeset?: Changeset
   /** Draws everything in one colour. */
   readonly color?: string | ((annotation: AnnotationRecord) => string | null | undefined)
   readonly uniqueColorsOn?: boolean
@@ -56,19 +64,26 @@ interface AnnotationItemProps extends AnnotationListProps {
 }
 
 /** A text edition goes on inside its box; every other one is seen better without outlines. */
-const hidesHighlights = (changeset: Changeset | undefined) =>
-  changeset !== undefined && Object.keys(changeset).length > 0 && !('text' in changeset)
+function hidesHighlights(state: RootState, pageKey: PageKey): boolean {
+  const changeset = getChangeset(state, pageKey)
+  return Object.keys(changeset).length > 0 && !('text' in changeset)
+}
 
-function useHighlight(
-  id: string,
-  annotation: AnnotationRecord | undefined,
-  isSelected: boolean,
-  changeset?: Changeset,
-) {
-  const level = useStoreSelector((state) => getHighlightLevel(state, id))
-  if (hidesHighlights(changeset)) return HIGHLIGHT_NONE
-  if (!isSelected) return level
-  return annotation?.isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
+function useHighlight(pageKey: PageKey, id: string, isLocked: boolean | undefined, isSelected: boolean) {
+  return useStoreSelector((state) => {
+    if (hidesHighlights(state, pageKey)) return HIGHLIGHT_NONE
+    if (!isSelected) return getHighlightLevel(state, id)
+    return isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
+  })
+}
+
+/** What is being edited shows on the selected markups before it is written; the others needn't draw again for it. */
+function useEdition(pageKey: PageKey, annotation: AnnotationRecord | undefined, isSelected: boolean): Changeset {
+  return useStoreSelector((state) => {
+    if (!isSelected || getChangeset(state, pageKey) === EMPTY_CHANGESET) return EMPTY_CHANGESET
+    const mayEdit = canEditAnnotation(annotation, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)
+    return mayEdit ? getChangeset(state, pageKey) : EMPTY_CHANGESET
+  })
 }
 
 function dim(annotation: AnnotationRecord, focusOpacity: number): AnnotationRecord {
@@ -81,16 +96,30 @@ function dim(annotation: AnnotationRecord, focusOpacity: number): AnnotationReco
   }
 }
 
-function useDisplayedAnnotation(annotation: AnnotationRecord | undefined, list: AnnotationListProps) {
-  const { color, uniqueColorsOn, userColorMap, focusOpacity = 20, isLayerFocusMode, activeLayerId } = list
+/** An edit that fails must not take the whole page away. */
+function withEdition(annotation: AnnotationRecord, edition: Changeset, dimensions: PageDimensions): AnnotationRecord {
+  try {
+    return applyEdition(annotation, edition, dimensions)
+  } catch (failure) {
+    reportErrorOnce(`edition of ${annotation.id}`, failure)
+    return annotation
+  }
+}
+
+function useDisplayedAnnotation(
+  annotation: AnnotationRecord | undefined,
+  edition: Changeset,
+  list: AnnotationListProps,
+) {
+  const { dimensions, color, uniqueColorsOn, userColorMap, focusOpacity = 20, isLayerFocusMode, activeLayerId } = list
   const isFocused = !isLayerFocusMode || (annotation?.layerId ?? STATIC_LAYERS.general.id) === activeLayerId
   return useMemo(() => {
     if (!annotation) return undefined
     const ownColor = typeof color === 'function' ? color(annotation) : color
     const shownColor = ownColor || (uniqueColorsOn && userColorMap?.[annotation.userId])
     const shown = isFocused ? annotation : dim(annotation, focusOpacity)
-    return shownColor ? recolorAnnotation(shown, shownColor) : shown
-  }, [annotation, color, uniqueColorsOn, userColorMap, isFocused, focusOpacity])
+    return withEdition(shownColor ? recolorAnnotation(shown, shownColor) : shown, edition, dimensions)
+  }, [annotation, edition, dimensions, color, uniqueColorsOn, userColorMap, isFocused, focusOpacity])
 }
 
 /** Lists may know of a markup before its content has arrived, or while the server has a newer one. */
@@ -130,11 +159,12 @@ function MovableGroup({ layerNode, children }: { layerNode?: SVGGElement | null;
 
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
-  const { pageKey, changeset, fetch } = list
+  const { pageKey, fetch } = list
   const annotation = useStoreSelector((state) => getAnnotation(state, pageKey, id))
   const isSelected = useStoreSelector((state) => isSelectedOnPage(state, pageKey, id))
-  const highlight = useHighlight(id, annotation, isSelected, changeset)
-  const displayed = useDisplayedAnnotation(annotation, list)
+  const highlight = useHighlight(pageKey, id, annotation?.isLocked, isSelected)
+  const edition = useEdition(pageKey, annotation, isSelected)
+  const displayed = useDisplayedAnnotation(annotation, edition, list)
   const preview: TransformPreview | undefined = useTransformPreview(id)
   useFetchWhenStale(id, annotation, fetch)
 
