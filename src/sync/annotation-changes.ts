@@ -14,6 +14,8 @@ import {
   type HistoryOptions,
   withHistory,
 } from '@/documents/annotations/history'
+import './annotation-intents/clipboard'
+import './annotation-intents/page-collections'
 import './apply-commands'
 import { remapHistoryIds, splitChanges } from './split-changes'
 import { validateChanges } from './validate-changes'

@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { PageKey } from '@/core/document-keys'
 import { intentRegistry } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
 import {
   type AnnotationMap,
   getAnnotation,
@@ -23,21 +24,42 @@ declare module '@/core/store/root-state' {
     canvasPageAnnotationSet: (pageKey: PageKey, annotation: AnnotationRecord) => void
     canvasPageAnnotationsSet: (pageKey: PageKey, annotations: AnnotationMap) => void
     canvasPageAnnotationSetRevisions: (revisions: readonly RevisionEntry[]) => void
+    /** The server has these files now; until then whoever shows one sends it along. */
+    canvasPageAnnotationsFilesSent: (pageKey: PageKey, resourceKeys: readonly string[]) => void
     canvasPageAnnotationsRemove: (pageKey: PageKey, ids: readonly string[]) => void
   }
 }
+
+const mergeIntoPage = (state: RootState, pageKey: PageKey, annotations: AnnotationMap): RootState =>
+  setPageAnnotations(state, pageKey, { ...getPageAnnotationMap(state, pageKey), ...annotations })
 
 const { pair } = intentRegistry
 
 pair('canvasPageAnnotationSet', undefined, setAnnotation)
 pair('canvasPageAnnotationsSet', undefined, setPageAnnotations)
 
-pair('canvasPageAnnotationSetRevisions', undefined, (state, revisions) =>
-  revisions.reduce((current, { pageId, id, revision }) => {
-    const annotation = getAnnotation(current, pageId, id)
-    return annotation ? setAnnotation(current, pageId, { ...annotation, revision }) : current
-  }, state),
-)
+pair('canvasPageAnnotationSetRevisions', undefined, (state, revisions) => {
+  const pages = new Map<string, [pageKey: PageKey, changed: Record<string, AnnotationRecord>]>()
+  for (const { pageId: pageKey, id, revision } of revisions) {
+    const annotation = getAnnotation(state, pageKey, id)
+    if (!annotation) continue
+    const page = pages.get(pageKey.pageId) ?? [pageKey, {}]
+    page[1][id] = { ...annotation, revision }
+    pages.set(pageKey.pageId, page)
+  }
+  return [...pages.values()].reduce((current, [pageKey, changed]) => mergeIntoPage(current, pageKey, changed), state)
+})
+
+pair('canvasPageAnnotationsFilesSent', undefined, (state, pageKey, resourceKeys) => {
+  const sent = new Set(resourceKeys)
+  const showing = Object.entries(getPageAnnotationMap(state, pageKey) ?? {}).flatMap(([id, annotation]) => {
+    const { resourceReferences } = annotation
+    if (!resourceReferences?.some(({ key, isRemote }) => !isRemote && sent.has(key))) return []
+    const references = resourceReferences.map((file) => (sent.has(file.key) ? { ...file, isRemote: true } : file))
+    return [[id, { ...annotation, resourceReferences: references }] as const]
+  })
+  return showing.length > 0 ? mergeIntoPage(state, pageKey, Object.fromEntries(showing)) : state
+})
 
 pair('canvasPageAnnotationsRemove', undefined, (state, pageKey, ids) => {
   const removed = new Set(ids)
