@@ -78,6 +78,11 @@ export class OptionalContent {
     return [...new Set(this.properties?.dictionaries('OCGs'))].map((dictionary) => this.wrap(dictionary))
   }
 
+  /** Those that were removed, too: pages that come later may bring them again. */
+  get everKnown(): EngineLayerGroup[] {
+    return [...new Set([...this.groups, ...this.groupOf.values()])]
+  }
+
   find(id: string | null | undefined): EngineLayerGroup | undefined {
     return id ? this.groups.find((group) => group.id === id) : undefined
   }
@@ -139,8 +144,8 @@ export class OptionalContent {
   }
 
   /** Makes a layer that the tree doesn't list yet. */
-  add(title: string): EngineLayerGroup {
-    return this.adopt(this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: newId() }))
+  add(title: string, id = newId()): EngineLayerGroup {
+    return this.adopt(this.store.add({ Type: name('OCG'), Name: title, [ID_KEY]: id }))
   }
 
   /** Lists a layer that came with a page of another document. */
@@ -151,6 +156,33 @@ export class OptionalContent {
     const group = this.wrap(dictionary)
     if (!visible || !group.isVisible) group.isVisible = visible
     return group
+  }
+
+  /** Lists layers that came with pages as their own document does; `twinOf` finds what stands for them here. */
+  adoptTree(source: readonly LayerNode[], twinOf: (group: EngineLayerGroup) => EngineLayerGroup | undefined) {
+    const { tree } = this
+    const listed = new Map<EngineLayerGroup, LayerNode>()
+    const note = (nodes: readonly LayerNode[]) => {
+      for (const node of nodes) {
+        if (node.group) listed.set(node.group, node)
+        note(node.children)
+      }
+    }
+    note(tree)
+    let hasGrown = false
+    const adopt = ({ title, group, children }: LayerNode): LayerNode[] => {
+      const inner = children.flatMap(adopt)
+      const own = group && twinOf(group)
+      const known = own && listed.get(own)
+      hasGrown ||= own !== undefined && !known
+      if (known) known.children.push(...inner)
+      else if (own) return [{ group: own, children: inner }]
+      else if (group || !inner.length) return inner
+      else return [{ ...(title && { title }), children: inner }]
+      return []
+    }
+    tree.push(...source.flatMap(adopt))
+    if (hasGrown) this.tree = tree
   }
 
   startState(dictionary: PdfDictionary): boolean {
@@ -182,6 +214,8 @@ export class OptionalContent {
         if (entry === group.dictionary) return []
         if (!Array.isArray(entry)) return [entry]
         const children = without(entry as readonly PdfValue[])
+        // Only the heading is left.
+        if (children.length === 1 && typeof children[0] === 'string') return []
         // Children of the removed layer move up to its place.
         return list[index - 1] === group.dictionary ? children : [children]
       })
@@ -197,6 +231,7 @@ export class OptionalContent {
       const list = usage.list('OCGs')
       if (list) usage.set('OCGs', without(list))
     }
-    this.groupOf.delete(group.dictionary)
+    // Content that names an unlisted layer is shown always, unless the layer itself says otherwise.
+    group.dictionary.remove('Usage')
   }
 }

@@ -54,10 +54,14 @@ export class PageTransfer {
   }
 
   private takeLayers() {
+    if (!this.copier.layers.size) return
     for (const [original, layer] of this.copier.layers) {
       this.target.layers.adopt(layer, this.source.layers.findByDictionary(original)?.isVisible ?? true)
     }
     this.copier.layers.clear()
+    this.target.layers.adoptTree(this.source.layers.tree, ({ dictionary }) =>
+      this.target.layers.findByDictionary(this.copier.twinOf(dictionary)),
+    )
   }
 
   private takeFields() {

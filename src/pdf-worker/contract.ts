@@ -134,6 +134,8 @@ export interface EngineLayer {
   readonly index: number
   readonly referenceId?: string
   readonly visibleInExport?: false
+  /** The file opens with this layer switched off. */
+  readonly isHidden?: true
   readonly parentId?: string
 }
 

@@ -16,6 +16,7 @@ import type {
 } from './contract'
 import { getDocumentSize, holdDocument, saveDocumentToBuffer, toEngineDocument } from './documents'
 import { drawPageTemplate, fillPageColor } from './draw-background'
+import { removeLayersOfPage } from './file-layers'
 import { forEachNamedAnnotation, hasAnnotationFlag, nameUnnamedAnnotations, readBounds } from './pdf-objects'
 
 const DEFAULT_PAGE_SIZE = { width: 2385, height: 3370 }
@@ -100,6 +101,7 @@ export async function exportDocumentPage(
 ): Promise<void> {
   const [page] = target.insertPages(target.pageCount, [source.page(pageIndex)])
   if (!page) return
+  if (layers) removeLayersOfPage(page, layers)
   if (cropBox) {
     page.mediaBox = cropBox
     page.cropBox = cropBox

@@ -5,9 +5,11 @@ import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
 import { setPageViewport } from './annotations/measure-dictionaries'
+import { applyBookmarksToDocument, getDocumentBookmarks } from './bookmarks'
 import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService, Served } from './contract'
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
+import { applyLayersToDocument, getDocumentLayers, hasLayersContent } from './file-layers'
 import { fontOnDemand } from './font-on-demand'
 import { searchPage } from './page-search'
 import { getPageText } from './page-text'
@@ -91,6 +93,12 @@ export const PDFSDK_SERVICE = {
   snapshotPage: onDocument(rasters.snapshotPage),
   getPageText: onDocument(getPageText),
   searchPage: onDocument(searchPage),
+
+  getDocumentBookmarks: onDocument(getDocumentBookmarks),
+  applyBookmarksToDocument: onDocument(applyBookmarksToDocument),
+  getDocumentLayers: onDocument(getDocumentLayers),
+  applyLayersToDocument: onDocument(applyLayersToDocument),
+  hasLayersContent: onDocument(hasLayersContent),
 } satisfies Partial<Served<PdfSdkService>>
 
 /** Pictures and bytes are handed over rather than copied. */

@@ -32,10 +32,16 @@ export class Copier {
     this.done.set(from.raw, this.target.toObject(to))
   }
 
+  /** What stands for the dictionary in the target, if it came along. */
+  twinOf(dictionary: PdfDictionary): PdfDictionary | undefined {
+    const twin = this.target.resolve(this.done.get(dictionary.raw))
+    return twin instanceof PdfDict ? this.target.wrap(twin) : undefined
+  }
+
   /** A copy as an indirect dictionary, with everything that it refers to. */
   copy(dictionary: PdfDictionary): PdfDictionary {
-    const known = this.done.get(dictionary.raw)
-    if (known) return this.target.wrap(this.target.resolve(known) as PdfDict)
+    const known = this.twinOf(dictionary)
+    if (known) return known
     const blank = dictionary.raw instanceof PdfStream ? new PdfStream([], dictionary.raw.data) : new PdfDict()
     const copy = this.target.register(blank)
     this.link(dictionary, copy)
