@@ -1,0 +1,82 @@
+import { trackEvent } from '@/account/usage-events'
+import { PAN_TOOL } from '@/annotations/tool-catalogue'
+import type { Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { selectUiValue, setUI, uiToggleAction } from '@/core/store/ui-state'
+import { EMPTY_OBJECT } from '@/core/values/records'
+import { isCustomTool, selectCanvasTools, selectCurrentTool, setCurrentTool } from './current-tool'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** Icons only */
+    isStandardToolbarMinimal?: boolean
+    isStandardToolbarExpanded?: boolean
+    showStandardToolbar?: boolean
+    showFavoriteToolbar?: boolean
+    isCanvasHeaderCollapsed?: boolean
+    /** What is chosen only as long as its key is held */
+    temporaryKeyTool?: string | null
+  }
+}
+
+export const selectIsStandardToolbarMinimal = ({ ui }: RootState): boolean => ui.isStandardToolbarMinimal ?? false
+export const selectShowStandardToolbar = ({ ui }: RootState): boolean => ui.showStandardToolbar ?? true
+/** Until the user decides, it shows when there is something on it. */
+export const selectShowFavoriteToolbar = (state: RootState): boolean =>
+  state.ui.showFavoriteToolbar ?? Object.values(selectCanvasTools(state)).some(isCustomTool)
+export const selectGroupSettings = ({ ui }: RootState): Readonly<Record<string, string>> =>
+  ui.groupSettings ?? EMPTY_OBJECT
+export const selectActiveToolGroup = selectUiValue('activeToolGroup')
+export const selectIsCanvasHeaderCollapsed = ({ ui }: RootState): boolean => ui.isCanvasHeaderCollapsed ?? false
+export const selectCanvasHeaderSize = (state: RootState) => (selectIsCanvasHeaderCollapsed(state) ? 'large' : 'small')
+export const selectTemporaryKeyTool = selectUiValue('temporaryKeyTool')
+
+/** A tool that nobody sees chosen must not draw. */
+const panWhenHidden =
+  (isVisible: boolean): Thunk =>
+  (dispatch, getState) => {
+    if (!isVisible && selectCurrentTool(getState()) !== PAN_TOOL) dispatch(setCurrentTool(PAN_TOOL))
+  }
+
+export const setStandardToolbarMinimal =
+  (isMinimal: boolean): Thunk =>
+  (dispatch) => {
+    trackEvent('Canvas.UX.MarkupToolbarMinimal', { isMinimal })
+    dispatch(setUI('isStandardToolbarMinimal', isMinimal))
+  }
+
+export const setShowStandardToolbar =
+  (isVisible: boolean): Thunk =>
+  (dispatch) => {
+    trackEvent('Canvas.UX.MarkupToolbarVisible', { isVisible })
+    dispatch(setUI('showStandardToolbar', isVisible))
+    dispatch(panWhenHidden(isVisible))
+  }
+
+export const setFavoriteToolbarVisible =
+  (isVisible: boolean): Thunk =>
+  (dispatch) => {
+    dispatch(panWhenHidden(isVisible))
+    dispatch(setUI('showFavoriteToolbar', isVisible))
+    trackEvent('Canvas.UX.ToggleFavoriteToolbar', { isVisible })
+  }
+
+export const setGroupSetting =
+  (group: string, toolId: string): Thunk =>
+  (dispatch, getState) => {
+    dispatch(setUI('groupSettings', { ...selectGroupSettings(getState()), [group]: toolId }))
+  }
+
+export const setGroupSettings = (settings: Readonly<Record<string, string>>) => setUI('groupSettings', settings)
+export const setActiveGroup = (group: string | null) => setUI('activeToolGroup', group)
+export const setTemporaryKeyTool = (toolId: string | null) => setUI('temporaryKeyTool', toolId)
+
+export const toggleCanvasHeaderCollapsed = (): Thunk => (dispatch, getState) => {
+  trackEvent('Canvas.UX.ToggleCollapsedHeader', { collapsed: !selectIsCanvasHeaderCollapsed(getState()) })
+  dispatch(uiToggleAction('isCanvasHeaderCollapsed'))
+}
+
+export const collapseStandardToolbar = (): Thunk => (dispatch) => {
+  dispatch(setUI('isStandardToolbarExpanded', false))
+  dispatch(setActiveGroup(null))
+}
