@@ -11,14 +11,26 @@ declare module 'opentype.js' {
     readonly unitsPerEm: number
     /** 0 where the font has no glyph for the character. */
     charToGlyphIndex(character: string): number
-    getPath(
+    getAdvanceWidth(text: string, fontSize: number, options?: object): number
+    /** Answers where the next text would start. */
+    forEachGlyph(
       text: string,
       x: number,
       y: number,
       fontSize: number,
-      options?: object,
+      options: object,
+      visit: (glyph: Glyph, x: number, y: number) => void,
+    ): number
+  }
+  export interface Glyph {
+    readonly index: number
+    getPath(
+      x: number,
+      y: number,
+      fontSize: number,
+      options: object,
+      font: Font,
     ): { commands: import('./core/geometry/path-commands').PathCommand[] }
-    getAdvanceWidth(text: string, fontSize: number, options?: object): number
   }
   export function parse(bytes: ArrayBuffer): Font
 }

@@ -40,16 +40,11 @@ it('fetches fallback fonts only for texts that need them', async () => {
 it('draws right-to-left text from its end, with numbers and brackets as a screen shows them', async () => {
   const font = await fontLoader(hebrew)()
   const drawn: string[] = []
-  const getPath = vi.spyOn(font, 'getPath').mockImplementation((text) => {
-    drawn.push(text)
-    return { commands: [] }
-  })
-  const latin = vi.spyOn(await fontLoader(regular)(), 'getPath').mockImplementation((text) => {
-    drawn.push(text)
-    return { commands: [] }
-  })
+  const draw = (text: string) => drawn.push(text)
+  const spies = [font, await fontLoader(regular)()].map((each) =>
+    vi.spyOn(each, 'forEachGlyph').mockImplementation(draw),
+  )
   await textToPathCommands([regular, hebrew])('No. \u05d0\u05b8\u05d1 (12.5) \u05d2', { fontSize: 10 })
-  getPath.mockRestore()
-  latin.mockRestore()
+  for (const spy of spies) spy.mockRestore()
   expect(drawn.join('')).toBe('No. \u05d2 (12.5) \u05d1\u05d0\u05b8')
 })

@@ -1,8 +1,9 @@
 import type { Bidi } from 'bidi-js'
-import type { Font } from 'opentype.js'
+import type { Font, Glyph } from 'opentype.js'
 import { orderRunsByLevel, runBidiClass } from './bidi'
 import { FONT_FILES } from './font-files'
-import type { PathCommand } from './geometry/path-commands'
+import { translationMatrix } from './geometry/matrices'
+import { type Path, type PathCommand, transformPathRaw } from './geometry/path-commands'
 
 export type { Font }
 
@@ -62,6 +63,17 @@ export async function loadFontsFor(text: string, urls: readonly string[]): Promi
 // The font parser joins the letters of an Arabic word and reverses them itself: such a word must stay whole.
 const ARABIC_LETTER = /[\u0600-\u065F\u066A-\u06D2\u06FA-\u06FF]/
 
+/** Reading its tables takes longer than ordering a thousand lines. */
+let loadedBidi: Promise<Bidi> | undefined
+
+function loadBidi(): Promise<Bidi> {
+  loadedBidi ??= import('bidi-js').then(({ default: create }) => create())
+  loadedBidi.catch(() => {
+    loadedBidi = undefined
+  })
+  return loadedBidi
+}
+
 /** Pieces of one line from left to right, as a screen shows a paragraph that runs from left to right. */
 function visualPieces(text: string, bidi: Bidi): string[] {
   const { levels } = bidi.getEmbeddingLevels(text, 'ltr')
@@ -92,22 +104,52 @@ export interface TextOutlineOptions {
   [option: string]: unknown
 }
 
-/** Draws text as filled outlines, with the fonts in their order of preference for each character. */
-export const textToPathCommands =
+/** One letter, drawn at the origin. Where a text repeats a letter, it repeats the very path. */
+export interface PlacedLetter {
+  readonly path: Path
+  readonly x: number
+  readonly y: number
+}
+
+const letterPaths = new WeakMap<Font, Map<string, Path>>()
+
+/** More than any text with the letters of a few alphabets in a few sizes. */
+const MAX_LETTERS = 20_000
+
+function letterPath(font: Font, glyph: Glyph, fontSize: number, options: object): Path {
+  const known = letterPaths.get(font) ?? new Map<string, Path>()
+  letterPaths.set(font, known)
+  const key = `${glyph.index} ${fontSize}`
+  const path = known.get(key) ?? glyph.getPath(0, 0, fontSize, options, font).commands
+  if (known.size > MAX_LETTERS) known.clear()
+  known.set(key, path)
+  return path
+}
+
+/** Places the outlines of a text's letters, with the fonts in their order of preference for each character. */
+const placeLetters =
   (fontUrls: readonly string[]) =>
-  async (text: string, { fontSize, x = 0, y = 0, ...options }: TextOutlineOptions): Promise<PathCommand[]> => {
+  async (text: string, { fontSize, x = 0, y = 0, ...options }: TextOutlineOptions): Promise<PlacedLetter[]> => {
     if (text === '') return []
-    const [loaded, { default: bidiFactory }] = await Promise.all([loadFontsFor(text, fontUrls), import('bidi-js')])
-    const commands: PathCommand[] = []
+    const [loaded, bidi] = await Promise.all([loadFontsFor(text, fontUrls), loadBidi()])
+    const letters: PlacedLetter[] = []
     let penX = x
-    for (const piece of visualPieces(text, bidiFactory())) {
-      for (const run of splitTextByFont(loaded, piece)) {
-        for (const command of run.font.getPath(run.text, penX, y, fontSize, options).commands) commands.push(command)
-        penX += run.font.getAdvanceWidth(run.text, fontSize, options)
+    for (const piece of visualPieces(text, bidi)) {
+      for (const { font, text: run } of splitTextByFont(loaded, piece)) {
+        penX = font.forEachGlyph(run, penX, y, fontSize, options, (glyph, glyphX, glyphY) =>
+          letters.push({ path: letterPath(font, glyph, fontSize, options), x: glyphX, y: glyphY }),
+        )
       }
     }
-    return commands
+    return letters
   }
+
+/** Draws a text as one path of filled outlines. */
+export const textToPathCommands = (fontUrls: readonly string[]) => {
+  const place = placeLetters(fontUrls)
+  return async (text: string, options: TextOutlineOptions): Promise<PathCommand[]> =>
+    (await place(text, options)).flatMap(({ path, x, y }) => transformPathRaw(path, translationMatrix(x, y)))
+}
 
 export const textAdvanceWidth = (fontUrl: string) => async (text: string, fontSize: number) =>
   (await fontLoader(fontUrl)()).getAdvanceWidth(text, fontSize)
@@ -117,7 +159,7 @@ export const fontAscenderHeight = (fontUrl: string) => async (fontSize: number) 
   return (ascender / unitsPerEm) * fontSize
 }
 
-const textBoxOutlines = textToPathCommands([
+const placeTextBoxLetters = placeLetters([
   FONT_FILES.regular,
   FONT_FILES.hebrew,
   FONT_FILES.japanese,
@@ -125,5 +167,5 @@ const textBoxOutlines = textToPathCommands([
 ])
 
 /** For the text of text boxes and callouts, which is measured and shown without kerning everywhere. */
-export const captionTextToPath = (text: string, options: TextOutlineOptions) =>
-  textBoxOutlines(text, { kerning: false, ...options })
+export const placeCaptionLetters = (text: string, options: TextOutlineOptions) =>
+  placeTextBoxLetters(text, { kerning: false, ...options })

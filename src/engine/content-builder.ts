@@ -33,14 +33,33 @@ const colour = (text: string) =>
 const isColour = (text: string | null | undefined): text is string =>
   typeof text === 'string' && text !== 'none' && text !== ''
 
+/** To a thousandth of a point: finer than any printer, and short in the file. */
+const coordinate = (value: number) => (Number.isFinite(value) ? `${Math.round(value * 1000) / 1000}` : '0')
+
 function pathOperators(path: Path): string {
-  return toCubicPath(path)
-    .map((command) => {
-      if (command.type === 'Z') return 'h'
-      if (command.type !== 'C') return `${numbers(command.x, command.y)} ${command.type === 'M' ? 'm' : 'l'}`
-      return `${numbers(command.x1, command.y1, command.x2, command.y2, command.x, command.y)} c`
-    })
-    .join('\n')
+  const lines: string[] = []
+  for (const command of toCubicPath(path)) {
+    if (command.type === 'Z') {
+      lines.push('h')
+      continue
+    }
+    const end = `${coordinate(command.x)} ${coordinate(command.y)}`
+    if (command.type !== 'C') lines.push(`${end} ${command.type === 'M' ? 'm' : 'l'}`)
+    else {
+      const { x1, y1, x2, y2 } = command
+      lines.push(`${coordinate(x1)} ${coordinate(y1)} ${coordinate(x2)} ${coordinate(y2)} ${end} c`)
+    }
+  }
+  return lines.join('\n')
+}
+
+/** Paths that are drawn again and again, such as letters, are written once. */
+const knownOperators = new WeakMap<Path, string>()
+
+function operatorsOf(path: Path): string {
+  const operators = knownOperators.get(path) ?? pathOperators(path)
+  knownOperators.set(path, operators)
+  return operators
 }
 
 /** Collects a drawing, then puts it on a page or makes a form of it, such as an annotation's appearance. */
@@ -55,7 +74,7 @@ export class ContentBuilder {
     return this.operators.length === 0
   }
 
-  /** Draws a path with the given style, in which nothing visible may remain. */
+  /** Draws a path with the given style, in which nothing visible may remain. The matrix must not enlarge it much. */
   path(path: Path, style: DrawingStyle, matrix: Matrix2D = IDENTITY_MATRIX): this {
     const { fill, fillOpacity = 1, stroke, strokeOpacity = 1, strokeWidth = 1 } = style
     const fills = isColour(fill) && fillOpacity > 0
@@ -71,6 +90,29 @@ export class ContentBuilder {
       if (style.dash?.some((length) => length > 0)) out.push(`[${numbers(...style.dash)}] 0 d`)
     }
     return this.wrapped(matrix, `${out.join('\n')}\n${pathOperators(path)}\n${fills ? (strokes ? 'B' : 'f') : 'S'}`)
+  }
+
+  /**
+   * Fills outlines that stand at a place each. A letter that comes again is the same text in the file, which packing
+   * makes nothing of.
+   */
+  letters(
+    letters: readonly { readonly path: Path; readonly x: number; readonly y: number }[],
+    { fill, fillOpacity = 1 }: DrawingStyle,
+    matrix: Matrix2D = IDENTITY_MATRIX,
+  ): this {
+    const visible = letters.filter(({ path }) => path.length > 0)
+    if (!visible.length || !isColour(fill) || fillOpacity <= 0) return this
+    const out = [`/${this.state(fillOpacity, 1)} gs ${colour(fill)} rg`]
+    // Each place counts from the last one, as it was rounded.
+    let [penX, penY] = [0, 0]
+    for (const { path, x, y } of visible) {
+      const [dx, dy] = [coordinate(x - penX), coordinate(y - penY)]
+      out.push(`1 0 0 1 ${dx} ${dy} cm\n${operatorsOf(path)}\nf`)
+      penX += Number(dx)
+      penY += Number(dy)
+    }
+    return this.wrapped(matrix, out.join('\n'))
   }
 
   /** Shows a picture, which is one unit wide and high, or a form in its own size. */
@@ -107,7 +149,6 @@ export class ContentBuilder {
 
   /** A form of this size whose lower left corner is the drawing's origin. */
   toForm(width: number, height: number, matrix: Matrix2D = IDENTITY_MATRIX): PdfDictionary {
-    const text = this.operators.join('\n')
     return this.objects.addStream(
       {
         Type: name('XObject'),
@@ -116,7 +157,7 @@ export class ContentBuilder {
         Matrix: [...matrix],
         Resources: { ExtGState: this.states, XObject: this.pictures },
       },
-      Uint8Array.from(text, (character) => character.charCodeAt(0)),
+      new TextEncoder().encode(this.operators.join('\n')),
     )
   }
 

@@ -5,9 +5,9 @@ import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/record
 import { TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
 import { setTextMeasurement, textMeasurer } from '@/annotations/text-measurement'
 import { isMeasurementType } from '@/annotations/vocabulary'
-import { captionTextToPath } from '@/core/font-outlines'
+import { type PlacedLetter, placeCaptionLetters } from '@/core/font-outlines'
 import { composeMatrices, IDENTITY_MATRIX, translationFromPoint } from '@/core/geometry/matrices'
-import { type Path, type PathCommand, pathCommands, transformPathRaw } from '@/core/geometry/path-commands'
+import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
 import { hasVisibleBorder, isVisibleColor } from './keys'
@@ -52,15 +52,6 @@ export async function prepareTextMeasurement(records: readonly AnnotationRecord[
 
 // ---- text boxes ----
 
-async function textOutlines(layout: TextLayout, fontSize: number): Promise<Path> {
-  const lines: PathCommand[][] = []
-  for (const line of layout.lines) {
-    const outlines = await captionTextToPath(line.contentString, { fontSize })
-    lines.push(transformPathRaw(outlines, composeMatrices(translationFromPoint(line.point), line.matrix)))
-  }
-  return lines.flat()
-}
-
 /** Background, border and lines. A callout draws its border itself. */
 export async function drawTextBox(sheet: Sheet, record: AnnotationRecord, layout: TextLayout, withBorder = true) {
   const { fill, fillOpacity, opacity, tertiaryColor, tertiarySize, tertiaryOpacity = 1 } = record
@@ -70,10 +61,16 @@ export async function drawTextBox(sheet: Sheet, record: AnnotationRecord, layout
     const border = { fill: null, stroke: tertiaryColor, strokeOpacity: tertiaryOpacity, strokeWidth: tertiarySize ?? 0 }
     drawPath(sheet, layout.borderPath, drawingStyle(record, border))
   }
-  const outlines = await textOutlines(layout, Math.max(record.strokeWidth ?? 0, 1))
+  const fontSize = Math.max(record.strokeWidth ?? 0, 1)
   const letters = { fill: record.stroke ?? '#000000', fillOpacity: record.strokeOpacity * opacity }
-  if (layout.clip) content.clipped(layout.outer, () => content.path(outlines, letters))
-  else content.path(outlines, letters)
+  const lines = await Promise.all(layout.lines.map((line) => placeCaptionLetters(line.contentString, { fontSize })))
+  const drawLines = () => {
+    for (const [index, { point, matrix }] of layout.lines.entries()) {
+      content.letters(lines[index] ?? [], letters, composeMatrices(translationFromPoint(point), matrix))
+    }
+  }
+  if (layout.clip) content.clipped(layout.outer, drawLines)
+  else drawLines()
 }
 
 // ---- captions of measurements ----
@@ -107,12 +104,11 @@ export async function drawCaption({ content }: Sheet, caption: MeasurementCaptio
     content.path(box, { fill: caption.background, fillOpacity: caption.backgroundOpacity ?? 1 }, transform)
   }
   const measure = textMeasurer(fontSize, DEFAULT_FONT_FAMILY)
-  const letters: PathCommand[] = []
+  const letters: PlacedLetter[] = []
   let baseline = y + captionFirstLine(captionLines.length, height, fontSize)
   for (const line of captionLines) {
-    const outlines = await captionTextToPath(line, { fontSize, x: x - measure(line).width / 2, y: baseline })
-    for (const command of outlines) letters.push(command)
+    letters.push(...(await placeCaptionLetters(line, { fontSize, x: x - measure(line).width / 2, y: baseline })))
     baseline += TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)
   }
-  content.path(letters, { fill: caption.fill ?? DEFAULT_CAPTION_COLOR, fillOpacity: caption.opacity }, transform)
+  content.letters(letters, { fill: caption.fill ?? DEFAULT_CAPTION_COLOR, fillOpacity: caption.opacity }, transform)
 }
