@@ -242,8 +242,11 @@ export function keyCodeMatches(keyCode: number, key: KeyName): boolean {
   return Object.hasOwn(KEY_CODES, key) && KEY_CODES[key as keyof typeof KEY_CODES] === keyCode
 }
 
-/** Others may be held too. */
-export function hasModifiers(event: ModifierEvent, { modifiers }: Pick<ModifierShortcut, 'modifiers'>): boolean {
+/** Others may be held too. Flags that are missing count as not held. */
+export function hasModifiers(
+  event: Partial<ModifierEvent>,
+  { modifiers }: Pick<ModifierShortcut, 'modifiers'>,
+): boolean {
   return modifiers.every((flag) => flag !== undefined && event[flag])
 }
 
