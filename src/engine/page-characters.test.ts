@@ -50,7 +50,7 @@ it('hands out the lines of a page, through forms and matrices', async () => {
     }),
   )
   const segments: number[][] = []
-  eachPageSegment(document.page(0), (...segment) => segments.push(segment))
+  eachPageSegment(document.page(0), (x1, y1, x2, y2) => segments.push([x1, y1, x2, y2]))
   expect(segments).toContainEqual([10, 0, 30, 0])
   expect(segments).toContainEqual([10, 40, 10, 0])
   expect(segments).toContainEqual([20, 10, 80, 10])

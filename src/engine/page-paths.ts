@@ -5,11 +5,11 @@ const FORM = 5
 const CURVE = 1
 const MOVE = 2
 
-/**
- * Hands every line and curve of a page's own drawing to the visitor, in page space, also from within forms. Curves come
- * as their two ends: that is what one snaps to.
- */
-export function eachPageSegment(page: EnginePage, visit: (x1: number, y1: number, x2: number, y2: number) => void) {
+/** A line or curve by its two ends and the point halfway between them, which lies on it. */
+type SegmentVisitor = (x1: number, y1: number, x2: number, y2: number, middleX: number, middleY: number) => void
+
+/** Hands every line and curve of a page's own drawing to the visitor, in page space, also from within forms. */
+export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
   page.document.readPage(page, ({ handle }, pdfium) => {
     const { call } = pdfium
     const get = (name: string) => call[name] ?? (() => 0)
@@ -40,6 +40,9 @@ export function eachPageSegment(page: EnginePage, visit: (x1: number, y1: number
         let floats = pdfium.floats(memory, 2)
         let [startX, startY, lastX, lastY] = [0, 0, 0, 0]
         let control = 0
+        let [controlsX, controlsY] = [0, 0]
+        const line = (x1: number, y1: number, x2: number, y2: number) =>
+          visit(x1, y1, x2, y2, (x1 + x2) / 2, (y1 + y2) / 2)
         for (let index = 0; index < count; index++) {
           const segment = segmentOf(path, index)
           if (!segment || !pointOf(segment, memory, memory + 4)) continue
@@ -54,15 +57,20 @@ export function eachPageSegment(page: EnginePage, visit: (x1: number, y1: number
             startY = y
             control = 0
           } else if (kind === CURVE && ++control < 3) {
+            controlsX = control === 1 ? x : controlsX + x
+            controlsY = control === 1 ? y : controlsY + y
             continue
+          } else if (kind === CURVE) {
+            control = 0
+            visit(lastX, lastY, x, y, (lastX + 3 * controlsX + x) / 8, (lastY + 3 * controlsY + y) / 8)
           } else {
             control = 0
-            visit(lastX, lastY, x, y)
+            line(lastX, lastY, x, y)
           }
           lastX = x
           lastY = y
           if (kind !== MOVE && closes(segment)) {
-            if (lastX !== startX || lastY !== startY) visit(lastX, lastY, startX, startY)
+            if (lastX !== startX || lastY !== startY) line(lastX, lastY, startX, startY)
             lastX = startX
             lastY = startY
           }

@@ -15,6 +15,7 @@ import { searchPage } from './page-search'
 import { getPageText } from './page-text'
 import * as pages from './pages'
 import * as rasters from './rasterising'
+import { dropSnapCache, snapToPagePoints } from './snapping'
 
 type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
 
@@ -35,7 +36,9 @@ function reportMemory(): EngineMemoryReport {
 
 async function disposeDocument(ref: EngineDocumentRef): Promise<void> {
   await inDocumentQueue([ref.doc.ptr], async () => {
-    rasters.dropPreparedScenes(documents.toEngineDocument(ref))
+    const document = documents.toEngineDocument(ref)
+    rasters.dropPreparedScenes(document)
+    dropSnapCache(document)
     await documents.disposeDocument(ref, pdfium().bytes.length)
   })
 }
@@ -93,6 +96,7 @@ export const PDFSDK_SERVICE = {
   snapshotPage: onDocument(rasters.snapshotPage),
   getPageText: onDocument(getPageText),
   searchPage: onDocument(searchPage),
+  snapToPagePoints: onDocument(snapToPagePoints),
 
   getDocumentBookmarks: onDocument(getDocumentBookmarks),
   applyBookmarksToDocument: onDocument(applyBookmarksToDocument),

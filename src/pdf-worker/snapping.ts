@@ -1,0 +1,100 @@
+import { PreconditionError } from '@/core/errors'
+import type { Point } from '@/core/geometry/points'
+import { type EdgeRect, pageBoxToRect } from '@/core/geometry/rectangles'
+import type { EngineDocument } from '@/engine/document'
+import type { EnginePage } from '@/engine/page'
+import { eachPageSegment } from '@/engine/page-paths'
+import { PointGrid } from './point-grid'
+
+interface SnapGeometry {
+  readonly document: EngineDocument
+  readonly key: string
+  readonly revision: number
+  readonly points: PointGrid
+}
+
+/** A drag asks many times for the same page; building its geometry is what takes long. */
+let cached: SnapGeometry | undefined
+
+/** To be called when a document is closed. */
+export function dropSnapCache(document: EngineDocument) {
+  if (cached?.document === document) cached = undefined
+}
+
+/** Ends and middles of everything drawn on the page, as far as it can be seen. */
+function readSnapPoints(page: EnginePage): PointGrid {
+  const { left, top, right, bottom } = pageBoxToRect(page.cropBox)
+  const coordinates: number[] = []
+  const add = (x: number, y: number) => {
+    if (x >= left && x <= right && y >= top && y <= bottom) coordinates.push(x, y)
+  }
+  eachPageSegment(page, (x1, y1, x2, y2, middleX, middleY) => {
+    add(x1, y1)
+    add(middleX, middleY)
+    add(x2, y2)
+  })
+  return new PointGrid(Float64Array.from(coordinates))
+}
+
+function snapPointsOf(document: EngineDocument, pageIndex: number, key: string): PointGrid {
+  const { revision } = document.objects
+  if (cached?.document !== document || cached.key !== key || cached.revision !== revision) {
+    cached = undefined
+    cached = { document, key, revision, points: readSnapPoints(document.page(pageIndex)) }
+  }
+  return cached.points
+}
+
+const GROWTH = 1.2
+const WIDEST = 3
+const MAX_SAMPLES = 8
+
+/** How far each sample lies from its point, in steps: closer near by, wider further out. */
+const SAMPLE_STEPS = Array.from({ length: MAX_SAMPLES }, (_, index) => Math.min(GROWTH ** index, WIDEST) * (index + 1))
+
+/** The distances at which to look along one direction: as far as the bound, which eight samples may have to stretch for. */
+export function sampleDistances(extent: number, step: number): number[] {
+  if (extent <= 0) return []
+  const count = SAMPLE_STEPS.findIndex((steps) => steps * step >= extent) + 1 || MAX_SAMPLES
+  const stretch = Math.max(1, extent / ((SAMPLE_STEPS[count - 1] ?? 1) * step))
+  const distances = SAMPLE_STEPS.slice(0, count).map((steps) => Math.min(steps * step * stretch, extent))
+  const [last = 0, previous = 0] = distances.slice(-2).reverse()
+  // The bound itself adds nothing right behind the sample before it.
+  return last === extent && last - previous <= 2 * step ? distances.slice(0, -1) : distances
+}
+
+function samplesAround({ x, y }: Point, step: number, { left, top, right, bottom }: EdgeRect): Point[] {
+  return [
+    { x, y },
+    ...sampleDistances(right - x, step).map((distance) => ({ x: x + distance, y })),
+    ...sampleDistances(x - left, step).map((distance) => ({ x: x - distance, y })),
+    ...sampleDistances(bottom - y, step).map((distance) => ({ x, y: y + distance })),
+    ...sampleDistances(y - top, step).map((distance) => ({ x, y: y - distance })),
+  ]
+}
+
+/** Points of the page's drawing near the given ones, or beside, above and below them. */
+export function snapToPagePoints(
+  document: EngineDocument,
+  pageIndex: number,
+  points: readonly Point[],
+  cacheKey: string,
+  step: number | null | undefined,
+  bounds: EdgeRect | null | undefined,
+  maxDistance: number,
+): Point[] {
+  const drawn = snapPointsOf(document, pageIndex, cacheKey)
+  if (step && !bounds) {
+    throw new PreconditionError('PRECONDITION_SNAP_BOUNDS', 'Looking around points needs bounds').withData({ step })
+  }
+  const found = new Map<string, Point>()
+  for (const candidate of step && bounds ? points.flatMap((point) => samplesAround(point, step, bounds)) : points) {
+    const snapped = drawn.nearest(candidate)
+    if (!snapped) continue
+    // One coordinate is enough: it gives a line to move along.
+    const isNear = points.some(({ x, y }) => Math.min(Math.abs(snapped.x - x), Math.abs(snapped.y - y)) <= maxDistance)
+    const key = `${Math.round(snapped.x * 100)},${Math.round(snapped.y * 100)}`
+    if (isNear && !found.has(key)) found.set(key, snapped)
+  }
+  return [...found.values()]
+}
