@@ -11,6 +11,7 @@ import type { PageRecord, PageResourceReference } from '../pages/page-records'
 import { getPageAtIndex } from '../pages/pages-slice'
 import { isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
+import { PdfDocumentSearch } from '../text-search'
 import './pdf-worker-host'
 
 /** Takes the file that holds a page, the page's index there and in the document, and the page's record, if there is one. */
@@ -215,6 +216,7 @@ export function PdfDocumentComponent(props: PdfDocumentProps) {
 
   return (
     <DocumentHandleContext value={handle}>
+      <PdfDocumentSearch documentHandle={handle} documentKey={documentKey} documentIsOffloaded={offloaded} />
       {renderPages?.(handle)}
       {children}
     </DocumentHandleContext>
