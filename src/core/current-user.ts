@@ -1,4 +1,5 @@
 import { appConfig } from './environment'
+import type { Thunk } from './store/access'
 import { registerStartValue } from './store/intents'
 import type { RootState } from './store/root-state'
 import { defineStore } from './store/slices'
@@ -68,6 +69,14 @@ export const getCurrentUserId = (state: RootState): string => getCurrentUser(sta
 export const getUserStatistics = (state: RootState): UserFields | null => userStatistics.getState(state)
 export const getUserSettings = (state: RootState): UserFields | null => userSettings.getState(state)
 export const getUserLocalSettings = (state: RootState): UserFields => userLocalSettings.getState(state)
+/** Settings that stay on this device */
+export const selectUserLocalSetting = (key: string) => (state: RootState) => getUserLocalSettings(state)[key]
+export const mergeUserLocalSettings =
+  (settings: UserFields): Thunk =>
+  (dispatch, getState) => {
+    dispatch(setLocalSettings.toBeDispatched({ ...getUserLocalSettings(getState()), ...settings }))
+  }
+export const setUserLocalSetting = (key: string, value: unknown) => mergeUserLocalSettings({ [key]: value })
 
 export const selectAuthToken = (state: RootState): string | null => state.authToken
 export const setAuthTokenState = (state: RootState, authToken: string | null): RootState => ({ ...state, authToken })

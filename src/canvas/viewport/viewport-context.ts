@@ -1,7 +1,9 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { useLatestRef } from '@/core/hooks/values'
 import { shallowEqualArrays } from '@/core/values/lists'
 import type { ItemViewportDistance } from './item-distances'
+import type { SceneRect } from './scene'
 import type { ViewportInstance } from './viewport-instance'
 
 /** Give it `null` around canvas components that stand outside of a page, such as previews. */
@@ -91,4 +93,13 @@ export function useNearItems(viewport: Viewport, distance: number): readonly num
     setNear((current) => (shallowEqualArrays(current, next) ? current : next))
   })
   return near
+}
+
+/** While the component is mounted, moves and zooms keep this part of the scene in view. */
+export function useKeepInView(viewport: Viewport, box: SceneRect): void {
+  const latest = useLatestRef(box)
+  useEffect(() => viewport?.keepInView(() => latest.current), [viewport, latest])
+  const { left, top, right, bottom } = box
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the view makes room when the box has grown or moved
+  useEffect(() => void viewport?.adjustTransformation(), [viewport, left, top, right, bottom])
 }

@@ -1,0 +1,47 @@
+import { type ComponentProps, createContext, useContext } from 'react'
+import { createPortal } from 'react-dom'
+import { composeMatrices, type Matrix2D, toCssMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
+
+interface HtmlLayers {
+  readonly front: HTMLElement | null
+  readonly back: HTMLElement | null
+}
+
+export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null })
+
+interface ForeignObjectProps extends ComponentProps<'div'> {
+  readonly box: EdgeRect<'page'>
+  /** Applied before the box is put in its place */
+  readonly transform?: Matrix2D
+  /** Under the page's drawings instead of over them */
+  readonly back?: boolean
+}
+
+/**
+ * Shows HTML at a place of the page. All of a page shares two layers: browsers draw SVG's own foreign objects slowly, and
+ * some of them in the wrong place.
+ */
+export function ForeignObject({ box, transform, back = false, style, ...rest }: ForeignObjectProps) {
+  const layers = useContext(HtmlLayersContext)
+  const layer = back ? layers.back : layers.front
+  if (!layer) return null
+  const { left, top, width, height } = rectToBox(box)
+  const place = composeMatrices(...(transform ? [transform] : []), translationMatrix(left, top))
+  return createPortal(
+    <div
+      style={{
+        position: 'absolute',
+        top: 0,
+        left: 0,
+        width,
+        height,
+        transformOrigin: '0 0',
+        transform: toCssMatrix(place),
+        ...style,
+      }}
+      {...rest}
+    />,
+    layer,
+  )
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { find, mount } from '@/ui/kit/mount'
+import { svgCursorCss } from './cursors'
+import { Graphics } from './graphics'
+
+test('SVG and HTML of a turned page lie at the same place, and what stands upright is not turned', () => {
+  const dimensions = pageDimensionsFromCrop([0, 400, 200, 0], 90)
+  const box = { left: 10, top: 20, right: 110, bottom: 70 }
+  mount(
+    <Graphics dimensions={dimensions}>
+      <rect id="svg" x={10} y={20} width={100} height={50} />
+      <Graphics.ForeignObject id="html" box={box} />
+      <Graphics.Absolute>
+        <rect id="upright" width={400} height={200} />
+      </Graphics.Absolute>
+    </Graphics>,
+  )
+  const placeOf = (id: string) => {
+    const { x, y, width, height } = find(id).getBoundingClientRect()
+    return [x, y, width, height]
+  }
+  const [left = 0, top = 0] = placeOf('svg')
+  expect(placeOf('#svg')).toEqual([left + 20, top + 10, 50, 100])
+  expect(placeOf('#html')).toEqual(placeOf('#svg'))
+  expect(placeOf('#upright')).toEqual([left, top, 400, 200])
+})
+
+test('a picture with characters that would end the address works as a cursor', () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">\n  <path d="M0 0h9" stroke="#f00"/> <g style="width:100%"/></svg>`
+  const css = svgCursorCss(svg, 1, 2, 'crosshair')
+  expect(CSS.supports('cursor', css)).toBe(true)
+  const element = document.createElement('div')
+  element.style.cursor = css
+  const address = element.style.cursor.match(/url\("(.*)"\)/)?.[1] ?? ''
+  expect(decodeURIComponent(address)).toContain(`<path d='M0 0h9' stroke='#f00'/><g style='width:100%'/>`)
+})

@@ -1,0 +1,117 @@
+import {
+  type ComponentProps,
+  createContext,
+  type ElementType,
+  type ReactNode,
+  type Ref,
+  type SVGProps,
+  useContext,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
+import { useMergedRefs } from '@/core/hooks/refs'
+import { cx } from '@/ui/style/class-names'
+import { ClipLayer } from './clip-layer'
+import { ForeignObject, HtmlLayersContext } from './foreign-object'
+
+/** The surface on which one page is drawn */
+export interface GraphicsSurface {
+  /** The page's SVG element covers the page as it is displayed. */
+  readonly getNode: () => SVGSVGElement | null
+  readonly dimensions: PageDimensions
+  /** From page space to that of the SVG element */
+  readonly transform: Matrix2D<'page'>
+}
+
+const GraphicsContext = createContext<GraphicsSurface | null>(null)
+
+/** The surface of the page around the component */
+export const useGraphics = () => useContext(GraphicsContext)
+
+export interface GraphicsProps extends Omit<ComponentProps<'svg'>, 'transform' | 'ref'> {
+  readonly dimensions: PageDimensions
+  /** Applied after the page's own matrix */
+  readonly transform?: Matrix2D
+  readonly pageIndex?: number
+  readonly component?: ElementType
+  readonly outerRef?: Ref<HTMLElement>
+  readonly innerRef?: Ref<SVGSVGElement>
+  readonly children?: ReactNode
+}
+
+/** Draws its children in page space, and what they give to `Graphics.ForeignObject` in two layers of HTML. */
+function PageGraphics({
+  dimensions,
+  transform,
+  pageIndex,
+  component: Component = 'div',
+  outerRef,
+  innerRef,
+  className,
+  style,
+  children,
+  ...rest
+}: GraphicsProps) {
+  const node = useRef<SVGSVGElement>(null)
+  const [front, setFront] = useState<HTMLElement | null>(null)
+  const [back, setBack] = useState<HTMLElement | null>(null)
+  const matrix = useMemo<Matrix2D<'page'>>(
+    () => (transform ? multiplyMatrices(dimensions.matrix, transform) : dimensions.matrix),
+    [dimensions, transform],
+  )
+  const surface = useMemo(() => ({ getNode: () => node.current, dimensions, transform: matrix }), [dimensions, matrix])
+  const layers = useMemo(() => ({ front, back }), [front, back])
+  const svgRef = useMergedRefs(node, innerRef)
+  const { width, height } = dimensions
+  const layerStyle = { transform: toCssMatrix(matrix), transformOrigin: '0 0' }
+
+  return (
+    <GraphicsContext value={surface}>
+      <HtmlLayersContext value={layers}>
+        <Component ref={outerRef} data-page={pageIndex} className={cx('relative flex', className)} style={style}>
+          <svg
+            ref={svgRef}
+            aria-hidden
+            width={width}
+            height={height}
+            viewBox={`0 0 ${width} ${height}`}
+            className="relative z-10 block flex-none overflow-hidden"
+            {...rest}
+          >
+            <g transform={toCssMatrix(matrix)}>{children}</g>
+          </svg>
+          <div ref={setBack} className="absolute top-0 left-0" style={layerStyle} />
+          <div ref={setFront} className="absolute top-0 left-0 z-10" style={layerStyle} />
+        </Component>
+      </HtmlLayersContext>
+    </GraphicsContext>
+  )
+}
+
+/** For what stands upright on the displayed page, in the space of the surface instead of the page's own */
+function Absolute(props: SVGProps<SVGGElement>) {
+  const surface = useGraphics()
+  return <g transform={surface ? toCssMatrix(invertMatrix(surface.transform)) : undefined} {...props} />
+}
+
+interface LayerProps extends SVGProps<SVGGElement> {
+  readonly dimensions: Pick<PageDimensions, 'width' | 'height'>
+  readonly pageIndex?: number | undefined
+}
+
+/** Hears the pointer everywhere on the page. */
+function Layer({ dimensions: { width, height }, pageIndex, children, ...rest }: LayerProps) {
+  return (
+    <g data-page={pageIndex} {...rest}>
+      <Absolute>
+        <rect width={width} height={height} fill="transparent" />
+      </Absolute>
+      {children}
+    </g>
+  )
+}
+
+export const Graphics = Object.assign(PageGraphics, { Absolute, Layer, ClipLayer, ForeignObject })

@@ -1,0 +1,123 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { setUserLocalSetting } from '@/core/current-user'
+import { storeAccessor } from '@/core/store/access'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { Graphics } from '../../pages/graphics/graphics'
+import type { PlaygroundGestureEvent } from './gesture-events'
+import type { ClickOptions, DragOptions } from './gestures'
+import { Playground, useDragAndDrop, usePointerSurface, useQuickClick } from './playground'
+import type { PointerSurfaceProps } from './pointer-surface'
+
+beforeEach(() => page.viewport(1000, 700))
+
+// Turned once, so that a mistake between the displayed page and its own space shows.
+const dimensions = pageDimensionsFromCrop([0, 400, 200, 0], 90)
+interface ToolProps extends Partial<PointerSurfaceProps> {
+  click?: ClickOptions
+  drag?: DragOptions
+  heard: Record<
+    'click' | 'move' | 'commit' | 'cancel',
+    (at?: readonly number[], event?: PlaygroundGestureEvent) => void
+  >
+}
+
+const placeOf = (event?: PlaygroundGestureEvent) => event && [Math.round(event.x), Math.round(event.y)]
+
+function Tool({ click, drag, heard, ...props }: ToolProps) {
+  const surface = usePointerSurface({ dimensions, ...props })
+  useQuickClick(surface, (event) => heard.click(placeOf(event)), click)
+  const begin = () => ({
+    move: (event: PlaygroundGestureEvent) => heard.move(placeOf(event), event),
+    commit: (event?: PlaygroundGestureEvent) => heard.commit(placeOf(event)),
+    cancel: () => heard.cancel(),
+  })
+  useDragAndDrop(surface, begin, drag)
+  return <Playground surface={surface} dimensions={dimensions} />
+}
+
+/** The page lies in the upper left corner, at twice its size. */
+function open(props: Omit<ToolProps, 'heard'> = {}) {
+  const heard = { click: vi.fn(), move: vi.fn(), commit: vi.fn(), cancel: vi.fn() }
+  mount(
+    <Graphics
+      dimensions={dimensions}
+      pageIndex={3}
+      style={{ width: 400, transform: 'scale(2)', transformOrigin: '0 0' }}
+    >
+      <Tool {...props} heard={heard} />
+    </Graphics>,
+  )
+  return heard
+}
+
+async function press(...path: [readonly [number, number], ...(readonly [number, number])[]]) {
+  await realInput.mouse('down', path[0])
+  for (const at of path.slice(1)) await realInput.mouse('move', at)
+  await realInput.mouse('up', path.at(-1) ?? path[0])
+}
+
+test('a click gives its place on the page, also when the hand trembles, but not when it closes a menu', async () => {
+  const { click } = open()
+  await press([200, 100], [202, 102])
+  expect(click.mock.calls).toEqual([[[51, 101]]])
+  await press([200, 100], [203, 100])
+  const menu = document.body.appendChild(document.createElement('i'))
+  menu.dataset.contextMenu = ''
+  await press([200, 100])
+  expect(click).toHaveBeenCalledOnce()
+})
+
+test('a drag ends with its last place on the page, or without a result when it was too short', async () => {
+  const { move, commit, cancel } = open({ drag: { minDelta: 6 } })
+  await press([200, 100], [206, 100])
+  expect([commit.mock.calls, cancel.mock.calls.length]).toEqual([[], 1])
+  await press([200, 100], [300, 120], [900, 120])
+  expect(commit.mock.calls).toEqual([[[60, 400]]])
+  expect(move.mock.calls.at(-1)?.[1]).toMatchObject({ isOutOfBounds: true, pageIndex: null })
+})
+
+test('Escape cancels a drag and does nothing else', async () => {
+  const { commit, cancel } = open({ drag: { minDelta: 6 } })
+  const others = vi.fn()
+  document.addEventListener('keyup', others, { once: true })
+  await realInput.mouse('down', [200, 100])
+  await realInput.mouse('move', [300, 100])
+  await userEvent.keyboard('{Escape}')
+  await realInput.mouse('up', [300, 100])
+  expect([commit.mock.calls.length, cancel.mock.calls.length, others.mock.calls.length]).toEqual([0, 1, 0])
+  document.removeEventListener('keyup', others)
+})
+
+test('a second finger ends what the first one began', async () => {
+  const { commit, cancel, click } = open({ drag: { minDelta: 6 } })
+  await realInput.touch('start', [200, 100])
+  await realInput.touch('move', [260, 100])
+  await realInput.touch('start', [260, 100], [400, 200])
+  await realInput.touch('end')
+  expect([commit.mock.calls.length, cancel.mock.calls.length, click.mock.calls.length]).toEqual([0, 1, 0])
+})
+
+test('where only pens draw, a finger begins nothing, but held still it still asks for the menu', async () => {
+  storeAccessor.dispatch(setUserLocalSetting('drawMode', 'pen'))
+  const onLongPress = vi.fn()
+  const { click } = open({ onLongPress })
+  await realInput.touch('start', [200, 100])
+  await vi.waitFor(() => expect(onLongPress).toHaveBeenCalledOnce())
+  await realInput.touch('end')
+  expect(click).not.toHaveBeenCalled()
+  storeAccessor.dispatch(setUserLocalSetting('drawMode', undefined))
+})
+
+test('a modifier key lets the tool look again at the pointer that stays', async () => {
+  const { move } = open()
+  await realInput.mouse('down', [200, 100])
+  await realInput.mouse('move', [300, 100])
+  await userEvent.keyboard('{Shift>}')
+  expect(move.mock.lastCall).toMatchObject([[50, 150], { shiftKey: true, pageIndex: 3 }])
+  await userEvent.keyboard('{/Shift}')
+  expect(move.mock.lastCall).toMatchObject([[50, 150], { shiftKey: false }])
+  await realInput.mouse('up', [300, 100])
+})

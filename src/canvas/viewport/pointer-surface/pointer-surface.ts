@@ -1,0 +1,226 @@
+import { Subject } from 'rxjs'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { getUserLocalSettings, setUserLocalSetting } from '@/core/current-user'
+import { UnexpectedError } from '@/core/errors'
+import { markEvent } from '@/core/event-marks'
+import { mouseClientPoint } from '@/core/geometry/event-points'
+import { type ClientPoint, subtractPoints } from '@/core/geometry/points'
+import type { ModifierEvent } from '@/core/keyboard/keys'
+import { storeAccessor } from '@/core/store/access'
+import { focusActiveToolbarItem, leaveUiInput } from '../canvas-focus'
+import { tellPageToolStop } from '../tool-events'
+import { type PlaygroundGestureEvent, toGestureEvent } from './gesture-events'
+
+export interface PointerSurfaceProps {
+  readonly dimensions: PageDimensions
+  /** Where the page isn't shown at the scale of its element */
+  readonly getScale?: (() => number) | undefined
+  /** Hears what happens beside the page; by default the whole screen. */
+  readonly getContainer?: (() => HTMLElement) | undefined
+  /** "abort" lets nothing begin with this press, neither a gesture nor a pan. */
+  readonly onStart?: ((event: PointerEvent) => unknown) | undefined
+  readonly onLongPress?: ((event: PointerEvent, at: PlaygroundGestureEvent) => void) | undefined
+  /** Fingers draw also where only pens may. */
+  readonly forceAllowTouch?: boolean | undefined
+}
+
+const LONG_PRESS_DELAY = 666
+/** A larger contact is the palm of a hand. */
+const LARGE_CONTACT_SIZE = 120
+/** Pixels along either axis that a hand can't help moving */
+export const JITTER = 3
+
+/** Has the focus while a tool is in use, if it is there. */
+const CURRENT_TOOL_ELEMENT_ID = 'canvas-current-tool'
+
+const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Meta', 'Shift', 'Control', 'Alt'])
+
+/** The largest distance along an axis */
+export function axisDistance(a: ClientPoint, b: ClientPoint): number {
+  const { x, y } = subtractPoints(a, b)
+  return Math.max(Math.abs(x), Math.abs(y))
+}
+
+/**
+ * Hears the pointer for the tool on a page, and decides which presses are meant for it: not a palm, not a second finger,
+ * not a finger where only pens draw.
+ */
+export class PointerSurface {
+  /** Accepted presses on the page */
+  readonly start$ = new Subject<PointerEvent>()
+  /** Moves anywhere, and again when a modifier key or the page has moved under a still pointer */
+  readonly move$ = new Subject<PointerEvent>()
+  readonly stop$ = new Subject<PointerEvent>()
+  /** Whatever is under way must end without a result. */
+  readonly interrupt$ = new Subject<void>()
+  /** Whether a press has become a gesture of the tool */
+  readonly isDragging$ = new Subject<boolean>()
+  readonly drop$ = new Subject<DragEvent>()
+  readonly dragEnter$ = new Subject<DragEvent>()
+  readonly dragLeave$ = new Subject<DragEvent>()
+  readonly dragOver$ = new Subject<DragEvent>()
+
+  /** Where the last accepted press was */
+  currentMouse: PlaygroundGestureEvent | undefined
+  lastEvent: PointerEvent | undefined
+  lastUpEvent: PointerEvent | undefined
+  /** The pointer that drags */
+  dragAndDropInProgress: number | false = false
+  dragAndDropBeyondThreshold = false
+
+  readonly #props: { readonly current: PointerSurfaceProps }
+  readonly #getNode: () => Element | null | undefined
+  readonly #touches = new Set<number>()
+  #press: { readonly event: PointerEvent; readonly longPress: ReturnType<typeof setTimeout> } | undefined
+  #mapped: PlaygroundGestureEvent | undefined
+
+  constructor(props: { readonly current: PointerSurfaceProps }, getNode: () => Element | null | undefined) {
+    this.#props = props
+    this.#getNode = getNode
+  }
+
+  /** The place of an event on the page. Asking again for the same event costs nothing. */
+  mapMouse(event: PointerEvent | MouseEvent | TouchEvent): PlaygroundGestureEvent {
+    if (this.#mapped?.event !== event) this.#mapped = this.mapEvent(event)
+    return this.#mapped
+  }
+
+  /** With `noBounds`, a place beside the page stays there. */
+  mapEvent(event: PointerEvent | MouseEvent | TouchEvent, noBounds = false): PlaygroundGestureEvent {
+    const node = this.#getNode()
+    UnexpectedError.assert(node, 'The page has left the screen')
+    const { dimensions, getScale } = this.#props.current
+    return toGestureEvent(event, node, dimensions, { noBounds, scale: getScale?.() })
+  }
+
+  /** The keys go to the canvas from now on. */
+  focus(): void {
+    document.getElementById(CURRENT_TOOL_ELEMENT_ID)?.focus({ preventScroll: true })
+    focusActiveToolbarItem()
+  }
+
+  /** Returns what stops listening; then everything under way is interrupted. */
+  listen(): () => void {
+    const container = this.#props.current.getContainer?.() ?? document.body
+    const end = new AbortController()
+    const { signal } = end
+    const capture = { signal, capture: true }
+    container.addEventListener('pointermove', this.#onMove, { signal })
+    // Before the viewport hears of it, so that a gesture can take the click for itself.
+    container.addEventListener('pointerup', this.#onStop, capture)
+    container.addEventListener('pointercancel', this.#onPointerCancel, capture)
+    container.addEventListener('drop', (event) => this.drop$.next(event), { signal })
+    container.addEventListener('dragenter', (event) => this.dragEnter$.next(event), { signal })
+    container.addEventListener('dragleave', (event) => this.dragLeave$.next(event), { signal })
+    container.addEventListener('dragover', (event) => this.dragOver$.next(event), { signal })
+    document.addEventListener('keydown', this.#onModifier, capture)
+    document.addEventListener('keyup', this.#onModifier, capture)
+    return () => {
+      end.abort()
+      this.#forgetPress()
+      this.interrupt$.next()
+    }
+  }
+
+  /** A press on the page */
+  readonly onPointerDown = (event: PointerEvent): void => {
+    leaveUiInput()
+    if (!this.#isMeantForTool(event)) return
+    this.#forgetPress()
+    if (this.#touches.size > 1) this.interrupt$.next()
+    else if (this.dragAndDropInProgress === false) this.#begin(event)
+  }
+
+  #isMeantForTool(event: PointerEvent): boolean {
+    if (Math.max(event.width, event.height) > LARGE_CONTACT_SIZE) return false
+    if (event.pointerType !== 'touch') return true
+    // Fingers beside a pen that draws belong to the hand that holds it.
+    const drags = this.dragAndDropInProgress
+    if (drags !== false && !this.#touches.has(drags)) return false
+    if (event.isPrimary) this.#touches.clear()
+    this.#touches.add(event.pointerId)
+    return true
+  }
+
+  #begin(event: PointerEvent): void {
+    const { forceAllowTouch, onLongPress, onStart } = this.#props.current
+    const { usingPen, drawMode } = getUserLocalSettings(storeAccessor.getState())
+    const at = this.mapMouse(event)
+    const longPress = setTimeout(() => onLongPress?.(event, at), LONG_PRESS_DELAY)
+    this.#press = { event, longPress }
+    if (!forceAllowTouch) {
+      if (event.pointerType === 'pen' && !usingPen) storeAccessor.dispatch(setUserLocalSetting('usingPen', true))
+      if (event.pointerType === 'touch' && drawMode === 'pen') return
+    }
+    this.currentMouse = at
+    if (onStart?.(event) === 'abort') {
+      event.preventDefault()
+      markEvent(event, 'dragAndDropPrevented')
+    } else {
+      this.start$.next(event)
+    }
+  }
+
+  #forgetPress() {
+    clearTimeout(this.#press?.longPress)
+    this.#press = undefined
+  }
+
+  readonly #onMove = (event: PointerEvent) => {
+    const press = this.#press?.event
+    // A finger or pen is never quite still.
+    if (press && axisDistance(mouseClientPoint(press), mouseClientPoint(event)) > JITTER) {
+      clearTimeout(this.#press?.longPress)
+    }
+    this.lastEvent = event
+    this.move$.next(event)
+  }
+
+  readonly #onStop = (event: PointerEvent) => {
+    this.#touches.delete(event.pointerId)
+    const wasPressedHere = this.#press !== undefined
+    this.#forgetPress()
+    if (this.#belongsToOther(event)) return
+    this.lastUpEvent = event
+    if (wasPressedHere) tellPageToolStop()
+    this.stop$.next(event)
+  }
+
+  /** The system has taken the pointer away, for a gesture of its own or because the pen came near. */
+  readonly #onPointerCancel = (event: PointerEvent) => {
+    this.#touches.delete(event.pointerId)
+    this.#forgetPress()
+    if (!this.#belongsToOther(event)) this.interrupt$.next()
+  }
+
+  #belongsToOther({ pointerId }: PointerEvent) {
+    return this.dragAndDropInProgress !== false && this.dragAndDropInProgress !== pointerId
+  }
+
+  readonly #onModifier = (event: KeyboardEvent) => {
+    if (MODIFIER_KEYS.has(event.key)) this.replayMove(event)
+  }
+
+  /** Lets tools look again at what is under the still pointer, with the keys that are held now. */
+  replayMove(keys: ModifierEvent | undefined = this.lastEvent): void {
+    const last = this.lastEvent
+    if (!last || !keys) return
+    const { altKey, ctrlKey, metaKey, shiftKey } = keys
+    const again = new PointerEvent(last.type, last)
+    const target = document.elementFromPoint(last.clientX, last.clientY) ?? last.target
+    const fields = Object.entries({ target, altKey, ctrlKey, metaKey, shiftKey })
+    for (const [name, value] of fields) Object.defineProperty(again, name, { value })
+    this.move$.next(again)
+  }
+
+  startDragAndDrop(pointerId: number): void {
+    this.dragAndDropInProgress = pointerId
+    this.dragAndDropBeyondThreshold = false
+    this.isDragging$.next(true)
+  }
+
+  stopDragAndDrop(): void {
+    this.dragAndDropInProgress = false
+    this.isDragging$.next(false)
+  }
+}

@@ -1,0 +1,12 @@
+declare global {
+  interface WindowEventMap {
+    /** A tool has begun a gesture on a page. */
+    onPageToolStart: CustomEvent
+    onPageToolStop: CustomEvent
+    /** Whether markups are being moved or reshaped */
+    annotationsTransforming: CustomEvent<boolean>
+  }
+}
+
+export const tellPageToolStart = () => window.dispatchEvent(new CustomEvent('onPageToolStart'))
+export const tellPageToolStop = () => window.dispatchEvent(new CustomEvent('onPageToolStop'))
