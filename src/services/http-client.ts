@@ -4,7 +4,7 @@ import { HttpError, NetworkRequestError, UnexpectedError } from '@/core/errors'
 import { newUuid } from '@/core/ids'
 import type { AppRoute, RouteParams, RouteQuery } from '@/core/routes'
 
-const CORRELATION_HEADER = 'X-CorrelationId'
+export const CORRELATION_HEADER = 'X-CorrelationId'
 
 /** Names one request, so that a failure can be found again in the server's logs. */
 export function correlationHeader(): Record<string, string> {
@@ -88,6 +88,11 @@ const FETCH_DEFAULTS: RequestInit = { cache: 'no-store', credentials: 'same-orig
 // A server on the same machine has no log in which one would look for a request.
 const isLocalPage = once(() => /localhost|127\.0\.0\.1/.test(globalThis.location?.origin ?? ''))
 
+/** Endpoints start with the address of their service: without one, there is no server to ask. */
+export function assertServer(url: string): void {
+  if (!/^https?:/.test(url)) throw new NetworkRequestError('OFFLINE').withData({ url })
+}
+
 /** One request in the user's name. After a 401 the session is renewed and the request repeated, once. */
 export async function authFetch({
   url,
@@ -95,9 +100,7 @@ export async function authFetch({
   headers = authJsonHeaders,
   ...options
 }: RequestOptions & { url: string }): Promise<unknown> {
-  // Endpoints start with the address of their service: without one, there is no server to ask.
-  if (!/^https?:/.test(url)) throw new NetworkRequestError('OFFLINE').withData({ url })
-
+  assertServer(url)
   const send = async (extraHeaders: Headers) => {
     const ownHeaders = typeof headers === 'function' ? await headers() : headers
     return fetch(url, { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } })

@@ -6,6 +6,8 @@ export interface XhrUploadOptions {
   method?: string
   /** Exactly these are sent; by default, those of a signed-in request. */
   headers?: Readonly<Record<string, string>>
+  /** Text by default. */
+  responseType?: XMLHttpRequestResponseType
   onSuccess?: (event: ProgressEvent) => void
   /** Given the event of the request, or the error that kept it from being sent. */
   onFail?: (failure: unknown) => void
@@ -29,7 +31,7 @@ export function toUploadError(failure: unknown): Error {
 
 /** Sends one request that reports its progress; returns the function that aborts it. */
 export function xhrUpload(url: string, body: XMLHttpRequestBodyInit, options: XhrUploadOptions): Cancel {
-  const { method = 'POST', headers, onSuccess, onFail, onProgress, onLoad } = options
+  const { method = 'POST', headers, responseType = '', onSuccess, onFail, onProgress, onLoad } = options
   const request = new XMLHttpRequest()
   let isSettled = false
 
@@ -53,6 +55,7 @@ export function xhrUpload(url: string, body: XMLHttpRequestBodyInit, options: Xh
     // It may have been aborted while the token was awaited.
     if (isSettled) return
     request.open(method, url)
+    request.responseType = responseType
     for (const [name, value] of Object.entries(sent)) request.setRequestHeader(name, value)
     request.send(body)
   }

@@ -1,14 +1,151 @@
-import { BadInputError } from '@/core/errors'
-import { FILE_MIME_TYPES, PDF_MIME_TYPE, replaceFileExtension } from '@/core/file-types'
-import { sdkConvertImageToPdf } from '../worker/pdf-worker-client'
+import { isSignedIn } from '@/core/current-user'
+import { BadInputError, HttpError, LimitReachedError, UnexpectedError } from '@/core/errors'
+import {
+  extensionForMimeType,
+  FILE_MIME_TYPES,
+  mimeTypeForExtension,
+  PDF_MIME_TYPE,
+  replaceFileExtension,
+} from '@/core/file-types'
+import { encodeImage } from '@/core/images/encode'
+import { getState } from '@/core/store/access'
+import { documentConversionPath, documentPublicConversionPath } from '@/services/endpoints'
+import { assertServer, authorizationHeader, CORRELATION_HEADER, correlationHeader } from '@/services/http-client'
+import { buildUploadForm, toUploadError, xhrUpload } from '@/services/upload-requests'
+import {
+  sdkConvertImageToPdf,
+  sdkCreateDocumentFromFlattening,
+  sdkGetDocumentFromFile,
+  sdkGetPageCount,
+  sdkRasterizePage,
+} from '../worker/pdf-worker-client'
+import { disposeAfter } from './document-export'
 
-/** A PDF comes back as it is. */
-export async function convertFileToPdf(file: File): Promise<File> {
-  const type = file.type.toLowerCase()
-  if (type === PDF_MIME_TYPE) return file
-  if (type.startsWith('image/')) {
-    return sdkConvertImageToPdf(file, { title: replaceFileExtension(file.name, { extension: 'pdf' }) })
+interface Progress {
+  /** Called with the part that is done, from 0 to 1. */
+  readonly onProgress?: ((part: number) => void) | undefined
+}
+
+export interface ConversionOptions extends Progress {
+  /** The name of the new file. */
+  readonly title?: string | undefined
+  /** For files whose type the browser doesn't know. */
+  readonly fromExtension?: string | undefined
+  readonly toExtension?: string | undefined
+  /** The server has several converters. */
+  readonly tool?: string | undefined
+}
+
+// ---- by the server ----
+
+const DEFAULT_TOOL = 'sautinsoft'
+
+export const flattenFileToPdf = (file: File): Promise<File> =>
+  sdkCreateDocumentFromFlattening({ file, title: file.name })
+
+/** Resolves with every answer, the refusals too. */
+const postForm = (url: string, body: FormData, headers: Record<string, string>, { onProgress }: Progress) =>
+  new Promise<XMLHttpRequest>((resolve, reject) => {
+    const settle = (outcome: unknown) => {
+      const request = (outcome as Partial<ProgressEvent>).target
+      if (request instanceof XMLHttpRequest && request.status > 0) resolve(request)
+      else reject(toUploadError(outcome))
+    }
+    xhrUpload(url, body, { headers, responseType: 'blob', onProgress, onSuccess: settle, onFail: settle })
+  })
+
+const unsupportedType = (message: string, type: string) =>
+  new BadInputError('BAD_INPUT_FILE_TYPE', message).withData({ type, supportedTypes: Object.values(FILE_MIME_TYPES) })
+
+/** What kept the server from converting a file. */
+async function toConversionError(request: XMLHttpRequest, { type, size }: File): Promise<Error> {
+  const { status, statusText } = request
+  if (status === 429) return new LimitReachedError('LIMIT_REACHED_RATE_LIMIT', 'Rate limit exceeded')
+  if (status === 422) {
+    const message = 'Unsupported file type or invalid file size'
+    return new BadInputError('BAD_INPUT_REASON_UNKNOWN', message).withData({ type, size })
   }
-  const supportedTypes = Object.values(FILE_MIME_TYPES)
-  throw new BadInputError('BAD_INPUT_FILE_TYPE', 'Unsupported file type').withData({ type, supportedTypes })
+  const correlation = { [CORRELATION_HEADER]: request.getResponseHeader(CORRELATION_HEADER) }
+  const cause: unknown = await HttpError.fromBlob(status, statusText, request.response, correlation).catch((e) => e)
+  const { errors } = ((cause as Partial<HttpError>).body ?? {}) as { errors?: readonly { errorCode?: string }[] }
+  switch (errors?.[0]?.errorCode) {
+    case 'Unsupported':
+      return unsupportedType('Unsupported file type', type)
+    case 'Invalid':
+      return new LimitReachedError('LIMIT_REACHED_FILE_SIZE', 'File size exceeds the limit').withData({ size })
+    default:
+      return new UnexpectedError('Unknown error response').withCause(cause)
+  }
+}
+
+export async function convertFileOnServer(file: File, options: ConversionOptions = {}): Promise<File> {
+  const { toExtension = 'pdf', tool = DEFAULT_TOOL, onProgress } = options
+  const from = options.fromExtension ?? extensionForMimeType(file.type)
+  if (!from) throw unsupportedType('Unsupported file type.', file.type)
+  const isKnownUser = isSignedIn(getState())
+  const url = isKnownUser ? documentConversionPath() : documentPublicConversionPath()
+  assertServer(url)
+
+  // This converter leaves out what lies above the page.
+  const sent = tool === DEFAULT_TOOL && from === 'pdf' ? await flattenFileToPdf(file) : file
+  const body = buildUploadForm(sent, { data: { data: JSON.stringify({ from, to: toExtension, tool }) } })
+  const headers = { ...correlationHeader(), ...(isKnownUser && (await authorizationHeader())) }
+  const answer = await postForm(url, body, headers, { onProgress })
+  if (answer.status >= 300) throw await toConversionError(answer, file)
+  const name = options.title ?? replaceFileExtension(file.name, { extension: toExtension })
+  return new File([answer.response], name, { type: mimeTypeForExtension(toExtension) ?? answer.response.type })
+}
+
+// ---- to PDF ----
+
+/** Pictures are converted here, all else by the server. A PDF that is to be one comes back as it is. */
+export async function convertFileToPdf(
+  file: File,
+  { toMimeType = PDF_MIME_TYPE, ...options }: ConversionOptions & { readonly toMimeType?: string | undefined } = {},
+): Promise<File> {
+  const type = file.type.toLowerCase()
+  const { fromExtension, toExtension = 'pdf', onProgress } = options
+  if (!type && !fromExtension) {
+    const message = `mimeType is missing from file: ${file.name} and fromExtension is not provided`
+    throw new BadInputError('BAD_INPUT_NO_FILE_TYPE', message)
+  }
+  if (type === PDF_MIME_TYPE && toMimeType === PDF_MIME_TYPE && toExtension === 'pdf') return file
+  const title = options.title ?? replaceFileExtension(file.name, { extension: toExtension })
+  if (!type.startsWith('image/')) return convertFileOnServer(file, { ...options, title })
+  onProgress?.(0)
+  const converted = await sdkConvertImageToPdf(file, { title })
+  onProgress?.(1)
+  return converted
+}
+
+// ---- to pictures ----
+
+interface PictureOptions extends Progress {
+  readonly toExtension?: string | undefined
+  readonly toMimeType?: string | undefined
+}
+
+/** A picture of each page, at 200 dots an inch. */
+export async function pdfToImages(
+  file: File,
+  { toExtension, toMimeType, onProgress }: PictureOptions,
+): Promise<{ files: File[] }> {
+  const type = toMimeType ?? mimeTypeForExtension(toExtension ?? '')
+  if (!type) throw unsupportedType('Unsupported file type', toExtension ?? '')
+  const opened = await sdkGetDocumentFromFile(file, 'temp')
+  UnexpectedError.assert(opened, 'DOCUMENT_NOT_FOUND')
+
+  return disposeAfter(async (document) => {
+    const files: File[] = []
+    const count = await sdkGetPageCount(document)
+    for (let index = 0; index < count; index++) {
+      const raster = await sdkRasterizePage(document, index, null, { scale: 1 })
+      const picture = raster.type === type ? raster : await encodeImage(raster, type, { downscaleLargeImages: true })
+      const title = count === 1 ? file.name : `${file.name}-page${index + 1}of${count}`
+      const name = replaceFileExtension(title, { extension: toExtension ?? extensionForMimeType(type) })
+      files.push(new File([picture], name, { type }))
+      onProgress?.(index / count)
+    }
+    return { files }
+  })(opened)
 }
