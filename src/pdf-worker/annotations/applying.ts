@@ -43,10 +43,14 @@ function withPopup(annotation: PdfDictionary): PdfDictionary[] {
   return popup ? [annotation, popup] : [annotation]
 }
 
+/** Such a markup becomes part of the page's drawing. */
+const isToFlatten = (options: ApplyAnnotationsOptions, { isFlattened }: EngineAnnotationInput) =>
+  options.withFlattening === true && isFlattened === true
+
 function place({ page, options, shown }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
   const placed = withPopup(annotation)
   for (const each of placed) shown.delete(each)
-  if (options.withFlattening && record.isFlattened) page.flatten(annotation)
+  if (isToFlatten(options, record)) page.flatten(annotation)
   else for (const each of placed) shown.add(each)
 }
 
@@ -67,7 +71,8 @@ function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
   const layer = findLayer(context, record)
   if (layer) annotation.set('OC', layer)
   moveAnnotation(annotation, record.matrix[4], record.matrix[5])
-  if (context.options.withGrouping) registerGroupMember(annotation, record.groupId, context.groups)
+  const { options, groups } = context
+  if (options.withGrouping && !isToFlatten(options, record)) registerGroupMember(annotation, record.groupId, groups)
   setAnnotationFlag(annotation, 'hidden', record.isHidden === true)
   setAnnotationFlag(annotation, 'locked', record.isLocked === true)
   place(context, annotation, record)
@@ -75,7 +80,9 @@ function applyReferenceRecord(context: Context, record: EngineAnnotationInput) {
 
 async function writeRecordToPage(context: Context, record: EngineAnnotationInput) {
   const layer = findLayer(context, record)
-  const annotation = await writePdfAnnotation(context.page, record, context.groups)
+  const { page, options, groups } = context
+  // No group may be headed by what the page doesn't have.
+  const annotation = await writePdfAnnotation(page, record, isToFlatten(options, record) ? undefined : groups)
   if (!annotation) throw new Error(`No way to write a markup of type ${record.type}`)
   annotation.set('OC', layer)
   place(context, annotation, record)

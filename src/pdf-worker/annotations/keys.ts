@@ -4,6 +4,7 @@ import {
   type AnnotationType,
   type BorderStyle,
   DASH_PATTERNS,
+  LINK_STYLES,
   type LineEndSetting,
   type LineEndStyle,
   STROKE_STYLE_MAPPING,
@@ -137,7 +138,7 @@ export function readBorderStyle(dictionary: PdfDictionary): BorderStyle {
 /** Whether the border is drawn as a cloud, in the words that all programs share. */
 export const hasCloudEffect = (dictionary: PdfDictionary): boolean => dictionary.dictionary('BE')?.name('S') === 'C'
 
-export const putCloudEffect = (dictionary: PdfDictionary) => dictionary.set('BE', { S: name('C'), I: 2 })
+export const putCloudEffect = (dictionary: PdfDictionary) => dictionary.set('BE', { S: name('C') })
 
 export const BORDER_NAMES = { solid: 'S', dashed: 'D', underline: 'U' } as const
 
@@ -180,7 +181,7 @@ export const lineEndFromName = (word: string | undefined): LineEndStyle | undefi
 
 /** Kept beside the common keys, so that a markup comes back as it was. */
 export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationRecord) {
-  const { startStyle, endStyle, borderStyle, strokeStyle, opacity } = record
+  const { startStyle, endStyle, borderStyle, strokeStyle, opacity, linkStyle } = record
   const lost = (style: LineEndSetting) =>
     style && lineEndFromName(lineEndName(style)) !== style ? name(style) : undefined
   const rest = {
@@ -189,14 +190,18 @@ export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationReco
     Border: borderStyle === 2 ? name('InvertedCloud') : undefined,
     Dash: Array.isArray(strokeStyle) && strokeStyle.length ? (strokeStyle as number[]) : undefined,
     Opacity: opacity === 1 ? undefined : opacity,
-    // The width of a link's border says whether it has one.
-    Width: record.type === 'hyperlink' && !record.linkStyle ? record.strokeWidth : undefined,
+    // The width of a link's border says whether it has one, and dashes take the place of "underlined".
+    Width: record.type === 'hyperlink' && !linkStyle ? record.strokeWidth : undefined,
+    Underline: linkStyle === LINK_STYLES.underline && strokeStyle ? true : undefined,
   }
   if (Object.values(rest).some((value) => value !== undefined)) dictionary.set(PRIVATE_KEYS.style, rest)
 }
 
 type StyleFields = Partial<
-  Pick<AnnotationRecord, 'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth'>
+  Pick<
+    AnnotationRecord,
+    'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth' | 'linkStyle'
+  >
 >
 
 /** Completes what was read from the common keys. Whatever another program has set since then wins. */
@@ -211,6 +216,7 @@ export function readRestOfStyle(dictionary: PdfDictionary, read: StyleFields): S
     ...(!read.borderStyle && rest.name('Border') === 'InvertedCloud' && { borderStyle: 2 }),
     ...(!read.strokeStyle && dashes && { strokeStyle: dashes }),
     ...(!read.strokeWidth && rest.has('Width') && { strokeWidth: rest.number('Width') ?? 0 }),
+    ...(read.linkStyle && rest.boolean('Underline') && { linkStyle: LINK_STYLES.underline }),
     ...(rest.has('Opacity') && { opacity: rest.number('Opacity') ?? 1 }),
   }
 }

@@ -1,5 +1,6 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
+import { BadInputError } from '@/core/errors'
 import { curveBounds } from '@/core/geometry/curves'
 import { matrixRotation } from '@/core/geometry/matrices'
 import { type EdgeRect, unionRects } from '@/core/geometry/rectangles'
@@ -37,7 +38,7 @@ async function writeMeasured(
 export async function writeLength(markup: Markup<'length'>) {
   const { annotation, record } = markup
   const [start, end] = pointsOf(pagePath(record))
-  if (!start || !end) throw new RangeError('Not a line')
+  if (!start || !end) throw new BadInputError('BAD_INPUT_ANNOTATION_LENGTH_PATH', 'Not a line')
   // Measured lines always end in a mark.
   const ends = [record.startStyle, record.endStyle].map((style) => (!style || style === 'none' ? 'butt' : style))
   annotation.assign({

@@ -97,6 +97,8 @@ export function readLine({ annotation }: AnnotationSource): ReadFields {
   }
   const plain = withMeasureType(annotation, 'length', 'line', {
     ...look,
+    // A line without a colour is black, but for a border it means none.
+    ...(!stroke && { stroke: '#000000', strokeOpacity: annotation.number('CA') ?? 1, strokeWidth: strokeWidth || 1 }),
     startStyle,
     endStyle,
     fill: '#000000',

@@ -66,7 +66,7 @@ describe('the keys that other programs read', () => {
         CreationDate: 'D:20240506070809Z',
       },
     ],
-    ['a cloud', { type: 'cloud' }, { Rect: [-1, -1, 41, 41], BE: { S: '/C', I: 2 }, RD: [11, 11, 11, 11] }],
+    ['a cloud', { type: 'cloud' }, { Rect: [-1, -1, 41, 41], BE: { S: '/C' }, RD: [11, 11, 11, 11] }],
     [
       'a polygon with a cloud around it',
       { type: 'polygon', borderStyle: 1 },
@@ -162,6 +162,7 @@ describe('a markup that is read again', () => {
     { type: 'tape', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled, isPeeled: true },
     { type: 'textSquiggly', path: 'M0,10L50,10L50,0L0,0ZM0,30L50,30L50,20L0,20Z' },
     { type: 'hyperlink', linkStyle: 1, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
+    { type: 'hyperlink', linkStyle: 2, strokeStyle: 2, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
     { type: 'hyperlink', linkStyle: 0, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
   ])('is the same: %o', async (draft) => {
     const { document, record } = await write(draft)
