@@ -1,0 +1,201 @@
+import { type ReactElement, useId } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { parseHexColor, perceivedBrightness, shadeColor } from '@/core/colors'
+import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { isToolDrawingName, ToolDrawing, type ToolDrawingProps } from '@/ui/icons/tool-drawing'
+import { useThemeClass } from '@/ui/kit/theme-class'
+import type { ThemeName } from '@/ui/style/style-values'
+import { selectToolRecord } from '../toolbox/current-tool'
+import { strokeAsFill } from './new-annotations'
+
+export const TOOL_ICON_SIZE = 18
+export const TOOL_BUTTON_SIZE = 34
+export const TOOL_TILE_SIZE = 52
+export const TOOLBAR_POPOVER_OFFSET = 10
+
+const WITHOUT_PROPERTIES = [
+  'pan',
+  'select',
+  'note',
+  'eraser',
+  'textSelect',
+  'eraserSelect',
+  'lassoSelect',
+  'laserPointer',
+  'redaction',
+  'audio',
+]
+const WITHOUT_PREVIEW = [
+  'pan',
+  'note',
+  'image',
+  'select',
+  'eraser',
+  'bookmark',
+  'signature',
+  'textSelect',
+  'calibration',
+  'stamp',
+  'eraserSelect',
+  'lassoSelect',
+  'snapshot',
+]
+
+export const hasToolProperties = (toolName: string): boolean => !WITHOUT_PROPERTIES.includes(toolName)
+/** Whether the panel of a tool's properties shows what it will draw. */
+export const hasToolPreview = (toolName: string): boolean => !WITHOUT_PREVIEW.includes(toolName)
+/** Whether the panel shows the markup library instead of properties. */
+export const hasLibraryPanel = (toolName: string): boolean => toolName === 'markupLibrary'
+
+type Tool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
+
+// ---- colours ----
+
+const DARK_LETTER = '#3E4554'
+
+const visible = (color: string | null | undefined, opacity = 1) =>
+  color && color !== 'none' && opacity > 0 ? color : undefined
+
+/** What the tool would draw with now. Pens draw filled outlines, so line and fill have one colour. */
+function drawnColors(tool: Tool) {
+  const isPen = tool.type === 'ink' || tool.type === 'tape'
+  const ink = isPen ? visible(strokeAsFill(tool).fill) : undefined
+  return {
+    isPen,
+    fill: ink ?? visible(tool.fill, tool.fillOpacity),
+    stroke: ink ?? visible(tool.stroke, tool.strokeOpacity),
+  }
+}
+
+interface ColorRequest {
+  /** Shows the fill alone, between neutral lines. */
+  readonly fill?: boolean
+  /** Shows the line alone. */
+  readonly stroke?: boolean
+  /** For lines and fill, instead of the tool's own. */
+  readonly color?: string
+}
+
+/** The colours of a tool in hand. What is left out is drawn in the neutral tones of the place where the icon stands. */
+export function toolIconColors(tool: Tool, request: ColorRequest = {}) {
+  const drawn = drawnColors(tool)
+  const fill = request.color ?? (request.stroke && !drawn.isPen ? undefined : drawn.fill)
+  const stroke = request.color ?? (request.fill ? undefined : drawn.stroke)
+  const ground = stroke ?? fill
+  return {
+    fill: fill ?? 'none',
+    stroke,
+    contrast: ground?.startsWith('#') ? shadeColor(ground) : undefined,
+    text: tool.name === 'textHighlight' ? DARK_LETTER : tool.type === 'text' ? stroke : undefined,
+  }
+}
+
+/** Black ink could not be seen on a dark toolbar, nor white ink on a bright one. */
+const EDGE = 'drop-shadow(0 0 0.5px currentColor) drop-shadow(0 0 0.5px currentColor)'
+
+function needsEdge(color: string | undefined, theme: ThemeName): boolean {
+  if (!color?.startsWith('#')) return false
+  const brightness = perceivedBrightness(parseHexColor(color))
+  return theme === 'dark' ? brightness < 0.25 : brightness > 0.85
+}
+
+// ---- icons ----
+
+type DrawingProps = Omit<ToolDrawingProps, 'name'>
+
+/** The drawing of a tool alone; nothing for an unknown one. */
+export const ToolGlyph = ({ name, ...props }: DrawingProps & { readonly name: string }) =>
+  isToolDrawingName(name) ? <ToolDrawing name={name} {...props} /> : null
+
+/** Small squares, as they stand for "see-through" everywhere. */
+function EmptyFillPattern({ id, size }: { id: string; size: number }) {
+  const cell = size / 2.5
+  return (
+    <svg aria-hidden width={0} height={0} className="pointer-events-none absolute">
+      <pattern id={id} width={cell} height={cell} patternUnits="userSpaceOnUse">
+        <path d={`M0 0H${cell / 2}V${cell}H${cell}V${cell / 2}H0Z`} fill="currentColor" />
+      </pattern>
+    </svg>
+  )
+}
+
+interface ToolIconViewProps extends Omit<DrawingProps, 'fill' | 'stroke' | 'color'>, ColorRequest {
+  readonly tool: Tool
+  /** At rest, a tool shows no colours of its own. */
+  readonly disabled?: boolean
+  readonly size?: number
+}
+
+export function ToolIconView({
+  tool,
+  fill,
+  stroke,
+  color,
+  disabled,
+  size = TOOL_ICON_SIZE,
+  style,
+  ...props
+}: ToolIconViewProps) {
+  const patternId = useId()
+  const theme = useThemeClass()
+  const colors: Partial<ReturnType<typeof toolIconColors>> = disabled
+    ? {}
+    : toolIconColors(tool, { fill, stroke, color })
+  const isEmpty = fill && colors.fill === 'none'
+  const emptyFill = isEmpty && { fill: `url(#${patternId})`, fillOpacity: 0.5 }
+  const edge = needsEdge(colors.stroke, theme) && { filter: EDGE }
+  return (
+    <>
+      {isEmpty && <EmptyFillPattern id={patternId} size={size} />}
+      <ToolGlyph name={tool.name} width={size} {...colors} {...emptyFill} {...props} style={{ ...edge, ...style }} />
+    </>
+  )
+}
+
+type AnyToolIconProps = Omit<ToolIconViewProps, 'tool'>
+
+/** The icon of a tool with the settings that the user gave it. */
+export function StoreToolIcon({ toolId, ...props }: AnyToolIconProps & { readonly toolId: string }) {
+  const tool = useStoreSelector((state) => selectToolRecord(state, toolId) ?? getTool(toolId))
+  if (tool) return <ToolIconView tool={tool} {...props} />
+  console.warn(`No tool found for toolId ${toolId}`)
+  return null
+}
+
+export function ToolIcon({
+  toolId,
+  tool,
+  ...props
+}: AnyToolIconProps & { readonly toolId?: string | null; readonly tool?: Tool | null }) {
+  if (tool) return <ToolIconView tool={tool} {...props} />
+  return toolId ? <StoreToolIcon toolId={toolId} {...props} /> : null
+}
+
+// ---- as a cursor ----
+
+/** Later, for a component may ask for this while React is drawing. */
+export const renderToHtml = (element: ReactElement): Promise<string> =>
+  new Promise((resolve) => {
+    setTimeout(() => {
+      const container = document.createElement('div')
+      const root = createRoot(container)
+      flushSync(() => root.render(element))
+      resolve(container.innerHTML)
+      root.unmount()
+    })
+  })
+
+type IconFunction<Props> = (state: RootState, props: Props) => ReactElement
+
+/** What the pointer carries over the page. Paper is bright in both themes, so the icon is, too. */
+export function renderToolCursorIcon<Props>(
+  toolOrIcon: Tool | IconFunction<Props>,
+  state: RootState,
+  props: Props,
+): { readonly icon: Promise<string> } {
+  if (typeof toolOrIcon === 'function') return { icon: renderToHtml(toolOrIcon(state, props)) }
+  return { icon: renderToHtml(<ToolIconView tool={toolOrIcon} style={{ color: DARK_LETTER }} />) }
+}
