@@ -4,6 +4,7 @@ import { getTool, mergeToolStyle, PAN_TOOL, TOOL_CATALOGUE, type ToolDefinition 
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import '@/core/store/ui-state'
 import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
 import { changeFavoriteTool, getFavoriteTool } from './favorite-toolbars'
 

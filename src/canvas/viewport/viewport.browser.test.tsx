@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { dispatch } from '@/core/store/access'
 import { find, mount, nextFrame } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { setCurrentTool } from '../toolbox/current-tool'
 import { sampleScene, sampleViewer } from './sample-scene'
+import { tellPageToolStart, tellPageToolStop } from './tool-events'
 import { EViewport, type EViewportProps } from './viewport'
 import { useNearItems, useViewport } from './viewport-context'
 
@@ -152,4 +155,24 @@ test('nothing moves while somebody blocks, and listeners that fail disturb nobod
   expect(viewport.translate(0, 0)).toBe(false)
   expect(heard).toHaveBeenCalledOnce()
   log.mockRestore()
+})
+
+test('the scene gives way while a tool draws at the edge of the view, but not to a pen', async () => {
+  const { viewport } = open()
+  viewport.goTo({ itemIndex: 1, fitMode: 'zoom', scale: 3 }, { duration: 0 })
+  const x = () => viewport.getTranslation().x
+  const before = x()
+  const moveBy = async (tool: 'ink' | 'rectangle', at: readonly [number, number]) => {
+    dispatch(setCurrentTool(tool))
+    tellPageToolStart()
+    await realInput.mouse('move', at)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    tellPageToolStop()
+    const moved = x() - before
+    viewport.translate(-moved, 0)
+    return moved
+  }
+  expect(await moveBy('ink', [980, 300])).toBe(0)
+  expect(await moveBy('rectangle', [900, 300])).toBe(0)
+  expect(await moveBy('rectangle', [980, 300])).toBeLessThan(-10)
 })

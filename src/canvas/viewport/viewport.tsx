@@ -5,6 +5,7 @@ import { useLatestRef } from '@/core/hooks/values'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
 import type { DocumentViewerInstance } from './document-viewer'
+import { useEdgeAutoScroll } from './edge-scroll'
 import type { ViewerScene } from './scene'
 import { ScrollBars } from './scroll-bars'
 import { ViewportContext } from './viewport-context'
@@ -59,6 +60,7 @@ export function EViewport({
   const latest = useLatestRef({ zoomBehavior, onClick, onScroll })
   const [input] = useState(() => new ViewportInput(viewport, latest))
   useEffect(() => viewport.container && input.listen(viewport.container), [viewport, input])
+  useEdgeAutoScroll(viewport)
   const freeBox = useMeasuredPadding(viewport)
   useLayoutEffect(() => viewport.setScene(scene), [viewport, scene])
 

@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { autoscrollSpeed } from '@/core/autoscroll'
+import { mouseClientPoint } from '@/core/geometry/event-points'
+import type { ClientPoint } from '@/core/geometry/points'
+import { type EdgeRect, offsetRect } from '@/core/geometry/rectangles'
+import { useWindowEvent } from '@/core/hooks/effects'
+import { getState } from '@/core/store/access'
+import { selectCurrentToolRecord } from '../toolbox/current-tool'
+import './tool-events'
+import type { ViewportInstance } from './viewport-instance'
+import { BY_ITSELF } from './viewport-motion'
+
+/** These end where the hand does: paper that slides away under them would spoil the stroke. */
+const EDGE_SCROLL_EXCLUDED_TOOLS: ReadonlySet<string> = new Set<ToolId>([
+  'pan',
+  'ink',
+  'highlighter',
+  'tape',
+  'eraser',
+  'image',
+  'bookmark',
+])
+
+/** Pixels from the edge of the view at which the scene begins to move */
+const EDGE_SCROLL_ZONE = 50
+/** Pixels a second at the edge itself */
+const EDGE_SCROLL_SPEED = 500
+/** Seconds: after a hitch the scene doesn't leap. */
+const LONGEST_STEP = 0.1
+const FIRST_STEP = 1 / 60
+
+/** The free part of the viewport, in pixels of the window */
+export function getViewportClientBox(viewport: ViewportInstance): EdgeRect<'client'> | null {
+  if (!viewport.container) return null
+  const { left, top } = viewport.getBoundingClientRect()
+  return offsetRect<string>(viewport.getViewBox(), left, top)
+}
+
+/** Moves the scene while the pointer is near an edge. */
+class EdgeScroll {
+  readonly #viewport: ViewportInstance
+  #end: AbortController | undefined
+
+  constructor(viewport: ViewportInstance) {
+    this.#viewport = viewport
+  }
+
+  start(): void {
+    const box = getViewportClientBox(this.#viewport)
+    if (this.#end || !box) return
+    this.#end = new AbortController()
+    const { signal } = this.#end
+    let pointer: ClientPoint | undefined
+    const follow = (event: PointerEvent) => {
+      pointer = mouseClientPoint(event)
+    }
+    document.addEventListener('pointermove', follow, { signal, capture: true })
+    const scroll = ({ x, y }: ClientPoint, seconds: number) => {
+      const dx = autoscrollSpeed(x, box.left, box.right, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
+      const dy = autoscrollSpeed(y, box.top, box.bottom, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
+      if (dx || dy) this.#viewport.translate(dx, dy, BY_ITSELF)
+    }
+    let last: number | undefined
+    let frame = requestAnimationFrame(function run(now) {
+      frame = requestAnimationFrame(run)
+      const seconds = last === undefined ? FIRST_STEP : Math.min(LONGEST_STEP, (now - last) / 1000)
+      last = now
+      if (pointer) scroll(pointer, seconds)
+    })
+    signal.addEventListener('abort', () => cancelAnimationFrame(frame))
+  }
+
+  readonly stop = (): void => {
+    this.#end?.abort()
+    this.#end = undefined
+  }
+}
+
+/** While a tool draws or markups are moved, the edge of the view gives way. */
+export function useEdgeAutoScroll(viewport: ViewportInstance): void {
+  const [edgeScroll] = useState(() => new EdgeScroll(viewport))
+  useWindowEvent('onPageToolStart', () => {
+    const tool = selectCurrentToolRecord(getState())
+    if (!EDGE_SCROLL_EXCLUDED_TOOLS.has(tool?.name ?? '')) edgeScroll.start()
+  })
+  useWindowEvent('onPageToolStop', edgeScroll.stop)
+  useWindowEvent('annotationsTransforming', ({ detail }) => (detail ? edgeScroll.start() : edgeScroll.stop()))
+  useEffect(() => edgeScroll.stop, [edgeScroll])
+}
