@@ -68,15 +68,22 @@ export function quadPointsOf(path: Path): number[] {
 export const derivedAnnotationName = (documentId: string | undefined, pageIndex: number, index: number): string =>
   derivedId(`${documentId ?? ''}/${pageIndex}/${index}`)
 
-/** The names of a page's annotations in order, given or derived. Changes nothing. */
+/** The names of a page's annotations in order, given or derived, each only once. Changes nothing. */
 export const annotationNames = (documentId: string | undefined, page: EnginePage): string[] => {
   const pageIndex = page.index
-  return page.annotations.map(
-    (annotation, index) => annotation.text('NM') || derivedAnnotationName(documentId, pageIndex, index),
-  )
+  const names = new Set<string>()
+  for (const [index, annotation] of page.annotations.entries()) {
+    // Copies made by other programs often share their name: markups would then refer to one of them only.
+    let name = annotation.text('NM')
+    for (let next = index; !name || names.has(name); next += 1000) {
+      name = derivedAnnotationName(documentId, pageIndex, next)
+    }
+    names.add(name)
+  }
+  return [...names]
 }
 
-/** Visits a page's annotations, each with a name; answers whether any had to be given one. */
+/** Visits a page's annotations, each with a name of its own; answers whether any had to be given one. */
 export function forEachNamedAnnotation(
   documentId: string | undefined,
   page: EnginePage,
@@ -86,7 +93,7 @@ export function forEachNamedAnnotation(
   const names = annotationNames(documentId, page)
   for (const [index, annotation] of page.annotations.entries()) {
     const name = names[index] ?? ''
-    if (!annotation.text('NM')) {
+    if (annotation.text('NM') !== name) {
       annotation.set('NM', name)
       isDirty = true
     }
@@ -98,12 +105,9 @@ export function forEachNamedAnnotation(
 export const nameUnnamedAnnotations = (document: EngineDocument, pageIndex: number): boolean =>
   forEachNamedAnnotation(document.id, document.page(pageIndex))
 
-/** Of annotations that share a name, the first: the others keep their place, but can't be referred to. */
 export function annotationsById(documentId: string | undefined, page: EnginePage): Map<string, PdfDictionary> {
   const named = new Map<string, PdfDictionary>()
-  forEachNamedAnnotation(documentId, page, (annotation, name) => {
-    if (!named.has(name)) named.set(name, annotation)
-  })
+  forEachNamedAnnotation(documentId, page, (annotation, name) => named.set(name, annotation))
   return named
 }
 

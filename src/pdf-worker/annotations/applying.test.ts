@@ -7,17 +7,18 @@ import { loadNodeEngine } from '@/engine/node-engine'
 import { samplePdf } from '@/engine/sample-pdf'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
 import { getPageAnnotations } from '../pages'
+import { derivedAnnotationName } from '../pdf-objects'
 import { applyAnnotationsToEnginePage } from './applying'
 
 beforeAll(loadNodeEngine)
 
-/** A page with three lines, "a", "b" and one that shares its name with "a"; "b" has a comment window. */
+/** A page with the lines "a", "b" and "c"; "b" has a comment window, "p". */
 const openSample = () => {
   const line = (entries: string) => `<</Type/Annot/Subtype/Line/Rect[10 10 20 20]/L[10 10 20 20]${entries}>>`
   const objects = {
     1000: line('/NM(a)'),
     1001: line('/NM(b)/Popup 1003 0 R'),
-    1002: line('/NM(a)'),
+    1002: line('/NM(c)'),
     1003: '<</Type/Annot/Subtype/Popup/NM(p)/Parent 1001 0 R/Rect[0 0 9 9]>>',
   }
   return EngineDocument.open(samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R 1002 0 R 1003 0 R]' }], { objects }))
@@ -55,18 +56,30 @@ async function apply(
 }
 
 it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string]>([
-  ['nothing is given', null, {}, 'abap'],
+  ['nothing is given', null, {}, 'abcp'],
   ['the list is empty', [], {}, ''],
-  ['new markups come on top', [markup('x')], { includeReferenceAnnotations: true }, 'abapx'],
+  ['new markups come on top', [markup('x')], { includeReferenceAnnotations: true }, 'abcpx'],
   ['only some are kept', [reference('b'), markup('x'), reference('a')], {}, 'bpxa'],
   [
     'one is removed, with its window',
     [reference('b', { type: 'documentDereference' })],
     { includeReferenceAnnotations: true },
-    'aa',
+    'ac',
   ],
 ])('leaves on the page what belongs there: %s', async (_, records, options, names) => {
   expect((await apply(records, options)).names).toBe(names)
+})
+
+it('tells annotations apart that share a name', async () => {
+  const document = await openSample()
+  const [first, ...others] = document.page(0).annotations
+  // Once derived for another place, when annotations before it were removed.
+  first?.set('NM', derivedAnnotationName(undefined, 0, 1))
+  for (const annotation of others) annotation.set('NM', 'same')
+  others[0]?.remove('NM')
+  const { value } = await getPageAnnotations(document, 0)
+  const records = Object.values(value).map(({ referenceId }) => reference(referenceId))
+  expect((await apply(records, {}, null, document)).page.annotations).toHaveLength(4)
 })
 
 it('moves, hides and locks annotations of the file', async () => {

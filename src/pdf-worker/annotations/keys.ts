@@ -13,7 +13,7 @@ import {
 import { parseHexColor } from '@/core/colors'
 import { capitalizeFirst } from '@/core/values/text'
 import { componentsToColour } from '@/engine/content-reader'
-import { name, type PdfDictionary, type PdfInput } from '@/engine/objects/values'
+import { name, type PdfDictionary } from '@/engine/objects/values'
 import { ANNOTATION_FLAGS, type AnnotationFlag } from '../pdf-objects'
 
 /** What a kind of annotation in a file is to the reader, which may still find another type in its details. */
@@ -243,45 +243,4 @@ export function pdfDateString(time: string | null | undefined): string | null {
 export function annotationSubject(subject: string | null | undefined, type: AnnotationType): string {
   if (typeof subject === 'string') return subject
   return capitalizeFirst(getTool(type === 'rectangleArea' ? 'area' : type)?.visibleName ?? type)
-}
-
-// ---- groups ----
-
-interface AnnotationGroup {
-  readonly parent: PdfDictionary
-  readonly members: string[]
-}
-
-/** The groups of a page while it is written, by group id. */
-export type AnnotationGroups = Map<string, AnnotationGroup>
-
-const isGroupMember = (dictionary: PdfDictionary) => dictionary.name('RT') === 'Group'
-
-function leaveGroup(dictionary: PdfDictionary) {
-  if (isGroupMember(dictionary)) for (const key of ['RT', 'IRT']) dictionary.remove(key)
-  dictionary.remove('GroupNesting')
-}
-
-/** The first annotation of a group heads it; the others name it. */
-export function registerGroupMember(
-  dictionary: PdfDictionary,
-  groupId: string | null | undefined,
-  groups: AnnotationGroups,
-) {
-  // It may have belonged to another group, which would leave groups that name each other.
-  leaveGroup(dictionary)
-  if (!groupId) return
-  const group = groups.get(groupId)
-  if (!group) {
-    groups.set(groupId, { parent: dictionary, members: [] })
-    return
-  }
-  dictionary.assign({ RT: name('Group'), IRT: group.parent })
-  group.members.push(dictionary.text('NM') ?? '')
-}
-
-export function writeGroupNesting(groups: AnnotationGroups) {
-  for (const { parent, members } of groups.values()) {
-    if (members.length) parent.set('GroupNesting', ['Group', ...members.map((member): PdfInput => name(member))])
-  }
 }

@@ -8,6 +8,7 @@ import { appearancePlacement, normalAppearance } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
 import { readBounds } from '../pdf-objects'
 import type { AnnotationSource, Reader, ReadFields } from './annotation-source'
+import { isGroupMember } from './groups'
 import { isPdfSubtype, PDF_SUBTYPE_TO_TYPE, PRIVATE_KEYS, type ReadableType, readRestOfStyle } from './keys'
 import { readLink } from './link-readers'
 import { readSnapshot } from './picture-readers'
@@ -50,8 +51,6 @@ export const ANNOTATION_READERS: Readonly<Record<ReadableType, Reader>> = {
   textHighlight: readHighlight,
   stamp: readStamp,
 }
-
-const isGroupMember = (annotation: PdfDictionary) => annotation.name('RT') === 'Group'
 
 /** An annotation of the file as a markup; undefined for a kind without counterpart, null for one that can't be read. */
 export async function readPdfAnnotation(

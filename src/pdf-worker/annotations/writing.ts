@@ -6,14 +6,8 @@ import { name, type PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
 import { ANNOTATION_FLAGS } from '../pdf-objects'
-import {
-  type AnnotationGroups,
-  type PdfSubtype,
-  PRIVATE_KEYS,
-  pdfDateString,
-  putRestOfStyle,
-  registerGroupMember,
-} from './keys'
+import { type AnnotationGroups, registerGroupMember } from './groups'
+import { type PdfSubtype, PRIVATE_KEYS, pdfDateString, putRestOfStyle } from './keys'
 import { writeLink } from './link-writer'
 import { boxOf, type Markup, putLook, setPageAppearance, type Writer } from './markup'
 import { isTurned, writeLength, writeMeasuredShape } from './measurement-writers'
