@@ -1,0 +1,206 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { normalizeAnnotation } from '@/annotations/records'
+import { angleAtVertex, degreesToRadians } from '@/core/geometry/angles'
+import { rotationMatrix, transformPoint } from '@/core/geometry/matrices'
+import { pointsToPath, rectToPath } from '@/core/geometry/path-commands'
+import type { PagePoint } from '@/core/geometry/points'
+import { rectToQuad } from '@/core/geometry/quads'
+import { makeRect } from '@/core/geometry/rectangles'
+import { isShortcutHeld } from '@/core/keyboard/held-keys'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+import { sampleScene, sampleViewer } from '../../viewport/sample-scene'
+import { ViewportInstance } from '../../viewport/viewport-instance'
+import { gripperTransformMatrix, type HeldModifiers } from '../gripper-transforms'
+import { type GripperName, rotatedSelectionBounds } from '../selection-geometry'
+import { moveVertex, setupVertex } from '../vertex-editing'
+import { computeSnapping, type SnapRequest, snapAndMap } from './compute-snapping'
+import { annotationSnapPoints, frameSnapPoints, transformSnapPoints } from './snap-points'
+
+vi.mock('@/documents/worker/pdf-worker-client', () => ({ sdkSnapToPagePoints: vi.fn(async () => []) }))
+vi.mock('@/core/keyboard/held-keys', () => ({ isShortcutHeld: vi.fn(() => false), HELD_KEYS: new Map() }))
+
+const search = vi.mocked(sdkSnapToPagePoints)
+const keyHeld = vi.mocked(isShortcutHeld)
+
+/** One page of 600 by 800 at scale 1, as large as the view. */
+function openViewport() {
+  const viewport = new ViewportInstance(sampleViewer(), { noPadding: true })
+  viewport.container = { getBoundingClientRect: () => ({ width: 600, height: 800 }) } as HTMLElement
+  viewport.measure()
+  viewport.setScene(sampleScene({ pages: 1 }))
+  return viewport
+}
+
+const box = (left: number, top: number, right: number, bottom: number, draft = {}) =>
+  normalizeAnnotation({ type: 'rectangle', geometry: rectToPath(makeRect(left, top, right, bottom)), ...draft })
+
+const target = box(100, 200, 140, 220)
+let surroundings: Omit<SnapRequest, 'point'>
+
+beforeEach(() => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+  search.mockClear()
+  keyHeld.mockReturnValue(false)
+  surroundings = {
+    viewport: openViewport(),
+    document: { id: 'file', getPage: async () => ({ id: 'page' }) } as unknown as DocumentHandle,
+    pageIndex: 0,
+    dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0),
+    toAnnotations: [target],
+    canSnapToContent: true,
+    isSnappingToContent: false,
+    isSnappingToAnnotations: true,
+  }
+})
+
+const round = (point: PagePoint | undefined) =>
+  point && [Math.round(point.x * 100) / 100, Math.round(point.y * 100) / 100]
+const snapped = (request: Partial<SnapRequest>) => computeSnapping({ ...surroundings, ...request }).value
+
+test.each<[string, Partial<SnapRequest>, [number, number]]>([
+  ['each axis finds its own target', { point: { x: 104, y: 225 } }, [100, 220]],
+  ['only one is near', { point: { x: 105, y: 300 } }, [100, 300]],
+  ['too far away', { point: { x: 93, y: 300 } }, [93, 300]],
+  ['not to the middle of a box', { point: { x: 119, y: 300 } }, [119, 300]],
+  ['to the points of the tool', { point: { x: 300, y: 302 }, snapPoints: [{ x: 50, y: 300 }] }, [300, 300]],
+  ['switched off', { point: { x: 104, y: 225 }, isSnappingToAnnotations: false }, [104, 225]],
+  ['not beside the view', { point: { x: 4, y: 3 }, snapPoints: [{ x: -1, y: -1 }] }, [4, 3]],
+  ['along 15 degrees', { point: { x: 250, y: 307 }, angleTo: { x: 50, y: 300 } }, [250.12, 300]],
+  ['along a slope to the nearest x', { point: { x: 137, y: 166 }, angleTo: { x: 0, y: 30 } }, [140, 170]],
+  ['as a square', { point: { x: 340, y: 330 }, squareTo: { x: 300, y: 300 } }, [340, 340]],
+])('a point: %s', (_name, request, expected) => {
+  expect(round(snapped(request).point)).toEqual(expected)
+})
+
+test('its key turns snapping round', () => {
+  keyHeld.mockReturnValue(true)
+  expect(round(snapped({ point: { x: 104, y: 225 } }).point)).toEqual([104, 225])
+  expect(round(snapped({ point: { x: 104, y: 225 }, isSnappingToAnnotations: false }).point)).toEqual([100, 220])
+})
+
+test('shows what lies level, and that both axes have met', () => {
+  const { lines, alignPoints, snapsToPoint } = snapped({ point: { x: 104, y: 300 } })
+  expect(lines).toEqual([{ axis: 'x', value: 100, min: 200, max: 300 }])
+  expect(alignPoints?.map(round)).toEqual([
+    [100, 200],
+    [100, 220],
+  ])
+  expect(snapsToPoint).toBe(false)
+  expect(snapped({ point: { x: 104, y: 218 } }).snapsToPoint).toBe(true)
+})
+
+/** Drags a gripper of a markup from its place by a distance, and gives the markup's corners where it snaps. */
+function scaledCorners(
+  name: GripperName,
+  by: PagePoint,
+  { held = {} as HeldModifiers, draft = {}, isRatioKept = false } = {},
+) {
+  const moved = box(200, 300, 240, 320, draft)
+  const bounds = rotatedSelectionBounds([moved])
+  const pointer = { ...by, ...held }
+  const matrix = gripperTransformMatrix(name, bounds, pointer, { x: 0, y: 0 }, { selectedAnnotations: [moved] })
+  const value = snapped({
+    movingPoints: transformSnapPoints(annotationSnapPoints(moved), matrix),
+    movingIds: new Set([moved.id]),
+    transformation: { name, modifiers: held, matrix },
+    center: bounds.center,
+    rotation: bounds.rotation,
+    isRatioKept,
+  })
+  const corners = [bounds.topLeft, bounds.topRight, bounds.bottomRight]
+  return corners.map((corner) => transformPoint(transformPoint(corner, matrix), value.matrix))
+}
+
+const scale = (...gesture: Parameters<typeof scaledCorners>) => scaledCorners(...gesture).map(round)
+
+test('a moved selection snaps with its corners and its middle', () => {
+  const frame = rectToQuad(makeRect(200, 300, 260, 330))
+  const value = snapped({
+    movingPoints: transformSnapPoints(frameSnapPoints(frame), [1, 0, 0, 1, -57, 40]),
+    transformation: { name: 'translate', modifiers: {}, matrix: [1, 0, 0, 1, -57, 40] },
+  })
+  expect(value.matrix).toEqual([1, 0, 0, 1, -3, 0])
+})
+
+test('a scale reaches the target and leaves its fixed point', () => {
+  surroundings = { ...surroundings, toAnnotations: [box(300, 400, 320, 420)] }
+  // The dragged corner comes to (297, 395).
+  expect(scale('scaleTR', { x: 57, y: 75 })).toEqual([
+    [200, 300],
+    [300, 300],
+    [300, 400],
+  ])
+  expect(scale('scaleTR', { x: 57, y: 75 }, { held: { shiftKey: true } })[0]).toEqual([200, 300])
+  expect(scale('scaleTR', { x: 57, y: 27 }, { isRatioKept: true })).toEqual([
+    [200, 300],
+    [300, 300],
+    [300, 348.45],
+  ])
+})
+
+test('a side moves along its own axis only', () => {
+  surroundings = { ...surroundings, toAnnotations: [box(300, 323, 320, 420)] }
+  expect(scale('scaleRC', { x: 57, y: 0 })).toEqual([
+    [200, 300],
+    [300, 300],
+    [300, 320],
+  ])
+})
+
+test('a turned rectangle stays one, and its sides do not snap', () => {
+  const turn = { matrix: rotationMatrix(degreesToRadians(30), { x: 220, y: 310 }) }
+  surroundings = { ...surroundings, toAnnotations: [box(300, 500, 320, 520)] }
+  const [first, corner, dragged] = scaledCorners('scaleTR', { x: 65, y: 30 }, { draft: turn })
+  expect(corner && first && dragged && angleAtVertex(corner, first, dragged)).toBeCloseTo(Math.PI / 2)
+  expect(dragged?.x).toBeCloseTo(300)
+})
+
+test('a vertex snaps to the others of its path; with Shift it keeps its angle', () => {
+  const path = [
+    { x: 10, y: 10 },
+    { x: 50, y: 60 },
+    { x: 90, y: 15 },
+  ]
+  const polyLine = normalizeAnnotation({ type: 'polyLine', geometry: pointsToPath(path) })
+  const drag = (point: PagePoint & HeldModifiers) => {
+    const vertex = moveVertex(setupVertex(polyLine, path, 2, {}), point)
+    return round(snapped({ vertex, toAnnotations: [polyLine] }).point)
+  }
+  expect(drag({ x: 95, y: 12 })).toEqual([95, 10])
+  expect(drag({ x: 95, y: 63, shiftKey: true })).toEqual([95.1, 60])
+})
+
+test("finds points of the page's own drawing, and keeps them while the pointer is near", async () => {
+  surroundings = { ...surroundings, isSnappingToContent: true, toAnnotations: [] }
+  search.mockResolvedValueOnce([{ x: 400, y: 500 }])
+  const places: unknown[] = []
+  const request = { ...surroundings, point: { x: 403, y: 497 } }
+  const result = snapAndMap(({ point }, isRefined) => places.push([...(round(point) ?? []), isRefined]))(request)
+  await result.promise
+  expect(places).toEqual([
+    [403, 497, false],
+    [400, 500, true],
+  ])
+  expect(search.mock.calls[0]?.slice(1)).toEqual([
+    0,
+    [{ x: 403, y: 497 }],
+    'page',
+    16,
+    { left: 0, top: 0, right: 600, bottom: 800 },
+    12,
+  ])
+  expect(round(snapped({ point: { x: 404, y: 300 }, syncOnly: true }).point)).toEqual([400, 300])
+  expect(round(snapped({ point: { x: 44, y: 30 }, syncOnly: true }).point)).toEqual([44, 30])
+  expect(round(snapped({ point: { x: 404, y: 300 }, syncOnly: true }).point)).toEqual([404, 300])
+})
+
+test('a later search gives up the one before it', async () => {
+  surroundings = { ...surroundings, isSnappingToContent: true }
+  search.mockResolvedValue([{ x: 400, y: 500 }])
+  const [first, second] = [1, 2].map((x) => computeSnapping({ ...surroundings, point: { x: 400 + x, y: 500 } }))
+  expect(await first?.promise).toBeNull()
+  expect(await second?.promise).toMatchObject({ point: { x: 400, y: 500 } })
+})

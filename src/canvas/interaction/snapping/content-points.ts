@@ -1,0 +1,89 @@
+import { delayResolve } from '@/core/async/calls'
+import { type PagePoint, pointsNearlyEqual } from '@/core/geometry/points'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
+
+type Points = readonly PagePoint[]
+
+/** What is known of the drawing of one page, around the points that were moved there lately. */
+interface KnownPoints {
+  readonly pageIndex: number
+  points: Points
+  search?: Promise<unknown> | undefined
+  /** The worker has other things to do, too. */
+  pause?: Promise<unknown> | undefined
+}
+
+const SEARCH_PAUSE = 100
+/** Screen pixels around a point within which what was found is kept. */
+const KEPT_DISTANCE = 12
+/** Screen pixels between the places around a point where the worker looks. */
+const SAMPLE_DISTANCE = 16
+/** Points of the page; what the worker finds lies no further away along at least one axis. */
+const FOUND_DISTANCE = 12
+
+const knownPoints = new WeakMap<DocumentHandle, KnownPoints>()
+
+function knownOn(document: DocumentHandle, pageIndex: number): KnownPoints {
+  const known = knownPoints.get(document)
+  if (known?.pageIndex === pageIndex) return known
+  const fresh: KnownPoints = { pageIndex, points: [] }
+  knownPoints.set(document, fresh)
+  return fresh
+}
+
+export interface ContentSearch {
+  readonly document: DocumentHandle
+  readonly pageIndex: number
+  /** What is moved, and whatever else content is wanted for. */
+  readonly around: Points
+  readonly scale: number
+}
+
+/** What is known already; it is forgotten as the pointer leaves it behind. */
+export function filterSnapPointsNear({ document, pageIndex, around, scale }: ContentSearch): Points {
+  const known = knownOn(document, pageIndex)
+  const limit = KEPT_DISTANCE / scale
+  const isNear = (point: PagePoint) =>
+    around.some(({ x, y }) => Math.min(Math.abs(x - point.x), Math.abs(y - point.y)) < limit)
+  if (known.points.length > 0) known.points = known.points.filter(isNear)
+  return known.points
+}
+
+export function forgetContentPoints(document: DocumentHandle): void {
+  knownPoints.delete(document)
+}
+
+const withNew = (points: Points, found: Points): Points => [
+  ...points,
+  ...found.filter((point) => !points.some((other) => pointsNearlyEqual(point, other))),
+]
+
+/** Looks around the points in the page's own drawing. Null when the search was given up or failed. */
+export async function discoverContentSnapPoints(
+  { document, pageIndex, around, scale }: ContentSearch,
+  view: EdgeRect<'page'>,
+  signal: AbortSignal,
+): Promise<Points | null> {
+  try {
+    const known = knownOn(document, pageIndex)
+    await known.search
+    await known.pause
+    if (signal.aborted) return null
+    const page = await document.getPage(pageIndex)
+    if (signal.aborted) return null
+    const points = around.map(({ x, y }) => ({ x, y }))
+    const key = page?.id ?? `${document.id} ${pageIndex}`
+    const search = sdkSnapToPagePoints(document, pageIndex, points, key, SAMPLE_DISTANCE / scale, view, FOUND_DISTANCE)
+    known.search = search
+    const found = await search
+    if (known.search !== search) return null
+    known.pause = delayResolve(undefined, SEARCH_PAUSE)
+    known.points = withNew(known.points, found)
+    return known.points
+  } catch (failure) {
+    console.warn('document snap error', failure)
+    return null
+  }
+}

@@ -1,0 +1,60 @@
+import type { SnapPoint } from '@/annotations/geometry/annotation-geometry'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AnnotationRecord } from '@/annotations/records'
+import { IDENTITY_MATRIX, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
+import { type Quad, quadCenter, quadToPoints, rectToQuad } from '@/core/geometry/quads'
+import { annotationsBoundingBox } from '../annotation-bounds'
+
+export interface MovingPoint extends SnapPoint {
+  /** The middle of a box, which only snaps to that of another. */
+  readonly isCenter?: boolean
+}
+
+type Points = readonly MovingPoint[]
+
+export function transformSnapPoints(points: Points, matrix: Matrix2D): Points {
+  if (matrix === IDENTITY_MATRIX) return points
+  return points.map(({ mapToVertex, ...point }) => ({
+    ...point,
+    ...transformPoint(point, matrix),
+    ...(mapToVertex && { mapToVertex: transformPoint(mapToVertex, matrix) }),
+  }))
+}
+
+export const frameSnapPoints = (frame: Quad): Points => [
+  ...quadToPoints(frame),
+  { ...quadCenter(frame), isCenter: true },
+]
+
+function findSnapPoints(annotation: AnnotationRecord): Points {
+  const box = annotationsBoundingBox([annotation], { flush: true })
+  if (!box) return []
+  const { snapPoints, vertices } = getAnnotationGeometry(annotation)
+  const own = [snapPoints?.(), vertices?.()].find((points) => points?.length)
+  const frame = frameSnapPoints(rectToQuad(box))
+  return own ? [...own, ...frame.slice(-1)] : frame
+}
+
+const pointsOfRecord = new WeakMap<AnnotationRecord, Points>()
+
+/** The points of a markup that things snap to. A damaged one has none. */
+export function annotationSnapPoints(annotation: AnnotationRecord): Points {
+  const known = pointsOfRecord.get(annotation)
+  if (known) return known
+  let points: Points = []
+  try {
+    points = findSnapPoints(annotation)
+  } catch {
+    // It is drawn as nothing, too, and was reported there.
+  }
+  pointsOfRecord.set(annotation, points)
+  return points
+}
+
+/** The points of markups that are moved together. */
+export function selectionSnapPoints(annotations: readonly AnnotationRecord[]): Points {
+  const [first, ...others] = annotations
+  if (first && others.length === 0) return annotationSnapPoints(first)
+  const box = annotationsBoundingBox(annotations, { flush: true })
+  return box ? frameSnapPoints(rectToQuad(box)) : []
+}
