@@ -1,14 +1,12 @@
-import * as pdfjs from 'pdfjs-dist'
-import pdfjsWorkerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 import { beforeAll, expect, it } from 'vitest'
 import { ContentBuilder } from './content-builder'
 import { writeOutline } from './destinations'
 import { EngineDocument } from './document'
 import { loadPdfEngine } from './loader'
 import { name } from './objects/values'
+import { showElsewhere } from './other-viewer'
 import { samplePdf } from './sample-pdf'
 
-pdfjs.GlobalWorkerOptions.workerSrc = pdfjsWorkerUrl
 beforeAll(() => loadPdfEngine())
 
 const POINTS: [number, number][] = [
@@ -19,31 +17,13 @@ const POINTS: [number, number][] = [
 ]
 
 /** What another viewer shows of each page, at a few points. */
-async function shownElsewhere(bytes: Uint8Array) {
-  const file = await pdfjs.getDocument({ data: bytes.slice(), verbosity: 0 }).promise
-  const pages: string[][] = []
-  for (let number = 1; number <= file.numPages; number++) {
-    const page = await file.getPage(number)
-    const viewport = page.getViewport({ scale: 1 })
-    const canvas = document.createElement('canvas')
-    canvas.width = viewport.width
-    canvas.height = viewport.height
-    await page.render({ canvas, viewport }).promise
-    const context = canvas.getContext('2d')
-    pages.push(
-      POINTS.map(([x, y]) => {
-        const [r = 0, g = 0, b = 0] = context?.getImageData(x, y, 1, 1).data ?? []
-        return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`
-      }),
-    )
-  }
-  const outline = ((await file.getOutline()) ?? []).map(({ title }) => title)
-  await file.destroy()
-  return { pages, outline }
+async function shownElsewhere(bytes: Uint8Array<ArrayBuffer>) {
+  const { pages, outline } = await showElsewhere(new Blob([bytes]))
+  return { pages: pages.map((page) => POINTS.map(([x, y]) => page.colourAt(x, y))), outline }
 }
 
 it('writes files that another viewer shows the same, however often they are changed and saved', async () => {
-  let bytes: Uint8Array = samplePdf([{ content: '1 0 0 rg 0 0 20 20 re f 2 0 0 2 0 0 cm' }, {}])
+  let bytes = samplePdf([{ content: '1 0 0 rg 0 0 20 20 re f 2 0 0 2 0 0 cm' }, {}])
   const [red, green, blue, white] = ['#ff0000', '#00ff00', '#0000ff', '#ffffff']
   // Each way of saving on top of each other one.
   for (const mode of ['append', 'full', 'append', 'append', 'full'] as const) {

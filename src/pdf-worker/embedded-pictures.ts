@@ -3,6 +3,7 @@ import { decodeImageFrames } from '@/core/images/decode'
 import { jpegOrientation } from '@/core/images/exif'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import { name, type PdfDictionary, type PdfFields } from '@/engine/objects/values'
+import { embedPng } from './png-pictures'
 
 interface JpegSize {
   readonly width: number
@@ -39,48 +40,84 @@ const pictureFields = (width: number, height: number, colorSpace: string): PdfFi
   BitsPerComponent: 8,
 })
 
-/** A photo stays as it is stored, if viewers of PDF files show it as browsers do. */
-async function embedJpeg(objects: ObjectStore, file: Blob, bytes: Uint8Array): Promise<PdfDictionary | undefined> {
+function embedJpeg(objects: ObjectStore, bytes: Uint8Array): PdfDictionary | undefined {
   const size = readJpegSize(bytes)
   if (!size || (size.components !== 1 && size.components !== 3)) return undefined
-  if (((await jpegOrientation(file)) ?? 1) > 1) return undefined
   const colorSpace = size.components === 1 ? 'DeviceGray' : 'DeviceRGB'
   return objects.addStream({ ...pictureFields(size.width, size.height, colorSpace), Filter: name('DCTDecode') }, bytes)
 }
 
-/** Colours and opacity lie in two pictures in a PDF file. */
-function embedPixels(objects: ObjectStore, { data, width, height }: ImageData): PdfDictionary {
-  const colours = new Uint8Array(width * height * 3)
-  const opacity = new Uint8Array(width * height)
-  let isOpaque = true
-  for (let pixel = 0; pixel < opacity.length; pixel++) {
-    colours[pixel * 3] = data[pixel * 4] ?? 0
-    colours[pixel * 3 + 1] = data[pixel * 4 + 1] ?? 0
-    colours[pixel * 3 + 2] = data[pixel * 4 + 2] ?? 0
-    const alpha = data[pixel * 4 + 3] ?? 0
-    opacity[pixel] = alpha
-    isOpaque &&= alpha === 255
+/**
+ * Takes a file's data over as it is stored, if viewers of PDF files show it as browsers do. They know nothing of the
+ * orientation that cameras note in photos.
+ */
+export const embedStoredPicture = (objects: ObjectStore, bytes: Uint8Array): PdfDictionary | undefined =>
+  embedJpeg(objects, bytes) ?? embedPng(objects, bytes)
+
+/** The pixels of one channel or of three, packed as tightly as they allow: scans are mostly black and white. */
+function packPixels({ data, width, height }: ImageData): { bits: number; colorSpace: string; pixels: Uint8Array } {
+  let isGrey = true
+  let isTwoTone = true
+  for (let i = 0; isGrey && i < data.length; i += 4) {
+    const red = data[i] ?? 0
+    isGrey = red === data[i + 1] && red === data[i + 2]
+    isTwoTone &&= red === 0 || red === 255
   }
-  const add = (colorSpace: string, bytes: Uint8Array, more: PdfFields = {}) =>
+  if (!isGrey) {
+    const pixels = new Uint8Array(width * height * 3)
+    for (let from = 0, to = 0; from < data.length; from += 4) {
+      pixels[to++] = data[from] ?? 0
+      pixels[to++] = data[from + 1] ?? 0
+      pixels[to++] = data[from + 2] ?? 0
+    }
+    return { bits: 8, colorSpace: 'DeviceRGB', pixels }
+  }
+  if (!isTwoTone) {
+    const pixels = Uint8Array.from({ length: width * height }, (_, pixel) => data[pixel * 4] ?? 0)
+    return { bits: 8, colorSpace: 'DeviceGray', pixels }
+  }
+  const rowLength = Math.ceil(width / 8)
+  const pixels = new Uint8Array(rowLength * height)
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    const x = pixel % width
+    const byte = Math.floor(pixel / width) * rowLength + (x >> 3)
+    if (data[pixel * 4]) pixels[byte] = (pixels[byte] ?? 0) | (128 >> (x & 7))
+  }
+  return { bits: 1, colorSpace: 'DeviceGray', pixels }
+}
+
+/** Colours and opacity lie in two pictures in a PDF file. */
+function embedPixels(objects: ObjectStore, image: ImageData): PdfDictionary {
+  const { data, width, height } = image
+  const add = (pixels: Uint8Array, colorSpace: string, more: PdfFields = {}) =>
     objects.addStream(
       { ...pictureFields(width, height, colorSpace), Filter: name('FlateDecode'), ...more },
-      zlibSync(bytes),
+      zlibSync(pixels),
     )
-  return add('DeviceRGB', colours, isOpaque ? {} : { SMask: add('DeviceGray', opacity) })
+  const opacity = Uint8Array.from({ length: width * height }, (_, pixel) => data[pixel * 4 + 3] ?? 0)
+  const mask = opacity.every((alpha) => alpha === 255) ? undefined : add(opacity, 'DeviceGray')
+  const { bits, colorSpace, pixels } = packPixels(image)
+  return add(pixels, colorSpace, { BitsPerComponent: bits, ...(mask && { SMask: mask }) })
+}
+
+/** Puts a decoded picture into a document. */
+export function embedBitmap(objects: ObjectStore, bitmap: ImageBitmap): PdfDictionary {
+  const { width, height } = bitmap
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('No canvas to decode the picture')
+  context.drawImage(bitmap, 0, 0)
+  return embedPixels(objects, context.getImageData(0, 0, width, height))
 }
 
 /** Puts a picture of any kind that the application reads into a document, ready to be drawn one unit wide and high. */
 export async function embedPicture(objects: ObjectStore, file: Blob): Promise<PdfDictionary> {
-  const jpeg = await embedJpeg(objects, file, new Uint8Array(await file.arrayBuffer()))
-  if (jpeg) return jpeg
+  const isUpright = ((await jpegOrientation(file)) ?? 1) <= 1
+  const stored = isUpright && embedStoredPicture(objects, new Uint8Array(await file.arrayBuffer()))
+  if (stored) return stored
   const [bitmap] = await decodeImageFrames(file)
   if (!bitmap) throw new Error('The picture has no frame')
   try {
-    const { width, height } = bitmap
-    const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
-    if (!context) throw new Error('No canvas to decode the picture')
-    context.drawImage(bitmap, 0, 0)
-    return embedPixels(objects, context.getImageData(0, 0, width, height))
+    return embedBitmap(objects, bitmap)
   } finally {
     bitmap.close()
   }

@@ -6,11 +6,19 @@ import { pdfium } from '@/engine/loader'
 import { dependencies } from '../../package.json'
 import { setPageViewport } from './annotations/measure-dictionaries'
 import { applyBookmarksToDocument, getDocumentBookmarks } from './bookmarks'
-import type { EngineDocumentRef, EngineMemoryReport, FallbackFont, PdfSdkService, Served } from './contract'
+import type {
+  BlankDocumentOptions,
+  EngineDocumentRef,
+  EngineMemoryReport,
+  FallbackFont,
+  PdfSdkService,
+  Served,
+} from './contract'
 import { inDocumentQueue } from './document-queue'
 import * as documents from './documents'
 import { applyLayersToDocument, getDocumentLayers, hasLayersContent } from './file-layers'
 import { fontOnDemand } from './font-on-demand'
+import * as generators from './generators'
 import { searchPage } from './page-search'
 import { getPageText } from './page-text'
 import * as pages from './pages'
@@ -42,6 +50,12 @@ async function disposeDocument(ref: EngineDocumentRef): Promise<void> {
     await documents.disposeDocument(ref, pdfium().bytes.length)
   })
 }
+
+/** A document that serves as a template may still be changing. */
+const afterTemplate =
+  <Options extends BlankDocumentOptions, R>(make: (options: Options) => Promise<R>) =>
+  (options: Options): Promise<R> =>
+    inDocumentQueue(options.templateDocument ? [options.templateDocument.doc.ptr] : [], () => make(options))
 
 /** Every method that the page can call. What belongs to one document runs one after the other. */
 export const PDFSDK_SERVICE = {
@@ -103,6 +117,14 @@ export const PDFSDK_SERVICE = {
   getDocumentLayers: onDocument(getDocumentLayers),
   applyLayersToDocument: onDocument(applyLayersToDocument),
   hasLayersContent: onDocument(hasLayersContent),
+
+  convertImageToPdf: generators.imagesToPdf,
+  createDocumentFromImageFile: generators.imagesToPdf,
+  createBlankDocument: (options = {}) => afterTemplate(generators.createBlankDocument)(options),
+  createBlankDocumentFile: afterTemplate(generators.createBlankDocumentFile),
+  createDocumentFromMerge: generators.createDocumentFromMerge,
+  createDocumentFromFlattening: generators.createDocumentFromFlattening,
+  createDocumentCompressed: generators.createDocumentCompressed,
 } satisfies Partial<Served<PdfSdkService>>
 
 /** Pictures and bytes are handed over rather than copied. */

@@ -22,13 +22,21 @@ function toImageData(file: Blob, pixels: Uint8Array, width: number, height: numb
   }
 }
 
+/** One page after the other, for scans may have hundreds. */
+export async function* decodeTiffPages(file: Blob): AsyncGenerator<ImageBitmap> {
+  const [{ default: codec }, bytes] = await Promise.all([import('utif2'), file.arrayBuffer()])
+  for (const page of codec.decode(bytes)) {
+    codec.decodeImage(bytes, page)
+    // Some cameras store previews that hold no pixels.
+    if (page.width) yield await createImageBitmap(toImageData(file, codec.toRGBA8(page), page.width, page.height))
+    page.data = new Uint8Array()
+  }
+}
+
 /** The first image of the file. */
 export async function decodeTiff(file: Blob): Promise<ImageBitmap> {
-  const [{ default: codec }, bytes] = await Promise.all([import('utif2'), file.arrayBuffer()])
-  const [image] = codec.decode(bytes)
-  if (!image) throw new Error('Failed to decode TIFF file')
-  codec.decodeImage(bytes, image)
-  return createImageBitmap(toImageData(file, codec.toRGBA8(image), image.width, image.height))
+  for await (const page of decodeTiffPages(file)) return page
+  throw new Error('Failed to decode TIFF file')
 }
 
 /** Draws a frame over what is there; its transparent pixels leave that as it is. */

@@ -1,0 +1,172 @@
+import { BadInputError } from '@/core/errors'
+import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, scaleMatrix } from '@/core/geometry/matrices'
+import { decodeImageFrames, decodeTiffPages, MAX_IMAGE_DIMENSION } from '@/core/images/decode'
+import { jpegOrientation } from '@/core/images/exif'
+import { ContentBuilder } from '@/engine/content-builder'
+import type { OutlineItem } from '@/engine/destinations'
+import { readOutline, writeOutline } from '@/engine/destinations'
+import { EngineDocument } from '@/engine/document'
+import type { PdfDictionary } from '@/engine/objects/values'
+import { compressPictures } from './compression'
+import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
+import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
+import { embedBitmap, embedStoredPicture } from './embedded-pictures'
+import { addBlankPage } from './pages'
+
+const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
+
+/** Closes the document if the work on it fails; else that is up to whoever gets it. */
+async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {
+  const document = await open
+  try {
+    await work(document)
+    return document
+  } catch (error) {
+    document.close()
+    throw error
+  }
+}
+
+// ---- blank documents ----
+
+const makeBlankDocument = ({ pagesCount = 1, templateDocument, ...page }: BlankDocumentOptions) =>
+  buildDocument(EngineDocument.create(), (document) => {
+    if (pagesCount < 1) return
+    addBlankPage(document, 0, page, templateDocument && toEngineDocument(templateDocument))
+    // All pages share the drawing of the first.
+    const first = document.page(0)
+    document.insertPages(
+      1,
+      Array.from({ length: pagesCount - 1 }, () => first),
+    )
+  })
+
+/** Stays open for the page, which closes it. */
+export const createBlankDocument = async (options: BlankDocumentOptions = {}): Promise<EngineDocumentRef> =>
+  holdDocument(await makeBlankDocument(options))
+
+export const createBlankDocumentFile = async (options: BlankDocumentOptions & { title: string }): Promise<File> =>
+  toPdfFile(await makeBlankDocument(options), options.title)
+
+// ---- from pictures ----
+
+/** How a photo must be turned to be seen as it was taken, by the number that cameras write. One unit wide and high. */
+const ORIENTATIONS: readonly Matrix2D[] = [
+  IDENTITY_MATRIX,
+  IDENTITY_MATRIX,
+  [-1, 0, 0, 1, 1, 0],
+  [-1, 0, 0, -1, 1, 1],
+  [1, 0, 0, -1, 0, 1],
+  [0, -1, -1, 0, 1, 1],
+  [0, -1, 1, 0, 0, 1],
+  [0, 1, 1, 0, 0, 0],
+  [0, 1, -1, 0, 1, 0],
+]
+
+const malformed = (fileName: string, cause: unknown) =>
+  new BadInputError('BAD_INPUT_MALFORMED_IMAGE', 'Malformed image.').withData({ fileName }).withCause(cause)
+
+const MALFORMED = /Invalid GIF 87a\/89a header|source image could not be decoded/
+
+async function* decodePages(file: File): AsyncGenerator<ImageBitmap> {
+  try {
+    if (/^image\/tiff?$/i.test(file.type)) yield* decodeTiffPages(file)
+    else yield* await decodeImageFrames(file)
+  } catch (error) {
+    throw error instanceof Error && MALFORMED.test(error.message) ? malformed(file.name, error) : error
+  }
+}
+
+function addPicturePage(
+  document: EngineDocument,
+  { width, height }: { width: number; height: number },
+  picture: PdfDictionary,
+  turn: Matrix2D,
+) {
+  const drawing = new ContentBuilder(document.objects)
+  drawing.picture(picture, composeMatrices(turn, scaleMatrix(width, height)))
+  drawing.drawOn(document.addPage(document.pageCount, { width, height }))
+}
+
+/** One page for each picture of the file, a point for each pixel. */
+export async function imagesToPdf(file: File, { title = file.name }: { title?: string } = {}): Promise<File> {
+  const bytes = new Uint8Array(await readFileBytes(file))
+  const orientation = (await jpegOrientation(file)) ?? 1
+  const made = await buildDocument(EngineDocument.create(), async (document) => {
+    const { objects } = document
+    for await (const bitmap of decodePages(file)) {
+      const { width, height } = bitmap
+      try {
+        if (Math.max(width, height) > MAX_IMAGE_DIMENSION) {
+          throw new BadInputError('BAD_INPUT_IMAGE_RESOLUTION', 'Image dimensions are too large to process.').withData({
+            fileName: file.name,
+            width,
+            height,
+            maxDimension: MAX_IMAGE_DIMENSION,
+          })
+        }
+        // What is stored as PDF files can hold it loses nothing and stays small.
+        const stored = embedStoredPicture(objects, bytes)
+        addPicturePage(
+          document,
+          { width, height },
+          stored ?? embedBitmap(objects, bitmap),
+          stored ? (ORIENTATIONS[orientation] ?? IDENTITY_MATRIX) : IDENTITY_MATRIX,
+        )
+      } finally {
+        bitmap.close()
+      }
+    }
+  })
+  return toPdfFile(made, title)
+}
+
+// ---- from other files ----
+
+const movedBy = (pages: number, items: readonly OutlineItem[]): OutlineItem[] =>
+  items.map(({ title, target, children }) => ({
+    title,
+    ...(target && { target: { ...target, pageIndex: target.pageIndex + pages } }),
+    children: movedBy(pages, children),
+  }))
+
+/** All pages in the order of the files, with their bookmarks. */
+export async function createDocumentFromMerge(input: { title: string; files: readonly File[] }): Promise<File> {
+  const merged = await buildDocument(EngineDocument.create(), async (target) => {
+    const outline: OutlineItem[] = []
+    for (const file of input.files) {
+      const source = await openFile(file)
+      try {
+        outline.push(...movedBy(target.pageCount, readOutline(source)))
+        target.insertPages(target.pageCount, source.pages)
+      } finally {
+        source.close()
+      }
+    }
+    writeOutline(target, outline)
+  })
+  return toPdfFile(merged, input.title)
+}
+
+/** Makes every annotation part of its page's drawing. */
+export async function createDocumentFromFlattening({ title, file }: TitledFile): Promise<File> {
+  const flat = await buildDocument(openFile(file), (document) => {
+    for (const page of document.pages) {
+      // In drawing order, so that what lay on top stays on top.
+      for (const annotation of page.annotations) page.flatten(annotation)
+    }
+    document.objects.catalog.remove('AcroForm')
+  })
+  return toPdfFile(flat, title)
+}
+
+const DEFAULT_COMPRESSION: Readonly<Record<number, number>> = { 1: 25, 2: 50 }
+
+/** Never larger than the file was: if nothing can be won, it comes back as it is. */
+export async function createDocumentCompressed({ title, file, level, compressBy }: CompressOptions): Promise<File> {
+  const compressed = await buildDocument(openFile(file), (document) =>
+    compressPictures(document, compressBy ?? DEFAULT_COMPRESSION[level] ?? 75),
+  )
+  const result = toPdfFile(compressed, title)
+  return result.size < file.size ? result : new File([file], title, { type: 'application/pdf' })
+}
