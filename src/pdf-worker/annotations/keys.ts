@@ -47,6 +47,11 @@ export const PRIVATE_KEYS = {
   snapshot: '__QLSnapshotType',
   /** Values of a markup's look that the common keys can't express. */
   style: '__QLStyle',
+  /**
+   * Of a slanted shape, as shares of its width: how much further right its upper side lies than the lower one, and how
+   * wide it would be upright.
+   */
+  slant: '__QLSlant',
   /** Quarter turns of the page when the markup was made. */
   turns: '__QLTurns',
   stampParts: '__QLStampParts',

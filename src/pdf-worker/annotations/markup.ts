@@ -7,6 +7,7 @@ import { type Path, transformPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { fixedPolygonsBounds } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect, rectHeight, rectWidth, unionRects, ZERO_RECT } from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
@@ -71,6 +72,12 @@ export function drawnBox(record: AnnotationRecord, path: Path): EdgeRect {
   const boxes = [boxOf(record), ...corners].filter((box) => rectWidth(box) > 0 || rectHeight(box) > 0)
   return unionRects(curves, ...boxes)
 }
+
+/** What "RD" holds: how far each side of the shape lies inside the annotation's rectangle. */
+export const sideDistances = (rect: EdgeRect, shape: EdgeRect): number[] =>
+  [shape.left - rect.left, shape.top - rect.top, rect.right - shape.right, rect.bottom - shape.bottom].map((distance) =>
+    roundTo(distance, 1e5),
+  )
 
 export const setPageAppearance = (
   { annotation, page }: Pick<Markup, 'annotation' | 'page'>,

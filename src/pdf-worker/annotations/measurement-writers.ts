@@ -2,7 +2,6 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import { BadInputError } from '@/core/errors'
 import { curveBounds } from '@/core/geometry/curves'
-import { matrixRotation } from '@/core/geometry/matrices'
 import { type EdgeRect, unionRects } from '@/core/geometry/rectangles'
 import { name } from '@/engine/objects/values'
 import type { Sheet } from './appearances'
@@ -16,13 +15,15 @@ import {
   pointsOf,
   putLook,
   setPageAppearance,
+  sideDistances,
   verticesOf,
 } from './markup'
 import { drawArea, drawLength, drawPolyLength } from './measurement-drawing'
 import { type MeasurementRecord, writeMeasurementAnnotation } from './measurements'
 
-/** Other programs know no turned rectangle that is measured. */
-export const isTurned = ({ matrix }: AnnotationRecord) => Math.abs(Math.sin(2 * matrixRotation(matrix))) > 1e-6
+/** Other programs know no measured rectangle that is turned or slanted. */
+export const isTurned = ({ matrix: [a, b, c, d] }: AnnotationRecord) =>
+  Math.min(Math.abs(b) + Math.abs(c), Math.abs(a) + Math.abs(d)) > 1e-6
 
 async function writeMeasured(
   markup: Markup,
@@ -54,8 +55,7 @@ export async function writeMeasuredShape(markup: Markup<'polyLength' | 'area' | 
   const path = pagePath(record)
   const box = unionRects(drawnBox(record, path), geometry.selectionBoundingBox?.() ?? boxOf(record))
   if (record.type === 'rectangleArea' && !isTurned(record)) {
-    const { left, top, right, bottom } = curveBounds(path)
-    annotation.set('RD', [left - box.left, top - box.top, box.right - right, box.bottom - bottom])
+    annotation.set('RD', sideDistances(box, curveBounds(path)))
   } else annotation.set('Vertices', verticesOf(path))
   await writeMeasured(markup, record, box, (sheet) =>
     record.type === 'polyLength'

@@ -1,4 +1,5 @@
 import type { LineEndSetting } from '@/annotations/vocabulary'
+import { composeMatrices, IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import {
   ellipsePath,
   type Path,
@@ -8,7 +9,14 @@ import {
   roundPath,
 } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
-import { deflateRect, type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
+import {
+  deflateRect,
+  type EdgeRect,
+  rectCenter,
+  rectFromCentre,
+  rectHeight,
+  rectWidth,
+} from '@/core/geometry/rectangles'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { type AppearancePaths, appearancePaths, readLineEnds, readLinePoints } from '../pdf-objects'
 import {
@@ -140,7 +148,20 @@ function readShapeBox({ annotation, bounds }: AnnotationSource, outset: number) 
   const hasDistances = left > 0 || top > 0 || right > 0 || bottom > 0
   // The distances run like the rectangle: left, lower, right and upper side.
   const box = hasDistances ? deflateRect(outer, top, right, bottom, left) : deflateRect(outer, outset)
-  return { box, ...(frame && { matrix: frame.matrix }) }
+  return straighten(annotation, box, frame?.matrix)
+}
+
+/** The upright box of a slanted shape, and the slant in its matrix. */
+function straighten(annotation: PdfDictionary, box: EdgeRect, matrix?: Matrix2D) {
+  const [slant, share] = annotation.numbers(PRIVATE_KEYS.slant) ?? []
+  if (!slant || !share) return { box, ...(matrix && { matrix }) }
+  const { x, y } = rectCenter(box)
+  const perHeight = (slant * rectWidth(box)) / rectHeight(box)
+  const slanted: Matrix2D = [1, 0, perHeight, 1, -perHeight * y, 0]
+  return {
+    box: rectFromCentre({ x, y }, rectWidth(box) * share, rectHeight(box)),
+    matrix: composeMatrices(slanted, matrix ?? IDENTITY_MATRIX),
+  }
 }
 
 const boxPath = (box: EdgeRect): Path => roundPath(rectToPath(box))

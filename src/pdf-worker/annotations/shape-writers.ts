@@ -1,11 +1,12 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { applyToNumber } from '@/annotations/measurement/scales'
 import { formatDecimal } from '@/annotations/measurement/units'
+import type { AnnotationRecord } from '@/annotations/records'
 import { parseHexColor } from '@/core/colors'
 import { curveBounds } from '@/core/geometry/curves'
-import type { Path } from '@/core/geometry/path-commands'
+import { type Path, pathBounds } from '@/core/geometry/path-commands'
 import { pointDistance } from '@/core/geometry/points'
-import { inflateRect } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { name } from '@/engine/objects/values'
 import { quadPointsOf } from '../pdf-objects'
 import { cornerReach, drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
@@ -27,6 +28,7 @@ import {
   putColors,
   putLook,
   setPageAppearance,
+  sideDistances,
   verticesOf,
 } from './markup'
 
@@ -89,19 +91,28 @@ export async function writeLine(markup: Markup<'line'>) {
 
 // ---- shapes ----
 
+/** Shapes that were turned and then stretched are slanted, which no box can tell. */
+function slantOf({ geometry = [], matrix: [a, , c, d] }: AnnotationRecord, shape: EdgeRect): number[] | undefined {
+  const width = rectWidth(shape)
+  const slant = (c / d) * (rectHeight(shape) / width)
+  const isSlanted = Number.isFinite(slant) && Math.abs(slant) > 1e-4
+  return isSlanted ? [slant, (Math.abs(a) * rectWidth(curveBounds(geometry))) / width] : undefined
+}
+
 /** Rectangles and ellipses are stored by their box: it must be exact, and upright. */
 export async function writeBoxShape(markup: Markup<'rectangle' | 'cloud' | 'ellipse'>) {
   const { annotation } = markup
   const { record, turn } = turnUpright(markup.record)
+  const { type, borderStyle, strokeWidth = 0 } = record
+  const isCloud = type === 'cloud' || (type === 'rectangle' && Boolean(borderStyle))
   const path = getAnnotationGeometry(record).drawable()
-  const { type, strokeWidth = 0 } = record
+  const shape = type === 'ellipse' ? curveBounds(path) : pathBounds(pagePath(record))
+  const slant = slantOf(record, shape)
+  const box = isCloud ? boxOf(record) : inflateRect(shape, slant ? cornerReach(strokeWidth) : strokeWidth / 2)
   putLook(annotation, type === 'cloud' ? { ...record, borderStyle: 0 } : record)
-  const box = type === 'ellipse' ? inflateRect(curveBounds(path), strokeWidth / 2) : boxOf(record)
-  if (type === 'cloud' || (type === 'rectangle' && record.borderStyle)) {
-    if (record.borderStyle !== 2) putCloudEffect(annotation)
-    const { left } = getAnnotationGeometry(record).flushBoundingBox?.() ?? box
-    annotation.set('RD', Array(4).fill(left - box.left))
-  }
+  if (isCloud && borderStyle !== 2) putCloudEffect(annotation)
+  if (isCloud || slant) annotation.set('RD', sideDistances(box, shape))
+  annotation.set(PRIVATE_KEYS.slant, slant)
   await setPageAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)), turn)
 }
 

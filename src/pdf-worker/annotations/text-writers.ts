@@ -15,7 +15,7 @@ import {
   putDashStyle,
   putFillColor,
 } from './keys'
-import { boxOf, type Markup, type OfType, setPageAppearance } from './markup'
+import { boxOf, type Markup, type OfType, setPageAppearance, sideDistances } from './markup'
 import { drawTextBox } from './text-drawing'
 
 /** A fixed font: the record's list of families is no name that a viewer could look up. */
@@ -63,14 +63,13 @@ export async function writeCallout(markup: Markup<'callout'>) {
   if (join.type === 'Z') throw new RangeError('A callout needs a place where its line meets the box')
   const lines = calloutLineStyle(record)
   const box = inflateRect(boxOf(record), cornerReach(lines.strokeWidth))
-  const edges = rectFromPoints(edge1, edge2)
   putTextLook(annotation, record)
   putBorderWidth(annotation, lines.strokeWidth ?? 0)
   annotation.assign({
     IT: name('FreeTextCallout'),
     LE: name(lineEndName(record.startStyle || 'openArrow') ?? 'None'),
     CL: [arrowHead, elbow, join].flatMap(({ x, y }) => [x, y]),
-    RD: [edges.left - box.left, edges.top - box.top, box.right - edges.right, box.bottom - edges.bottom],
+    RD: sideDistances(box, rectFromPoints(edge1, edge2)),
   })
   await setPageAppearance(markup, box, async (sheet) => {
     drawPath(sheet, stroke, drawingStyle(lines))

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { degreesToRadians } from '@/core/geometry/angles'
-import { rotationMatrix } from '@/core/geometry/matrices'
+import { composeMatrices, rotationMatrix, scaleMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath, pathToString, transformPath } from '@/core/geometry/path-commands'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
@@ -146,14 +146,17 @@ function shown({ geometry = [], matrix, ...record }: AnnotationRecord) {
 
 describe('a markup that is read again', () => {
   const turned = rotationMatrix(0.4, { x: 20, y: 20 })
+  const slanted = composeMatrices(turned, scaleMatrix(2, 1))
   const filled = { fill: '#00ff00', fillOpacity: 0.5 }
   it.each<Draft>([
     { type: 'rectangle', strokeOpacity: 0.4, ...filled, opacity: 0.5 },
     { type: 'rectangle', strokeStyle: [5, 1], matrix: turned },
+    { type: 'rectangle', matrix: slanted, ...filled },
     { type: 'rectangle', borderStyle: 1 },
     { type: 'rectangle', borderStyle: 2 },
     { type: 'cloud', matrix: turned },
     { type: 'ellipse', path: 'M20,10C33.33,10,33.33,30,20,30C6.67,30,6.67,10,20,10Z', ...filled },
+    { type: 'ellipse', path: 'M20,10C33.33,10,33.33,30,20,30C6.67,30,6.67,10,20,10Z', matrix: slanted },
     { type: 'polygon', borderStyle: 2, strokeStyle: 4 },
     { type: 'polyLine', path: 'M1,1L9,9L20,1' },
     { type: 'line', path: 'M1,1L50,9Z', startStyle: 'reversedClosedArrow', endStyle: 'diamond' },
@@ -174,8 +177,8 @@ describe('a markup that is read again', () => {
     const again = shown(normalizeAnnotation(fields))
     const { path, ...look } = shown(record)
     expect(again).toMatchObject(look)
-    // Corners may be counted from another one.
-    const corners = (text: string) => text.match(/[\d.,]+/g)?.toSorted()
-    expect(corners(again.path)).toEqual(corners(path))
+    // Corners may be counted from another one, and are rounded to a hundredth.
+    const numbers = (text: string) => (text.match(/[\d.]+/g) ?? []).map(Number).toSorted((a, b) => a - b)
+    expect(numbers(again.path)).toEqual(numbers(path).map((number) => expect.closeTo(number, 1)))
   })
 })

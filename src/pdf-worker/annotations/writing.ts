@@ -37,8 +37,12 @@ async function writeStamp(markup: Markup<'stamp'>) {
   const toStamp = translationMatrix(-box.left, -box.top)
   const parts: PdfDictionary[] = []
   for (const child of record.childAnnotations) {
-    const part = { ...child, matrix: composeMatrices(child.matrix, toStamp), metadata: input.metadata }
-    const written = await writePdfAnnotation(page, part)
+    const metadata = { userName: '', ...input.metadata, turns: child.turns }
+    const written = await writePdfAnnotation(page, {
+      ...child,
+      matrix: composeMatrices(child.matrix, toStamp),
+      metadata,
+    })
     if (written) parts.push(written)
   }
   annotation.set(PRIVATE_KEYS.stampParts, parts)
