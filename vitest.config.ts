@@ -31,7 +31,10 @@ export default mergeConfig(
               headless: true,
               screenshotFailures: false,
               instances: [{ browser: 'chromium' }],
-              provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+              provider: playwright({
+                launchOptions: { executablePath: findChromium() },
+                contextOptions: { permissions: ['clipboard-read', 'clipboard-write'] },
+              }),
             },
           },
         },

@@ -1,6 +1,6 @@
 import { clamp } from '../values/numbers'
 import { canvasToBlob } from './convert'
-import { drawImageAt, fitWithin, loadImageFromBlob } from './load'
+import { drawImageAt, fitWithin, getMaxCanvasDimension, loadImageFromBlob } from './load'
 
 /** They know no quality: only fewer pixels make them smaller. */
 export const LOSSLESS_IMAGE_TYPES: readonly string[] = ['image/png', 'image/apng', 'image/gif', 'image/bmp']
@@ -64,4 +64,12 @@ export async function compressImage<F extends Blob>(
   }
   const canvas = drawImageAt(image, size)
   return searchCompression(maxBytes, minSteps, maxSteps, (quality) => canvasToBlob(canvas, type, quality))
+}
+
+/** Writes a photo anew at this quality, from 0 to 1, if that makes it smaller. */
+export async function recompressPhoto(file: Blob, quality: number): Promise<Blob> {
+  if (LOSSLESS_IMAGE_TYPES.includes(file.type)) return file
+  const image = await loadImageFromBlob(file)
+  const smaller = await canvasToBlob(drawImageAt(image, fitWithin(image, getMaxCanvasDimension())), file.type, quality)
+  return smaller.size < file.size ? smaller : file
 }

@@ -9,7 +9,6 @@ import {
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
-import { PDF_MIME_TYPE } from '@/core/file-types'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { derivedId } from '@/core/ids'
 import { dispatch, getState, type Thunk } from '@/core/store/access'
@@ -24,8 +23,7 @@ import { getPageById, setPage } from '../pages/pages-slice'
 import { getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import type { DocumentHandle } from '../worker/document-handle'
-import { sdkGetPageAnnotations } from '../worker/pdf-worker-client'
-import { putDocumentFile } from './browser-storage'
+import { saveDocumentFile, sdkGetPageAnnotations } from '../worker/pdf-worker-client'
 
 /** The page whose markups are wanted. They belong to the user, for the file knows nobody of ours. */
 export interface PageToRead {
@@ -51,7 +49,8 @@ const idFor = (
 /** Keeps a picture or snapshot of the file on this device, where all markups find theirs. */
 async function storeResource(documentId: string, type: string, key: string, file: Blob): Promise<ResourceReference> {
   if (type === 'snapshot') {
-    await putDocumentFile(key, PDF_MIME_TYPE, await file.arrayBuffer(), documentId)
+    // For itself, not as a part of the document: copies of the markup in other documents show it, too.
+    await saveDocumentFile(key, file)
     return { key, uri: LOCAL_DOCUMENT_URI + key }
   }
   await saveAnnotationResource(key, { file }, { documentId })

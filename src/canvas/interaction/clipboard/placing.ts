@@ -1,11 +1,32 @@
 import { type PageDimensions, toPagePoint } from '@/annotations/page-dimensions'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, flattenIfReference, mapAnnotationTree } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { normalizeQuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, quarterTurnMatrix, translationFromPoint } from '@/core/geometry/matrices'
-import { subtractPoints } from '@/core/geometry/points'
-import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
-import type { ClipboardPayload } from '@/documents/annotations/collection'
+import { type PagePoint, subtractPoints } from '@/core/geometry/points'
+import { rectCenter } from '@/core/geometry/rectangles'
+import { annotationsBoundingBox } from '../annotation-bounds'
+import type { PastePayload } from './payload'
+
+/** Puts markups around a point of a page, as they lay to each other, and turned as the page is. */
+export function placeAround(
+  { annotations, turns }: PastePayload,
+  point: PagePoint,
+  pageTurns: PageDimensions['turns'],
+): AnnotationRecord[] {
+  const box = annotationsBoundingBox(annotations)
+  if (!box) return []
+  const middle = rectCenter(box)
+  const turn = normalizeQuarterTurns(pageTurns - turns)
+  const matrix = composeMatrices(quarterTurnMatrix(turn, middle), translationFromPoint(subtractPoints(point, middle)))
+  return annotations.map((annotation) =>
+    // Texts and captions stay upright by it.
+    mapAnnotationTree(transformAnnotation(flattenIfReference(annotation), matrix), (part) => ({
+      ...part,
+      turns: normalizeQuarterTurns(part.turns + turn),
+    })),
+  )
+}
 
 /** What is visible of a page, in pixels; the offsets say where the page begins. */
 interface TargetPage {
@@ -23,17 +44,10 @@ export function placeClipboardAnnotations({
   clipboard,
 }: {
   readonly targetPage: TargetPage
-  readonly clipboard: Pick<ClipboardPayload, 'annotations' | 'boundingBox' | 'turns'>
-}): readonly AnnotationRecord[] {
-  const { annotations, boundingBox, turns } = clipboard
-  if (annotations.length === 0) return annotations
+  readonly clipboard: PastePayload
+}): AnnotationRecord[] {
   const { scale, widthOffset = 0, heightOffset = 0, viewportWidth, viewportHeight, pageDimensions } = targetPage
-  const middle = rectCenter(boundingBox as EdgeRect)
   const point = { x: viewportWidth / 2 - widthOffset, y: viewportHeight / 2 - heightOffset }
   const target = toPagePoint({ point, dimensions: pageDimensions, scale })
-  const matrix = composeMatrices(
-    quarterTurnMatrix(normalizeQuarterTurns(pageDimensions.turns - turns), middle),
-    translationFromPoint(subtractPoints(target, middle)),
-  )
-  return annotations.map((annotation) => transformAnnotation(annotation, matrix))
+  return placeAround(clipboard, target, pageDimensions.turns)
 }

@@ -1,0 +1,194 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/document-keys'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { rectCenter } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { setWholeState, store } from '@/core/store/store'
+import { utf8ToBase64 } from '@/core/values/base64'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getAnnotationResourceBlob } from '@/documents/annotations/resources'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { getPageAtIndex } from '@/documents/pages/pages-slice'
+import { makeMixedDocument } from '@/documents/sample-document'
+import { samplePdf } from '@/engine/sample-pdf'
+import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import { copySelectionToClipboard, cutSelectionToClipboard } from './copying'
+import { pasteAnnotationsAction } from './pasting'
+
+const { dispatch } = store
+let key: DocumentKey
+let pages: PageKey[]
+
+const markups = (page: PageKey | undefined) => (page ? Object.values(getPageAnnotationMap(getState(), page) ?? {}) : [])
+const centre = (annotation: AnnotationRecord | undefined) => {
+  const box = annotation && getAnnotationGeometry(annotation).boundingBox()
+  const { x, y } = box ? rectCenter(box) : { x: 0, y: 0 }
+  return { x: Math.round(x), y: Math.round(y) }
+}
+/** A small square of the page's own. */
+const square = (x: number, fields: Partial<AnnotationRecord> = {}): AnnotationDraft => ({
+  type: 'rectangle',
+  geometry: rectToPath({ left: x, top: 20, right: x + 10, bottom: 30 }),
+  stroke: '#ff0000',
+  strokeWidth: 1,
+  ...fields,
+})
+async function add(page: PageKey, ...drafts: AnnotationDraft[]) {
+  await intents.canvasPageAnnotationsCreate(
+    page,
+    drafts.map((draft) => normalizeAnnotation({ userId: 'me', ...draft })),
+  )
+  return markups(page)
+}
+const pageAt = (documentKey: DocumentKey, index: number): PageKey => {
+  const page = getPageAtIndex(documentKey.documentId, index)(getState())
+  if (!page) throw new Error('no page')
+  return pageKeyOf(documentKey, page)
+}
+function pasteEvent(data: Record<string, string | File>) {
+  const clipboardData = new DataTransfer()
+  for (const [type, value] of Object.entries(data)) {
+    if (typeof value === 'string') clipboardData.setData(type, value)
+    else clipboardData.items.add(value)
+  }
+  return new ClipboardEvent('paste', { clipboardData })
+}
+
+/** Twice as wide as high. */
+async function picture(): Promise<File> {
+  const canvas = new OffscreenCanvas(40, 20)
+  canvas.getContext('2d')?.fillRect(0, 0, 20, 20)
+  return new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' })
+}
+
+beforeEach(async () => {
+  // Only the page in front may use the clipboard.
+  window.focus()
+  setWholeState({
+    ...getState(),
+    currentUser: { id: 'me' },
+    canvasAnnotationsClipboard: null,
+    messages: { collection: {}, list: [] },
+  })
+  key = await makeMixedDocument([[{}, {}], [{}], [{}, {}]])
+  pages = [0, 1, 2].map((index) => pageAt(key, index))
+})
+
+describe('markups on the real clipboard', () => {
+  it('go to another page, turned as it is, together and in their order', async () => {
+    const [from, turned] = pages
+    if (!from || !turned) return
+    const copied = await add(
+      from,
+      square(20, { groupId: 'g', zOrder: 5, content: 'Größe 漢字' }),
+      square(60, { groupId: 'g', zOrder: 1 }),
+    )
+    expect(
+      await dispatch(
+        copySelectionToClipboard(
+          from,
+          copied.map(({ id }) => id),
+        ),
+      ),
+    ).toBe(true)
+    setWholeState({ ...getState(), canvasAnnotationsClipboard: null })
+    await dispatch(pasteAnnotationsAction(turned, { x: 100, y: 100 }))
+    const pasted = markups(turned)
+    expect(pasted.map(({ content, zOrder, turns }) => [content, zOrder, turns])).toEqual([
+      [undefined, 0, 1],
+      ['Größe 漢字', 1024, 1],
+    ])
+    // Side by side before, one above the other now; the page itself is turned back on the screen.
+    expect(pasted.map(centre)).toEqual([
+      { x: 100, y: 120 },
+      { x: 100, y: 80 },
+    ])
+    const groups = new Set(pasted.map(({ groupId }) => groupId))
+    expect([groups.size, groups.has('g')]).toEqual([1, false])
+    expect(getPageSelection(getState(), turned)).toEqual(pasted.map(({ id }) => id))
+  })
+
+  it('are taken off the page when they are cut, but for those of others', async () => {
+    const [page] = pages
+    if (!page) return
+    const selected = await add(page, square(20), square(60, { userId: 'somebody' }))
+    await dispatch(cutSelectionToClipboard(page, [], selected))
+    expect(markups(page).map(({ userId }) => userId)).toEqual(['somebody'])
+    await dispatch(pasteAnnotationsAction(page, { x: 50, y: 50 }))
+    expect(markups(page)).toHaveLength(2)
+  })
+
+  it('find their pictures in another document', async () => {
+    const [page] = pages
+    const other = pageAt(await makeMixedDocument([[{}, {}], [{}], [{}, {}]]), 0)
+    if (!page) return
+    await dispatch(pasteAnnotationsAction(page, { x: 50, y: 50 }, pasteEvent({ file: await picture() })))
+    const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), cancelable: true })
+    await dispatch(copySelectionToClipboard(page, [], markups(page), event))
+    expect([event.defaultPrevented, event.clipboardData?.types]).toEqual([true, ['text/html']])
+    await dispatch(pasteAnnotationsAction(other, { x: 50, y: 50 }, event))
+    const [reference] = markups(other)[0]?.resourceReferences ?? []
+    expect((await getAnnotationResourceBlob(reference?.key ?? ''))?.type).toBe('image/png')
+  })
+})
+
+describe('what other programs copy', () => {
+  const marked = (payload: unknown) =>
+    `<p><div data-quillory-pdf-annotations="">${utf8ToBase64(JSON.stringify(payload))}</div>`
+  const bad = [
+    { type: 'rectangle', matrix: [1, 0, 0, 1, null, 0] },
+    { type: 'bomb' },
+    { type: 'ink', geometry: 'M0,0' },
+    7,
+  ]
+
+  it.each<[string, () => Promise<Record<string, string | File>>, string | undefined, number[]]>([
+    ['a picture', async () => ({ file: await picture(), 'text/html': '<img>' }), 'image', [100, 50]],
+    [
+      'a PDF',
+      async () => ({ file: new File([samplePdf([{}])], 'a.pdf', { type: 'application/pdf' }) }),
+      'snapshot',
+      [100, 150],
+    ],
+    ['a line of text', async () => ({ 'text/plain': 'Hello' }), 'text', []],
+    [
+      'markups among broken ones',
+      async () => ({ 'text/html': marked({ annotations: [...bad, square(1)] }) }),
+      'rectangle',
+      [11, 11],
+    ],
+    [
+      'broken markups beside text',
+      async () => ({ 'text/html': marked({ annotations: bad }), 'text/plain': 'Hi' }),
+      'text',
+      [],
+    ],
+    ['white space', async () => ({ 'text/plain': ' \n' }), undefined, []],
+  ])('%s', async (_, content, type, size) => {
+    const [page] = pages
+    if (!page) return
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }, pasteEvent(await content())))
+    const [pasted, ...others] = markups(page)
+    expect([pasted?.type, others]).toEqual([type, []])
+    expect(getMessagesList(getState())).toHaveLength(type ? 0 : 1)
+    if (!pasted) return
+    expect(centre(pasted)).toEqual({ x: 100, y: 150 })
+    const { left = 0, top = 0, right = 0, bottom = 0 } = getAnnotationGeometry(pasted).boundingBox() ?? {}
+    if (size.length) expect([right - left, bottom - top].map(Math.round)).toEqual(size)
+  })
+
+  it('stands upright on a turned page', async () => {
+    const turned = pages[1]
+    if (!turned) return
+    const point = { x: 100, y: 150 }
+    await dispatch(pasteAnnotationsAction(turned, point, pasteEvent({ 'text/plain': 'Hello' })))
+    await dispatch(pasteAnnotationsAction(turned, point, pasteEvent({ file: await picture() })))
+    expect(markups(turned).map(({ matrix }) => matrix.slice(0, 4).map(Math.round))).toEqual([
+      [0, 1, -1, 0],
+      [0, 1, -1, 0],
+    ])
+  })
+})
