@@ -12,6 +12,12 @@ declare module 'opentype.js' {
     /** 0 where the font has no glyph for the character. */
     charToGlyphIndex(character: string): number
     getAdvanceWidth(text: string, fontSize: number, options?: object): number
+    getPath(
+      text: string,
+      x: number,
+      y: number,
+      fontSize: number,
+    ): { commands: import('./core/geometry/path-commands').PathCommand[] }
     /** Answers where the next text would start. */
     forEachGlyph(
       text: string,

@@ -7,23 +7,30 @@ import { type Path, type PathCommand, transformPathRaw } from './geometry/path-c
 
 export type { Font }
 
-const fonts = new Map<string, Promise<Font>>()
-
-async function loadFont(url: string): Promise<Font> {
-  const [{ parse }, response] = await Promise.all([import('opentype.js'), fetch(url)])
-  if (!response.ok) throw new Error(`Font file ${url} answered ${response.status}`)
-  return parse(await response.arrayBuffer())
-}
-
 /** Each file is loaded once, however many ask for it; one that failed is tried again at the next call. */
-export const fontLoader = (url: string) => (): Promise<Font> => {
-  const known = fonts.get(url)
-  if (known) return known
-  const font = loadFont(url)
-  fonts.set(url, font)
-  font.catch(() => fonts.delete(url))
-  return font
+function loadOnce<T>(load: (url: string) => Promise<T>) {
+  const loaded = new Map<string, Promise<T>>()
+  return (url: string): Promise<T> => {
+    const known = loaded.get(url) ?? load(url)
+    loaded.set(url, known)
+    known.catch(() => loaded.delete(url))
+    return known
+  }
 }
+
+/** The parsed font goes on reading in the same bytes. */
+export const loadFontFile = loadOnce(async (url) => {
+  const response = await fetch(url)
+  if (!response.ok) throw new Error(`Font file ${url} answered ${response.status}`)
+  return response.arrayBuffer()
+})
+
+const loadFont = loadOnce(async (url) => {
+  const [{ parse }, bytes] = await Promise.all([import('opentype.js'), loadFontFile(url)])
+  return parse(bytes)
+})
+
+export const fontLoader = (url: string) => (): Promise<Font> => loadFont(url)
 
 const hasGlyph = (font: Font, character: string) => font.charToGlyphIndex(character) !== 0
 
@@ -94,6 +101,9 @@ function visualPieces(text: string, bidi: Bidi): string[] {
   }
   return orderRunsByLevel(pieces).map((piece) => piece.text)
 }
+
+/** The same for callers that draw the pieces themselves. */
+export const orderForDrawing = async (text: string): Promise<string[]> => visualPieces(text, await loadBidi())
 
 export interface TextOutlineOptions {
   fontSize: number

@@ -1,6 +1,7 @@
 import { toCubicPath } from '@/core/geometry/curves'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
+import type { EmbeddedFont } from './objects/fonts'
 import { formatNumber } from './objects/library'
 import type { ObjectStore } from './objects/object-store'
 import { name, type PdfDictionary, type PdfInput } from './objects/values'
@@ -67,6 +68,7 @@ export class ContentBuilder {
   private readonly operators: string[] = []
   private readonly states: Record<string, PdfInput> = {}
   private readonly pictures: Record<string, PdfDictionary> = {}
+  private readonly fonts: Record<string, PdfDictionary> = {}
 
   constructor(private readonly objects: ObjectStore) {}
 
@@ -115,6 +117,20 @@ export class ContentBuilder {
     return this.wrapped(matrix, out.join('\n'))
   }
 
+  /** Writes text that stays text, from the matrix' origin along the baseline. */
+  text(
+    text: string,
+    { font, size, fill, fillOpacity = 1 }: DrawingStyle & { readonly font: EmbeddedFont; readonly size: number },
+    matrix: Matrix2D = IDENTITY_MATRIX,
+  ): this {
+    if (!text || !isColour(fill) || fillOpacity <= 0) return this
+    const known = Object.entries(this.fonts).find(([, dictionary]) => dictionary === font.dictionary)?.[0]
+    const key = known ?? `F${Object.keys(this.fonts).length}`
+    this.fonts[key] = font.dictionary
+    const style = `/${this.state(fillOpacity, 1)} gs ${colour(fill)} rg /${key} ${numbers(size)} Tf`
+    return this.wrapped(matrix, `BT ${style} <${font.encode(text)}> Tj ET`)
+  }
+
   /** Shows a picture, which is one unit wide and high, or a form in its own size. */
   picture(picture: PdfDictionary, matrix: Matrix2D, opacity = 1): this {
     const key = `X${Object.keys(this.pictures).length}`
@@ -149,13 +165,14 @@ export class ContentBuilder {
 
   /** A form of this size whose lower left corner is the drawing's origin. */
   toForm(width: number, height: number, matrix: Matrix2D = IDENTITY_MATRIX): PdfDictionary {
+    const hasFonts = Object.keys(this.fonts).length > 0
     return this.objects.addStream(
       {
         Type: name('XObject'),
         Subtype: name('Form'),
         BBox: [0, 0, width, height],
         Matrix: [...matrix],
-        Resources: { ExtGState: this.states, XObject: this.pictures },
+        Resources: { ExtGState: this.states, XObject: this.pictures, Font: hasFonts ? this.fonts : undefined },
       },
       new TextEncoder().encode(this.operators.join('\n')),
     )
@@ -168,6 +185,7 @@ export class ContentBuilder {
     for (const [kind, entries] of [
       ['ExtGState', this.states],
       ['XObject', this.pictures],
+      ['Font', this.fonts],
     ] as const) {
       for (const [key, value] of Object.entries(entries)) {
         const pageKey = page.addResource(kind, value)

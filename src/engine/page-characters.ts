@@ -12,13 +12,15 @@ export interface PageCharacter {
   /** The direction of the writing, and how the letter stands on it. */
   readonly matrix: SixNumbers
   readonly fontSize: number
+  /** How far tall and deep letters of the font reach from the baseline, in parts of its size. */
+  readonly heights: FontHeights
   /** PDFium put it there to part words and lines; it covers nothing. */
   readonly isGenerated: boolean
   /** Parts a word at the end of a line. */
   readonly isHyphen: boolean
 }
 
-interface FontHeights {
+export interface FontHeights {
   readonly ascent: number
   readonly descent: number
 }
@@ -64,6 +66,8 @@ function cornersOf(
   return [place(0, low), place(width, low), place(width, high), place(0, high)]
 }
 
+const NO_HEIGHTS: FontHeights = { ascent: 1, descent: 0 }
+
 const NO_CHARACTER = 0xfffd
 const isFirstHalf = (code: number) => code >= 0xd800 && code < 0xdc00
 const isSecondHalf = (code: number) => code >= 0xdc00 && code < 0xe000
@@ -108,8 +112,7 @@ class CharacterReader {
     const [x = 0, y = 0] = pdfium.doubles(memory + 40, 2)
     const matrix: SixNumbers = [a, b, c, d, e, f]
     const fontSize = pdfium.call.FPDFText_GetFontSize?.(textPage, index) ?? 0
-    const isSlanted = b !== 0 || c !== 0
-    const heights = isSlanted && !isGenerated ? this.heightsAt(index) : { ascent: 1, descent: 0 }
+    const heights = isGenerated ? NO_HEIGHTS : this.heightsAt(index)
     const corners = cornersOf(matrix, [left, bottom, right, top], [x, y], fontSize, heights)
     const [bottomLeft, bottomRight, topRight, topLeft] = corners.map(([px, py]): Point<'page'> => ({ x: px, y: py }))
     const origin = { x, y }
@@ -124,6 +127,7 @@ class CharacterReader {
       origin,
       matrix,
       fontSize,
+      heights,
       isGenerated,
       isHyphen: this.call('FPDFText_IsHyphen', textPage, index) === 1,
     }

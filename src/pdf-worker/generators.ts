@@ -13,10 +13,10 @@ import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPd
 import { embedBitmap, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage } from './pages'
 
-const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
+export const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
 
 /** Closes the document if the work on it fails; else that is up to whoever gets it. */
-async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {
+export async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {
   const document = await open
   try {
     await work(document)

@@ -24,6 +24,7 @@ import { getPageText } from './page-text'
 import * as pages from './pages'
 import * as rasters from './rasterising'
 import { dropSnapCache, snapToPagePoints } from './snapping'
+import { createDocumentWithHeaderFooter, createDocumentWithPageNumbers, createDocumentWithWatermark } from './stamping'
 
 type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
 
@@ -125,6 +126,9 @@ export const PDFSDK_SERVICE = {
   createDocumentFromMerge: generators.createDocumentFromMerge,
   createDocumentFromFlattening: generators.createDocumentFromFlattening,
   createDocumentCompressed: generators.createDocumentCompressed,
+  createDocumentWithPageNumbers,
+  createDocumentWithHeaderFooter,
+  createDocumentWithWatermark,
 } satisfies Partial<Served<PdfSdkService>>
 
 /** Pictures and bytes are handed over rather than copied. */

@@ -40,6 +40,8 @@ interface Row {
   /** Those of the largest letter: small ones may be raised or lowered. */
   size: number
   baseline: number
+  /** Written downwards. */
+  readonly isColumn?: boolean
 }
 
 // All in parts of the letters' size.
@@ -113,6 +115,7 @@ function joinColumns(rows: readonly Row[]): Row[] {
       joined.push({
         ...row,
         direction: { x: row.direction.y, y: -row.direction.x },
+        isColumn: true,
         members: [...members, ...row.members],
       })
     } else joined.push(row)
@@ -134,26 +137,36 @@ interface Glyph {
   readonly before: Placed['before']
 }
 
-function toGlyph({ character, size, before }: Placed, index: number, direction: Point): Glyph {
+/** How deep and high the line reaches here. Letter boxes are no help: many fonts claim far more than they draw. */
+function reachOf(
+  { quad, origin, heights }: PageCharacter,
+  size: number,
+  { direction, isColumn }: Row,
+): [number, number] {
+  const { ascent, descent } = heights
+  const isLikely = ascent - descent > 0.7 && ascent - descent < 1.8
+  const baseline = cross(direction, origin)
+  if (isLikely && !isColumn) return [baseline + descent * size, baseline + ascent * size]
+  const sides = [quad.topLeft, quad.topRight, quad.bottomRight, quad.bottomLeft].map((p) => cross(direction, p))
+  return [Math.min(...sides), Math.max(...sides)]
+}
+
+function toGlyph({ character, size, before }: Placed, index: number, row: Row): Glyph {
   const { quad, text, isHyphen } = character
+  const { direction } = row
   const { topLeft, topRight, bottomRight, bottomLeft } = quad
   const corner = dot(direction, bottomLeft)
   // In a column the letter's height runs along the row. Slanted letters count as if they stood upright.
   const width = Math.max(Math.abs(dot(direction, bottomRight) - corner), Math.abs(dot(direction, topLeft) - corner))
   const middle = (corner + dot(direction, topRight)) / 2
-  const [a, b, c, d] = [
-    cross(direction, topLeft),
-    cross(direction, topRight),
-    cross(direction, bottomRight),
-    cross(direction, bottomLeft),
-  ]
+  const [bottom, top] = reachOf(character, size, row)
   return {
     // PDFium hides the hyphen that parts a word; a soft one that can be seen is a hyphen too.
     text: isHyphen || (text === '\u00ad' && width > size / 10) ? '-' : text,
     start: middle - width / 2,
     end: middle + width / 2,
-    bottom: Math.min(a, b, c, d),
-    top: Math.max(a, b, c, d),
+    bottom,
+    top,
     size,
     index,
     before,
@@ -242,10 +255,10 @@ function setLevels(letters: readonly MutableLetter[]) {
   settleBrackets(letters)
 }
 
-function toLines({ direction, members }: Row): TextLine[] {
-  const { x, y } = direction
+function toLines(row: Row): TextLine[] {
+  const { x, y } = row.direction
   const matrix: Matrix2D = [x, y, -y, x, 0, 0]
-  const glyphs = members.map((member, index) => toGlyph(member, index, direction))
+  const glyphs = row.members.map((member, index) => toGlyph(member, index, row))
   const isMixed = glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text))
   if (isMixed) glyphs.sort((a, b) => a.start + a.end - b.start - b.end)
   return splitRow(glyphs, isMixed).flatMap((part) => {

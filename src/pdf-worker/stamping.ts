@@ -1,0 +1,254 @@
+import { UnexpectedError } from '@/core/errors'
+import { composeMatrices, type Matrix2D, rotationMatrix, translationFromPoint } from '@/core/geometry/matrices'
+import { pathCommands } from '@/core/geometry/path-commands'
+import type { Point } from '@/core/geometry/points'
+import { placeArtifact, tilePositions, watermarkAngle } from '@/core/geometry/stamp-placement'
+import { type NumberStyle, pageNumberLabel, parsePageRanges, renderPageTemplate } from '@/core/page-labels'
+import { ContentBuilder } from '@/engine/content-builder'
+import type { EngineDocument } from '@/engine/document'
+import type { PdfDictionary } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
+import type { HeaderFooterParams, PageNumberParams, StampMargins, TitledFile, WatermarkParams } from './contract'
+import { toPdfFile } from './documents'
+import { embedPicture } from './embedded-pictures'
+import { buildDocument, openFile } from './generators'
+import { StampTexts } from './stamp-text'
+
+// ---- pages ----
+
+/** A page as it is seen: stamps stand upright on it, whichever way the page itself is turned. */
+interface Sheet {
+  readonly width: number
+  readonly height: number
+  /** From the sheet, whose origin is its lower left corner, onto the page. */
+  readonly matrix: Matrix2D
+}
+
+function sheetOf(page: EnginePage): Sheet {
+  const { left, top, right, bottom } = page.cropBox
+  const [width, height] = [right - left, top - bottom]
+  if (page.rotation === 90) return { width: height, height: width, matrix: [0, 1, -1, 0, width + left, bottom] }
+  if (page.rotation === 180) return { width, height, matrix: [-1, 0, 0, -1, width + left, height + bottom] }
+  if (page.rotation === 270) return { width: height, height: width, matrix: [0, -1, 1, 0, left, height + bottom] }
+  return { width, height, matrix: [1, 0, 0, 1, left, bottom] }
+}
+
+/** Marked as what it is, so that readers leave it out when they read the page aloud or take its text. */
+function stampArtifact(
+  page: EnginePage,
+  form: PdfDictionary,
+  kind: 'Header' | 'Footer' | 'Watermark',
+  isBeneath = false,
+) {
+  const key = page.addResource('XObject', form)
+  const mark = `/Artifact <</Type /Pagination /Subtype /${kind}>> BDC`
+  page.addContent(`${mark}\n/${key} Do\nEMC`, isBeneath ? 'beneath' : 'above')
+}
+
+const kindAt = (position: string) => (position.startsWith('top-') ? 'Header' : 'Footer')
+
+/** Page numbers from 1. */
+const selectPages = ({ pageCount }: EngineDocument, range: string): number[] =>
+  range === 'all' ? Array.from({ length: pageCount }, (_, index) => index + 1) : parsePageRanges(range, pageCount)
+
+/** One page that can't be stamped doesn't keep the others from being tried; the report then names them all. */
+function stampPages(
+  document: EngineDocument,
+  pageNumbers: readonly number[],
+  what: string,
+  stamp: (page: EnginePage, pageNumber: number, place: number) => void,
+) {
+  const failures: { pageNum: number; error: unknown }[] = []
+  for (const [place, pageNum] of pageNumbers.entries()) {
+    try {
+      stamp(document.page(pageNum - 1), pageNum, place)
+    } catch (error) {
+      failures.push({ pageNum, error })
+    }
+  }
+  if (!failures.length) return
+  throw new UnexpectedError(`Failed to apply ${what} to some pages`)
+    .withData({ pages: failures.map(({ pageNum, error }) => ({ pageNum, message: String(error) })) })
+    .withCause(failures[0]?.error)
+    .captureInSentry()
+}
+
+const BLACK = '#000000'
+
+const marginsOf = ({ marginTop, marginBottom, marginLeft, marginRight }: StampMargins) => ({
+  marginTopPt: marginTop,
+  marginBottomPt: marginBottom,
+  marginLeftPt: marginLeft,
+  marginRightPt: marginRight,
+})
+
+const onSheet = ({ width, height }: Sheet) => ({ pageLeft: 0, pageBottom: 0, pageWidth: width, pageHeight: height })
+
+/** Pages that look alike share one form: a watermark on a thousand pages is stored once. */
+function formCache(document: EngineDocument) {
+  const forms = new Map<string, PdfDictionary>()
+  return ({ width, height, matrix }: Sheet, content: string, draw: (drawing: ContentBuilder) => void) => {
+    const key = JSON.stringify([width, height, matrix, content])
+    const known = forms.get(key)
+    if (known) return known
+    const drawing = new ContentBuilder(document.objects)
+    draw(drawing)
+    const form = drawing.toForm(width, height, matrix)
+    forms.set(key, form)
+    return form
+  }
+}
+
+// ---- page numbers ----
+
+export async function createDocumentWithPageNumbers({
+  file,
+  title,
+  params,
+}: TitledFile & { params: PageNumberParams }): Promise<File> {
+  const stamped = await buildDocument(openFile(file), async (document) => {
+    const { position, fontSize: size, color: fill = BLACK, startAt, batesStartNumber = '000001' } = params
+    const pageNumbers = selectPages(document, params.pageRangeStr)
+    const numbering = {
+      ...params,
+      numberStyle: params.numberStyle as NumberStyle | 'bates',
+      batesStartNumber: `${startAt}`.padStart(batesStartNumber.length, '0'),
+      batesPrefix: params.batesPrefix ?? '',
+      batesSuffix: params.batesSuffix ?? '',
+    }
+    const labels = pageNumbers.map((_, place) => pageNumberLabel(numbering, place, document.pageCount))
+    const texts = await StampTexts.prepare(document, params, labels)
+    // All begin where the first one does, so that they don't jump from page to page.
+    const box = { textWidth: texts.width(labels[0] ?? '', size), textHeight: texts.height(size) }
+    const formFor = formCache(document)
+    stampPages(document, pageNumbers, 'page numbering', (page, _, place) => {
+      const sheet = sheetOf(page)
+      const label = labels[place] ?? ''
+      const at = placeArtifact({ position, ...marginsOf(params), ...onSheet(sheet), ...box })
+      const form = formFor(sheet, label, (drawing) =>
+        texts.draw(drawing, label, { size, fill }, translationFromPoint(at)),
+      )
+      stampArtifact(page, form, kindAt(position))
+    })
+  })
+  return toPdfFile(stamped, title)
+}
+
+// ---- headers and footers ----
+
+export async function createDocumentWithHeaderFooter({
+  file,
+  title,
+  params,
+}: TitledFile & { params: HeaderFooterParams }): Promise<File> {
+  const stamped = await buildDocument(openFile(file), async (document) => {
+    const { fontSize: size, color: fill = BLACK } = params
+    const pageNumbers = selectPages(document, params.pageRangeStr)
+    const cells = params.cells.filter(({ text }) => text)
+    const rendered = pageNumbers.map((pageNumber) =>
+      cells.map(({ text }) => renderPageTemplate(text, pageNumber, document.pageCount)),
+    )
+    const texts = await StampTexts.prepare(document, params, rendered.flat())
+    const formFor = formCache(document)
+    stampPages(document, pageNumbers, 'header/footer', (page, _, place) => {
+      const sheet = sheetOf(page)
+      for (const [index, { position }] of cells.entries()) {
+        const text = rendered[place]?.[index]
+        if (!text) continue
+        const box = { textWidth: texts.width(text, size), textHeight: texts.height(size) }
+        const at = placeArtifact({ position, ...marginsOf(params), ...onSheet(sheet), ...box })
+        const form = formFor(sheet, `${position} ${text}`, (drawing) =>
+          texts.draw(drawing, text, { size, fill }, translationFromPoint(at)),
+        )
+        stampArtifact(page, form, kindAt(position))
+      }
+    })
+  })
+  return toPdfFile(stamped, title)
+}
+
+// ---- watermarks ----
+
+interface Mark {
+  readonly width: number
+  readonly height: number
+  /** Between the copies of a mosaic. */
+  readonly gap: number
+  /** The matrix leads from the mark's lower left corner onto the sheet. */
+  readonly draw: (drawing: ContentBuilder, matrix: Matrix2D) => void
+}
+
+async function textMark(document: EngineDocument, params: WatermarkParams): Promise<(sheet: Sheet) => Mark> {
+  const { text = '', fontSize = 48, color: fill = BLACK, opacity, underline, scalePercent } = params
+  const texts = await StampTexts.prepare(document, params, [text])
+  return (sheet) => {
+    const width = texts.width(text, fontSize)
+    const size = scalePercent && width > 0 ? (fontSize * sheet.width * scalePercent) / 100 / width : fontSize
+    const end = texts.width(text, size)
+    const line = [pathCommands.M(0, -0.25 * size), pathCommands.L(end, -0.25 * size)]
+    const lineStyle = { stroke: fill, strokeWidth: Math.max(1, 0.04 * size), strokeOpacity: opacity }
+    return {
+      width: end,
+      height: size,
+      gap: 2 * size,
+      draw(drawing, matrix) {
+        texts.draw(drawing, text, { size, fill, fillOpacity: opacity }, matrix)
+        if (underline) drawing.path(line, lineStyle, matrix)
+      },
+    }
+  }
+}
+
+async function pictureMark(
+  document: EngineDocument,
+  file: File,
+  { scalePercent, opacity }: WatermarkParams,
+): Promise<(sheet: Sheet) => Mark> {
+  const picture = await embedPicture(document.objects, file)
+  const [pixelWidth = 1, pixelHeight = 1] = [picture.number('Width'), picture.number('Height')]
+  return (sheet) => {
+    const width = scalePercent ? (sheet.width * scalePercent) / 100 : Math.min(pixelWidth, sheet.width / 2)
+    const height = (width * pixelHeight) / pixelWidth
+    return {
+      width,
+      height,
+      gap: 24,
+      draw: (drawing, matrix) =>
+        drawing.picture(picture, composeMatrices([width, 0, 0, height, 0, 0], matrix), opacity),
+    }
+  }
+}
+
+const WATERMARK_MARGIN = 24
+
+function placesOf({ width, height, gap }: Mark, sheet: Sheet, { mosaic, position }: WatermarkParams): readonly Point[] {
+  if (mosaic) return tilePositions(0, 0, sheet.width, sheet.height, width, height, gap)
+  const margin = WATERMARK_MARGIN
+  const margins = marginsOf({ marginTop: margin, marginBottom: margin, marginLeft: margin, marginRight: margin })
+  return [placeArtifact({ position, ...margins, ...onSheet(sheet), textWidth: width, textHeight: height })]
+}
+
+export async function createDocumentWithWatermark({
+  file,
+  title,
+  params,
+}: TitledFile & { params: WatermarkParams }): Promise<File> {
+  const stamped = await buildDocument(openFile(file), async (document) => {
+    const { imageFile, rotation, customRotation = 0, placement } = params
+    const markFor = imageFile ? await pictureMark(document, imageFile, params) : await textMark(document, params)
+    const formFor = formCache(document)
+    stampPages(document, selectPages(document, params.pageRangeStr), 'watermark', (page) => {
+      const sheet = sheetOf(page)
+      const form = formFor(sheet, '', (drawing) => {
+        const mark = markFor(sheet)
+        const angle = watermarkAngle(rotation, customRotation, sheet.width, sheet.height)
+        const turn = rotationMatrix(angle, { x: mark.width / 2, y: mark.height / 2 })
+        for (const at of placesOf(mark, sheet, params)) {
+          mark.draw(drawing, composeMatrices(turn, translationFromPoint(at)))
+        }
+      })
+      stampArtifact(page, form, 'Watermark', placement !== 'above')
+    })
+  })
+  return toPdfFile(stamped, title)
+}
