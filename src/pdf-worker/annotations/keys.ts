@@ -195,6 +195,7 @@ export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationReco
     Border: borderStyle === 2 ? name('InvertedCloud') : undefined,
     Dash: Array.isArray(strokeStyle) && strokeStyle.length ? (strokeStyle as number[]) : undefined,
     Opacity: opacity === 1 ? undefined : opacity,
+    Kind: record.subtype,
     // The width of a link's border says whether it has one, and dashes take the place of "underlined".
     Width: record.type === 'hyperlink' && !linkStyle ? record.strokeWidth : undefined,
     Underline: linkStyle === LINK_STYLES.underline && strokeStyle ? true : undefined,
@@ -205,7 +206,7 @@ export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationReco
 type StyleFields = Partial<
   Pick<
     AnnotationRecord,
-    'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth' | 'linkStyle'
+    'subtype' | 'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth' | 'linkStyle'
   >
 >
 
@@ -214,8 +215,10 @@ export function readRestOfStyle(dictionary: PdfDictionary, read: StyleFields): S
   const rest = dictionary.dictionary(PRIVATE_KEYS.style)
   if (!rest) return {}
   const dashes = rest.numbers('Dash')
+  const subtype = rest.text('Kind')
   const isReversedArrow = (key: string) => rest.name(key) === 'reversedClosedArrow'
   return {
+    ...(subtype && { subtype }),
     ...(read.startStyle === 'none' && isReversedArrow('Start') && { startStyle: 'reversedClosedArrow' }),
     ...(read.endStyle === 'none' && isReversedArrow('End') && { endStyle: 'reversedClosedArrow' }),
     ...(!read.borderStyle && rest.name('Border') === 'InvertedCloud' && { borderStyle: 2 }),

@@ -134,7 +134,7 @@ function shown({ geometry = [], matrix, ...record }: AnnotationRecord) {
   const { type, stroke, strokeOpacity, strokeWidth, strokeStyle, fillOpacity, opacity } = record
   const { startStyle, endStyle, borderStyle, blendMode, linkStyle, isPeeled } = record
   return {
-    ...{ type, stroke, strokeOpacity, strokeWidth, fillOpacity, opacity, blendMode, isPeeled },
+    ...{ type, subtype: record.subtype, stroke, strokeOpacity, strokeWidth, fillOpacity, opacity, blendMode, isPeeled },
     path: pathToString(transformPath(geometry, matrix)),
     fill: fillOpacity ? record.fill : null,
     strokeStyle: strokeStyle || 0,
@@ -161,7 +161,7 @@ describe('a markup that is read again', () => {
     { type: 'polyLine', path: 'M1,1L9,9L20,1' },
     { type: 'line', path: 'M1,1L50,9Z', startStyle: 'reversedClosedArrow', endStyle: 'diamond' },
     { type: 'ink', path: 'M1,1C2,9,8,9,9,1', strokeOpacity: 0.5, blendMode: 'multiply' },
-    { type: 'ink', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled },
+    { type: 'ink', subtype: 'signature', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled },
     { type: 'tape', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled, isPeeled: true },
     { type: 'textSquiggly', path: 'M0,10L50,10L50,0L0,0ZM0,30L50,30L50,20L0,20Z' },
     { type: 'hyperlink', linkStyle: 1, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
