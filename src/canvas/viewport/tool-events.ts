@@ -10,3 +10,5 @@ declare global {
 
 export const tellPageToolStart = () => window.dispatchEvent(new CustomEvent('onPageToolStart'))
 export const tellPageToolStop = () => window.dispatchEvent(new CustomEvent('onPageToolStop'))
+export const tellAnnotationsTransforming = (isTransforming: boolean) =>
+  window.dispatchEvent(new CustomEvent('annotationsTransforming', { detail: isTransforming }))

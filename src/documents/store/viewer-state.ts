@@ -111,6 +111,17 @@ export const setStatus = defineSetterAction('setStatus', 'status')
 export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
 export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
 
+/** Where a context menu of the selection was asked for; null closes it. */
+export const setSelectionMenuContextMenuPoint = defineSliceAction(
+  'setSelectionMenuContextMenuPoint',
+  (state, contextMenuPoint: SelectionMenuState['contextMenuPoint']) => ({
+    ...state,
+    selectionMenu: { ...state.selectionMenu, contextMenuPoint },
+  }),
+  // Each window has its own pointer.
+  { noBroadcast: true },
+)
+
 const withHiddenLayers = (
   state: DocumentViewerState,
   documentId: string,

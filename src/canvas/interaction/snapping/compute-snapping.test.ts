@@ -49,7 +49,7 @@ beforeEach(() => {
     document: { id: 'file', getPage: async () => ({ id: 'page' }) } as unknown as DocumentHandle,
     pageIndex: 0,
     dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0),
-    toAnnotations: [target],
+    toAnnotations: () => [target],
     canSnapToContent: true,
     isSnappingToContent: false,
     isSnappingToAnnotations: true,
@@ -126,7 +126,7 @@ test('a moved selection snaps with its corners and its middle', () => {
 })
 
 test('a scale reaches the target and leaves its fixed point', () => {
-  surroundings = { ...surroundings, toAnnotations: [box(300, 400, 320, 420)] }
+  surroundings = { ...surroundings, toAnnotations: () => [box(300, 400, 320, 420)] }
   // The dragged corner comes to (297, 395).
   expect(scale('scaleTR', { x: 57, y: 75 })).toEqual([
     [200, 300],
@@ -142,7 +142,7 @@ test('a scale reaches the target and leaves its fixed point', () => {
 })
 
 test('a side moves along its own axis only', () => {
-  surroundings = { ...surroundings, toAnnotations: [box(300, 323, 320, 420)] }
+  surroundings = { ...surroundings, toAnnotations: () => [box(300, 323, 320, 420)] }
   expect(scale('scaleRC', { x: 57, y: 0 })).toEqual([
     [200, 300],
     [300, 300],
@@ -152,7 +152,7 @@ test('a side moves along its own axis only', () => {
 
 test('a turned rectangle stays one, and its sides do not snap', () => {
   const turn = { matrix: rotationMatrix(degreesToRadians(30), { x: 220, y: 310 }) }
-  surroundings = { ...surroundings, toAnnotations: [box(300, 500, 320, 520)] }
+  surroundings = { ...surroundings, toAnnotations: () => [box(300, 500, 320, 520)] }
   const [first, corner, dragged] = scaledCorners('scaleTR', { x: 65, y: 30 }, { draft: turn })
   expect(corner && first && dragged && angleAtVertex(corner, first, dragged)).toBeCloseTo(Math.PI / 2)
   expect(dragged?.x).toBeCloseTo(300)
@@ -167,14 +167,14 @@ test('a vertex snaps to the others of its path; with Shift it keeps its angle', 
   const polyLine = normalizeAnnotation({ type: 'polyLine', geometry: pointsToPath(path) })
   const drag = (point: PagePoint & HeldModifiers) => {
     const vertex = moveVertex(setupVertex(polyLine, path, 2, {}), point)
-    return round(snapped({ vertex, toAnnotations: [polyLine] }).point)
+    return round(snapped({ vertex, toAnnotations: () => [polyLine] }).point)
   }
   expect(drag({ x: 95, y: 12 })).toEqual([95, 10])
   expect(drag({ x: 95, y: 63, shiftKey: true })).toEqual([95.1, 60])
 })
 
 test("finds points of the page's own drawing, and keeps them while the pointer is near", async () => {
-  surroundings = { ...surroundings, isSnappingToContent: true, toAnnotations: [] }
+  surroundings = { ...surroundings, isSnappingToContent: true, toAnnotations: () => [] }
   search.mockResolvedValueOnce([{ x: 400, y: 500 }])
   const places: unknown[] = []
   const request = { ...surroundings, point: { x: 403, y: 497 } }

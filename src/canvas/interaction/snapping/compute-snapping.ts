@@ -27,7 +27,7 @@ export interface SnapSurroundings {
   readonly pageIndex: number
   readonly dimensions: PageDimensions
   /** The markups that things snap to. */
-  readonly toAnnotations: Iterable<AnnotationRecord>
+  readonly toAnnotations: () => Iterable<AnnotationRecord>
   /** The page has a drawing of its own. */
   readonly canSnapToContent: boolean
   /** What the user has switched on. */
@@ -100,7 +100,7 @@ const otherVertices = ({ points, index, duplicate }: VertexEditState) =>
   duplicate ? points : points.filter((_, other) => other !== index)
 
 function* annotationTargets({ toAnnotations, movingIds, vertex, snapPoints = [] }: SnapRequest) {
-  for (const annotation of toAnnotations) {
+  for (const annotation of toAnnotations()) {
     const isMoving = movingIds?.has(annotation.id) || annotation.id === vertex?.annotation.id
     if (!isMoving) yield annotationSnapPoints(annotation)
   }

@@ -122,13 +122,13 @@ export class PointerSurface {
     }
   }
 
-  /** A press on the page */
-  readonly onPointerDown = (event: PointerEvent): void => {
+  /** A press on the page. What lies over it, such as a handle, may take the press and begin a gesture of its own. */
+  readonly onPointerDown = (event: PointerEvent, begin = (press: PointerEvent) => this.start$.next(press)): void => {
     leaveUiInput()
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
     if (this.#touches.size > 1) this.interrupt$.next()
-    else if (this.dragAndDropInProgress === false) this.#begin(event)
+    else if (this.dragAndDropInProgress === false) this.#begin(event, begin)
   }
 
   #isMeantForTool(event: PointerEvent): boolean {
@@ -142,7 +142,7 @@ export class PointerSurface {
     return true
   }
 
-  #begin(event: PointerEvent): void {
+  #begin(event: PointerEvent, begin: (press: PointerEvent) => void): void {
     const { forceAllowTouch, onLongPress, onStart } = this.#props.current
     const { usingPen, drawMode } = getUserLocalSettings(storeAccessor.getState())
     const at = this.mapMouse(event)
@@ -157,7 +157,7 @@ export class PointerSurface {
       event.preventDefault()
       markEvent(event, 'dragAndDropPrevented')
     } else {
-      this.start$.next(event)
+      begin(event)
     }
   }
 

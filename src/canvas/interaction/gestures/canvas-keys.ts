@@ -1,0 +1,36 @@
+import { filter, fromEvent, type Observable } from 'rxjs'
+import { defineKeyShortcut, type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
+import { isDialogFocused } from '../../viewport/canvas-focus'
+
+/** Escape that leaves a text field must not do anything on the page as well: there, it is the release that counts. */
+let wasPressedInText = false
+
+if (globalThis.document) {
+  const rememberFocus = () => {
+    wasPressedInText = isTextEntryTarget({ target: document.activeElement })
+  }
+  document.addEventListener('keydown', rememberFocus, true)
+  window.addEventListener('blur', () => {
+    wasPressedInText = false
+  })
+}
+
+const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
+
+/** Shortcuts, while the keys belong to the canvas. */
+export const fromCanvasShortcut = (...shortcuts: KeyboardShortcut[]): Observable<KeyboardEvent> =>
+  fromShortcut(document, ...shortcuts).pipe(filter(isForCanvas))
+
+/** Some keyboards have no Escape key where others have it. */
+export const fromCanvasEscape = (): Observable<KeyboardEvent> =>
+  fromEvent<KeyboardEvent>(document, 'keyup').pipe(
+    filter(({ keyCode }) => keyCodeMatches(keyCode, 'escape') || keyCodeMatches(keyCode, 'backquote')),
+    filter(() => !wasPressedInText && !isDialogFocused()),
+  )
+
+/** Keyboards without a delete key have a backspace key in its place. */
+const BACKSPACE = defineKeyShortcut('backspace')
+
+export const fromDeleteShortcuts = () => fromCanvasShortcut(keyboardShortcuts.selectionDelete, BACKSPACE)

@@ -1,0 +1,314 @@
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
+import type { ToolSettings } from '@/annotations/tool-catalogue'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { PageKey } from '@/core/document-keys'
+import { eventClientPoint } from '@/core/geometry/event-points'
+import type { ClientPoint, PagePoint } from '@/core/geometry/points'
+import { hasModifiers } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { dispatch } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { clearAllSelections } from '@/documents/annotations/selection'
+import { openHyperlinkDestination, parseHyperlinkUrl } from '@/documents/pages/page-links'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { getEditPropertyGroups } from '@/sync/edit-properties'
+import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
+import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
+import { JITTER, type PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { toggleAnnotationsLock } from '../annotation-flags'
+import type { CaptionMove } from '../caption-drags'
+import type { PointerPoint } from '../gripper-transforms'
+import type { PageMarkups } from '../page-markups'
+import { canTransformAll, type GripperName, type TransformKind } from '../selection-geometry'
+import type { SelectionTransform } from '../selection-transform'
+import type { SnapSurroundings } from '../snapping/compute-snapping'
+import { askForSelectionMenu, type ContextMenuRequest, isOnDocumentText } from './context-menu'
+import {
+  expandSelectionGroups,
+  findMarkupsAt,
+  operationFor,
+  type SelectionOperation,
+  selectionTypeIsLasso,
+} from './selecting'
+
+type Annotations = readonly AnnotationRecord[]
+type Ids = readonly string[]
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** The markup whose text is being written */
+    canvasEditTextAnnotation?: string | null
+  }
+}
+
+/** The page, and the tool that works on it */
+export interface InteractionHost {
+  readonly pageId: PageKey
+  readonly pageIndex: number
+  readonly dimensions: PageDimensions
+  readonly document?: DocumentHandle | null | undefined
+  readonly tool: ToolSettings
+  /** The document takes markups from this user. */
+  readonly canMarkup: boolean
+  /** False where nothing can be selected, such as on a signature pad */
+  readonly canSelect?: boolean | undefined
+  /** Decides instead of the rights that the user has in each selected markup. */
+  readonly overrideCanEdit?: boolean | undefined
+  /** The page has a drawing of its own. */
+  readonly canSnapToContent?: boolean | undefined
+  /** The tool selects for the moment, whatever it does else. */
+  readonly isSelectMode?: boolean | undefined
+  /** The tool has begun a markup. */
+  readonly hasCreationPoints?: boolean | undefined
+  /** Points that the tool itself offers to snap to */
+  readonly snapPoints?: readonly PagePoint[] | undefined
+  /** The canvas' own menu; that of the selection belongs to the screen. */
+  readonly openContextMenu?: ((request: ContextMenuRequest) => void) | undefined
+}
+
+export interface InteractionState extends InteractionHost {
+  readonly markups: PageMarkups
+  readonly viewport: ViewportInstance | null
+  readonly snapping: SnapSurroundings
+  /** Its text is being written. */
+  readonly editedTextId: string | null
+}
+
+export interface SelectOptions {
+  /** In place of what the held keys ask for */
+  readonly operation?: SelectionOperation | undefined
+  /** Begins to write when a text is hit. */
+  readonly withTextEdit?: boolean | undefined
+  readonly isLasso?: boolean | undefined
+  /** What can be selected, the lowest first; by default all that the user may work with */
+  readonly annotations?: Annotations | undefined
+}
+
+const DOUBLE_CLICK_TIME = 300
+
+const {
+  alternateSnapKeyModifiers: copyModifiers,
+  tapeSelectClickModifiers,
+  toggleFromSelectionModifiers,
+} = keyboardShortcuts
+
+export const hasText = (annotation: AnnotationRecord): boolean => getEditPropertyGroups(annotation).includes('text')
+const isTape = (annotation: AnnotationRecord | undefined) => annotation && getAnnotationType(annotation) === 'tape'
+
+const onlyOne = (annotations: Annotations) => (annotations.length === 1 ? annotations[0] : undefined)
+
+/** What a pointer does to the markups of one page, whichever tool is in use. */
+export class PageInteraction {
+  readonly surface: PointerSurface
+  readonly transform: SelectionTransform
+  readonly #state: { readonly current: InteractionState }
+  #lastClickTime = Number.NEGATIVE_INFINITY
+
+  constructor(surface: PointerSurface, transform: SelectionTransform, state: { readonly current: InteractionState }) {
+    this.surface = surface
+    this.transform = transform
+    this.#state = state
+  }
+
+  get state(): InteractionState {
+    return this.#state.current
+  }
+
+  // ---- selecting ----
+
+  /** The markups under a point, in a rectangle or in a lasso, each with its group */
+  find(
+    points: readonly PointerPoint[],
+    { isLasso = selectionTypeIsLasso(points), annotations }: SelectOptions = {},
+  ): Ids {
+    const { markups, viewport } = this.state
+    const selectable = annotations ?? markups.selectableAnnotations()
+    const hits = findMarkupsAt(points, selectable, { scale: viewport?.getScale() || 1, isLasso })
+    return expandSelectionGroups(hits, selectable)
+  }
+
+  /** Selects what a gesture has touched; the keys that were held at its end say how. Nothing for a cancelled one. */
+  selectAtPoints(points: readonly PointerPoint[] | null | undefined, options: SelectOptions = {}): Ids | undefined {
+    const last = points?.at(-1)
+    if (!points || !last) return undefined
+    const { pageId, markups } = this.state
+    const ids = this.find(points, options)
+    const [id, ...others] = ids
+    const annotation = id !== undefined && others.length === 0 ? markups.annotations[id] : undefined
+    if (options.withTextEdit && annotation && hasText(annotation)) {
+      intents.canvasPageSelectionSet(pageId, ids)
+      this.editText(annotation.id)
+    } else {
+      const operation = options.operation ?? operationFor(last)
+      operation(pageId, ids)
+    }
+    return ids
+  }
+
+  /** A click on the page. Tapes are peeled off by it, or stuck on again. */
+  clickSelect(at: PlaygroundGestureEvent, { withTextEdit = false } = {}): void {
+    const { canSelect = true, markups } = this.state
+    if (this.transform.preview.transformation.saveOnDeselect) this.transform.save()
+    if (!hasModifiers(at, toggleFromSelectionModifiers)) this.#lastClickTime = at.event.timeStamp
+    if (!canSelect) return
+    const chosen = operationFor(at)
+    this.selectAtPoints([at], {
+      withTextEdit,
+      operation: (pageKey, ids) => {
+        const tape = ids.length === 1 ? markups.annotations[ids[0] ?? ''] : undefined
+        const isPeeled = isTape(tape) && !hasModifiers(at, tapeSelectClickModifiers) && tape && this.#togglePeel(tape)
+        if (!isPeeled) chosen(pageKey, ids)
+      },
+    })
+  }
+
+  clearSelection(): void {
+    intents.canvasPageSelectionClear(this.state.pageId)
+  }
+
+  /** Whether it was the user's to peel */
+  #togglePeel(tape: AnnotationRecord): boolean {
+    const { pageId, markups } = this.state
+    if (!markups.isEditable(tape)) return false
+    const after = flattenIfReference(tape)
+    intents
+      .canvasPageAnnotationsReplaceNoSelect(pageId, [{ before: tape, after: { ...after, isPeeled: !after.isPeeled } }])
+      .catch(reportError)
+    return true
+  }
+
+  // ---- the selection box ----
+
+  canTransform(kind: TransformKind): boolean {
+    const { canEdit, selectedAnnotations } = this.state.markups
+    return canEdit && canTransformAll(selectedAnnotations, kind)
+  }
+
+  /** A press on the frame moves the selection; with Alt, copies of it. With Shift, it is left to the tool. */
+  readonly pressFrame = (press: PointerEvent): boolean => {
+    if (press.button !== 0 || press.shiftKey) return false
+    const canCopy = this.state.canMarkup && hasModifiers(press, copyModifiers)
+    if (!this.canTransform('translate') && !canCopy) return false
+    this.#drag(press, (at) => this.transform.drag('translate', at))
+    return true
+  }
+
+  /** A gripper's drag begins at its centre, wherever it was touched. */
+  readonly pressGripper = (name: GripperName, press: PointerEvent, center: ClientPoint): void => {
+    // Nobody should lose a markup beside the page, but its handles may well be there.
+    const noBounds = name !== 'translate'
+    const atCenter = new MouseEvent('pointerdown', { clientX: center.x, clientY: center.y })
+    const initialPoint = this.surface.mapEvent(atCenter, noBounds)
+    this.#drag(press, () => this.transform.drag(name, initialPoint), noBounds)
+  }
+
+  /** Drags a vertex, or with Alt removes it by a click. */
+  readonly pressVertex = (
+    annotation: AnnotationRecord,
+    points: readonly PagePoint[],
+    index: number,
+    press: PointerEvent,
+  ): void => {
+    this.surface.onPointerDown(press, () => {
+      followDrag(this.surface, press, (at) => this.transform.dragVertex(annotation, points, index, at), {
+        minDelta: JITTER,
+      })
+      followClick(this.surface, press, (at) => {
+        if (hasModifiers(at, copyModifiers)) this.transform.removeVertex(annotation, points, index)
+      })
+    })
+  }
+
+  readonly pressCaption = (
+    move: CaptionMove,
+    annotation: AnnotationRecord,
+    press: PointerEvent,
+    segmentIndex?: number,
+  ): void => this.#drag(press, (at) => this.transform.dragCaption(move, annotation, at, segmentIndex))
+
+  #drag(press: PointerEvent, begin: (at: PlaygroundGestureEvent) => DragGesture, noBounds = false): void {
+    this.surface.onPointerDown(press, () => followDrag(this.surface, press, begin, { noBounds }))
+  }
+
+  /** A click on the selection selects what is under it, the second one in a row opens it. */
+  readonly releaseSelection = (event: PointerEvent): void => {
+    const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
+    if (this.surface.dragAndDropBeyondThreshold || isOnHandle) return
+    const isSecond = event.timeStamp - this.#lastClickTime <= DOUBLE_CLICK_TIME
+    this.#lastClickTime = event.timeStamp
+    const at = this.surface.mapMouse(event)
+    if (isSecond) return void this.#open(at)
+    if (event.button !== 0 || event.shiftKey) return
+    const { canEdit, selectedAnnotations } = this.state.markups
+    const tape = onlyOne(selectedAnnotations)
+    if (canEdit && tape && isTape(tape)) this.#togglePeel(tape)
+    else this.selectAtPoints([at])
+  }
+
+  #open(at: PlaygroundGestureEvent): void {
+    const { isLockedSelection, selectedAnnotations } = this.state.markups
+    if (isLockedSelection) return
+    const annotation = onlyOne(selectedAnnotations)
+    if (annotation && getAnnotationType(annotation) === 'hyperlink') return void this.#follow(annotation)
+    const text = annotation && hasText(annotation) ? annotation : this.#textAt(at)
+    if (text) this.editText(text.id)
+  }
+
+  /** Within a selection of several markups, a text can be written, too. */
+  #textAt(at: PlaygroundGestureEvent): AnnotationRecord | undefined {
+    const { markups, viewport } = this.state
+    const own = markups.selectableAnnotations().filter(({ id }) => markups.selection.includes(id))
+    const [hit] = findMarkupsAt([at], own, { scale: viewport?.getScale() || 1, isLasso: false })
+    return hit && hasText(hit) ? hit : undefined
+  }
+
+  #follow(annotation: AnnotationRecord): void {
+    const uri = unwrapReference(annotation)?.uri
+    if (!uri) return
+    const destination = parseHyperlinkUrl(uri)
+    // Whoever comes back from a website goes on where they were.
+    if (destination.type !== 'website') dispatch(clearAllSelections())
+    openHyperlinkDestination(destination, this.state.pageId)
+  }
+
+  /** Begins to write the text of a markup, by default of the only one that is selected. */
+  readonly editText = (id = this.state.markups.selection[0]): void => {
+    if (id !== undefined) intents.uiSet('canvasEditTextAnnotation', id)
+  }
+
+  readonly deleteSelection = (): void => {
+    const { markups, pageId } = this.state
+    if (!markups.canEdit || markups.selectedAnnotations.length === 0) return
+    intents.canvasPageAnnotationsDelete(pageId, markups.selectedAnnotations).catch(reportError)
+  }
+
+  readonly toggleLock = (): void => {
+    const { markups, pageId } = this.state
+    dispatch(toggleAnnotationsLock(pageId, markups.selection))?.catch(reportError)
+  }
+
+  // ---- the context menu ----
+
+  /** For a right click or a long press. What is under the pointer is selected first, unless it is already. */
+  readonly requestContextMenu = (event: MouseEvent | TouchEvent, at: PlaygroundGestureEvent): void => {
+    if (isOnDocumentText(event)) return void this.#openCanvasMenu('text', at)
+    const { selection } = this.state.markups
+    const ids = this.find([at])
+    if (ids.length === 0) {
+      const isOnSelection = event.target instanceof Element && event.target.closest('[data-selection-box]')
+      if (isOnSelection && selection.length > 0) askForSelectionMenu(event)
+      else this.#openCanvasMenu('page', at)
+      return
+    }
+    if (!ids.some((id) => selection.includes(id))) this.selectAtPoints([at])
+    askForSelectionMenu(event)
+  }
+
+  #openCanvasMenu(kind: ContextMenuRequest['kind'], at: PlaygroundGestureEvent): void {
+    const { openContextMenu, pageId: pageKey } = this.state
+    const { x: left, y: top } = eventClientPoint(at.event)
+    openContextMenu?.({ left, top, kind, pageKey, pagePoint: { x: at.x, y: at.y } })
+  }
+}

@@ -1,0 +1,56 @@
+import { hitAnnotations, hitTopAnnotation } from '@/annotations/geometry/hit-test'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { PageKey } from '@/core/document-keys'
+
+import { pointsToFixedPolygons, rectToFixedPolygons, squareToFixedPolygons } from '@/core/geometry/polygons'
+import { rectFromPoints } from '@/core/geometry/rectangles'
+import { hasModifiers } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { intents } from '@/core/store/intents'
+import { lastItem } from '@/core/values/lists'
+import type { HeldModifiers, PointerPoint } from '../gripper-transforms'
+
+type Annotations = readonly AnnotationRecord[]
+type Ids = readonly string[]
+
+/** Screen pixels: the side of the square around a point that counts as touched. */
+const CLICK_SIZE = 13
+
+const { selectionLassoModifiers, toggleFromSelectionModifiers, removeFromSelectionModifiers } = keyboardShortcuts
+
+/** The keys at the end of a gesture decide what it means. */
+export const selectionTypeIsLasso = (points: readonly HeldModifiers[]): boolean =>
+  hasModifiers(lastItem(points) ?? {}, selectionLassoModifiers)
+
+/** What lies under a point, in a rectangle between two, or in a lasso through many; the lowest first. */
+export function findMarkupsAt(
+  points: readonly PointerPoint[],
+  annotations: Annotations,
+  { scale, isLasso }: { readonly scale: number; readonly isLasso: boolean },
+): Annotations {
+  const [first] = points
+  const last = lastItem(points)
+  if (!first || !last) return []
+  if (points.length === 1) return hitTopAnnotation(squareToFixedPolygons(first, CLICK_SIZE / scale))(annotations)
+  const region = isLasso ? pointsToFixedPolygons(points) : rectToFixedPolygons(rectFromPoints<string>(first, last))
+  return hitAnnotations(region)(annotations)
+}
+
+/** Groups are selected as a whole. */
+export function expandSelectionGroups(hits: Annotations, annotations: Annotations): Ids {
+  const ids = new Set<string>()
+  for (const { id, groupId } of hits) {
+    if (!groupId) ids.add(id)
+    else for (const member of annotations) if (member.groupId === groupId) ids.add(member.id)
+  }
+  return [...ids]
+}
+
+export type SelectionOperation = (pageKey: PageKey, ids: Ids) => void
+
+/** Shift adds and removes, Alt removes; else the markups become the selection. */
+export function operationFor(held: HeldModifiers): SelectionOperation {
+  if (hasModifiers(held, toggleFromSelectionModifiers)) return intents.canvasPageSelectionToggleEach
+  if (hasModifiers(held, removeFromSelectionModifiers)) return intents.canvasPageSelectionUnselect
+  return intents.canvasPageSelectionSet
+}

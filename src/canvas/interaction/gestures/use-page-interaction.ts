@@ -1,0 +1,94 @@
+import { useEffect, useRef, useState } from 'react'
+import { getUserSetting } from '@/account/settings'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { useLatestRef } from '@/core/hooks/values'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { selectUiValue } from '@/core/store/ui-state'
+import type { CursorGlyph } from '../../pages/graphics/cursors'
+import { useQuickClick, useStream } from '../../viewport/pointer-surface/playground'
+import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
+import { useViewport } from '../../viewport/viewport-context'
+import { toggleAnnotationsHidden } from '../annotation-flags'
+import { usePageMarkups } from '../page-markups'
+import { useSelectionTransform } from '../selection-transform'
+import { fromCanvasShortcut, fromDeleteShortcuts } from './canvas-keys'
+import { Hovering } from './hovering'
+import { type InteractionHost, type InteractionState, PageInteraction } from './page-interaction'
+
+const deletes$ = fromDeleteShortcuts()
+const locks$ = fromCanvasShortcut(keyboardShortcuts.lockAnnotations)
+const hides$ = fromCanvasShortcut(keyboardShortcuts.hideAnnotations)
+
+export interface UsedInteraction {
+  readonly interaction: PageInteraction
+  /** For the cursor: whether a click would select, or a point would snap */
+  readonly glyph: CursorGlyph
+}
+
+/** Lets the user work with the markups of a page, whichever tool is in use on it. */
+export function usePageInteraction(surface: PointerSurface, host: InteractionHost): UsedInteraction {
+  const viewport = useViewport()
+  const { pageId, pageIndex, dimensions, document, canSnapToContent = true } = host
+  const markups = usePageMarkups(pageId, dimensions, host)
+  const editedTextId = useStoreSelector(selectUiValue('canvasEditTextAnnotation')) ?? null
+  const isSnappingToAnnotations = useStoreSelector(getUserSetting('snapToAnnotations'))
+  const isSnappingToContent = useStoreSelector(getUserSetting('snapToContent'))
+  const snapping = {
+    document,
+    viewport,
+    pageIndex,
+    dimensions,
+    canSnapToContent,
+    isSnappingToContent,
+    isSnappingToAnnotations,
+    toAnnotations: markups.visibleAnnotations,
+  }
+  const transform = useSelectionTransform({
+    ...snapping,
+    ...markups,
+    replaceAnnotations: (changes) => intents.canvasPageAnnotationsReplace(pageId, changes),
+    addCopies: async (copies) => {
+      const result = await intents.canvasPageAnnotationsPaste(pageId, copies, markups.userId)
+      intents.canvasPageSelectionSetFromAnnotations(pageId, result?.changes.add ?? [])
+    },
+  })
+  const state: InteractionState = { ...host, markups, viewport, snapping, editedTextId }
+  const latest = useLatestRef(state)
+  const [interaction] = useState(() => new PageInteraction(surface, transform, latest))
+
+  const [hoveredId, setHoveredId] = useState<string | null>(null)
+  const [hovering] = useState(() => new Hovering(interaction, setHoveredId))
+  useStream(surface.move$, hovering.onMove)
+  useEffect(() => hovering.stop, [hovering])
+
+  useStream(deletes$, interaction.deleteSelection)
+  useStream(locks$, interaction.toggleLock)
+  useStream(hides$, (event) => {
+    event.preventDefault()
+    dispatch(toggleAnnotationsHidden(pageId, markups.selection))?.catch(reportError)
+  })
+
+  const { snapsToPoint } = transform.preview.snapping ?? {}
+  return { interaction, glyph: snapsToPoint ? 'snap' : hoveredId ? 'select' : 'crosshair' }
+}
+
+/** Selects what is clicked on the page. */
+export function useClickSelect(interaction: PageInteraction, { withTextEdit = false } = {}): void {
+  const { surface } = interaction
+  // By the time of the release, the text that was being written is finished.
+  const wasWriting = useRef(false)
+  useStream(surface.start$, () => {
+    wasWriting.current = interaction.state.editedTextId !== null
+  })
+  useQuickClick(
+    surface,
+    (at) => {
+      const options = { withTextEdit: withTextEdit || wasWriting.current }
+      // Whatever else hears of the same click has done its part then.
+      setTimeout(() => interaction.clickSelect(at, options))
+    },
+    { button: 'left' },
+  )
+}
