@@ -22,11 +22,11 @@ let count = 0
  * second page of a third one, cropped.
  */
 export async function makeMixedDocument(files: readonly [SamplePages, SamplePages, SamplePages]) {
-  const documentId = `mixed ${++count}`
-  const [second, third] = [`${documentId} second`, `${documentId} third`]
+  const documentId = `mixed-${++count}`
+  const [second, third] = [`${documentId}-second`, `${documentId}-third`]
   await Promise.all([documentId, second, third].map((id, index) => keepFile(id, files[index] ?? [])))
   const page = (index: number, id: string, pageNumber: number, crop: PageRecord['cropBounds'], rotation: number) => ({
-    id: `${documentId} page ${index}`,
+    id: `${documentId}-${index}`,
     index,
     documentKey: { documentId },
     resourceReference: { id, pageNumber },

@@ -1,13 +1,21 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
-import { normalizeAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, isReferenceAnnotation, normalizeAnnotation } from '@/annotations/records'
 import type { DocumentKey } from '@/core/document-keys'
 import { rectToPath } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
 import { pdfDataCache } from '../open-documents'
+import { getPageAtIndex } from '../pages/pages-slice'
 import { makeMixedDocument, pageWithText } from '../sample-document'
 import { type DocumentHandle, getDocumentHandle } from '../worker/document-handle'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
-import { openDocumentFromBuffer, sdkGetAllPagesData, sdkGetPageAnnotations } from '../worker/pdf-worker-client'
+import {
+  openDocumentFromBuffer,
+  sdkGetAllPagesData,
+  sdkGetDocumentBookmarks,
+  sdkGetDocumentLayers,
+  sdkGetPageAnnotations,
+} from '../worker/pdf-worker-client'
 import { documentStore } from './browser-storage'
 import { disposeAfter, exportDocumentAs, exportDocumentWithAnnotations, splitDocument } from './document-export'
 
@@ -52,11 +60,69 @@ describe('an export', () => {
     expect(counts).toEqual([1, 0, 1])
   })
 
+  it('keeps what the file has, but for what the user deleted or hid', async () => {
+    const annotation = (name: string, type: string) => `<</Type/Annot/Subtype/${type}/Rect[0 0 9 9]/NM(${name})>>`
+    const names = ['kept', 'deleted', 'hidden', 'moved']
+    const squares = names.map((name) => annotation(name, 'Square')).join('')
+    // Neither has a counterpart among the markups.
+    const others = annotation('field', 'Widget/FT/Tx') + annotation('file', 'FileAttachment')
+    const marked = await makeMixedDocument([[{}, { entries: `/Annots[${squares}${others}]` }], [{}], [{}, {}]])
+    const source = getDocumentHandle(marked)
+    const { annotations } = await source.data()
+    const changes: Record<string, Partial<AnnotationRecord>> = {
+      deleted: { type: 'documentDereference' },
+      hidden: { isHidden: true },
+      moved: { matrix: [1, 0, 0, 1, 50, 0] },
+    }
+    const records = Object.values(await annotations({ index: 0, pageId: 'page' })).map((record) => ({
+      ...record,
+      ...changes[isReferenceAnnotation(record) ? record.referenceId : ''],
+    }))
+    expect(records).toHaveLength(4)
+    const target = await exportDocumentWithAnnotations(source, { annotations: [[...records, rectangle()]] })
+    const written = Object.values(await disposeAfter((file) => sdkGetPageAnnotations(file, 0))(target))
+    expect(written.map(({ referenceId, referenceBounds }) => [referenceId, referenceBounds.left])).toEqual([
+      ['field', 0],
+      ['file', 0],
+      ['kept', 0],
+      ['moved', 50],
+      [expect.any(String), expect.any(Number)],
+    ])
+  })
+
+  it('leaves out layers, and takes bookmarks along', async () => {
+    const layers = {
+      dict: { a: { name: 'Walls', index: 0 }, b: { name: 'Notes', index: 1, isExcludedFromExport: true } },
+    }
+    const destination = { fitMode: 'full' } as const
+    const bookmarks = {
+      null: [{ id: '1', title: 'Gone', pageIndex: 0, ...destination }],
+      1: [{ id: '2', title: 'Below', pageIndex: 2, ...destination }],
+    }
+    const target = await exportDocumentWithAnnotations(handle, {
+      pages: [1, 2],
+      layers,
+      bookmarks,
+      annotations: { 1: [rectangle({ layerId: 'a' }), rectangle({ layerId: 'b' })] },
+      hasLayerSupport: false,
+    })
+    await disposeAfter(async (file) => {
+      const [walls, ...others] = Object.values((await sdkGetDocumentLayers(file)) ?? {})
+      expect([walls?.label, others]).toEqual(['Walls', []])
+      const markups = Object.values(await sdkGetPageAnnotations(file, 0))
+      expect(markups.map(({ layerReferenceId }) => layerReferenceId)).toEqual([walls?.referenceId])
+      expect(await sdkGetDocumentBookmarks(file)).toMatchObject([{ title: 'Below', pageNumber: 2, parent: null }])
+    })(target)
+  })
+
   it('takes only the wanted pages, each with its own markups', async () => {
-    const target = await exportDocumentWithAnnotations(handle, { pages: [2, 0], annotations: { 0: [rectangle()] } })
+    const uri = `#pageId-${getPageAtIndex(handle.id, 2)(getState())?.id}`
+    const link = rectangle({ type: 'hyperlink', uri })
+    const target = await exportDocumentWithAnnotations(handle, { pages: [2, 0], annotations: { 0: [link] } })
     await disposeAfter(async (document) => {
       expect((await sdkGetAllPagesData(document)).map(({ dimensions }) => dimensions.width)).toEqual([100, 200])
-      expect(Object.keys(await sdkGetPageAnnotations(document, 1))).toHaveLength(1)
+      const [written] = Object.values(await sdkGetPageAnnotations(document, 1))
+      expect(written?.annotation?.uriData).toMatchObject({ type: 'page', pageNumber: 1 })
     })(target)
   })
 

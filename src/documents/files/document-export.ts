@@ -11,6 +11,7 @@ import type {
   EngineDocumentRef,
   LayerRenderOptions,
 } from '@/pdf-worker/contract'
+import { findDestinationPage, parsePageHash } from '../pages/page-links'
 import type { PageRecord } from '../pages/page-records'
 import { getDocumentPageIds } from '../pages/pages-slice'
 import type { UseResource } from '../worker/document-handle'
@@ -82,9 +83,11 @@ function exportPage(
   file: EngineDocumentRef,
   fileIndex: number,
   page: PageRecord | undefined,
+  layers?: LayerRenderOptions | null,
 ): Promise<void> {
   const { rotation, dimensions, extendedBackground } = page ?? {}
-  return sdkExportDocumentPage(target, file, fileIndex, rotation, { cropBox: dimensions?.crop, extendedBackground })
+  const cropBox = dimensions?.crop
+  return sdkExportDocumentPage(target, file, fileIndex, rotation, { layers, cropBox, extendedBackground })
 }
 
 async function setScale(
@@ -118,6 +121,19 @@ const withoutHidden = (records: readonly AnnotationRecord[]): AnnotationRecord[]
     return record.type === 'documentReference' ? { ...record, type: 'documentDereference' } : []
   })
 
+const LINKED_PAGE = /^#page(Id)?-[\w-]+?(?=-area-|$)/
+
+/** A link to a page leads to where that stands in the export, or nowhere when it is missing there. */
+const withLinksInto =
+  (positions: ReadonlyMap<number, number>, documentId: string) =>
+  (record: AnnotationRecord): AnnotationRecord => {
+    const destination = parsePageHash(record.uri ?? '')
+    if (!destination) return record
+    const position = positions.get(findDestinationPage(destination, { documentId })?.index ?? -1)
+    const uri = position === undefined ? undefined : record.uri?.replace(LINKED_PAGE, `#page-${position + 1}`)
+    return { ...record, uri }
+  }
+
 /** The bookmarks of the pages that were exported; those below a missing one take its place. */
 function bookmarksOfPages(bookmarks: EngineBookmarkInput, positions: ReadonlyMap<number, number>): EngineBookmarkInput {
   const kept: Record<string, EngineBookmarkEntry[]> = {}
@@ -140,24 +156,28 @@ async function fillTarget(
   document: AnyDocument,
   { pages, layers, annotations, calibrations, bookmarks, hasLayerSupport = true, ...options }: ExportOptions,
 ): Promise<void> {
+  // First: pages leave behind what lies on layers that are to be missing.
+  const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
   /** Where each page of the document stands in the target. */
   const positions = new Map<number, number>()
   await forEachPageResource(
     document,
     async (file, fileIndex, index, page) => {
-      await exportPage(target, file, fileIndex, page)
+      await exportPage(target, file, fileIndex, page, fileLayers)
       positions.set(index, positions.size)
     },
     { pages },
   )
   UnexpectedError.assert(positions.size, 'No pages found', { documentId: document.id })
 
-  // The pages have brought the layers of their files along, and markups may lead to any page.
-  const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
+  const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
+  // Only now, for markups may lead to any page.
   for (const [index, position] of positions) {
     const records = annotations?.[index]
-    const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
-    if (records) await sdkApplyAnnotationsToPage(target, position, withoutHidden(records), fileLayers, markupOptions)
+    if (records) {
+      const exported = withoutHidden(records).map(withLinksInto(positions, target.documentId ?? ''))
+      await sdkApplyAnnotationsToPage(target, position, exported, fileLayers, markupOptions)
+    }
     await setScale(target, position, calibrations?.[index])
   }
   if (bookmarks) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(bookmarks, positions))
