@@ -3,12 +3,14 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { getState } from '@/core/store/access'
 import { samplePdf } from '@/engine/sample-pdf'
+import { selectDocumentBookmarks } from '../bookmarks'
 import { documentStore, putDocumentFile } from '../files/browser-storage'
 import { pdfDataCache } from '../open-documents'
-import { getDocumentPages, setDocumentPages } from '../pages/pages-slice'
+import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../pages/pages-slice'
 import { getDocumentById, setDocument } from '../store/documents-slice'
+import { getLayersOfDocument } from '../store/layers'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
-import { sdkGetPageDimensions } from './pdf-worker-client'
+import { sdkGetDocumentLayers, sdkGetPageDimensions } from './pdf-worker-client'
 
 const pageOfWidth = (width: number) => ({ entries: `/MediaBox[0 0 ${width} 100]` })
 const keep = (id: string, ...widths: number[]) =>
@@ -40,6 +42,31 @@ describe('an open document', () => {
     await Promise.all(handles.map(({ initPromise }) => initPromise))
     expect(getDocumentById(documentId)(getState())).toMatchObject({ pageCount: 2, hasRetrievedDataFromDocument: true })
     expect(getDocumentPages(documentId)(getState()).map(({ dimensions }) => dimensions?.width)).toEqual([100, 200])
+  })
+
+  it('takes over the bookmarks and layers of its file, which names the layers for good', async () => {
+    const key = newDocument()
+    const file = samplePdf([{}, {}], {
+      catalog: '/Outlines 1000 0 R/OCProperties<</OCGs[1002 0 R]/D<</Order[1002 0 R]>>>>',
+      objects: {
+        1000: '<</Type/Outlines/First 1001 0 R/Last 1001 0 R/Count 1>>',
+        1001: '<</Title(Second floor)/Parent 1000 0 R/Dest[100002 0 R/Fit]>>',
+        1002: '<</Type/OCG/Name(Doors)>>',
+      },
+    })
+    await putDocumentFile(documentId, 'application/pdf', file, documentId)
+    const handle = getDocumentHandle(key)
+    await handle.initPromise
+    const state = getState()
+    expect(selectDocumentBookmarks(state, documentId)).toMatchObject([
+      { title: 'Second floor', pageId: getDocumentPageIds(documentId)(state)[1] },
+    ])
+    const [layer] = Object.values(getLayersOfDocument(documentId)(state) ?? {})
+    expect(layer).toMatchObject({ label: 'Doors', referenceId: expect.any(String) })
+
+    await pdfDataCache.forceFreeUnusedResources()
+    const [again] = Object.values((await sdkGetDocumentLayers(handle)) ?? {})
+    expect(again?.referenceId).toBe(layer?.referenceId)
   })
 
   it('finds each page in the file that holds it, and turns it as the user did', async () => {
