@@ -94,11 +94,11 @@ describe('drawing a page', () => {
   })
 
   it('moves, hides and leaves out annotations of the file without changing it', async () => {
-    const stamp = (x: number) => `<</Type/Annot/Subtype/Stamp/Rect[${x} 0 ${x + 20} 20]/AP<</N 1010 0 R>>>>`
+    const square = (x: number) => `<</Type/Annot/Subtype/Square/Rect[${x} 0 ${x + 20} 20]/AP<</N 1010 0 R>>>>`
     const form = ['/Type/XObject/Subtype/Form/BBox[0 0 20 20]', '1 0 0 rg 0 0 20 20 re f'] as const
     const document = await EngineDocument.open(
       samplePdf([{ entries: '/Annots[1000 0 R 1001 0 R]' }], {
-        objects: { 1000: stamp(0), 1001: stamp(100), 1010: form },
+        objects: { 1000: square(0), 1001: square(100), 1010: form },
       }),
     )
     const { revision } = document.objects

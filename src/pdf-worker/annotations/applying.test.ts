@@ -59,6 +59,12 @@ it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string
   ['nothing is given', null, {}, 'abcp'],
   ['the list is empty', [], {}, ''],
   ['new markups come on top', [markup('x')], { includeReferenceAnnotations: true }, 'abcpx'],
+  [
+    'one was moved: it is hidden in its place',
+    [reference('a'), reference('a', { type: 'documentDereference' })],
+    { includeReferenceAnnotations: true },
+    'bcpa',
+  ],
   ['only some are kept', [reference('b'), markup('x'), reference('a')], {}, 'bpxa'],
   [
     'one is removed, with its window',
@@ -68,6 +74,17 @@ it.each<[string, EngineAnnotationInput[] | null, ApplyAnnotationsOptions, string
   ],
 ])('leaves on the page what belongs there: %s', async (_, records, options, names) => {
   expect((await apply(records, options)).names).toBe(names)
+})
+
+it('never takes off what is no markup here', async () => {
+  const kinds = ['Widget', 'FileAttachment', 'Stamp', 'Stamp/IT/StampSnapshot/AP<</N 1000 0 R>>', 'Square']
+  const annotations = kinds.map((kind, index) => `<</Type/Annot/Subtype/${kind}/Rect[0 0 9 9]/NM(${index})>>`)
+  const document = await EngineDocument.open(
+    samplePdf([{ entries: `/Annots[${annotations.join('')}]` }], {
+      objects: { 1000: ['/Type/XObject/Subtype/Form/BBox[0 0 9 9]', ''] },
+    }),
+  )
+  expect((await apply([], {}, null, document)).names).toBe('012')
 })
 
 it('tells annotations apart that share a name', async () => {

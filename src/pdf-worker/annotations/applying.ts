@@ -4,7 +4,8 @@ import type { EnginePage } from '@/engine/page'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
 import { annotationsById } from '../pdf-objects'
 import { type AnnotationGroups, registerGroupMember, writeGroupNesting } from './groups'
-import { setAnnotationFlag } from './keys'
+import { isPdfSubtype, setAnnotationFlag } from './keys'
+import { readPdfAnnotation } from './reading'
 import { prepareTextMeasurement } from './text-drawing'
 import { toRecord, writePdfAnnotation } from './writing'
 
@@ -89,6 +90,18 @@ async function writeRecordToPage(context: Context, record: EngineAnnotationInput
   place(context, annotation, record)
 }
 
+/** Form fields, files, other programs' stamps: they are no markups here, so no list of markups could name them. */
+async function withoutCounterpart(page: EnginePage): Promise<PdfDictionary[]> {
+  const kept = page.annotations.map(async (annotation) => {
+    const subtype = annotation.name('Subtype')
+    if (!isPdfSubtype(subtype)) return subtype === 'Popup' ? [] : annotation
+    // Only some of these can be read.
+    const isDoubtful = subtype === 'Stamp' || subtype === 'Link'
+    return isDoubtful && !(await readPdfAnnotation(page.document, annotation, page.index)) ? annotation : []
+  })
+  return (await Promise.all(kept)).flat()
+}
+
 /**
  * Brings a page in line with its markups, for good: drawings that need them for a moment work on a copy of the page.
  * One markup that fails never stops the others.
@@ -102,7 +115,7 @@ export async function applyAnnotationsToEnginePage(
 ): Promise<void> {
   if (!records) return
   const existing = annotationsById(documentId, page)
-  const shown = new Set(options.includeReferenceAnnotations ? page.annotations : [])
+  const shown = new Set(options.includeReferenceAnnotations ? page.annotations : await withoutCounterpart(page))
   const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown }
   const stateOf = (record: EngineAnnotationInput) => layers?.dict[record.layerId || GENERAL_LAYER]
   const isGeneralHidden = layers?.dict[GENERAL_LAYER]?.isHidden === true
@@ -110,13 +123,14 @@ export async function applyAnnotationsToEnginePage(
   const measured = prepareTextMeasurement(records.filter(({ metadata }) => metadata).map(toRecord))
   await measured.catch((error) => console.error('The fonts of markups are missing', error))
 
-  for (const record of records) {
-    if (isGeneralHidden && (record.layerId || GENERAL_LAYER) === GENERAL_LAYER) continue
-    if (record.type === 'documentDereference') {
-      const removed = existing.get(record.referenceId ?? '')
-      for (const each of removed ? withPopup(removed) : []) shown.delete(each)
-      continue
-    }
+  const applied = records.filter(({ layerId }) => !isGeneralHidden || (layerId || GENERAL_LAYER) !== GENERAL_LAYER)
+  // First: what was only moved comes with both, a record that hides the annotation and one that shows it elsewhere.
+  for (const { type, referenceId = '' } of applied) {
+    const removed = type === 'documentDereference' && existing.get(referenceId)
+    for (const each of removed ? withPopup(removed) : []) shown.delete(each)
+  }
+  for (const record of applied) {
+    if (record.type === 'documentDereference') continue
     if (options.hideAnnotationsOfHiddenLayers && stateOf(record)?.isHidden) continue
     if (!options.hasLayerSupport && stateOf(record)?.isExcludedFromExport) continue
     try {

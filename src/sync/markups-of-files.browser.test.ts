@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from '@/annotations/records'
+import { sortAnnotations } from '@/annotations/transform'
+import { pageKeyOf } from '@/core/document-keys'
+import { getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { store } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { disposeAfter, exportDocumentWithAnnotations } from '@/documents/files/document-export'
+import { loadPageAnnotationsFromFileAction, setDocumentAnnotationsStatus } from '@/documents/files/file-markups'
+import { getPageAtIndex } from '@/documents/pages/pages-slice'
+import { keepFile } from '@/documents/sample-document'
+import { setDocument } from '@/documents/store/documents-slice'
+import { getDocumentHandle } from '@/documents/worker/document-handle'
+import { sdkGetPageAnnotations } from '@/documents/worker/pdf-worker-client'
+import './annotation-intents/page-intents'
+
+const square = (name: string, left: number) =>
+  `<</Type/Annot/Subtype/Square/Rect[${left} 0 ${left + 20} 20]/NM(${name})/C[1 0 0]/BS<</W 2>>>>`
+
+it('shows what is in the file, keeps what the user made of it, and writes that into an export', async () => {
+  const documentKey = { documentId: 'marked' }
+  setDocument({ id: 'marked', title: 'Marked' })
+  const annotations = ['deleted', 'recoloured', 'moved', 'left'].map((name, index) => square(name, index * 30)).join('')
+  await keepFile('marked', [{ entries: `/Annots[${annotations}]` }])
+  const handle = getDocumentHandle(documentKey)
+  await handle.initPromise
+  const page = getPageAtIndex('marked', 0)(getState())
+  if (!page) throw new Error('no page')
+  const pageKey = pageKeyOf(documentKey, page)
+
+  const load = async () => store.dispatch(loadPageAnnotationsFromFileAction(pageKey, (await handle.data()).annotations))
+  const onPage = () => sortAnnotations(Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}))
+  const named = (name: string) =>
+    onPage().find((record) => isReferenceAnnotation(record) && record.referenceId === name)
+  const change = (before: AnnotationRecord | undefined, after: Partial<AnnotationRecord>) =>
+    intents.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...(before as AnnotationRecord), ...after } }])
+
+  await load()
+  const [deleted, recoloured] = [named('deleted'), named('recoloured')]
+  if (!deleted || !recoloured) throw new Error('not read')
+  await intents.canvasPageAnnotationsDelete(pageKey, deleted)
+  await intents.canvasHistoryBookUndo(documentKey)
+  expect(onPage()).toHaveLength(4)
+  await intents.canvasHistoryBookRedo(documentKey)
+  await change(recoloured, { ...flattenIfReference(recoloured), stroke: '#0000ff' })
+  await change(named('moved'), { matrix: [1, 0, 0, 1, 0, 50] })
+  const changed = onPage()
+
+  // As after a restart of the application.
+  setDocumentAnnotationsStatus(undefined, page.id)
+  await load()
+  expect(onPage()).toEqual(changed)
+
+  const exported = await exportDocumentWithAnnotations(handle, { annotations: [onPage()], withGrouping: true })
+  const written = Object.values(await disposeAfter((file) => sdkGetPageAnnotations(file, 0))(exported))
+  const seen = written.map(({ annotation, referenceBounds: { left, top } }) => [
+    Math.round(left),
+    top,
+    annotation?.stroke,
+  ])
+  expect(seen).toEqual([
+    [60, 50, '#ff0000'],
+    [90, 0, '#ff0000'],
+    [30, 0, '#0000ff'],
+  ])
+})
