@@ -1,4 +1,4 @@
-import type { LayerRenderState } from './contract'
+import type { LayerRenderOptions, LayerRenderState } from './contract'
 
 // The page may use this module too: nothing of the engine here.
 
@@ -32,4 +32,84 @@ export function layerTreeOrder(layers: Readonly<Record<string, LayerRenderState>
   const reached = new Set(order.map(({ id }) => id))
   const unreached = Object.keys(layers).filter((id) => id !== BASE_LAYER_ID && !reached.has(id))
   return [...order, ...unreached.map((id) => ({ id, parentId: null }))]
+}
+
+// ---- how layers are drawn and exported ----
+
+/** What a document says of a layer */
+interface LayerSettings {
+  readonly label: string
+  readonly index?: number
+  readonly parentId?: string | null
+  readonly referenceId?: string | null
+  readonly visibleInExport?: boolean
+  readonly isDeleted?: boolean
+  readonly isContentDeleted?: boolean
+}
+
+type Layers = Readonly<Record<string, LayerSettings>>
+
+/** Whether a layer isn't simply drawn, so that its markups aren't either */
+export const isAnnotationExcluded = (state: LayerRenderState | null | undefined): boolean =>
+  Boolean(
+    state?.isHidden || state?.isUnfocused || state?.isDeleted || state?.isContentDeleted || state?.isExcludedFromExport,
+  )
+
+const ownLayers = (layers: Layers | null | undefined) =>
+  Object.entries(layers ?? {}).filter(([id]) => id !== BASE_LAYER_ID)
+
+interface LayerView {
+  readonly hiddenLayerIds: readonly string[] | null | undefined
+  /** All layers but the active one are faded. */
+  readonly isLayerFocusMode: boolean
+  readonly activeLayerId: string
+  /** In percent */
+  readonly focusOpacity: number
+}
+
+/** Null when every layer is drawn as it is. */
+export function buildRasterLayers(
+  layers: Layers | null | undefined,
+  { hiddenLayerIds, isLayerFocusMode, activeLayerId, focusOpacity }: LayerView,
+): LayerRenderOptions | null {
+  const viewOf = (id: string) => ({
+    isHidden: hiddenLayerIds?.includes(id) ?? false,
+    isUnfocused: isLayerFocusMode && activeLayerId !== id,
+  })
+  const general = viewOf(BASE_LAYER_ID)
+  const own = ownLayers(layers)
+  const states = own.map(([id, { isDeleted = false, isContentDeleted = false, referenceId }]) => {
+    const state: LayerRenderState = { ...viewOf(id), isDeleted, isContentDeleted, ...(referenceId && { referenceId }) }
+    return [id, state] as const
+  })
+  const treated = states.filter(([, state]) => isAnnotationExcluded(state))
+  // The file's own layers may be hidden there, so they are always named.
+  const hasFileLayer = own.some(([, { referenceId }]) => referenceId)
+  if (!hasFileLayer && treated.length === 0 && !isAnnotationExcluded(general)) return null
+  return {
+    dict: { [BASE_LAYER_ID]: general, ...Object.fromEntries(treated) },
+    ...(isLayerFocusMode && { focusOpacity: focusOpacity / 100 }),
+  }
+}
+
+/** Null when there is no layer to be written. */
+export function buildExportLayers(
+  layers: Layers | null | undefined,
+  hiddenLayerIds: readonly string[] | null | undefined,
+): LayerRenderOptions | null {
+  const states = ownLayers(layers).map(([id, layer]) => {
+    const { isDeleted = false, isContentDeleted = false, visibleInExport = true, label, index, parentId } = layer
+    const state: LayerRenderState = {
+      isHidden: hiddenLayerIds?.includes(id) ?? false,
+      isDeleted,
+      isContentDeleted,
+      isExcludedFromExport: !visibleInExport,
+      name: label,
+      ...(index !== undefined && { index }),
+      ...(parentId && { parentId }),
+      ...(layer.referenceId && { referenceId: layer.referenceId }),
+    }
+    return [id, state] as const
+  })
+  return states.length > 0 ? { dict: Object.fromEntries(states) } : null
 }

@@ -13,6 +13,7 @@ import { pathToString, rectToPath } from '@/core/geometry/path-commands'
 import { useStoreSelector } from '@/core/store/access'
 import type { PageBackground } from '@/documents/pages/page-records'
 import { getGrid } from '@/documents/store/viewer-state'
+import { Graphics } from './graphics/graphics'
 
 type TemplateName = string | null | undefined
 
@@ -113,7 +114,7 @@ export function Grid({
   turns = 0,
   margin,
   innerTransform,
-  as: Group = 'g',
+  as: Group = Graphics.Absolute,
   children,
 }: GridProps) {
   if (!grid) return null

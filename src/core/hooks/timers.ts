@@ -53,3 +53,13 @@ export function useRerenderInterval(ms = MINUTE_MS): void {
     return () => clearInterval(timer)
   }, [ms])
 }
+
+/** False at first, true after so many milliseconds: for what needn't be there when a component only flashes by. */
+export function useIsLater(delay: number): boolean {
+  const [isLater, setIsLater] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLater(true), delay)
+    return () => clearTimeout(timer)
+  }, [delay])
+  return isLater
+}

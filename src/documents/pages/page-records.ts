@@ -53,6 +53,8 @@ export interface PageRecord {
   /** While and after the file's own markups are read. */
   readonly documentAnnotationsStatus?: 'inProgress' | 'done'
   readonly documentBuilderData?: DocumentBuilderData
+  /** Shown below the page in a combined view. */
+  readonly label?: string
 }
 
 /** A page as the document's own file describes it. */

@@ -1,0 +1,160 @@
+import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
+import type { PageRasterCacheEntry } from '../rasters/page-rasters'
+
+const SVG = 'http://www.w3.org/2000/svg'
+
+export interface PaperSize {
+  readonly width: number
+  readonly height: number
+  /** How the page lies now, in degrees */
+  readonly rotation: number
+}
+
+type PictureElement = HTMLElement | SVGElement
+
+function place(element: PictureElement, { left, top, width, height }: ReturnType<typeof rectToBox>): void {
+  const box = element instanceof SVGElement ? { x: left, y: top, width, height } : { left, top, width, height }
+  for (const [name, value] of Object.entries(box)) {
+    if (element instanceof SVGElement) element.setAttribute(name, `${value}`)
+    else element.style.setProperty(name, `${value}px`)
+  }
+}
+
+/** A picture of the whole page. It is a file, so that the browser may drop its pixels when it is short of memory. */
+class WholePicture {
+  shown: PageRasterCacheEntry | null = null
+  element: HTMLImageElement | SVGImageElement | undefined
+  readonly #host: PictureElement
+  readonly #isLowest: boolean
+
+  constructor(host: PictureElement, isLowest: boolean) {
+    this.#host = host
+    this.#isLowest = isLowest
+  }
+
+  show(raster: PageRasterCacheEntry, paper: PaperSize): void {
+    this.element ??= this.#create()
+    if (this.shown?.url !== raster.url && raster.url) {
+      if (this.element instanceof HTMLImageElement) this.element.src = raster.url
+      else this.element.setAttribute('href', raster.url)
+    }
+    this.shown = raster
+    // A page that was just turned shows its old picture, turned, until there is a new one.
+    const turn = (paper.rotation - raster.rotation + 360) % 360
+    const isAcross = turn % 180 !== 0
+    const [width, height] = isAcross ? [paper.height, paper.width] : [paper.width, paper.height]
+    place(this.element, { left: (paper.width - width) / 2, top: (paper.height - height) / 2, width, height })
+    this.element.style.transform = turn ? `rotate(${turn}deg)` : ''
+  }
+
+  clear(): void {
+    this.element?.remove()
+    this.element = undefined
+    this.shown = null
+  }
+
+  #create() {
+    const element = this.#host instanceof SVGElement ? document.createElementNS(SVG, 'image') : new Image()
+    if (element instanceof SVGElement) element.setAttribute('preserveAspectRatio', 'none')
+    else Object.assign(element, { alt: '', draggable: false, decoding: this.#isLowest ? 'sync' : 'async' })
+    Object.assign(element.style, { position: 'absolute', transformBox: 'fill-box', transformOrigin: 'center' })
+    // Lower pictures come first.
+    if (this.#isLowest) this.#host.prepend(element)
+    else this.#host.insertBefore(element, this.#host.querySelector('canvas, foreignObject'))
+    return element
+  }
+}
+
+/** What is to be seen at once, or exactly: pixels that need no file. Lies over the other pictures. */
+class FreshPicture {
+  /** The part of the page that it shows */
+  box: EdgeRect | null = null
+  #canvas: HTMLCanvasElement | undefined
+  readonly #host: PictureElement
+
+  constructor(host: PictureElement) {
+    this.#host = host
+  }
+
+  /** The bitmap is used up. */
+  show(bitmap: ImageBitmap, box: EdgeRect): void {
+    this.#canvas ??= this.#create()
+    this.#canvas.width = bitmap.width
+    this.#canvas.height = bitmap.height
+    this.#canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
+    this.box = box
+    place(this.#frame(this.#canvas), rectToBox(box))
+  }
+
+  clear(): void {
+    if (this.#canvas) this.#frame(this.#canvas).remove()
+    this.#canvas = undefined
+    this.box = null
+  }
+
+  #frame(canvas: HTMLCanvasElement): PictureElement {
+    return this.#host instanceof SVGElement && canvas.parentElement ? canvas.parentElement : canvas
+  }
+
+  #create(): HTMLCanvasElement {
+    const canvas = document.createElement('canvas')
+    canvas.setAttribute('aria-label', 'High Res PDF Raster')
+    if (this.#host instanceof SVGElement) {
+      Object.assign(canvas.style, { display: 'block', width: '100%', height: '100%' })
+      const frame = document.createElementNS(SVG, 'foreignObject')
+      frame.append(canvas)
+      this.#host.append(frame)
+    } else {
+      canvas.style.position = 'absolute'
+      this.#host.append(canvas)
+    }
+    return canvas
+  }
+}
+
+const rectanglePath = ({ left, top, right, bottom }: EdgeRect) => `M${left} ${top}H${right}V${bottom}H${left}Z`
+
+/** The pictures of a page, one over another: the small one, the large one, and what is exactly as sharp as the screen. */
+export class PagePictures {
+  readonly low: WholePicture
+  readonly high: WholePicture
+  readonly sharp: FreshPicture
+  readonly #host: PictureElement
+
+  constructor(host: PictureElement) {
+    this.#host = host
+    this.low = new WholePicture(host, true)
+    this.high = new WholePicture(host, false)
+    this.sharp = new FreshPicture(host)
+  }
+
+  get isEmpty(): boolean {
+    return !this.low.shown && !this.high.shown && !this.sharp.box
+  }
+
+  /** Call it after each change. Transparent pictures must not show through each other. */
+  settle(paper: PaperSize, isTransparent: boolean): void {
+    this.#host.toggleAttribute('data-empty', this.isEmpty)
+    if (!isTransparent) return
+    const { element: low } = this.low
+    const { element: high } = this.high
+    const hole = this.sharp.box && rectanglePath(this.sharp.box)
+    const whole = rectanglePath({ left: 0, top: 0, right: paper.width, bottom: paper.height })
+    const clipPath = hole ? `path(evenodd, "${whole}${hole}")` : ''
+    if (low) Object.assign(low.style, { clipPath, visibility: high ? 'hidden' : '' })
+    if (high) high.style.clipPath = clipPath
+  }
+
+  clear(): void {
+    this.low.clear()
+    this.high.clear()
+    this.sharp.clear()
+  }
+}
+
+export const wholePage = ({ width, height }: Pick<PaperSize, 'width' | 'height'>): EdgeRect => ({
+  left: 0,
+  top: 0,
+  right: width,
+  bottom: height,
+})

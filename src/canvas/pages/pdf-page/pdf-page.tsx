@@ -1,0 +1,152 @@
+import './pdf-page.css'
+import { type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { cropOffsetForTurns, type PageDimensions } from '@/annotations/page-dimensions'
+import type { PageKey } from '@/core/document-keys'
+import { type EdgeRect, ZERO_INSETS } from '@/core/geometry/rectangles'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { getState } from '@/core/store/access'
+import { getContentOpacity } from '@/documents/store/viewer-state'
+import { DocumentHandleContext } from '@/documents/worker/document-handle'
+import { Loading } from '@/ui/kit/loading'
+import { useViewportEvent } from '../../viewport/viewport-context'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { useViewportScale } from '../../viewport/viewport-scale'
+import { PageRenderer } from './page-renderer'
+import { useDrawnLook } from './raster-look'
+import { findVisiblePart } from './visible-part'
+
+export interface PdfPageProps {
+  readonly pageKey: PageKey
+  readonly dimensions: PageDimensions | undefined
+  /** Of the larger sheet on which the page lies */
+  readonly outerDimensions?: PageDimensions | undefined
+  /** Decide how large the pictures are, where the page isn't shown at its own size */
+  readonly scaleDimensions?: PageDimensions | undefined
+  /** Without one the page counts as in view. */
+  readonly viewport?: ViewportInstance | null | undefined
+  /** The page's place in the viewport's scene */
+  readonly viewportIndex?: number | undefined
+  readonly isThumbnail?: boolean
+  readonly highResOnly?: boolean
+  /** Factor of the scale at which the page is shown */
+  readonly scaler?: number
+  /** Draws on nothing instead of white. */
+  readonly noBackground?: boolean
+  /** Draws everything in this colour. */
+  readonly contentColor?: string | null
+  /** Keeps showing that the page is on its way. */
+  readonly forceLoading?: boolean
+  readonly loadingContent?: ReactNode
+  readonly loadingSize?: number
+  /** The part of the page that is in view, as seen at zoom 1, where the page doesn't simply lie in the scene */
+  readonly getVisiblePart?: ((viewport: ViewportInstance, dimensions: PageDimensions) => EdgeRect | null) | undefined
+  /** The page is shown among the drawings of an SVG element. */
+  readonly isInSvg?: boolean
+  readonly onLoad?: (() => void) | undefined
+}
+
+/** What a PDF holds of one page. Markups of our own lie over it. */
+export function PdfPage(props: PdfPageProps) {
+  const { pageKey, dimensions, outerDimensions, viewport = null, isInSvg = false } = props
+  const document = useContext(DocumentHandleContext)
+  const host = useRef<(HTMLDivElement & SVGGElement) | null>(null)
+  const renderer = useRef<PageRenderer | undefined>(undefined)
+  const drawn = useDrawnLook(pageKey, dimensions?.turns ?? 0, props.contentColor ?? null)
+  const onLoad = useStableCallback(() => props.onLoad?.())
+  const offset = useMemo(
+    () =>
+      dimensions && outerDimensions
+        ? cropOffsetForTurns(dimensions.crop, outerDimensions.crop, dimensions.turns)
+        : ZERO_INSETS,
+    [dimensions, outerDimensions],
+  )
+  const itemIndex = props.viewportIndex ?? pageKey.page - 1
+  const getPart = useStableCallback(() => {
+    if (!viewport || !dimensions) return null
+    if (props.getVisiblePart) return props.getVisiblePart(viewport, dimensions)
+    return findVisiblePart(viewport, itemIndex, offset)
+  })
+
+  useLayoutEffect(() => {
+    if (!host.current) return
+    renderer.current = new PageRenderer(host.current, onLoad)
+    const stop = renderer.current.start()
+    return () => {
+      stop()
+      renderer.current = undefined
+    }
+  }, [onLoad])
+  const { scaleDimensions, scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
+  const isWaiting = !document || props.forceLoading
+  useLayoutEffect(() => {
+    if (isWaiting) return
+    renderer.current?.show({
+      pageKey,
+      document,
+      dimensions,
+      scaleDimensions,
+      ...drawn,
+      viewport,
+      itemIndex,
+      isThumbnail,
+      highResOnly,
+      noBackground,
+      scaler,
+      findVisiblePart: getPart,
+    })
+  })
+  useViewportEvent(viewport, 'onTransform', () => renderer.current?.onTransform())
+  useViewportEvent(viewport, 'onResize', () => renderer.current?.onTransform())
+  useViewportEvent(viewport, 'onIdle', () => renderer.current?.onIdle())
+
+  const frame = useContentOpacity()
+  if (!dimensions) return null
+  const { width, height } = dimensions
+  const { left, top } = offset
+  const loading = props.loadingContent ?? <PageLoading size={props.loadingSize ?? 26} dimensions={dimensions} />
+  if (isInSvg) {
+    return (
+      <g ref={frame} transform={`translate(${left} ${top})`}>
+        <rect width={width} height={height} fill="transparent" />
+        <g ref={host} className="pdf-page-pictures" data-empty />
+        <g className="pdf-page-loading">{props.loadingContent}</g>
+      </g>
+    )
+  }
+  return (
+    <div ref={frame} className="pdf-page" style={{ left, top, width, height }}>
+      <div ref={host} className="pdf-page-pictures" data-empty />
+      <div className="pdf-page-loading">{loading}</div>
+    </div>
+  )
+}
+
+/** Follows the slider for the opacity of all that PDFs hold. */
+function useContentOpacity() {
+  const frame = useRef<(HTMLDivElement & SVGGElement) | null>(null)
+  useEffect(() => {
+    const apply = (percent: number) => {
+      if (frame.current) frame.current.style.opacity = percent === 100 ? '' : `${percent / 100}`
+    }
+    apply(getContentOpacity(getState()) ?? 100)
+    const listener = ({ detail }: WindowEventMap['documentViewerContentOpacityChange']) => apply(detail)
+    window.addEventListener('documentViewerContentOpacityChange', listener)
+    return () => window.removeEventListener('documentViewerContentOpacityChange', listener)
+  }, [])
+  return frame
+}
+
+interface PageLoadingProps {
+  /** In pixels of the screen */
+  readonly size: number
+  readonly dimensions: PageDimensions
+}
+
+function PageLoading({ size, dimensions: { width, height } }: PageLoadingProps) {
+  const scale = useViewportScale()
+  return (
+    <div className="flex items-center justify-center text-[#878e97]" style={{ width, height }}>
+      <Loading width={Math.min(size / scale, width / 2, height / 2)} />
+    </div>
+  )
+}

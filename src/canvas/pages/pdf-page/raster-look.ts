@@ -1,0 +1,158 @@
+import { useEffect, useMemo, useState } from 'react'
+import { getUserSetting } from '@/account/settings'
+import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
+import { sortAnnotations } from '@/annotations/transform'
+import { memoizeLast, throttle } from '@/core/async/calls'
+import type { PageKey } from '@/core/document-keys'
+import { type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { stringHashBase36 } from '@/core/values/text'
+import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageById } from '@/documents/pages/pages-slice'
+import { isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { getLayersOfDocument, type LayerMap } from '@/documents/store/layers'
+import { getActiveLayerId, getHiddenLayerIds, getIsLayerFocusMode } from '@/documents/store/viewer-state'
+import type { LayerRenderOptions } from '@/pdf-worker/contract'
+import { buildRasterLayers } from '@/pdf-worker/layers'
+import type { RasterLook } from '../rasters/page-rasters'
+
+declare global {
+  interface WindowEventMap {
+    /** In percent, while the user pulls the slider */
+    documentViewerFocusOpacityChange: CustomEvent<number>
+    documentViewerContentOpacityChange: CustomEvent<number>
+  }
+}
+
+// ---- markups that are part of the picture ----
+
+interface DrawnAnnotations {
+  /** Null where the file's own are drawn as they are. */
+  readonly records: readonly AnnotationRecord[] | null
+  readonly hash: string
+}
+
+const AS_IN_FILE: DrawnAnnotations = { records: null, hash: '_' }
+
+/** Whether a markup of the file lies elsewhere than there, or is hidden */
+const isChanged = ({ matrix, isHidden }: AnnotationRecord): boolean =>
+  isHidden === true || [0, 4, 5].some((index) => matrix[index] !== IDENTITY_MATRIX[index])
+
+/** What makes the picture differ from the file; nothing for markups that are as they are there */
+function hashFields(record: AnnotationRecord): object | undefined {
+  const { id, matrix, isHidden, isFlattened, type } = record
+  if (isFlattened || type !== 'documentReference') return { id }
+  return isChanged(record) ? { id, matrix, isHidden } : undefined
+}
+
+const drawnByMap = new WeakMap<AnnotationMap, DrawnAnnotations>()
+
+/** Dissolved markups and those of the file; all others are drawn by the canvas, over the picture. */
+export function selectDrawnAnnotations(map: AnnotationMap): DrawnAnnotations {
+  const known = drawnByMap.get(map)
+  if (known) return known
+  const records = sortAnnotations(
+    Object.values(map).filter((record) => record.isFlattened || isReferenceAnnotation(record)),
+  )
+  const fields = records.flatMap((record) => hashFields(record) ?? [])
+  const drawn = fields.length > 0 ? { records, hash: stringHashBase36(JSON.stringify(fields)) } : AS_IN_FILE
+  drawnByMap.set(map, drawn)
+  return drawn
+}
+
+const getDrawnAnnotations =
+  (pageKey: PageKey) =>
+  (state: RootState): DrawnAnnotations => {
+    const document = getDocumentById(pageKey.documentId)(state)
+    const page = getPageById(pageKey.pageId)(state)
+    const isComplete =
+      document !== null &&
+      page?.documentAnnotationsStatus === 'done' &&
+      (!isCloudDocument(document) || page.cloudAnnotationsStatus === 'done')
+    const map = isComplete ? getPageAnnotationMap(state, pageKey) : null
+    return map ? selectDrawnAnnotations(map) : AS_IN_FILE
+  }
+
+// ---- layers ----
+
+interface DrawnLayers {
+  readonly options: LayerRenderOptions | null
+  readonly hash: string
+}
+
+type LayersInView = Parameters<typeof buildRasterLayers>[1]
+
+/** All pages of a document share the result. */
+const describeLayers = memoizeLast(
+  (
+    layers: LayerMap | null,
+    hiddenLayerIds: LayersInView['hiddenLayerIds'],
+    isLayerFocusMode: boolean,
+    activeLayerId: string,
+    focusOpacity: number,
+  ): DrawnLayers => {
+    const options = buildRasterLayers(layers, { hiddenLayerIds, isLayerFocusMode, activeLayerId, focusOpacity })
+    return { options, hash: stringHashBase36(JSON.stringify([options])) }
+  },
+)
+
+const OPACITY_INTERVAL = 100
+
+function useFocusOpacity(): number {
+  const setting = useStoreSelector(getUserSetting('canvasFocusLayerOpacity'))
+  const [opacity, setOpacity] = useState(setting)
+  useEffect(() => {
+    const follow = throttle(setOpacity, OPACITY_INTERVAL, { eager: true })
+    const listener = ({ detail }: CustomEvent<number>) => void follow(detail)
+    window.addEventListener('documentViewerFocusOpacityChange', listener)
+    return () => {
+      window.removeEventListener('documentViewerFocusOpacityChange', listener)
+      follow.cancel()
+    }
+  }, [])
+  return opacity
+}
+
+// ---- all together ----
+
+export interface DrawnLook {
+  readonly look: RasterLook
+  readonly annotations: readonly AnnotationRecord[] | null
+  readonly layers: LayerRenderOptions | null
+}
+
+/** How a page is to be drawn now, as the store and the user's settings want it */
+export function useDrawnLook(pageKey: PageKey, turns: QuarterTurns, contentColor: string | null): DrawnLook {
+  const { documentId } = pageKey
+  const drawn = useStoreSelector(getDrawnAnnotations(pageKey))
+  const focusOpacity = useFocusOpacity()
+  const layers = useStoreSelector((state) =>
+    describeLayers(
+      getLayersOfDocument(documentId)(state),
+      getHiddenLayerIds(documentId)(state),
+      getIsLayerFocusMode(state),
+      getActiveLayerId(pageKey)(state),
+      focusOpacity,
+    ),
+  )
+  const strokeThicknessScale = useStoreSelector(getUserSetting('documentStrokeThicknessScale'))
+  const strokeIgnoreWeight = useStoreSelector(getUserSetting('documentStrokeIgnoreWeight'))
+  return useMemo(
+    () => ({
+      look: {
+        rotation: quarterTurnsToDegrees(turns),
+        annotationsHash: drawn.hash,
+        layersHash: layers.hash,
+        strokeIgnoreWeight,
+        strokeThicknessScale,
+        contentColor,
+      },
+      annotations: drawn.records,
+      layers: layers.options,
+    }),
+    [turns, drawn, layers, strokeIgnoreWeight, strokeThicknessScale, contentColor],
+  )
+}

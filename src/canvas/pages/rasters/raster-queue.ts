@@ -1,0 +1,50 @@
+import type { PageKey } from '@/core/document-keys'
+import { dispatch, getState } from '@/core/store/access'
+import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
+import { getPageById } from '@/documents/pages/pages-slice'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { createTaskQueue } from './task-queue'
+
+/** All work on pages goes through it: rasters, texts and the markups that files bring along. */
+export const rasterTaskQueue = createTaskQueue()
+
+export type PageWork = 'low' | 'high' | 'sharp' | 'text' | 'annotations'
+
+export const rasterTaskKey = ({ pageId }: Pick<PageKey, 'pageId'>, work: PageWork): string => `${pageId}-${work}`
+
+/** The smaller, the sooner. Between two kinds there is room for the distance of 10,000 pages. */
+export const RASTER_PRIORITIES = {
+  /** Nobody should look at an empty page. */
+  empty: 50_000,
+  annotations: 100_000,
+  sharp: 100_000,
+  low: 200_000,
+  high: 300_000,
+  default: 400_000,
+  preload: 500_000,
+} as const
+
+/** How long pages wait that are not in view: those behind the reader twice as long. */
+export const pageDistance = (current: number, index: number): number =>
+  index >= current ? index - current : (current - index) * 2
+
+interface PageAnnotationsLoad {
+  readonly pageKey: PageKey
+  readonly document: Pick<DocumentHandle, 'data'>
+  readonly priority: () => number | null
+}
+
+/** Adds the markups that the file of a page holds, once. */
+export function schedulePageAnnotationsLoad(
+  view: object,
+  { pageKey, document, priority }: PageAnnotationsLoad,
+): Promise<unknown> {
+  return rasterTaskQueue.schedule(view, rasterTaskKey(pageKey, 'annotations'), {
+    priority,
+    async run(signal) {
+      if (getPageById(pageKey.pageId)(getState())?.documentAnnotationsStatus) return
+      const { annotations } = await document.data()
+      if (!signal.aborted) await dispatch(loadPageAnnotationsFromFileAction(pageKey, annotations))
+    },
+  })
+}

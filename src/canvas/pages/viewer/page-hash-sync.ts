@@ -1,0 +1,103 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { getHistory, replaceLocation, useSearchParam, withSearchParams } from '@/core/browser-history'
+import {
+  type DocumentKey,
+  documentKeyString,
+  isMultiBookDocumentKey,
+  isMultiBookPartKey,
+  pageKeyOf,
+} from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { useLatestRef } from '@/core/hooks/values'
+import { useStoreSelector } from '@/core/store/access'
+import { isDataOffloaded } from '@/documents/open-documents'
+import { findDestinationPage, type PageDestination, parsePageHash } from '@/documents/pages/page-links'
+import { setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
+import type { DocumentViewerInstance } from '../../viewport/document-viewer'
+import { goToPageDestination } from '../../viewport/go-to-destination'
+import { useViewportEventDone } from '../../viewport/viewport-context'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { parsePageNumberHash, useHashState } from './location-hash'
+
+/** Long enough that scrolling doesn't fill the address with every page on the way */
+const WRITE_DELAY_MS = 300
+
+interface PageHashOptions {
+  readonly documentKey: DocumentKey
+  readonly viewer: DocumentViewerInstance
+  readonly viewport: ViewportInstance
+  readonly hasPages: boolean
+  /** Leaves the address as it is. */
+  readonly disableHashSync?: boolean | undefined
+}
+
+function readDestination(hash: string): PageDestination {
+  const pageNumber = parsePageNumberHash(hash)
+  return (pageNumber === undefined ? parsePageHash(hash) : null) ?? { type: 'page', pageNumber: pageNumber ?? 1 }
+}
+
+/** In a combined view the wanted page gets the focus, too. */
+function focusPart(destination: PageDestination, documentKey: DocumentKey): void {
+  const page = isMultiBookDocumentKey(documentKey) && findDestinationPage(destination, documentKey)
+  if (!page) return
+  const pageKey = pageKeyOf(documentKey, page)
+  if (!isMultiBookPartKey(pageKey)) {
+    throw new UnexpectedError('Page key not from multi book document found in multi-book document')
+  }
+  setFocusedDocumentPageKey(pageKey)
+}
+
+/** The address names the page before the reader, so that a link or a reload leads there again. */
+export function usePageHashSync({ documentKey, viewer, viewport, hasPages, disableHashSync }: PageHashOptions): void {
+  const isOffloaded = useStoreSelector(isDataOffloaded(documentKey))
+  const isEnabled = hasPages && !isOffloaded
+  const [hash, setHash] = useHashState(replaceLocation)
+  const pageParameter = useSearchParam('page')
+  const keyText = documentKeyString(documentKey)
+  /** The document that was brought to the page of its address */
+  const applied = useRef<string>(undefined)
+  const written = useRef<string>(undefined)
+  const latestKey = useLatestRef(documentKey)
+
+  // Before anything is painted, so that the first page doesn't flash up on the way to another one.
+  useLayoutEffect(() => {
+    if (!isEnabled) return
+    const isFirst = applied.current !== keyText
+    const duration = isFirst ? 0 : 200
+    if (!isFirst && hash === written.current) return
+    const go = () => {
+      applied.current = keyText
+      if (isFirst && !hash) return
+      const destination = readDestination(hash)
+      focusPart(destination, latestKey.current)
+      goToPageDestination(destination, latestKey.current, viewer, duration)
+    }
+    if (viewport.currentTransformation) {
+      go()
+      return
+    }
+    const stop = viewport.onSceneTransformEvent(() => {
+      stop()
+      go()
+    })
+    return stop
+  }, [isEnabled, keyText, hash, latestKey, viewer, viewport])
+
+  useEffect(() => {
+    if (!isEnabled || !pageParameter) return
+    viewer.go(Number(pageParameter) - 1, { duration: 0 })
+    replaceLocation(withSearchParams({ page: null }))
+  }, [isEnabled, pageParameter, viewer])
+
+  useViewportEventDone(
+    viewport,
+    'onTransform',
+    () => {
+      if (disableHashSync || applied.current !== keyText) return
+      const next = `#${viewer.getCurrentPage() + 1}`
+      written.current = next
+      if (getHistory().location.hash !== next) setHash(next)
+    },
+    WRITE_DELAY_MS,
+  )
+}

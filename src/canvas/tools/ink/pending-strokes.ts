@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from 'react'
+
+let count = 0
+const listeners = new Set<() => void>()
+
+function change(step: 1 | -1): void {
+  count += step
+  for (const listener of listeners) listener()
+}
+
+/** A stroke has been drawn, but its markup is still being made. Call what this returns when it is saved or cancelled. */
+export function addPendingInkStroke(): () => void {
+  let isPending = true
+  change(1)
+  return () => {
+    if (isPending) change(-1)
+    isPending = false
+  }
+}
+
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
+}
+
+/** Leaving the document now would lose a stroke. */
+export const hasPendingInkStrokes = (): boolean => count > 0
+export const useHasPendingInkStrokes = (): boolean => useSyncExternalStore(subscribe, hasPendingInkStrokes)
