@@ -17,7 +17,13 @@ import {
   sdkGetPageAnnotations,
 } from '../worker/pdf-worker-client'
 import { documentStore } from './browser-storage'
-import { disposeAfter, exportDocumentAs, exportDocumentWithAnnotations, splitDocument } from './document-export'
+import {
+  disposeAfter,
+  exportDocumentAs,
+  exportDocumentWithAnnotations,
+  getPreparedDocumentFile,
+  splitDocument,
+} from './document-export'
 
 const square = { left: 30, top: 40, right: 60, bottom: 80 }
 const rectangle = (fields = {}) =>
@@ -149,5 +155,19 @@ describe('an export', () => {
 
   it('leaves nothing open when it fails on the way', async () => {
     await expect(exportDocumentWithAnnotations(handle, { pages: [0, 7] })).rejects.toThrow()
+  })
+
+  it('can be preceded by the file itself, with names for all its annotations', async () => {
+    const marked = await makeMixedDocument([
+      [{ entries: '/Annots[<</Type/Annot/Subtype/Square/Rect[0 0 9 9]>>]' }],
+      [{}],
+      [{}, {}],
+    ])
+    const file = await getPreparedDocumentFile(getDocumentHandle(marked), 'Plan.pdf')
+    expect([file.name, file.type]).toEqual(['Plan.pdf', 'application/pdf'])
+    const { isDirty } = await disposeAfter((document) => pdfSdkClient.getPageAnnotations(document, 0))(
+      await openDocumentFromBuffer(await file.arrayBuffer()),
+    )
+    expect(isDirty).toBe(false)
   })
 })

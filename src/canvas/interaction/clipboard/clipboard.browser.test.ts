@@ -15,6 +15,8 @@ import { getPageAtIndex } from '@/documents/pages/pages-slice'
 import { makeMixedDocument } from '@/documents/sample-document'
 import { samplePdf } from '@/engine/sample-pdf'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { bringAnnotationsForwardAction } from './bringing-forward'
 import { copySelectionToClipboard, cutSelectionToClipboard } from './copying'
 import { pasteAnnotationsAction } from './pasting'
 
@@ -191,4 +193,25 @@ describe('what other programs copy', () => {
       [0, 1, -1, 0],
     ])
   })
+})
+
+it.each([
+  ['1 annotation', '', { x: 25, y: 25 }],
+  // Its page lies upside down now: the markups go where the reader looks.
+  ['2 annotations', '/Rotate 180', { x: 125, y: 25 }],
+])('brings %s forward to a new revision', async (message, entries, place) => {
+  const [page] = pages
+  if (!page) return
+  const latest = pageAt(await makeMixedDocument([[{ entries }, {}], [{}], [{}, {}]]), 0)
+  const annotations = await add(page, ...Array.from({ length: Number.parseInt(message, 10) }, () => square(20)))
+  const viewport = {
+    getDimensions: () => ({ width: 300, height: 100 }),
+    getCurrentItem: () => 0,
+    getSceneItemAbsoluteLayout: () => ({ left: 0.2, top: 0, right: 400, bottom: 600 }),
+    getScale: () => 2,
+  } as unknown as ViewportInstance
+  await dispatch(bringAnnotationsForwardAction({ pageKey: page, latestRevisionPageKey: latest, viewport, annotations }))
+  expect(markups(latest).map(centre)).toEqual(annotations.map(() => place))
+  const [toast] = Object.values(getState().messages.collection)
+  expect(toast?.children).toBe(`Successfully brought ${message} forward to the latest revision.`)
 })
