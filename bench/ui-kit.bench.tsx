@@ -1,28 +1,11 @@
 import '@/ui/style/global.css'
-import type { ReactNode } from 'react'
-import { flushSync } from 'react-dom'
-import { createRoot } from 'react-dom/client'
 import { describe } from 'vitest'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog, DialogContent } from '@/ui/kit/dialog/dialog'
 import { Input } from '@/ui/kit/input/input'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
-import { ThemeStyleProvider } from '@/ui/style/themes'
 import { figure } from './figure'
-
-const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
-
-/** Draws something for the time of a measurement. */
-async function withScreen(content: ReactNode, measure: () => Promise<number>): Promise<number> {
-  const container = document.body.appendChild(document.createElement('div'))
-  const root = createRoot(container)
-  flushSync(() => root.render(<ThemeStyleProvider.Root>{content}</ThemeStyleProvider.Root>))
-  await nextFrame()
-  const value = await measure()
-  root.unmount()
-  container.remove()
-  return value
-}
+import { nextFrame, withScreen } from './screen'
 
 function findOne(selector: string): HTMLElement {
   const element = document.querySelector<HTMLElement>(selector)

@@ -68,6 +68,8 @@ function scaleStroke<Annotation extends AnnotationRecord>(annotation: Annotation
   if (!strokeWidth) return annotation
   const [min, max] = STROKE_WIDTH_RANGE[type] ?? ANY_STROKE_WIDTH_RANGE
   const scale = Math.min(matrixScaleX(matrix), matrixScaleY(matrix))
+  // A thin line outside the range stays as thin when it is only moved.
+  if (scale === 1) return annotation
   return { ...annotation, strokeWidth: clamp(strokeWidth * scale, min, max) }
 }
 

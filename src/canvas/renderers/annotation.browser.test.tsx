@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import type { Matrix2D } from '@/core/geometry/matrices'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setWholeState, store } from '@/core/store/store'
 import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
@@ -135,25 +136,42 @@ describe('ListBase', () => {
     expect(fetch).toHaveBeenCalledTimes(1)
   })
 
-  it('lends what is moved to the layer above all pages, and takes it back', async () => {
+  it('moves markups on the layer above all pages without drawing them again, until the move is stored', async () => {
     mount(
       <svg aria-hidden="true">
-        <g id="layer" />
         <ListBase pageKey={pageKey} dimensions={dimensions} />
+        <g id="layer" />
       </svg>,
     )
     const layerNode = document.querySelector<SVGGElement>('#layer')
-    const announce = (detail: WindowEventMap['annotationsTransformation']['detail']) =>
-      window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))
-    announce({
-      layerNode,
-      annotations: [{ ...first, matrix: [1, 0, 0, 1, 7, 0] }],
-      annotationsIndexRecord: { first: 0 },
-    })
-    await vi.waitFor(() => expect(layerNode?.querySelector('path')?.getAttribute('d')).toMatch(/^M7,0/))
-    expect(layerNode?.contains(onPage('second'))).toBe(false)
+    const announce = (annotations: readonly AnnotationRecord[] | null) =>
+      window.dispatchEvent(
+        new CustomEvent('annotationsTransformation', {
+          detail: annotations && {
+            layerNode,
+            annotations,
+            annotationsIndexRecord: Object.fromEntries(annotations.map(({ id }, index) => [id, index])),
+          },
+        }),
+      )
+    const leftOf = (id: string) => onPage(id)?.getBoundingClientRect().left ?? 0
+    const start = leftOf('first')
+    const moved = (matrix: Matrix2D) => ({ ...first, matrix })
+
+    announce([moved([1, 0, 0, 1, 5, 0])])
+    announce([moved([1, 0, 0, 1, 7, 0])])
+    expect([leftOf('first') - start, onPage('first')?.getAttribute('d')]).toEqual([7, expect.stringMatching(/^M0,0/)])
+    expect([layerNode?.contains(onPage('first')), layerNode?.contains(onPage('second'))]).toEqual([true, false])
+
+    announce([moved([2, 0, 0, 1, 7, 0])])
+    await vi.waitFor(() => expect(onPage('first')?.getAttribute('d')).toMatch(/^M7,0/))
+    expect(leftOf('first') - start).toBe(7)
+
+    announce([moved([1, 0, 0, 1, 9, 0])])
+    setWholeState(setAnnotation(store.getState(), pageKey, { ...moved([1, 0, 0, 1, 9, 0]), localRevision: 2 }))
+    await vi.waitFor(() => expect(leftOf('first') - start).toBe(9))
     announce(null)
     await vi.waitFor(() => expect(layerNode?.childElementCount).toBe(0))
-    expect(onPage('first')?.getAttribute('d')).toMatch(/^M0,0/)
+    expect([leftOf('first') - start, onPage('first')?.getAttribute('d')]).toEqual([9, expect.stringMatching(/^M9,0/)])
   })
 })

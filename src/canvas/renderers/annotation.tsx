@@ -1,4 +1,4 @@
-import { type ComponentType, memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ComponentType, memo, useEffect, useMemo, useRef } from 'react'
 import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
@@ -31,7 +31,7 @@ import { STATIC_LAYERS } from '@/documents/store/layers'
 import { applyEdition } from '@/sync/annotation-edition'
 import { ClipLayer } from '../pages/graphics/clip-layer'
 import { AnnotationRenderer } from './annotation-renderer'
-import { type TransformPreview, useTransformPreview } from './transform-preview'
+import { useTransformPreview } from './transform-preview'
 
 const selectedIdSets = new WeakMap<readonly string[], ReadonlySet<string>>()
 
@@ -140,23 +140,6 @@ function useFetchWhenStale(id: string, annotation: AnnotationRecord | undefined,
   }, [id, annotation, fetch])
 }
 
-/** While it is moved, a markup is drawn above all pages: its group is lent to the layer there. */
-function MovableGroup({ layerNode, children }: { layerNode?: SVGGElement | null; children: ReactNode }) {
-  const home = useRef<SVGGElement>(null)
-  const drawing = useRef<SVGGElement>(null)
-  useLayoutEffect(() => {
-    const [homeNode, drawingNode] = [home.current, drawing.current]
-    if (!layerNode || !homeNode || !drawingNode) return
-    layerNode.append(drawingNode)
-    return () => homeNode.append(drawingNode)
-  }, [layerNode])
-  return (
-    <g ref={home}>
-      <g ref={drawing}>{children}</g>
-    </g>
-  )
-}
-
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey, fetch } = list
@@ -165,21 +148,23 @@ export const Annotation = memo(function Annotation({ id, ...list }: AnnotationIt
   const highlight = useHighlight(pageKey, id, annotation?.isLocked, isSelected)
   const edition = useEdition(pageKey, annotation, isSelected)
   const displayed = useDisplayedAnnotation(annotation, edition, list)
-  const preview: TransformPreview | undefined = useTransformPreview(id)
+  const { preview, ref } = useTransformPreview(id, annotation)
   useFetchWhenStale(id, annotation, fetch)
 
   if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
   return (
-    <MovableGroup layerNode={preview?.layerNode}>
-      <AnnotationRenderer
-        annotation={preview?.annotation ?? displayed}
-        withOutline={highlight}
-        isSelected={isSelected}
-        isTransforming={Boolean(preview)}
-        invalidPoint={preview?.invalidPoint}
-        turns={list.dimensions.turns}
-      />
-    </MovableGroup>
+    <g>
+      <g ref={ref}>
+        <AnnotationRenderer
+          annotation={preview?.annotation ?? displayed}
+          withOutline={highlight}
+          isSelected={isSelected}
+          isTransforming={Boolean(preview)}
+          invalidPoint={preview?.invalidPoint}
+          turns={list.dimensions.turns}
+        />
+      </g>
+    </g>
   )
 })
 

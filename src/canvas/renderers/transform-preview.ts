@@ -1,6 +1,7 @@
-import { useCallback, useSyncExternalStore } from 'react'
+import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { Point } from '@/core/geometry/points'
+import { ORIGIN, type Point } from '@/core/geometry/points'
+import { commonOffset, createMovingSheet, type MovingSheet, markupOffset } from './moving-sheet'
 
 /** How the selection looks in the middle of a move; null when none is in progress. */
 export interface AnnotationsTransformation {
@@ -20,47 +21,125 @@ declare global {
 
 export interface TransformPreview {
   readonly annotation: AnnotationRecord
-  readonly layerNode: SVGGElement | null
   readonly invalidPoint: Point | null
 }
 
-let previews: ReadonlyMap<string, TransformPreview> = new Map()
-const listeners = new Map<string, Set<() => void>>()
+/** Stands for a markup that is only moved: it keeps its drawing. */
+const AS_DRAWN = null
 
-function readPreviews(transformation: AnnotationsTransformation | null) {
-  const next = new Map<string, TransformPreview>()
-  if (!transformation) return next
-  const { annotations, annotationsIndexRecord, layerNode, polygonInvalidPoint } = transformation
-  for (const [id, index] of Object.entries(annotationsIndexRecord)) {
-    const annotation = annotations[index]
-    if (annotation) next.set(id, { annotation, layerNode, invalidPoint: polygonInvalidPoint ?? null })
-  }
-  return next
+/** A markup on the screen. */
+interface Drawing {
+  /** As it is stored. */
+  record: AnnotationRecord | undefined
+  node: SVGGElement | null
+  redraw: () => void
 }
 
-/** Dragging announces itself at every frame: only the markups that it concerns may hear of it. */
-function onTransformation({ detail }: WindowEventMap['annotationsTransformation']) {
+const drawings = new Map<string, Set<Drawing>>()
+let previews: ReadonlyMap<string, TransformPreview | typeof AS_DRAWN> = new Map()
+let sheet: MovingSheet | undefined
+let current: AnnotationsTransformation | null = null
+
+function offsetFromDrawing(id: string, annotation: AnnotationRecord): Point | null {
+  const [drawing] = drawings.get(id) ?? []
+  const drawn = previews.get(id)?.annotation ?? drawing?.record
+  return drawn ? markupOffset(drawn, annotation) : null
+}
+
+function setPreviews(next: typeof previews) {
   const before = previews
-  previews = readPreviews(detail)
-  for (const id of new Set([...before.keys(), ...previews.keys()])) {
-    for (const listener of listeners.get(id) ?? []) listener()
+  previews = next
+  for (const id of new Set([...before.keys(), ...next.keys()])) {
+    // There may be thousands of markups: only those that look otherwise now are drawn again.
+    const hasChanged = (before.get(id) ?? AS_DRAWN) !== (next.get(id) ?? AS_DRAWN)
+    for (const { node, redraw } of drawings.get(id) ?? []) {
+      if (hasChanged) redraw()
+      if (node && next.has(id)) sheet?.take(node)
+      else if (node) sheet?.giveBack(node)
+    }
   }
 }
 
-function subscribe(id: string, listener: () => void) {
-  if (listeners.size === 0) window.addEventListener('annotationsTransformation', onTransformation)
-  const ofId = listeners.get(id) ?? new Set()
-  listeners.set(id, ofId.add(listener))
+function showMove({ annotations, annotationsIndexRecord, layerNode, polygonInvalidPoint }: AnnotationsTransformation) {
+  if (sheet && sheet.layerNode !== layerNode) endMove()
+  if (layerNode) sheet ??= createMovingSheet(layerNode)
+  const moved = Object.entries(annotationsIndexRecord).flatMap(([id, index]): [string, AnnotationRecord][] => {
+    const annotation = annotations[index]
+    return annotation && drawings.has(id) ? [[id, annotation]] : []
+  })
+  const invalidPoint = polygonInvalidPoint ?? null
+  // The same move for all is one for the sheet, and costs the same for one markup as for thousands.
+  const offset = sheet && !invalidPoint ? commonOffset(moved.map((entry) => offsetFromDrawing(...entry))) : null
+  sheet?.moveTo(offset ?? ORIGIN)
+  const previewOf = (id: string, annotation: AnnotationRecord) =>
+    offset ? (previews.get(id) ?? AS_DRAWN) : { annotation, invalidPoint }
+  setPreviews(new Map(moved.map(([id, annotation]) => [id, previewOf(id, annotation)])))
+}
+
+function endMove() {
+  setPreviews(new Map())
+  sheet?.remove()
+  sheet = undefined
+}
+
+function onTransformation({ detail }: WindowEventMap['annotationsTransformation']) {
+  current = detail
+  if (detail) showMove(detail)
+  else endMove()
+}
+
+let isBehind = false
+
+/** The move is written before it ends: until then, what is stored at its new place must not be moved once more. */
+function followStore() {
+  if (isBehind) return
+  isBehind = true
+  queueMicrotask(() => {
+    isBehind = false
+    if (current) showMove(current)
+  })
+}
+
+function addDrawing(id: string, drawing: Drawing) {
+  if (drawings.size === 0) window.addEventListener('annotationsTransformation', onTransformation)
+  const ofId = drawings.get(id) ?? new Set()
+  drawings.set(id, ofId.add(drawing))
   return () => {
-    ofId.delete(listener)
-    if (ofId.size === 0) listeners.delete(id)
-    if (listeners.size > 0) return
+    ofId.delete(drawing)
+    if (ofId.size === 0) drawings.delete(id)
+    if (drawings.size > 0) return
     window.removeEventListener('annotationsTransformation', onTransformation)
-    previews = new Map()
+    endMove()
   }
 }
 
-export function useTransformPreview(id: string): TransformPreview | undefined {
-  const subscribeToId = useCallback((listener: () => void) => subscribe(id, listener), [id])
-  return useSyncExternalStore(subscribeToId, () => previews.get(id))
+/**
+ * Lets a markup take part in moves: the group with the given reference is lent to the layer where they show. Answers
+ * with what to draw while the markup is scaled, turned or bent.
+ */
+export function useTransformPreview(id: string, record: AnnotationRecord | undefined) {
+  const [drawing] = useState<Drawing>(() => ({ record, node: null, redraw: () => {} }))
+  useLayoutEffect(() => {
+    drawing.record = record
+    if (previews.has(id)) followStore()
+  }, [id, drawing, record])
+  const subscribe = useCallback(
+    (redraw: () => void) => {
+      drawing.redraw = redraw
+      return addDrawing(id, drawing)
+    },
+    [id, drawing],
+  )
+  const ref = useCallback(
+    (node: SVGGElement) => {
+      drawing.node = node
+      return () => {
+        sheet?.giveBack(node)
+        drawing.node = null
+      }
+    },
+    [drawing],
+  )
+  const preview = useSyncExternalStore(subscribe, () => previews.get(id) ?? undefined)
+  return { preview, ref }
 }

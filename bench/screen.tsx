@@ -1,0 +1,19 @@
+import '@/ui/style/global.css'
+import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { ThemeStyleProvider } from '@/ui/style/themes'
+
+export const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
+
+/** Draws something for the time of a measurement. */
+export async function withScreen(content: ReactNode, measure: () => Promise<number>): Promise<number> {
+  const container = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(container)
+  flushSync(() => root.render(<ThemeStyleProvider.Root>{content}</ThemeStyleProvider.Root>))
+  await nextFrame()
+  const value = await measure()
+  root.unmount()
+  container.remove()
+  return value
+}

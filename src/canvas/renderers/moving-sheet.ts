@@ -1,0 +1,90 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { ORIGIN, type Point } from '@/core/geometry/points'
+
+const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
+
+const outermostSvg = (node: SVGGraphicsElement): SVGSVGElement | null => {
+  const svg = node.ownerSVGElement
+  return svg ? (outermostSvg(svg) ?? svg) : null
+}
+
+/** Borrows the drawings of markups and moves them together, however many there are. */
+export interface MovingSheet {
+  readonly layerNode: SVGGElement
+  take(drawing: SVGGElement): void
+  giveBack(drawing: SVGGElement): void
+  moveTo(offset: Point): void
+  /** Brings all drawings home. */
+  remove(): void
+}
+
+export function createMovingSheet(layerNode: SVGGElement): MovingSheet {
+  const sheet = document.createElementNS(SVG_NAMESPACE, 'g')
+  const canvas = outermostSvg(layerNode)
+  const homes = new Map<SVGGElement, ParentNode>()
+  // Browsers keep the picture of such a group and only put it elsewhere, if the drawing around it is kept like that too.
+  sheet.style.willChange = 'transform'
+  if (canvas) canvas.style.willChange = 'transform'
+  layerNode.append(sheet)
+
+  const giveBack = (drawing: SVGGElement) => {
+    homes.get(drawing)?.append(drawing)
+    homes.delete(drawing)
+  }
+  return {
+    layerNode,
+    take(drawing) {
+      if (homes.has(drawing) || !drawing.parentNode) return
+      homes.set(drawing, drawing.parentNode)
+      sheet.append(drawing)
+    },
+    giveBack,
+    moveTo({ x, y }) {
+      sheet.setAttribute('transform', `translate(${x} ${y})`)
+    },
+    remove() {
+      for (const drawing of homes.keys()) giveBack(drawing)
+      sheet.remove()
+      canvas?.style.removeProperty('will-change')
+    },
+  }
+}
+
+const isSamePoint = (a: Point, b: Point): boolean => Math.hypot(a.x - b.x, a.y - b.y) < 0.001
+
+/** The one offset of all; nothing if one has none, or another than the rest. */
+export function commonOffset(offsets: Iterable<Point | null>): Point | null {
+  let common: Point | null = null
+  for (const offset of offsets) {
+    if (!offset) return null
+    common ??= offset
+    if (!isSamePoint(offset, common)) return null
+  }
+  return common
+}
+
+/** The place is compared by itself, and the others can't be seen. */
+const OTHER_KEYS = new Set(['matrix', 'childAnnotations', 'revision', 'localRevision', 'cloudRevision', 'lastEdited'])
+
+/** How far a markup has moved; nothing if more of it has changed than its place. */
+export function markupOffset(before: AnnotationRecord, after: AnnotationRecord): Point | null {
+  if (before === after) return ORIGIN
+  for (const key in after) {
+    if (!OTHER_KEYS.has(key) && Reflect.get(before, key) !== Reflect.get(after, key)) return null
+  }
+  const [a, b, c, d, x, y] = before.matrix ?? IDENTITY_MATRIX
+  const [nextA, nextB, nextC, nextD, nextX, nextY] = after.matrix ?? IDENTITY_MATRIX
+  if (a !== nextA || b !== nextB || c !== nextC || d !== nextD) return null
+  const own = { x: nextX - x, y: nextY - y }
+  const parts = after.childAnnotations ?? []
+  if (parts.length === 0) return own
+  // The place of a group is that of its parts.
+  const offset = commonOffset(
+    parts.map((part, index) => {
+      const partBefore = before.childAnnotations[index]
+      return partBefore ? markupOffset(partBefore, part) : null
+    }),
+  )
+  return isSamePoint(own, ORIGIN) ? offset : null
+}
