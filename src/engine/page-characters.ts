@@ -1,23 +1,31 @@
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
+import type { PageBox } from '@/core/geometry/rectangles'
 import type { Pdfium } from './loader'
 import type { EnginePage, SixNumbers } from './page'
 
-export interface PageCharacter {
-  readonly text: string
-  /** In page space, named as the reader of the letter sees its corners: turned text has turned quads. */
-  readonly quad: Quad<'page'>
-  /** Where the letter stands on its baseline. */
-  readonly origin: Point<'page'>
-  /** The direction of the writing, and how the letter stands on it. */
-  readonly matrix: SixNumbers
-  readonly fontSize: number
-  /** How far tall and deep letters of the font reach from the baseline, in parts of its size. */
-  readonly heights: FontHeights
-  /** PDFium put it there to part words and lines; it covers nothing. */
-  readonly isGenerated: boolean
-  /** Parts a word at the end of a line. */
-  readonly isHyphen: boolean
+export class PageCharacter {
+  constructor(
+    readonly text: string,
+    /** Stands upright, also around turned letters. */
+    readonly box: PageBox,
+    /** Where the letter stands on its baseline. */
+    readonly origin: Point<'page'>,
+    /** The direction of the writing, and how the letter stands on it. */
+    readonly matrix: SixNumbers,
+    readonly fontSize: number,
+    /** How far tall and deep letters of the font reach from the baseline, in parts of its size. */
+    readonly heights: FontHeights,
+    /** PDFium put it there to part words and lines; it covers nothing. */
+    readonly isGenerated: boolean,
+    /** Parts a word at the end of a line. */
+    readonly isHyphen: boolean,
+  ) {}
+
+  /** Named as the reader of the letter sees its corners: turned text has turned quads. */
+  get quad(): Quad<'page'> {
+    return quadOf(this)
+  }
 }
 
 export interface FontHeights {
@@ -25,45 +33,43 @@ export interface FontHeights {
   readonly descent: number
 }
 
-/** Boxes come upright, also for turned letters: the true corners follow from the matrix. */
-function cornersOf(
-  [a, b, c, d]: SixNumbers,
-  [left, bottom, right, top]: readonly [number, number, number, number],
-  origin: readonly [number, number],
-  size: number,
-  { ascent, descent }: FontHeights,
-): [number, number][] {
-  const sign = Math.sign(size) || 1
+type Place = (along: number, up: number) => Point<'page'>
+
+/** From the lower left corner on the baseline to the upper right one, as the reader of the letter sees it. */
+const quadBetween = (x0: number, y0: number, x1: number, y1: number, place: Place): Quad<'page'> => ({
+  topLeft: place(x0, y1),
+  topRight: place(x1, y1),
+  bottomRight: place(x1, y0),
+  bottomLeft: place(x0, y0),
+})
+
+const asIs: Place = (x, y) => ({ x, y })
+const exchanged: Place = (y, x) => ({ x, y })
+
+/** Boxes come upright: the true corners follow from the matrix. */
+function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, heights }: PageCharacter): Quad<'page'> {
+  const { left, top, right, bottom } = box
+  const sign = size < 0 ? -1 : 1
   const slant = Math.abs(b) + Math.abs(c)
   const upright = Math.abs(a) + Math.abs(d)
-  const [x0, x1] = (slant < upright ? a : c) * sign < 0 ? [right, left] : [left, right]
-  const [y0, y1] = (slant < upright ? d : b) * sign < 0 ? [top, bottom] : [bottom, top]
-  if (slant < upright / 1000) {
-    return [
-      [x0, y0],
-      [x1, y0],
-      [x1, y1],
-      [x0, y1],
-    ]
-  }
-  if (upright < slant / 1000) {
-    return [
-      [x0, y0],
-      [x0, y1],
-      [x1, y1],
-      [x1, y0],
-    ]
-  }
-  const low = descent * size
-  const high = ascent * size
+  const isLying = slant >= upright
+  const isMirrored = (isLying ? c : a) * sign < 0
+  const isFlipped = (isLying ? b : d) * sign < 0
+  const x0 = isMirrored ? right : left
+  const x1 = isMirrored ? left : right
+  const y0 = isFlipped ? top : bottom
+  const y1 = isFlipped ? bottom : top
+  if (slant < upright / 1000) return quadBetween(x0, y0, x1, y1, asIs)
+  if (upright < slant / 1000) return quadBetween(y0, x0, y1, x1, exchanged)
+  const low = heights.descent * size
+  const high = heights.ascent * size
   const height = Math.abs(high - low)
   const width =
     sign *
     (Math.abs(a) >= Math.abs(b)
       ? (right - left - Math.abs(c) * height) / Math.abs(a)
       : (top - bottom - Math.abs(d) * height) / Math.abs(b))
-  const place = (x: number, y: number): [number, number] => [origin[0] + a * x + c * y, origin[1] + b * x + d * y]
-  return [place(0, low), place(width, low), place(width, high), place(0, high)]
+  return quadBetween(0, low, width, high, (x, y) => ({ x: origin.x + a * x + c * y, y: origin.y + b * x + d * y }))
 }
 
 const NO_HEIGHTS: FontHeights = { ascent: 1, descent: 0 }
@@ -75,6 +81,8 @@ const isSecondHalf = (code: number) => code >= 0xdc00 && code < 0xe000
 /** Reads one page; the functions are looked up once, for they run for every letter. */
 class CharacterReader {
   private readonly heights = new Map<number, FontHeights>()
+  private floats: Float32Array = new Float32Array()
+  private doubles: Float64Array = new Float64Array()
 
   constructor(
     private readonly pdfium: Pdfium,
@@ -100,65 +108,67 @@ class CharacterReader {
   }
 
   read(index: number, code: number, second: number | undefined): PageCharacter {
-    const { memory, pdfium, textPage } = this
+    const { memory, textPage } = this
     const isGenerated = this.call('FPDFText_IsGenerated', textPage, index) === 1
+    const fontSize = this.call('FPDFText_GetFontSize', textPage, index)
+    const heights = isGenerated ? NO_HEIGHTS : this.heightsAt(index)
     this.call('FPDFText_GetMatrix', textPage, index, memory)
     this.call('FPDFText_GetLooseCharBox', textPage, index, memory + 24)
     this.call('FPDFText_GetCharOrigin', textPage, index, memory + 40, memory + 48)
-    const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0, left = 0, top = 0, right = 0, bottom = 0] = pdfium.floats(
-      memory,
-      10,
-    )
-    const [x = 0, y = 0] = pdfium.doubles(memory + 40, 2)
-    const matrix: SixNumbers = [a, b, c, d, e, f]
-    const fontSize = pdfium.call.FPDFText_GetFontSize?.(textPage, index) ?? 0
-    const heights = isGenerated ? NO_HEIGHTS : this.heightsAt(index)
-    const corners = cornersOf(matrix, [left, bottom, right, top], [x, y], fontSize, heights)
-    const [bottomLeft, bottomRight, topRight, topLeft] = corners.map(([px, py]): Point<'page'> => ({ x: px, y: py }))
-    const origin = { x, y }
-    return {
-      text: second === undefined ? String.fromCodePoint(code) : String.fromCharCode(code, second),
-      quad: {
-        topLeft: topLeft ?? origin,
-        topRight: topRight ?? origin,
-        bottomRight: bottomRight ?? origin,
-        bottomLeft: bottomLeft ?? origin,
-      },
-      origin,
-      matrix,
-      fontSize,
-      heights,
-      isGenerated,
-      isHyphen: this.call('FPDFText_IsHyphen', textPage, index) === 1,
+    // Gone whenever PDFium's memory has grown.
+    if (!this.floats.length) {
+      this.floats = this.pdfium.floats(memory, 10)
+      this.doubles = this.pdfium.doubles(memory + 40, 2)
     }
+    const { floats, doubles } = this
+    const at = (place: number) => floats[place] ?? 0
+    const matrix: SixNumbers = [at(0), at(1), at(2), at(3), at(4), at(5)]
+    const box = { left: at(6), top: at(7), right: at(8), bottom: at(9) }
+    const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
+    const text = second === undefined ? String.fromCodePoint(code) : String.fromCharCode(code, second)
+    const isHyphen = this.call('FPDFText_IsHyphen', textPage, index) === 1
+    return new PageCharacter(text, box, origin, matrix, fontSize, heights, isGenerated, isHyphen)
   }
 }
 
-/** The letters of a page in reading order, right-to-left text too, with the breaks that PDFium saw between them. */
-export function readPageCharacters(page: EnginePage): PageCharacter[] {
-  return page.document.readPage(page, ({ handle }, pdfium) => {
+/** Lends PDFium's text of a page; the number is its own and ends with the call. */
+const withPageText = <T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T =>
+  page.document.readPage(page, ({ handle }, pdfium) => {
     const textPage = pdfium.api.FPDFText_LoadPage(handle)
-    if (!textPage) return []
+    if (!textPage) return empty
     try {
-      return pdfium.withMemory(64, (memory) => {
-        const characters: PageCharacter[] = []
-        const reader = new CharacterReader(pdfium, textPage, memory)
-        const count = pdfium.api.FPDFText_CountChars(textPage)
-        const codeAt = (index: number) => (pdfium.call.FPDFText_GetUnicode?.(textPage, index) ?? 0) >>> 0
-        for (let index = 0; index < count; index++) {
-          const code = codeAt(index)
-          if (code === 0) continue
-          // Letters beyond the first 65,536 come in two halves.
-          const next = isFirstHalf(code) && index + 1 < count ? codeAt(index + 1) : 0
-          characters.push(
-            reader.read(index, code > 0x10ffff ? NO_CHARACTER : code, isSecondHalf(next) ? next : undefined),
-          )
-          if (isSecondHalf(next)) index++
-        }
-        return characters
-      })
+      return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium)
     } finally {
       pdfium.api.FPDFText_ClosePage(textPage)
     }
   })
-}
+
+/** What the page says, without places and in PDFium's order. Several times as fast as reading letter by letter. */
+export const readPlainText = (page: EnginePage): string =>
+  withPageText(page, '', (textPage, count, pdfium) =>
+    pdfium.withMemory(count * 2 + 2, (memory) => {
+      const written = pdfium.call.FPDFText_GetText?.(textPage, 0, count, memory) ?? 0
+      return new TextDecoder('utf-16le').decode(pdfium.bytes.subarray(memory, memory + Math.max(0, written - 1) * 2))
+    }),
+  )
+
+/** The letters of a page in reading order, right-to-left text too, with the breaks that PDFium saw between them. */
+export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
+  withPageText(page, [], (textPage, count, pdfium) =>
+    pdfium.withMemory(64, (memory) => {
+      const characters: PageCharacter[] = []
+      const reader = new CharacterReader(pdfium, textPage, memory)
+      const codeAt = (index: number) => (pdfium.call.FPDFText_GetUnicode?.(textPage, index) ?? 0) >>> 0
+      for (let index = 0; index < count; index++) {
+        const code = codeAt(index)
+        if (code === 0) continue
+        // Letters beyond the first 65,536 come in two halves.
+        const next = isFirstHalf(code) && index + 1 < count ? codeAt(index + 1) : 0
+        characters.push(
+          reader.read(index, code > 0x10ffff ? NO_CHARACTER : code, isSecondHalf(next) ? next : undefined),
+        )
+        if (isSecondHalf(next)) index++
+      }
+      return characters
+    }),
+  )

@@ -3,6 +3,7 @@ import { type Quad, quadToRect, rectToQuad, transformRectToQuad } from '@/core/g
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
+import { readPlainText } from '@/engine/page-characters'
 import type { SearchHit, SearchOptions } from './contract'
 import { type LineLetter, readTextLines, type TextLine } from './text-lines'
 
@@ -126,16 +127,23 @@ function surroundings(words: readonly Word[], index: number, matches: readonly M
   return text
 }
 
-/** What a page says, in small letters. Most pages hold nothing of what is searched, and need not be read again. */
-const pageTexts = new WeakMap<PdfDictionary, { readonly revision: number; readonly text: string }>()
+/** Only what no two programs write differently: neither hyphens nor brackets, and no breaks. */
+const toLetters = (text: string) =>
+  text
+    .normalize('NFC')
+    .toUpperCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '')
 
-function readPage(page: EnginePage): Word[] {
-  const words = readWords(readTextLines(page))
-  const text = words
-    .flatMap((word) => formsOf(word).map((letters) => letters.map(({ small }) => small).join('')))
-    .join(' ')
-  pageTexts.set(page.dictionary, { revision: page.document.objects.revision, text })
-  return words
+/** Most pages hold nothing of what is searched: these need no second look, however long the user goes on typing. */
+const lettersOfPages = new WeakMap<PdfDictionary, { readonly revision: number; readonly letters: string }>()
+
+function lettersOf(page: EnginePage): string {
+  const { revision } = page.document.objects
+  const known = lettersOfPages.get(page.dictionary)
+  if (known?.revision === revision) return known.letters
+  const letters = toLetters(readPlainText(page))
+  lettersOfPages.set(page.dictionary, { revision, letters })
+  return letters
 }
 
 /** Finds words in a row, which may run over the end of a line. Null when there are none. */
@@ -149,11 +157,10 @@ export function searchPage(
   if (!trimmed) return null
   const page = document.page(pageIndex)
   const wanted = trimmed.split(' ').flatMap((part) => part.match(WORDS) ?? [''])
-  const known = pageTexts.get(page.dictionary)
-  const isCurrent = known?.revision === document.objects.revision
-  if (isCurrent && !wanted.every((word) => known.text.includes(toSmall(word)))) return null
+  const letters = lettersOf(page)
+  if (!wanted.every((word) => letters.includes(toLetters(word)))) return null
 
-  const words = readPage(page)
+  const words = readWords(readTextLines(page))
   const queries = options.caseSensitive ? wanted : wanted.map(toSmall)
   const hits: SearchHit[] = []
   for (let index = 0; index + queries.length <= words.length; index++) {

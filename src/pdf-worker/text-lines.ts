@@ -1,6 +1,6 @@
 import { bidiLevels, runBidiClass } from '@/core/bidi'
 import type { Matrix2D } from '@/core/geometry/matrices'
-import { cross, dot, normalizeVector, type Point, subtractPoints } from '@/core/geometry/points'
+import { cross, dot, normalizeVector, type Point, subtractPoints, UNIT_X } from '@/core/geometry/points'
 import type { EnginePage } from '@/engine/page'
 import { type PageCharacter, readPageCharacters } from '@/engine/page-characters'
 
@@ -54,7 +54,9 @@ const STEP_BACK = 0.5
 const isSpace = (text: string) => text === ' ' || /^\s$/.test(text)
 
 /** Text that is turned by a quarter gets exactly that, or its quads would be askew by a hair. */
-function directionOf({ matrix: [a, b], fontSize }: PageCharacter): Point {
+function directionOf({ matrix, fontSize }: PageCharacter): Point {
+  const [a, b] = matrix
+  if (b === 0 && a * fontSize > 0) return UNIT_X
   const { x, y } = normalizeVector({ x: a, y: b })
   const sign = fontSize < 0 ? -1 : 1
   if (Math.abs(y) < 0.001) return { x: Math.sign(x) * sign, y: 0 }
@@ -137,36 +139,38 @@ interface Glyph {
   readonly before: Placed['before']
 }
 
-/** How deep and high the line reaches here. Letter boxes are no help: many fonts claim far more than they draw. */
-function reachOf(
-  { quad, origin, heights }: PageCharacter,
-  size: number,
-  { direction, isColumn }: Row,
-): [number, number] {
-  const { ascent, descent } = heights
-  const isLikely = ascent - descent > 0.7 && ascent - descent < 1.8
-  const baseline = cross(direction, origin)
-  if (isLikely && !isColumn) return [baseline + descent * size, baseline + ascent * size]
-  const sides = [quad.topLeft, quad.topRight, quad.bottomRight, quad.bottomLeft].map((p) => cross(direction, p))
-  return [Math.min(...sides), Math.max(...sides)]
-}
+type Extent = Pick<Glyph, 'start' | 'end' | 'bottom' | 'top'>
 
-function toGlyph({ character, size, before }: Placed, index: number, row: Row): Glyph {
-  const { quad, text, isHyphen } = character
-  const { direction } = row
-  const { topLeft, topRight, bottomRight, bottomLeft } = quad
+/** Where a letter's box lies in its row. */
+function extentOf(character: PageCharacter, { direction, isColumn }: Row): Extent {
+  const { box, matrix } = character
+  // Most text stands upright: its boxes need no turning.
+  if (direction === UNIT_X && !isColumn && matrix[2] === 0) {
+    return { start: box.left, end: box.right, bottom: box.bottom, top: box.top }
+  }
+  const { topLeft, topRight, bottomRight, bottomLeft } = character.quad
   const corner = dot(direction, bottomLeft)
   // In a column the letter's height runs along the row. Slanted letters count as if they stood upright.
   const width = Math.max(Math.abs(dot(direction, bottomRight) - corner), Math.abs(dot(direction, topLeft) - corner))
   const middle = (corner + dot(direction, topRight)) / 2
-  const [bottom, top] = reachOf(character, size, row)
+  const heights = [topLeft, topRight, bottomRight, bottomLeft].map((point) => cross(direction, point))
+  return { start: middle - width / 2, end: middle + width / 2, bottom: Math.min(...heights), top: Math.max(...heights) }
+}
+
+function toGlyph({ character, size, before }: Placed, index: number, row: Row): Glyph {
+  const { text, isHyphen, origin } = character
+  const { ascent, descent } = character.heights
+  const { start, end, bottom, top } = extentOf(character, row)
+  // Many fonts claim boxes far higher than what they draw: lines would overlap.
+  const hasHeights = !row.isColumn && ascent - descent > 0.7 && ascent - descent < 1.8
+  const baseline = cross(row.direction, origin)
   return {
     // PDFium hides the hyphen that parts a word; a soft one that can be seen is a hyphen too.
-    text: isHyphen || (text === '\u00ad' && width > size / 10) ? '-' : text,
-    start: middle - width / 2,
-    end: middle + width / 2,
-    bottom,
-    top,
+    text: isHyphen || (text === '\u00ad' && end - start > size / 10) ? '-' : text,
+    start,
+    end,
+    bottom: hasHeights ? baseline + descent * size : bottom,
+    top: hasHeights ? baseline + ascent * size : top,
     size,
     index,
     before,

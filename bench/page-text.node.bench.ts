@@ -1,0 +1,123 @@
+import { EngineDocument } from '@/engine/document'
+import { loadNodeEngine } from '@/engine/node-engine'
+import { samplePdf } from '@/engine/sample-pdf'
+import { createDocumentFromMerge } from '@/pdf-worker/generators'
+import { searchPage } from '@/pdf-worker/page-search'
+import { getPageText } from '@/pdf-worker/page-text'
+import { snapToPagePoints } from '@/pdf-worker/snapping'
+import { figure, timeOf } from './figure'
+
+const words = 'the plan shows every wall and door of the second floor as measured in spring'.split(' ')
+const inherited = '/MediaBox[0 0 595 842]'
+
+/** Fifty lines of twelve words; one word of each page is found nowhere else. */
+function textPage(page: number) {
+  const line = (row: number) =>
+    Array.from({ length: 12 }, (_, i) => words[(page + row * 5 + i * 3) % words.length]).join(' ')
+  const lines = Array.from({ length: 50 }, (_, row) => `(${line(row)}) '`)
+  return { content: `BT /F1 9 Tf 11 TL 30 800 Td (sheet${page}) '\n${lines.join('\n')}\nET` }
+}
+
+const textFile = (pages: number) =>
+  samplePdf(
+    Array.from({ length: pages }, (_, page) => textPage(page)),
+    { inherited },
+  )
+
+async function open(file: Uint8Array<ArrayBuffer>): Promise<EngineDocument> {
+  await loadNodeEngine()
+  return EngineDocument.open(file)
+}
+
+const search = (document: EngineDocument, query: string) => {
+  for (let page = 0; page < document.pageCount; page++) searchPage(document, page, query)
+}
+
+figure('page text: 500 pages', {
+  unit: 'ms',
+  limit: 5000,
+  measure: async () => {
+    const document = await open(textFile(500))
+    return timeOf(() => document.pages.map((_, index) => getPageText(document, index).rects.length), 1)
+  },
+})
+
+let searched: EngineDocument | undefined
+figure('search: 500 pages for the first time', {
+  unit: 'ms',
+  limit: 4000,
+  measure: async () => {
+    const document = await open(textFile(500))
+    searched = document
+    return timeOf(() => search(document, 'sheet4'), 1)
+  },
+})
+figure('search: the same pages for a longer word', {
+  unit: 'ms',
+  limit: 200,
+  measure: () => timeOf(() => searched && search(searched, 'sheet42'), 1),
+})
+
+/** A dense plan: 160,000 lines. */
+const plan = () =>
+  samplePdf(
+    [
+      {
+        content: Array.from({ length: 160_000 }, (_, i) => {
+          const [x, y] = [(i * 37.7) % 590, (i * 91.3) % 830]
+          return `${x.toFixed(2)} ${y.toFixed(2)} m ${(x + 3).toFixed(2)} ${(y + (i % 9)).toFixed(2)} l S`
+        }).join('\n'),
+      },
+    ],
+    { inherited },
+  )
+
+let drawing: EngineDocument | undefined
+const bounds = { left: 0, top: 0, right: 595, bottom: 842 }
+const drag = (document: EngineDocument, from: number, to: number) => {
+  for (let x = from; x < to; x++) {
+    snapToPagePoints(
+      document,
+      0,
+      [
+        { x: 100 + x, y: 300 },
+        { x: 150 + x, y: 380 },
+      ],
+      'plan',
+      16,
+      bounds,
+      12,
+    )
+  }
+}
+figure('snapping: the first request on a dense plan', {
+  unit: 'ms',
+  limit: 600,
+  measure: async () => {
+    const document = await open(plan())
+    drawing = document
+    return timeOf(() => drag(document, 0, 1), 1)
+  },
+})
+figure('snapping: 100 further requests of the drag', {
+  unit: 'ms',
+  limit: 50,
+  measure: () => timeOf(() => drawing && drag(drawing, 1, 101), 1),
+})
+
+figure('merge: 10 files of 100 pages', {
+  unit: 'ms',
+  limit: 1500,
+  measure: async () => {
+    await loadNodeEngine()
+    const files = Array.from({ length: 10 }, (_, index) => new File([textFile(100)], `${index}.pdf`))
+    const start = performance.now()
+    await createDocumentFromMerge({ title: 'all.pdf', files })
+    return performance.now() - start
+  },
+})
+figure('text, search, snapping and merging: memory at the peak', {
+  unit: 'MB',
+  limit: 900,
+  measure: () => process.resourceUsage().maxRSS / 1024,
+})
