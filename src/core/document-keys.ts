@@ -1,4 +1,5 @@
 import { UnexpectedError } from './errors'
+import { shallowEqualObjects } from './values/records'
 
 /** A document of the user's own, in the cloud or on this device. */
 export interface PdfDocumentKey {
@@ -51,7 +52,6 @@ export type PageKey = DocumentKey & {
 }
 
 type MaybeKey = DocumentKey | null | undefined
-type PartialKey = { [field: string]: unknown }
 
 const hasFields = (key: MaybeKey, ...fields: string[]): boolean =>
   key !== null && key !== undefined && fields.every((field) => field in key)
@@ -131,15 +131,7 @@ export function documentKeyString(key: DocumentKey): string {
     .join('_')
 }
 
-export function documentKeysEqual(a: MaybeKey, b: MaybeKey): boolean {
-  if (!a || !b) return !a && !b
-  const [first, second] = [a as unknown as PartialKey, b as unknown as PartialKey]
-  const fields = Object.keys(first)
-  return (
-    fields.length === Object.keys(second).length &&
-    fields.every((field) => Object.hasOwn(second, field) && Object.is(first[field], second[field]))
-  )
-}
+export const documentKeysEqual = (a: MaybeKey, b: MaybeKey): boolean => (a && b ? shallowEqualObjects(a, b) : !a && !b)
 
 /** The revision that the address asks for; not-a-number when it names none. */
 export const getQueryRevision = (): number =>

@@ -2,11 +2,7 @@
 export const newId = (): string => newUuid().replaceAll('-', '')
 
 /** The same with its dashes, as the server keeps the ids of page scales. */
-export const newUuid = (): string => randomUuid()
-
-export const newUpperUuid = (): string => newUuid().toUpperCase()
-
-function randomUuid(): string {
+export function newUuid(): string {
   // Pages that were opened without a certificate, say on a test machine of the local network, have no randomUUID.
   if ('randomUUID' in crypto) return crypto.randomUUID()
   const bytes = (crypto as Crypto).getRandomValues(new Uint8Array(16))
@@ -15,6 +11,8 @@ function randomUuid(): string {
   const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join('-')
 }
+
+export const newUpperUuid = (): string => newUuid().toUpperCase()
 
 /** The same text gives the same id, everywhere and always. */
 export function derivedId(text: string): string {

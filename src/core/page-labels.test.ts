@@ -40,7 +40,7 @@ test.each([
   ['{{ page | number: "roman-upper", 1, "page-n-of-p" }}', 'Page IV of XII'],
   ['{{page|bates:"000100","ABC-"}} / {{page}}', 'ABC-000103 / 4'],
   [`${dateToken('MMM DD, YYYY')}, ${dateToken('DD/MM/YYYY')}`, 'Jan 05, 2024, 05/01/2024'],
-  ['{{ page.num }}{{ nothing }}{{ page number }}', ''],
+  ['{{ page.num }}{{ author | formatDate: "YYYY-MM-DD" }}{{ page number }}', ''],
   ['{{ page | number: "decimal", 10 | nonsense }} {plain}', '13 {plain}'],
   [
     '{{ page | number: "decimal", 1, "custom", "{n} | a:b" }}',

@@ -155,8 +155,9 @@ export function renderPageTemplate(template: string, page: number, total: number
   ])
   return template.replace(/\{\{([^}]*)\}\}/g, (_, inside: string) => {
     const [, source = '', filters] = /^\s*([\w.]+)\s*(?:\|(.*))?$/s.exec(inside) ?? []
+    if (!sources.has(source)) return ''
     const steps = filters?.match(FILTER_STEP)?.slice(0, MAX_FILTERS) ?? []
-    return String(steps.reduce(applyFilter, sources.get(source) ?? ''))
+    return String(steps.reduce(applyFilter, sources.get(source)))
   })
 }
 

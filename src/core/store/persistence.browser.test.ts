@@ -259,6 +259,26 @@ describe('trouble', () => {
     expect(tellUser).not.toHaveBeenCalled()
   })
 
+  it('damages a record that the page writes anew at once: the new value stays', async () => {
+    const tab = await openTab()
+    tab.set('canvasTabs', { entries: [1] })
+    await tab.persistor.flush()
+    await writeRecord({ key: ['state', 'canvasTabs'], version: 'x', text: '{' })
+    const next = await openTab({ canvasTabs: { entries: [2] } })
+    await next.persistor.flush()
+    expect((await openTab()).get('canvasTabs')).toEqual({ entries: [2] })
+  })
+
+  it('hides a tab in mid-write: what it leaves behind goes once all is saved', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    const saving = tab.persistor.flush()
+    dispatchEvent(new Event('pagehide'))
+    await saving
+    await tab.persistor.flush()
+    expect((await readRecords()).map(({ key }) => key[0])).toEqual(['state'])
+  })
+
   it('fills the disk: the last good state stays, the user is told once, and the changes are saved later', async () => {
     const tab = await openTab()
     tab.set('a', 1)

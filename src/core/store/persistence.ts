@@ -4,6 +4,7 @@ import { newId } from '../ids'
 import { createKeyValueStore } from '../key-value-store'
 import { removeLocalStorageItem } from '../local-storage'
 import { tellUser } from '../tell-user'
+import { mapValues } from '../values/records'
 import type { AppStore, Persistor } from './access'
 import { createLegacyRootState } from './intents'
 import { isPlainObject, mergeChanges } from './merge-changes'
@@ -122,7 +123,11 @@ export function createPersistor(
   async function write(changes: readonly Change[]): Promise<void> {
     const version = `${tab}:${writeCount++}`
     const whenDone: (() => void)[] = []
+    // A tab that is hidden meanwhile adds further ones.
+    const leftoverCount = leftovers.length
     await database.transaction(async (records) => {
+      // First, for a damaged record among them may get a new value now.
+      await Promise.all(leftovers.slice(0, leftoverCount).map((key) => records.delete(key)))
       async function writeOne(change: Change) {
         const { keys, value } = change
         const id = keysText(keys)
@@ -131,7 +136,12 @@ export function createPersistor(
         const isForeign = present !== undefined && present.version !== versions.get(id)
         if (value === undefined) {
           // What another tab has written since is not ours to delete.
-          if (!isForeign) await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
+          if (isForeign) return
+          await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
+          whenDone.push(() => {
+            versions.delete(id)
+            joined.delete(id)
+          })
           return
         }
         const theirs = isForeign ? parse(present.text) : joined.get(id)
@@ -152,9 +162,8 @@ export function createPersistor(
       for (let start = 0; start < changes.length; start += BATCH_SIZE) {
         await Promise.all(changes.slice(start, start + BATCH_SIZE).map(writeOne))
       }
-      await Promise.all([...leftovers.map((key) => records.delete(key)), records.delete(rangeOf('left', tab))])
     }, 'readwrite')
-    leftovers = []
+    leftovers.splice(0, leftoverCount)
     if (hasLocalText) removeLocalStorageItem(OLD_KEY)
     hasLocalText = false
     for (const update of whenDone) update()
@@ -205,6 +214,7 @@ export function createPersistor(
     const { changes } = collectChanges()
     if (changes.length === 0) return
     const leftAt = Date.now()
+    leftovers.push(...changes.map(({ keys }) => ['left', tab, ...keys]))
     database
       .transaction((records) => {
         const writes = changes.map((change) => {
@@ -261,6 +271,9 @@ export function createPersistor(
       // The application works without its saved state; the user has been told that the database can't be opened.
       hasToldFailure = true
       console.error('Loading the state failed', failure)
+      // Should it only have been out of reach for a moment, start values must not replace what is saved.
+      savedState = createLegacyRootState()
+      savedForm = mapValues(savedState, (value, key) => persistTransform.save(key, value))
       rehydrate({ ...store.getState() })
     }
     isPaused = false
@@ -286,6 +299,8 @@ export function createPersistor(
     },
     purge: inTurn(async () => {
       await database.clear()
+      removeLocalStorageItem(OLD_KEY)
+      hasLocalText = false
       savedState = store.getState()
       savedForm = {}
       versions.clear()

@@ -133,7 +133,8 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     result.leftovers.push(key)
     const isKnown = (result.versions.get(keysText(keys)) ?? '') === version
     const value = parse(text)
-    if (value === undefined && !isKnown) continue
+    // Only a null text says that the value was deleted.
+    if (value === undefined && (text !== null || !isKnown)) continue
     const base = isKnown ? valueAt(result.stored, keys) : undefined
     result.current = withValue(result.current, keys, mergeChanges(base, value, valueAt(result.current, keys)))
   }
