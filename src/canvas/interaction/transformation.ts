@@ -13,8 +13,6 @@ export interface TransformationState {
   readonly matrix: GripperMatrix
   /** Where the drag began. */
   readonly initialPoint?: PagePoint | undefined
-  /** Typed, not dragged: the next click on the page keeps it. */
-  readonly saveOnDeselect?: boolean
 }
 
 const NO_MODIFIERS: HeldModifiers = {}

@@ -150,7 +150,6 @@ export class PageInteraction {
   /** A click on the page. Tapes are peeled off by it, or stuck on again. */
   clickSelect(at: PlaygroundGestureEvent, { withTextEdit = false } = {}): void {
     const { canSelect = true, markups } = this.state
-    if (this.transform.preview.transformation.saveOnDeselect) this.transform.save()
     if (!hasModifiers(at, toggleFromSelectionModifiers)) this.#lastClickTime = at.event.timeStamp
     if (!canSelect) return
     const chosen = operationFor(at)
@@ -290,6 +289,15 @@ export class PageInteraction {
   }
 
   // ---- the context menu ----
+
+  /** For the page's `Playground` */
+  readonly onContextMenu = (
+    event: Pick<MouseEvent, 'preventDefault' | 'stopPropagation'> & { nativeEvent: MouseEvent },
+  ) => {
+    event.preventDefault()
+    event.stopPropagation()
+    this.requestContextMenu(event.nativeEvent, this.surface.mapMouse(event.nativeEvent))
+  }
 
   /** For a right click or a long press. What is under the pointer is selected first, unless it is already. */
   readonly requestContextMenu = (event: MouseEvent | TouchEvent, at: PlaygroundGestureEvent): void => {

@@ -1,0 +1,39 @@
+import { useLayoutEffect, useRef } from 'react'
+import { toCssMatrix } from '@/core/geometry/matrices'
+import type { Point } from '@/core/geometry/points'
+import { AnnotationRenderer } from '../renderers/annotation-renderer'
+import type { AnnotationsTransformation } from '../renderers/transform-preview'
+import type { PreviewLayer } from './selection-transform'
+
+const tell = (detail: AnnotationsTransformation | null) =>
+  window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))
+
+interface AnnotationsLayerProps {
+  readonly layer: PreviewLayer | null
+  /** Where a shape that is being edited would cross itself */
+  readonly invalidPoint?: Point | null
+}
+
+/**
+ * Where markups are drawn while something is done to them. The page's own list draws them here, in place of the stored
+ * ones; copies, which it doesn't know yet, are drawn by the layer itself.
+ */
+export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLayerProps) {
+  const node = useRef<SVGGElement>(null)
+  const annotations = layer?.areCopies ? undefined : layer?.annotations
+  useLayoutEffect(() => {
+    if (!annotations) return
+    const annotationsIndexRecord = Object.fromEntries(annotations.map(({ id }, index) => [id, index]))
+    tell({ layerNode: node.current, annotations, annotationsIndexRecord, polygonInvalidPoint: invalidPoint })
+  }, [annotations, invalidPoint])
+  const isShown = annotations !== undefined
+  useLayoutEffect(() => (isShown ? () => void tell(null) : undefined), [isShown])
+  return (
+    <g ref={node} pointerEvents="none" transform={layer ? toCssMatrix(layer.matrix) : undefined}>
+      {layer?.areCopies &&
+        layer.annotations.map((annotation) => (
+          <AnnotationRenderer key={annotation.id} annotation={annotation} isTransforming />
+        ))}
+    </g>
+  )
+}

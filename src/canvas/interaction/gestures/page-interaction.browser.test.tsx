@@ -1,0 +1,244 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { pathBounds, pointsToPath, rectToPath, transformPath } from '@/core/geometry/path-commands'
+import { makeRect, rectToArray } from '@/core/geometry/rectangles'
+import { dispatch, getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { getDocumentHistory } from '@/documents/annotations/history'
+import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { SAMPLE_PAGE, SampleInteraction } from '../sample-interaction'
+
+type Point = readonly [x: number, y: number]
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+})
+
+const box = (id: string, sides: readonly [number, number, number, number], draft: Partial<AnnotationDraft> = {}) =>
+  normalizeAnnotation({
+    id,
+    type: 'rectangle',
+    userId: 'guest',
+    stroke: '#E6563D',
+    strokeWidth: 2,
+    geometry: rectToPath(makeRect(...sides)),
+    ...draft,
+  })
+
+/** A page with these markups, shown at its own size */
+function open(annotations: readonly AnnotationRecord[], selection: readonly string[] = [], turns = 0) {
+  const map = Object.fromEntries(annotations.map((annotation) => [annotation.id, annotation]))
+  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleInteraction turns={turns} />
+    </div>,
+  )
+}
+
+/** In the window, of a point on the page; upright pages only */
+function at([x, y]: Point): Point {
+  const { left, bottom, height } = find('[data-page] svg').getBoundingClientRect()
+  const scale = height / 800
+  return [left + x * scale, bottom - y * scale]
+}
+
+const centerOf = (label: string): Point => {
+  const { x, y, width, height } = find(`[aria-label="${label}"]`).getBoundingClientRect()
+  return [x + width / 2, y + height / 2]
+}
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+interface DragOptions {
+  readonly modifiers?: ('alt' | 'shift')[]
+  readonly release?: boolean
+}
+
+/** Slow enough to be meant */
+async function drag(from: Point, by: Point, { modifiers = [], release = true }: DragOptions = {}) {
+  await realInput.mouse('move', from, { modifiers })
+  await realInput.mouse('down', from, { modifiers })
+  await wait(160)
+  const path = [0.1, 0.3, 0.5, 0.8, 1].map((part): Point => [from[0] + by[0] * part, from[1] + by[1] * part])
+  for (const point of path) await realInput.mouse('move', point, { modifiers })
+  if (release) await realInput.mouse('up', path.at(-1) ?? from, { modifiers })
+}
+
+async function click(point: Point, modifiers: ('alt' | 'shift')[] = []) {
+  await realInput.mouse('move', at(point), { modifiers })
+  await realInput.mouse('down', at(point), { modifiers })
+  await realInput.mouse('up', at(point), { modifiers })
+  await wait(20)
+}
+
+const markups = () => getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}
+const selected = () => getPageSelection(getState(), SAMPLE_PAGE) ?? []
+const sidesOf = (id: string) => {
+  const { geometry = [], matrix } = markups()[id] ?? box(id, [0, 0, 0, 0])
+  return rectToArray(pathBounds(transformPath(geometry, matrix))).map(Math.round)
+}
+const undoSteps = () => getDocumentHistory(getState(), SAMPLE_PAGE).undo?.length ?? 0
+
+test('a click selects the topmost markup with its group; Shift adds, Alt removes, the empty page clears', async () => {
+  const grouped = { groupId: 'group' }
+  open([
+    box('below', [100, 100, 200, 200], { fill: '#ffffff', fillOpacity: 1 }),
+    box('above', [150, 150, 250, 250], { fill: '#ffffff', fillOpacity: 1, zOrder: 1e10 }),
+    box('member', [400, 400, 450, 450], { ...grouped, fillOpacity: 1 }),
+    box('other member', [400, 500, 450, 550], grouped),
+  ])
+  await click([175, 175])
+  expect(selected()).toEqual(['above'])
+  await click([425, 425], ['shift'])
+  expect(selected()).toEqual(['above', 'member', 'other member'])
+  await wait(300)
+  await click([240, 240], ['alt'])
+  expect(selected()).toEqual(['member', 'other member'])
+  await click([550, 50])
+  expect(selected()).toEqual([])
+})
+
+test('the selection moves with its frame, stored once at the end, and one undo brings it back', async () => {
+  open([box('a', [100, 100, 200, 200]), box('b', [300, 100, 400, 200])], ['a', 'b'])
+  const before = markups()
+  await drag(at([250, 150]), [40, -60], { release: false })
+  expect(markups()).toBe(before)
+  const moving = [...find('[data-selection-box]').querySelectorAll('path[id]')].map(({ id }) => id)
+  expect(new Set(moving)).toEqual(new Set(['a', 'b']))
+  await realInput.mouse('up', [0, 0])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([140, 160, 240, 260]))
+  expect([sidesOf('b'), undoSteps()]).toEqual([[340, 160, 440, 260], 1])
+  await intents.canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect([sidesOf('a'), sidesOf('b')]).toEqual([
+    [100, 100, 200, 200],
+    [300, 100, 400, 200],
+  ])
+})
+
+test('Escape, a second finger or a mere flick leave everything as it was', async () => {
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  const before = markups()
+  await drag(at([150, 150]), [40, 60], { release: false })
+  await userEvent.keyboard('{Escape}')
+  await realInput.mouse('up', at([190, 90]))
+  const [x, y] = at([150, 150])
+  await realInput.touch('start', [x, y])
+  await wait(160)
+  for (const by of [5, 10, 15, 20, 30]) await realInput.touch('move', [x + by, y])
+  await realInput.touch('start', [x + 30, y], [x + 100, y + 100])
+  await realInput.touch('end')
+  expect([markups(), selected()]).toEqual([before, ['a']])
+  expect(document.querySelector('[data-selection-box] path[id="a"]')).toBeNull()
+})
+
+test('with Alt, the selection stays and a copy is moved; that is one step, too', async () => {
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  await drag(at([150, 150]), [0, -300], { modifiers: ['alt'] })
+  await vi.waitFor(() => expect(Object.keys(markups())).toHaveLength(2))
+  const [copy = ''] = selected()
+  expect([sidesOf('a'), sidesOf(copy), undoSteps()]).toEqual([[100, 100, 200, 200], [100, 400, 200, 500], 1])
+})
+
+test.each([
+  ['Top Right Scale Gripper', [50, -30], {}, [100, 100, 250, 230]],
+  ['Top Scale Gripper', [5, -40], {}, [100, 100, 200, 240]],
+  ['Bottom Left Scale Gripper', [20, -20], { modifiers: ['alt'] }, [120, 120, 180, 180]],
+] as const)('%s scales from its own centre', async (label, by, options, expected) => {
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  // Beside its centre, which counts all the same
+  const [x, y] = centerOf(label)
+  await drag([x + 4, y + 3], [by[0] - 4, by[1] - 3], options as DragOptions)
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual(expected))
+})
+
+test('the rotate gripper turns about the centre, and by a click takes an angle', async () => {
+  open([box('a', [100, 100, 300, 200])], ['a'])
+  const [x, y] = centerOf('Rotate Gripper')
+  const [centerX, centerY] = at([200, 150])
+  const radius = y - centerY
+  await drag([x, y], [centerX - radius - x, centerY - y])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([150, 50, 250, 250]))
+
+  await realInput.mouse('down', centerOf('Rotate Gripper'))
+  await realInput.mouse('up', centerOf('Rotate Gripper'))
+  const field = await vi.waitFor(() => find<HTMLInputElement>('input[name="rotation"]'))
+  await vi.waitFor(() => expect(document.activeElement).toBe(field))
+  expect(field.value).toBe('90')
+  await userEvent.keyboard('180')
+  expect(sidesOf('a')).toEqual([150, 50, 250, 250])
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([100, 100, 300, 200]))
+  expect([undoSteps(), document.querySelector('input')]).toEqual([2, null])
+})
+
+test('a vertex reshapes its markup, Alt adds one or takes it away, and an area never crosses itself', async () => {
+  const corners = [
+    { x: 100, y: 100 },
+    { x: 300, y: 100 },
+    { x: 300, y: 300 },
+    { x: 100, y: 300 },
+  ]
+  open([box('a', [0, 0, 0, 0], { type: 'area', geometry: pointsToPath(corners, true) })], ['a'])
+  const points = () =>
+    (markups().a?.geometry ?? []).flatMap((command) => (command.type === 'Z' ? [] : [[command.x, command.y]]))
+  await drag(at([300, 300]), [50, -50])
+  await vi.waitFor(() => expect(points()[2]).toEqual([350, 350]))
+  await drag(at([100, 100]), [150, -400])
+  await wait(50)
+  expect(points()[0]).toEqual([100, 100])
+  await drag(at([100, 300]), [0, -100], { modifiers: ['alt'] })
+  await vi.waitFor(() => expect(points()).toHaveLength(5))
+  await click([100, 400], ['alt'])
+  await vi.waitFor(() => expect(points()).toHaveLength(4))
+})
+
+test("locked markups stay, and those of others can't be touched by a guest of the document", async () => {
+  open([
+    box('locked', [100, 100, 200, 200], { isLocked: true }),
+    box('foreign', [300, 100, 400, 200], { userId: 'other' }),
+  ])
+  const before = markups()
+  for (const [id, x] of [
+    ['locked', 100],
+    ['foreign', 300],
+  ] as const) {
+    await click([x, 150])
+    expect(selected()).toEqual([id])
+    await drag(at([x + 50, 150]), [40, 60])
+    expect(markups()).toBe(before)
+  }
+  await click([100, 150])
+  const [x, y] = centerOf('Unlock Gripper')
+  await realInput.mouse('down', [x, y])
+  await realInput.mouse('up', [x, y])
+  await vi.waitFor(() => expect(markups().locked?.isLocked).toBe(false))
+})
+
+test('a double click writes in a text, and Delete removes what is selected', async () => {
+  const bounds = makeRect(100, 100, 200, 120)
+  open([box('text', [0, 0, 0, 0], { type: 'text', content: 'Hi', bounds, strokeWidth: 12, geometry: undefined })])
+  await click([150, 110])
+  await click([150, 110])
+  expect(getState().ui.canvasEditTextAnnotation).toBe('text')
+  dispatch('uiSet', 'canvasEditTextAnnotation', null)
+  await userEvent.keyboard('{Delete}')
+  await vi.waitFor(() => expect(markups()).toEqual({}))
+})
+
+test('a right click selects what is under it and asks for the menu of the selection', async () => {
+  open([box('a', [100, 100, 200, 200])])
+  const point = at([100, 150])
+  await realInput.mouse('move', point)
+  await realInput.mouse('down', point, { button: 'right' })
+  await realInput.mouse('up', point, { button: 'right' })
+  await vi.waitFor(() => expect(selected()).toEqual(['a']))
+  expect(getState().documentViewer?.selectionMenu.contextMenuPoint).not.toBeNull()
+})

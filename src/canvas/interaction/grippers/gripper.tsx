@@ -1,0 +1,121 @@
+import type { CSSProperties, ReactNode, PointerEvent as ReactPointerEvent } from 'react'
+import { vectorAngle } from '@/core/geometry/angles'
+import type { ClientPoint } from '@/core/geometry/points'
+import { rectCenter } from '@/core/geometry/rectangles'
+import { cx } from '@/ui/style/class-names'
+import type { DisplayPoint } from './frame-layout'
+
+/** Screen pixels: fingers need more room than the mark takes. */
+const TOUCH_TARGET_SIZE = 34
+
+const ORIGIN: DisplayPoint = { x: 0, y: 0 }
+
+export interface GripperProps {
+  readonly label: string
+  /** Where it belongs on the displayed page */
+  readonly point: DisplayPoint
+  /** Screen pixels for a unit of the page */
+  readonly scale: number
+  /** In screen pixels from there */
+  readonly offset?: DisplayPoint | undefined
+  /** The direction of its width */
+  readonly along?: DisplayPoint | undefined
+  readonly width: number
+  readonly height?: number | undefined
+  /** Of the corners; by default they are as round as they can be. */
+  readonly radius?: number | undefined
+  readonly touchSize?: number | undefined
+  /** Without a line, a shadow sets it off from the page. */
+  readonly stroke?: string | undefined
+  readonly fill?: string | undefined
+  /** An unused gripper stays, unseen: it fades out, and keeps the pointer that has pressed it. */
+  readonly isInactive?: boolean | undefined
+  readonly isFading?: boolean | undefined
+  readonly cursor?: CSSProperties['cursor']
+  readonly onPress?: ((event: PointerEvent, center: ClientPoint) => void) | undefined
+  readonly onRelease?: ((event: PointerEvent) => void) | undefined
+  /** An icon, drawn around the middle */
+  readonly children?: ReactNode
+}
+
+const degrees = (direction: DisplayPoint) => (vectorAngle(direction) * 180) / Math.PI
+
+/** A handle of the same size at every zoom */
+export function Gripper({
+  label,
+  point,
+  scale,
+  offset = ORIGIN,
+  along,
+  width,
+  height = width,
+  radius = Math.min(width, height) / 2,
+  touchSize = TOUCH_TARGET_SIZE,
+  stroke,
+  fill = 'white',
+  isInactive = false,
+  isFading = false,
+  cursor = 'pointer',
+  onPress,
+  onRelease,
+  children,
+}: GripperProps) {
+  const [hitWidth, hitHeight] = [Math.max(width, touchSize), Math.max(height, touchSize)]
+  const press = (event: ReactPointerEvent<SVGGElement>) => {
+    // Neither the frame below nor the tool may begin anything with it.
+    event.stopPropagation()
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    onPress?.(event.nativeEvent, rectCenter(event.currentTarget.getBoundingClientRect()))
+  }
+  return (
+    <g transform={`translate(${point.x} ${point.y}) scale(${1 / scale})`}>
+      {/* biome-ignore lint/a11y/useSemanticElements: SVG has no buttons. */}
+      <g
+        data-gripper
+        role="button"
+        aria-label={label}
+        aria-hidden={isInactive}
+        className={cx(
+          'group/gripper',
+          isFading &&
+            (isInactive
+              ? 'transition-[opacity,transform] delay-100 duration-150'
+              : 'transition-[opacity,transform] duration-150'),
+        )}
+        style={{
+          cursor,
+          opacity: isInactive ? 0 : 1,
+          pointerEvents: isInactive ? 'none' : undefined,
+          transform: `translate(${offset.x}px, ${offset.y}px)`,
+        }}
+        onPointerDown={press}
+        onPointerUp={(event) => onRelease?.(event.nativeEvent)}
+      >
+        <g className="transition-transform duration-100 group-hover/gripper:scale-110">
+          <rect
+            x={-width / 2}
+            y={-height / 2}
+            width={width}
+            height={height}
+            rx={radius}
+            fill={fill}
+            stroke={stroke}
+            strokeWidth={1.5}
+            transform={along && `rotate(${degrees(along)})`}
+            style={stroke ? undefined : { filter: 'drop-shadow(0 0.5px 2px rgb(0 0 0 / 0.67))' }}
+          />
+          {children}
+        </g>
+        <rect
+          x={-hitWidth / 2}
+          y={-hitHeight / 2}
+          width={hitWidth}
+          height={hitHeight}
+          fill="transparent"
+          transform={along && `rotate(${degrees(along)})`}
+        />
+      </g>
+    </g>
+  )
+}
