@@ -1,3 +1,4 @@
+import { multiplyMatrices } from '@/core/geometry/matrices'
 import type { EnginePage, SixNumbers } from './page'
 
 const PATH = 2
@@ -25,16 +26,8 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
         const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
         return [a, b, c, d, e, f]
       }
-      const multiply = ([a, b, c, d, e, f]: SixNumbers, [A, B, C, D, E, F]: SixNumbers): SixNumbers => [
-        a * A + b * C,
-        a * B + b * D,
-        c * A + d * C,
-        c * B + d * D,
-        e * A + f * C + E,
-        e * B + f * D + F,
-      ]
       const readPath = (path: number, outer: SixNumbers) => {
-        const [a, b, c, d, e, f] = multiply(ownMatrix(path), outer)
+        const [a, b, c, d, e, f] = multiplyMatrices(ownMatrix(path), outer)
         const count = get('FPDFPath_CountSegments')(path)
         // Read directly: these calls run a hundred thousand times on a dense plan.
         let floats = pdfium.floats(memory, 2)
@@ -86,7 +79,7 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
             walk(
               get('FPDFFormObj_CountObjects')(object),
               (i) => inner(object, i),
-              multiply(ownMatrix(object), outer),
+              multiplyMatrices(ownMatrix(object), outer),
               depth + 1,
             )
           }

@@ -81,12 +81,15 @@ test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift'
 test('a drag beside the pages moves them and goes on when it is thrown; a press that stays is a click', async () => {
   const onClick = vi.fn()
   const { viewport } = open({ onClick })
-  await realInput.mouse('down', BESIDE)
+  // A throw is a matter of speed, and the browser may be slow to deliver what a hand does.
+  let time = performance.now()
+  await realInput.mouse('down', BESIDE, { time })
   for (const y of [280, 250, 220, 190]) {
-    await realInput.mouse('move', [50, y])
+    time += 20
+    await realInput.mouse('move', [50, y], { time })
     await nextFrame()
   }
-  await realInput.mouse('up', [50, 190])
+  await realInput.mouse('up', [50, 190], { time })
   const { y } = viewport.getTranslation()
   expect(y).toBeLessThanOrEqual(-80)
   await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(y - 50))

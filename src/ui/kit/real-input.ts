@@ -34,11 +34,23 @@ export const realInput = {
       modifiers: flags(modifiers),
     }),
 
-  mouse: (type: 'down' | 'move' | 'up', at: Point, { button = 'left', modifiers = [] as Modifier[] } = {}) => {
+  /** `time` is that of the event, as `performance.now` counts it, however long the event takes on its way. */
+  mouse: (
+    type: 'down' | 'move' | 'up',
+    at: Point,
+    { button = 'left', modifiers = [] as Modifier[], time = performance.now() } = {},
+  ) => {
     const names = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' }
     const buttons = type === 'up' ? 0 : { left: 1, right: 2, middle: 4 }[button]
-    const params = { type: names[type], ...onPage(at), button, buttons, clickCount: 1, modifiers: flags(modifiers) }
-    return send('Input.dispatchMouseEvent', params)
+    return send('Input.dispatchMouseEvent', {
+      type: names[type],
+      ...onPage(at),
+      button,
+      buttons,
+      clickCount: 1,
+      modifiers: flags(modifiers),
+      timestamp: (performance.timeOrigin + time) / 1000,
+    })
   },
 
   /** All fingers that are on the screen now */
