@@ -4,8 +4,8 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { findChromium } from './chromium.mjs'
 
 /** Runs a command with its output on the terminal; ends the whole script when it fails. */
-export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options })
+export function run(command, args) {
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit' })
   if (error) console.error(`${command}: ${error.message}`)
   if (status !== 0) process.exit(status ?? 1)
 }
@@ -15,22 +15,23 @@ export function ensurePackages() {
   const mark = 'node_modules/.installed-lock'
   const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
-  run('npm', ['ci'])
+  // Building and testing need the development packages, also where NODE_ENV says "production".
+  run('npm', ['ci', '--include=dev'])
   writeFileSync(mark, lock)
 }
 
 /** The tests need a real browser. On Debian it comes from the distribution's own packages. */
 export function ensureChromium() {
-  if (findChromium()) return
-  console.log('Chromium is missing: installing it with apt-get.')
-  const sudo = process.getuid?.() === 0 ? [] : ['sudo']
-  const apt = (...args) => {
-    const [command, ...rest] = [...sudo, 'apt-get', ...args]
-    run(command, rest, { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+  if (existsSync(findChromium() ?? '')) return
+  if (!process.env.CHROMIUM_PATH) {
+    console.log('Chromium is missing: installing it with apt-get.')
+    const [command, ...prefix] = process.getuid?.() === 0 ? ['apt-get'] : ['sudo', 'apt-get']
+    const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+    // An update may fail for a source that Chromium doesn't come from.
+    spawnSync(command, [...prefix, 'update'], options)
+    spawnSync(command, [...prefix, 'install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], options)
+    if (findChromium()) return
   }
-  apt('update')
-  apt('install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation')
-  if (findChromium()) return
-  console.error('No Chromium found. Install it, or name it in the setting CHROMIUM_PATH.')
+  console.error('No Chromium found. Install it, or name its program in the setting CHROMIUM_PATH.')
   process.exit(1)
 }

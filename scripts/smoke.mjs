@@ -7,17 +7,18 @@ const server = spawn('node', ['scripts/start.mjs'], {
   stdio: ['ignore', 'pipe', 'inherit'],
   env: { ...process.env, PORT: '0' },
 })
-const address = await new Promise((resolve, reject) => {
-  let output = ''
-  server.stdout.on('data', (data) => {
-    output += data
-    const ready = /ready at (\S+)/.exec(output)
-    if (ready) resolve(ready[1])
-  })
-  server.on('close', () => reject(new Error(`the server ended:\n${output}`)))
-})
-const browser = await chromium.launch({ executablePath: findChromium() })
+let browser
 try {
+  const address = await new Promise((resolve, reject) => {
+    let output = ''
+    server.stdout.on('data', (data) => {
+      output += data
+      const ready = /ready at (\S+)/.exec(output)
+      if (ready) resolve(ready[1])
+    })
+    server.on('close', () => reject(new Error(`the server ended:\n${output}`)))
+  })
+  browser = await chromium.launch({ executablePath: findChromium() })
   const page = await browser.newPage()
   const errors = []
   page.on('pageerror', (error) => errors.push(error.message))
@@ -26,6 +27,6 @@ try {
   if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)
   console.log(`the built application opens: "${await page.title()}"`)
 } finally {
-  await browser.close()
+  await browser?.close()
   server.kill()
 }

@@ -19,8 +19,6 @@ interface QueueEvents {
   taskFinished: { handle: TaskHandle; result: Promise<unknown> }
 }
 
-export type ConcurrentTaskQueue = ReturnType<typeof createConcurrentTaskQueue>
-
 /** Runs tasks in their order, at most so many at once. */
 export function createConcurrentTaskQueue({
   maxConcurrent,

@@ -32,7 +32,7 @@ export function startBrowserStateContext(attach: (context: Record<string, unknow
 }
 
 /** Asks the other tabs every 10 seconds; who answers within one second counts. */
-export function countTabs(onCount: (count: number) => void): () => void {
+function countTabs(onCount: (count: number) => void): void {
   const channel = createTabChannel('sentry-tabs')
   let count = 1
   channel.on('requestCount', () => channel.emit('acknowledge'))
@@ -45,6 +45,5 @@ export function countTabs(onCount: (count: number) => void): () => void {
     setTimeout(() => onCount(count), SECOND_MS)
   }
   ask()
-  const timer = setInterval(ask, COUNT_INTERVAL)
-  return () => clearInterval(timer)
+  setInterval(ask, COUNT_INTERVAL)
 }

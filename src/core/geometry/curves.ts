@@ -15,7 +15,7 @@ import { boundsOfPoints, type EdgeRect } from './rectangles'
 const { C, L } = pathCommands
 
 /** An arc as cubic curves, each at most a quarter turn. */
-export function arcToCurves(from: Point, arc: ArcCommand): (CubicCommand | LineCommand)[] {
+function arcToCurves(from: Point, arc: ArcCommand): (CubicCommand | LineCommand)[] {
   let { rx, ry } = arc
   const phi = (arc.t * Math.PI) / 180
   const [cos, sin] = [Math.cos(phi), Math.sin(phi)]

@@ -15,8 +15,8 @@ export interface Quad<S extends string = string> {
 export type QuadCorner = keyof Quad
 export type QuadSide = 'top' | 'right' | 'bottom' | 'left'
 
-export const QUAD_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const satisfies QuadCorner[]
-export const QUAD_SIDES = ['top', 'right', 'bottom', 'left'] as const satisfies QuadSide[]
+const QUAD_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const satisfies QuadCorner[]
+const QUAD_SIDES = ['top', 'right', 'bottom', 'left'] as const satisfies QuadSide[]
 
 export const mapQuad = <From extends string, To extends string>(
   quad: Quad<From>,

@@ -40,12 +40,6 @@ export const pageBoxToRect = ({ left, top, right, bottom }: PageBox): EdgeRect<'
   right,
   bottom: top,
 })
-export const rectToPageBox = ({ left, top, right, bottom }: EdgeRect<'page'>): PageBox => ({
-  left,
-  top: bottom,
-  right,
-  bottom: top,
-})
 
 export const makeRect = (left: number, top: number, right: number, bottom: number): MutableRect => ({
   left,

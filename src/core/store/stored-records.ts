@@ -9,7 +9,7 @@ import type { StateKeys } from './saved-records'
  * - backup: what a value was when the session that changed it began;
  * - left: what a tab had not saved yet when it was closed. Behind it stands the tab.
  */
-export type RecordKind = 'state' | 'backup' | 'left'
+type RecordKind = 'state' | 'backup' | 'left'
 
 export interface StoredRecord {
   key: string[]
