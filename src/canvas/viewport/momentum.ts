@@ -7,10 +7,12 @@ const STALE_MS = 150
 /** Pixels a second that are no throw yet */
 const MIN_SPEED = 300
 
-/** Pixels a second, from the averages of the latest steps */
-function throwSpeed(sum: number, count: number): number {
-  // A single step says little and is always too slow: the hand was still speeding up.
-  const speed = (sum / count) * (count === 1 ? 1.666 : 1)
+/** Pixels a second along one axis, from the speeds of the last steps */
+export function throwSpeed(speeds: readonly number[]): number {
+  if (speeds.length === 0) return 0
+  const mean = speeds.reduce((sum, speed) => sum + speed, 0) / speeds.length
+  // The hand was still speeding up in a single step.
+  const speed = speeds.length === 1 ? mean * 1.666 : mean
   if (Math.abs(speed) <= MIN_SPEED) return 0
   return speed * 1.2 * Math.exp(Math.min(Math.abs(speed), 5000) / 4500)
 }
@@ -18,14 +20,15 @@ function throwSpeed(sum: number, count: number): number {
 /** Like paper on a table: a steady friction, and one that grows with the speed */
 function slowDown(speed: number, seconds: number): number {
   const slower = Math.abs(speed) - (200 + Math.abs(speed) * 2) * seconds
-  return Math.sign(speed) * Math.max(0, slower)
+  return slower > 0 ? Math.sign(speed) * slower : 0
 }
 
 /** Carries the view on when a hand throws it. */
 export class Momentum {
-  #samples: Point[] = []
+  #steps: Point[] = []
   #lastTime = 0
-  #frame = 0
+  #startFrame = 0
+  #glideFrame = 0
   readonly #move: (dx: number, dy: number) => boolean
 
   /** `move` says whether the view could still go on. */
@@ -36,47 +39,44 @@ export class Momentum {
   /** A hand takes hold of the view. */
   grab(time: number): void {
     this.stop()
-    this.#samples = []
+    this.#steps = []
     this.#lastTime = time
   }
 
   /** It has moved by so many pixels since the last time. */
   follow(dx: number, dy: number, time: number): void {
     const seconds = (time - this.#lastTime) / 1000
-    if (!(seconds > 0)) return
+    if (seconds <= 0) return
     this.#lastTime = time
-    this.#samples = [...this.#samples.slice(1 - SAMPLE_COUNT), { x: dx / seconds, y: dy / seconds }]
+    this.#steps = [...this.#steps.slice(1 - SAMPLE_COUNT), { x: dx / seconds, y: dy / seconds }]
   }
 
-  /** It lets go. The last moves may still wait for the next frame. */
+  /** It lets go. Its last moves may still wait for the next frame. */
   release(time: number): void {
     this.stop()
-    this.#frame = requestAnimationFrame((start) => {
-      const samples = time - this.#lastTime > STALE_MS ? [] : this.#samples
-      this.#samples = []
-      if (!samples.length) return
-      let x = throwSpeed(
-        samples.reduce((sum, sample) => sum + sample.x, 0),
-        samples.length,
-      )
-      let y = throwSpeed(
-        samples.reduce((sum, sample) => sum + sample.y, 0),
-        samples.length,
-      )
-      let last = start
-      const run = (now: number) => {
-        const seconds = (now - last) / 1000
-        last = now
-        const canGoOn = seconds === 0 || this.#move(x * seconds, y * seconds)
-        x = slowDown(x, seconds)
-        y = slowDown(y, seconds)
-        if (canGoOn && (x || y)) this.#frame = requestAnimationFrame(run)
-      }
-      if (x || y) this.#frame = requestAnimationFrame(run)
+    this.#startFrame = requestAnimationFrame((now) => {
+      const steps = time - this.#lastTime > STALE_MS ? [] : this.#steps
+      this.#steps = []
+      this.#glide(throwSpeed(steps.map(({ x }) => x)), throwSpeed(steps.map(({ y }) => y)), now)
     })
   }
 
+  #glide(x: number, y: number, last: number) {
+    if (x === 0 && y === 0) return
+    this.#glideFrame = requestAnimationFrame((now) => {
+      const seconds = (now - last) / 1000
+      if (seconds > 0 && !this.#move(x * seconds, y * seconds)) return
+      this.#glide(slowDown(x, seconds), slowDown(y, seconds), now)
+    })
+  }
+
+  /** Something else moves the view. What a hand has just thrown is still to come. */
+  giveWay(): void {
+    cancelAnimationFrame(this.#glideFrame)
+  }
+
   stop(): void {
-    cancelAnimationFrame(this.#frame)
+    this.giveWay()
+    cancelAnimationFrame(this.#startFrame)
   }
 }

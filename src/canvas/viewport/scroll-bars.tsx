@@ -42,29 +42,39 @@ function scrollState(viewport: ViewportInstance, isVertical: boolean) {
 function useShuttle({ viewport, orientation }: ScrollBarProps, tabLength?: number) {
   const track = useRef<HTMLDivElement>(null)
   const shuttle = useRef<HTMLDivElement>(null)
+  /** Measured when the view changes its size: asking the browser at every move would hold it up. */
+  const trackLength = useRef(0)
   const isVertical = orientation === 'vertical'
 
+  /** In pixels along the bar */
+  function measure() {
+    const { range, part, position } = scrollState(viewport, isVertical)
+    const length = tabLength ?? Math.max(part * trackLength.current, MIN_SHUTTLE_LENGTH)
+    return { range, length, way: trackLength.current - length, position }
+  }
+
   function place() {
-    if (!track.current || !shuttle.current || !viewport.currentTransformation) return
-    const { part, position } = scrollState(viewport, isVertical)
-    const trackLength = isVertical ? track.current.clientHeight : track.current.clientWidth
-    const length = tabLength ?? Math.max(part * trackLength, MIN_SHUTTLE_LENGTH)
-    const offset = position * (trackLength - length)
+    if (!shuttle.current || !viewport.currentTransformation) return
+    const { length, way, position } = measure()
     const { style } = shuttle.current
-    style.transform = isVertical ? `translateY(${offset}px)` : `translateX(${offset}px)`
+    style.transform = isVertical ? `translateY(${position * way}px)` : `translateX(${position * way}px)`
     if (tabLength === undefined) style[isVertical ? 'height' : 'width'] = `${length}px`
-    style.display = length > trackLength ? 'none' : ''
+    style.display = way < 0 ? 'none' : ''
+  }
+  function measureTrack() {
+    trackLength.current = (isVertical ? track.current?.clientHeight : track.current?.clientWidth) ?? 0
+    place()
   }
   useViewportEvent(viewport, 'onTransform', place)
-  useViewportEvent(viewport, 'onResize', place)
-  useEffect(place)
+  useViewportEvent(viewport, 'onResize', measureTrack)
+  useEffect(measureTrack)
 
-  /** Moving the shuttle along the whole track moves the view through the whole scene. */
+  /** The shuttle stays under the pointer. */
   function scroll(along: Point, isAnimated = false) {
-    if (!track.current) return
-    const { range } = scrollState(viewport, isVertical)
-    const x = isVertical ? 0 : (-along.x / track.current.clientWidth) * range
-    const y = isVertical ? (-along.y / track.current.clientHeight) * range : 0
+    const { range, way } = measure()
+    if (way <= 0) return
+    const x = isVertical ? 0 : (-along.x / way) * range
+    const y = isVertical ? (-along.y / way) * range : 0
     if (isAnimated) viewport.animateTranslate(x, y)
     else viewport.translate(x, y)
   }

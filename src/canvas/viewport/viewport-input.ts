@@ -66,7 +66,7 @@ export class ViewportInput {
   constructor(viewport: ViewportInstance, props: { readonly current: ViewportInputProps }) {
     this.#viewport = viewport
     this.#props = props
-    this.#momentum = new Momentum((dx, dy) => viewport.translate(dx, dy))
+    this.#momentum = new Momentum((dx, dy) => !viewport.isAnimating && viewport.translate(dx, dy))
   }
 
   /** Returns what stops listening. */
@@ -74,8 +74,8 @@ export class ViewportInput {
     const end = new AbortController()
     const { signal } = end
     container.addEventListener('wheel', this.#onWheel, { signal, passive: false })
-    // Before any tool can keep the events for itself: a second finger always takes hold of the view.
-    container.addEventListener('pointerdown', this.#onTouch, { signal, capture: true })
+    // Before any tool can keep the events for itself: a press stops what glides, and two fingers always hold the view.
+    container.addEventListener('pointerdown', this.#onPress, { signal, capture: true })
     document.addEventListener('pointermove', this.#onTouchMove, { signal, capture: true })
     document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
     document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
@@ -98,6 +98,7 @@ export class ViewportInput {
         this.#pending = undefined
         // Whatever moves the view by itself ends under the hand.
         this.#viewport.stopAnimation()
+        this.#momentum.giveWay()
         move(sum.x, sum.y, sum.time)
       })
     }
@@ -167,7 +168,8 @@ export class ViewportInput {
     this.#momentum.release(event.timeStamp)
   }
 
-  readonly #onTouch = (event: PointerEvent) => {
+  readonly #onPress = (event: PointerEvent) => {
+    this.#momentum.stop()
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useState } from 'react'
+import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { Observable } from 'rxjs'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { useStableCallback } from '@/core/hooks/callbacks'
@@ -59,6 +59,25 @@ interface PlaygroundProps extends Omit<ComponentProps<'g'>, 'ref'>, ToolCursorOp
   readonly pageIndex?: number
   /** Shows the tool's picture also while it drags. */
   readonly withStickyIcon?: boolean
+  /** What the tool draws takes the cursor's place. */
+  readonly noCursorWhileDragging?: boolean
+}
+
+/** Keeps the system from writing, scrolling or zooming with a stylus that is meant for the tool. */
+function keepStylus(event: TouchEvent) {
+  const touch = event.touches[0]
+  if (touch && 'touchType' in touch && touch.touchType === 'stylus') event.preventDefault()
+}
+
+function useStylus() {
+  const layer = useRef<SVGGElement>(null)
+  useEffect(() => {
+    const { current } = layer
+    // React listens passively, which would be too late to prevent anything.
+    current?.addEventListener('touchstart', keepStylus, { passive: false })
+    return () => current?.removeEventListener('touchstart', keepStylus)
+  }, [])
+  return layer
 }
 
 /** The layer of a page on which its tool works. What the tool draws stands in page space. */
@@ -68,6 +87,7 @@ export function Playground({
   glyph,
   noCustomCursor,
   withStickyIcon = false,
+  noCursorWhileDragging = false,
   style,
   className,
   ...rest
@@ -80,7 +100,8 @@ export function Playground({
       data-playground
       tabIndex={-1}
       className={cx('outline-none', className)}
-      style={{ cursor, ...style }}
+      ref={useStylus()}
+      style={{ cursor: isDragging && noCursorWhileDragging ? 'none' : cursor, ...style }}
       onPointerDown={(event) => surface.onPointerDown(event.nativeEvent)}
       {...rest}
     />

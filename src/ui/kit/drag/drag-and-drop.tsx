@@ -105,7 +105,7 @@ export function DragAndDrop({
 
   return (
     <Component
-      className={cx(!disabled && 'cursor-grab data-dragging:cursor-grabbing', className)}
+      className={cx(!disabled && 'touch-none cursor-grab data-dragging:cursor-grabbing', className)}
       onPointerDown={press}
       {...rest}
     />
