@@ -134,7 +134,7 @@ export interface ToolDefinition extends ToolStyle {
   readonly isPartialEraser?: boolean
   /** False where new measurements start with their line on the measured points. */
   readonly hasDefaultLeaderLength?: boolean
-  readonly penType?: 'variable' | 'calligraphy' | null
+  readonly penType?: 'fixed' | 'variable' | 'calligraphy' | null
   readonly stampId?: string
   readonly subject?: string | null
   readonly strokeSet?: readonly number[]

@@ -59,7 +59,7 @@ export const selectCurrentToolRecord = (state: RootState): ToolDefinition | null
   selectToolRecord(state, state.canvasCurrentTool)
 
 /** Tools that the user made from others keep the name of the catalogue's tool. */
-export const isCustomTool = ({ id, name }: ToolDefinition): boolean => id !== name
+export const isCustomTool = ({ id, name }: Pick<ToolDefinition, 'id' | 'name'>): boolean => id !== name
 
 function applyToolProperties(state: RootState, toolId: string, changes: ToolChanges | null | undefined): RootState {
   const tool = state.canvasTools[toolId]
@@ -111,8 +111,10 @@ function chooseTool(
 function updateTool(tool: Pick<ToolDefinition, 'id'>, changes: ToolChanges): void {
   dispatch('canvasToolUpdate', tool, changes)
   const record = getState().canvasTools[tool.id]
-  const annotation = getToolsAnnotation()
-  if (record && annotation) setToolsAnnotation(mergeToolStyle(record, annotation, getMeasurementUnit(getState())))
+  const unfinished = getToolsAnnotation()
+  if (!record || !unfinished) return
+  const restyle = (annotation: AnnotationRecord) => mergeToolStyle(record, annotation, getMeasurementUnit(getState()))
+  setToolsAnnotation('id' in unfinished ? restyle(unfinished) : unfinished.map(restyle))
 }
 
 const { action, handler, intent, pair } = intentRegistry

@@ -193,3 +193,14 @@ export function predictStroke(state: InkStrokeState, pointerType: string): Strok
     state.predictionAngleError < MAX_ANGLE_ERROR * trust
   return end && isTrusted ? points : null
 }
+
+/**
+ * What is drawn from the line's end on, until the next event comes. Where nobody can say how the line goes on, it reaches
+ * as far as the pen has come: the line itself lags behind, and ink that jumps back looks broken.
+ */
+export function strokeTail(state: InkStrokeState, recentSamples: readonly Point[]): readonly StrokePoint[] {
+  const predicted = predictStroke(state, state.pointerType)
+  const { lastPoint } = state
+  if (predicted || !lastPoint) return predicted ?? []
+  return recentSamples.map(({ x, y }) => ({ ...lastPoint, x, y }))
+}

@@ -18,6 +18,12 @@ export const outlineWorkerFactory = onceResettable(() => {
   return worker
 })
 
+/** For a worker that has stopped answering */
+export function replaceOutlineWorker(): void {
+  outlineWorkerFactory().terminate()
+  outlineWorkerFactory.reset()
+}
+
 const service = createWorkerClient<InkOutlineMessages>(outlineWorkerFactory, SERVICE_NAME)
 
 export const inkOutlineService = withRpcOverrides(service, {

@@ -12,6 +12,8 @@ export interface DragGesture {
   readonly commit: (last: PlaygroundGestureEvent | undefined) => void
   /** Escape, a second finger, or a drag too short to be meant */
   readonly cancel?: (() => void) | undefined
+  /** The pointer was taken away, or the tool. By default the gesture is cancelled. */
+  readonly interrupt?: (() => void) | undefined
 }
 
 export interface DragOptions {
@@ -59,24 +61,23 @@ export function followDrag(
     last = surface.mapEvent(event, noBounds)
     gesture.move?.(last)
   })
-  const end = (isCommitted: boolean) => {
+  const end = (finish: (() => void) | undefined) => {
     for (const subscription of subscriptions) subscription.unsubscribe()
     document.removeEventListener('keyup', onKey, true)
     surface.stopDragAndDrop()
-    if (isCommitted) gesture.commit(last)
-    else gesture.cancel?.()
+    finish?.()
     tellPageToolStop()
   }
   const subscriptions = [
     move,
-    surface.stop$.subscribe(() => end(isBeyondThreshold())),
-    surface.interrupt$.subscribe(() => end(false)),
+    surface.stop$.subscribe(() => end(isBeyondThreshold() ? () => gesture.commit(last) : gesture.cancel)),
+    surface.interrupt$.subscribe(() => end(gesture.interrupt ?? gesture.cancel)),
   ]
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     // It has cancelled the gesture and does nothing else.
     event.stopPropagation()
-    end(false)
+    end(gesture.cancel)
   }
   if (!noEscape) document.addEventListener('keyup', onKey, true)
 }

@@ -1,0 +1,35 @@
+import { useWindowEvent } from '@/core/hooks/effects'
+
+export const TOOL_MENU_ACTIONS = { OPEN: 1, CLOSE: 2, HIDE: 3, UNHIDE: 4 } as const
+export const TOOL_MENU_LOCATIONS = { standard: 'standard', favorites: 'favorites' } as const
+
+type ValueOf<T> = T[keyof T]
+
+export interface ToolMenuUpdate {
+  readonly action: ValueOf<typeof TOOL_MENU_ACTIONS>
+  readonly location?: ValueOf<typeof TOOL_MENU_LOCATIONS>
+  readonly toolId?: string
+  readonly view: string
+  readonly viewType?: string
+  readonly isStandaloneTool: boolean
+}
+
+declare global {
+  interface WindowEventMap {
+    /** The menu with a tool's properties stands on the screen; what happens on the pages may close it. */
+    updateToolMenu: CustomEvent<ToolMenuUpdate>
+  }
+}
+
+export function dispatchToolMenuUpdate(update: Pick<ToolMenuUpdate, 'action'> & Partial<ToolMenuUpdate>): void {
+  const detail: ToolMenuUpdate = { view: 'toolEditor', isStandaloneTool: false, ...update }
+  window.dispatchEvent(new CustomEvent('updateToolMenu', { detail }))
+}
+
+export const closeToolMenu = (): void => dispatchToolMenuUpdate({ action: TOOL_MENU_ACTIONS.CLOSE })
+
+export const useToolMenuUpdates = (callback: (update: ToolMenuUpdate) => void): void =>
+  useWindowEvent('updateToolMenu', ({ detail }) => callback(detail))
+
+export const isStandardToolMenuOpen = ({ location, action }: ToolMenuUpdate): boolean =>
+  location === TOOL_MENU_LOCATIONS.standard && action !== TOOL_MENU_ACTIONS.CLOSE

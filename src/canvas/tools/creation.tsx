@@ -1,0 +1,260 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { incrementAnalyticsCounter, trackEvent } from '@/account/usage-events'
+import { type MeasurementScale, scaleFactor } from '@/annotations/measurement/scales'
+import { type AnnotationRecord, isMeasurementAnnotation, normalizeAnnotation } from '@/annotations/records'
+import type { ToolSettings } from '@/annotations/tool-catalogue'
+import { getCurrentUserId } from '@/core/current-user'
+import type { PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import type { Path } from '@/core/geometry/path-commands'
+import { useLatestRef } from '@/core/hooks/values'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import type { RootState } from '@/core/store/root-state'
+import { deepEqual } from '@/core/values/deep-equal'
+import { toArray } from '@/core/values/lists'
+import { nextZOrder } from '@/documents/annotations/collection'
+import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/pages/page-scales'
+import '@/sync/annotation-edition'
+import '@/sync/annotation-intents/page-intents'
+import { createFrameScheduler } from '@/ui/composer/calls'
+import { withComputedBounds } from '../interaction/annotation-bounds'
+import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
+import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
+import type { SnapResult } from '../interaction/snapping/snap-result'
+import { AnnotationErrorBoundary } from '../renderers/annotation-error-boundary'
+import { AnnotationRenderer } from '../renderers/annotation-renderer'
+import { isCustomTool } from '../toolbox/current-tool'
+import {
+  getToolsAnnotation,
+  setToolsAnnotation,
+  type UnfinishedMarkups,
+  useToolsAnnotation,
+} from '../toolbox/edited-annotation'
+import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
+import type { DragOptions } from '../viewport/pointer-surface/gestures'
+import { useDragAndDrop } from '../viewport/pointer-surface/playground'
+import { Base, type BaseProps, type PageTool } from './tool-base'
+
+/** What a gesture makes: at once, or also a better one when the search for snap points has ended */
+export type Drawn<Value> = Value | SnapResult<Value>
+
+export interface SaveOptions {
+  /** Another page than the tool's */
+  readonly pageKey?: PageKey
+  readonly noSelect?: boolean
+  /** Selects only after everything else that happens now. */
+  readonly deferSelect?: boolean
+  /** Begins to edit what was made. */
+  readonly edit?: boolean
+}
+
+const isSnapped = <Value,>(drawn: Drawn<Value>): drawn is SnapResult<Value> =>
+  typeof drawn === 'object' && drawn !== null && 'value' in drawn
+
+const valueNow = <Value,>(drawn: Drawn<Value>): Value => (isSnapped(drawn) ? drawn.value : drawn)
+
+/** What comes of the value, and of the better one. */
+export function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
+  if (!isSnapped(drawn)) return make(drawn)
+  const made: SnapResult<To> = {
+    value: make(drawn.value),
+    abort: drawn.abort,
+    promise: drawn.promise?.then((refined) => {
+      if (refined === null) return null
+      made.value = make(refined)
+      return made.value
+    }),
+  }
+  return made
+}
+
+const USAGE_EVENTS: Readonly<Record<string, string>> = {
+  textHighlight: 'QuilloryPDF.UseTextHighlighter',
+  highlighter: 'QuilloryPDF.UseFreehandHighlighter',
+  note: 'QuilloryPDF.UseNote',
+}
+
+function countUse(tool: ToolSettings): void {
+  const { name, id = name } = tool
+  const event = USAGE_EVENTS[name]
+  if (event) trackEvent(event)
+  if (name === 'ink' && !isCustomTool({ id, name })) incrementAnalyticsCounter('QuilloryPDF.webDefaultPenCount')
+}
+
+const isOnPage = (unfinished: UnfinishedMarkups, { pageId }: PageKey): boolean =>
+  toArray(unfinished ?? [])[0]?.pageId === pageId
+
+/** Makes new markups for a page: first as a preview that follows the pointer, then for good. */
+export class MarkupCreation {
+  readonly #used: { readonly current: PageTool }
+  readonly #frames = createFrameScheduler()
+  #latest: Drawn<UnfinishedMarkups> = null
+
+  constructor(used: { readonly current: PageTool }) {
+    this.#used = used
+  }
+
+  /** The tool is put away, and what it hasn't finished with it. */
+  readonly stop = (): void => {
+    this.#frames.cancel()
+    if (isOnPage(getToolsAnnotation(), this.#used.current.page.pageId)) setToolsAnnotation(null)
+  }
+
+  /** Shows an unfinished markup, at most once for each frame. */
+  readonly setCreation = (drawn: Drawn<UnfinishedMarkups>): void => {
+    this.#latest = drawn
+    this.#frames.next(this.#show)
+  }
+
+  readonly #show = (): void => {
+    const drawn = this.#latest
+    const { interaction } = this.#used.current
+    if (isSnapped(drawn)) {
+      // The guides are those of the new markup now.
+      if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
+      drawn.promise?.then((refined) => {
+        if (refined && this.#latest === drawn) setToolsAnnotation(refined)
+      })
+    } else if (!drawn) {
+      interaction.transform.setSnapping(null)
+    }
+    setToolsAnnotation(valueNow(drawn))
+  }
+
+  /** A markup of this page with the tool's style; the extra fields count most. */
+  readonly createAnnotation = (
+    geometry: Path | undefined,
+    extra: Partial<AnnotationRecord> = {},
+    index = 0,
+  ): AnnotationRecord => {
+    const { page, tool } = this.#used.current
+    const state = getState()
+    const base = createAnnotationBase({
+      tool,
+      pageId: page.pageId,
+      userId: getCurrentUserId(state),
+      dimensions: page.dimensions,
+      getLayerId: () => selectTargetLayerId(page.pageId)(state),
+      getAnnotationId: (place) => `toolCreation-${tool.name}-${place}`,
+      getPageAnnotationsNewOrder: (pageKey) => nextZOrder(pageKey)(state),
+    })(index)
+    const type = extra.type ?? base.type
+    UnexpectedError.assert(type, 'The tool makes no markups', { tool: tool.name })
+    return normalizeAnnotation({ geometry, ...base, ...extra, type })
+  }
+
+  /** Answers with the ids under which the markups are stored. */
+  readonly saveCreation = async (
+    drawn: Drawn<AnnotationRecord | readonly AnnotationRecord[]>,
+    { pageKey = this.#used.current.page.pageId, noSelect, deferSelect, edit }: SaveOptions = {},
+  ): Promise<readonly string[]> => {
+    abortContentSnapping()
+    const { page, tool, interaction } = this.#used.current
+    const annotations = toArray(valueNow(drawn))
+    page.onUsed?.(tool, { annotations, pageKey })
+    countUse(tool)
+    const result = await intents.canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
+    const ids = (result?.changes.add ?? []).map(({ id }) => id)
+    if (ids.length === 0) return ids
+    const { canSelect = true } = page
+    const select = () => intents.canvasPageSelectionSet(pageKey, ids)
+    if (canSelect && !noSelect) {
+      if (deferSelect) setTimeout(select)
+      else select()
+    }
+    if (edit && interaction.state.markups.canEdit) intents.canvasAnnotationsEditionStart(page.pageId)
+    return ids
+  }
+
+  /** Ends a gesture: with its markup, or without any when it was cancelled. */
+  readonly onAnnotationCreate = async (
+    drawn: Drawn<UnfinishedMarkups>,
+    options?: SaveOptions,
+  ): Promise<readonly string[]> => {
+    this.setCreation(null)
+    const annotations = valueNow(drawn)
+    return annotations ? this.saveCreation(annotations, options) : []
+  }
+}
+
+export function useCreation(used: PageTool): MarkupCreation {
+  const latest = useLatestRef(used)
+  const [creation] = useState(() => new MarkupCreation(latest))
+  useEffect(() => creation.stop, [creation])
+  return creation
+}
+
+/** What a drag draws: given where it began, a path for every place of the pointer */
+export type DragMapper = (
+  start: PlaygroundGestureEvent,
+  used: PageTool,
+) => (at: PlaygroundGestureEvent) => Drawn<Path | null>
+
+/** Pixels along either axis; less is a click. */
+const MIN_DRAG = 6
+
+/** Draws a markup by a drag, and keeps it at the end. */
+export function useDragToCreate(
+  used: PageTool,
+  creation: MarkupCreation,
+  mapper: DragMapper,
+  options?: DragOptions,
+): void {
+  const begin = (start: PlaygroundGestureEvent) => {
+    const map = mapper(start, used)
+    let drawn: Drawn<AnnotationRecord | null> = null
+    return {
+      move(at: PlaygroundGestureEvent) {
+        drawn = mapDrawn(map(at), (path) => path && creation.createAnnotation(path))
+        creation.setCreation(drawn)
+      },
+      commit: () => void creation.onAnnotationCreate(drawn),
+      cancel: () => void creation.onAnnotationCreate(null),
+    }
+  }
+  useDragAndDrop(used.surface, begin, { minDelta: MIN_DRAG, ...options })
+}
+
+/** The scale that the first measurement of a page will get is chosen before the page has one. */
+const selectLiveScale =
+  (pageKey: PageKey) =>
+  (state: RootState): MeasurementScale | undefined => {
+    const choice = getPageScale(state, pageKey.pageId) ? null : getPendingOrDefaultScale(pageKey)(state)
+    if (!choice) return undefined
+    if (choice.kind === 'preset') return resolveScale(state, pageKey, choice.presetScaleId)
+    const { fromValue = 1, fromUnit = 'pt', toValue = 1, toUnit = 'pt', precision } = choice
+    const calibration = { fromValue: Number(fromValue), fromUnit, toValue: Number(toValue), toUnit }
+    return { ...choice, factor: scaleFactor(calibration), precision: Number(precision) || 0 }
+  }
+
+function UnfinishedMarkup({ annotation, pageKey }: { annotation: AnnotationRecord; pageKey: PageKey }) {
+  const scale = useStoreSelector(selectLiveScale(pageKey), deepEqual)
+  const shown = scale && isMeasurementAnnotation(annotation) ? { ...annotation, scale } : annotation
+  return (
+    <g className="pointer-events-none">
+      <AnnotationRenderer annotation={shown} />
+    </g>
+  )
+}
+
+interface CreationProps extends BaseProps {
+  readonly beforeChildren?: ReactNode
+}
+
+/** The layer of a tool that makes markups: also shows the one that isn't finished yet */
+export function Creation({ beforeChildren, children, ...base }: CreationProps) {
+  const pageKey = base.tool.page.pageId
+  const unfinished = useToolsAnnotation((annotation) => (isOnPage(annotation, pageKey) ? annotation : null))
+  return (
+    <Base {...base}>
+      {beforeChildren}
+      <AnnotationErrorBoundary subject={unfinished}>
+        {toArray(unfinished ?? []).map((annotation) => (
+          <UnfinishedMarkup key={annotation.id} annotation={annotation} pageKey={pageKey} />
+        ))}
+      </AnnotationErrorBoundary>
+      {children}
+    </Base>
+  )
+}

@@ -1,0 +1,113 @@
+import { type EdgeRect, intersectRects, offsetRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+
+/** Sides and places in the window */
+type WindowRect = EdgeRect<'client'>
+
+interface SheetLook {
+  readonly blendMode?: string | undefined
+  /** Of the drawing as a whole: where strokes cross themselves, they get no darker. */
+  readonly opacity: number
+}
+
+const viewportBox = (viewport: ViewportInstance): WindowRect => {
+  const { left, top } = viewport.getBoundingClientRect()
+  return offsetRect<string>(viewport.getViewBox(), left, top)
+}
+
+/** The part of the page that can be seen: ink must not run over the toolbars. */
+function visiblePart(page: DOMRect, viewport: ViewportInstance | null): WindowRect {
+  const box: WindowRect = { left: page.left, top: page.top, right: page.right, bottom: page.bottom }
+  return viewport ? (intersectRects(box, viewportBox(viewport)) ?? ZERO_RECT) : box
+}
+
+/** A stack of canvases over the whole window, on which a stroke is seen until its markup is on the page. */
+export class InkSheet {
+  readonly #container = document.createElement('div')
+  readonly #layers: CanvasRenderingContext2D[] = []
+  #used = 0
+
+  constructor() {
+    this.#container.style.cssText = 'position:fixed;inset:0;z-index:10000;pointer-events:none'
+  }
+
+  /** For the next stroke */
+  prepare({ blendMode = '', opacity }: SheetLook): void {
+    this.#used = 0
+    const { style } = this.#container
+    style.display = ''
+    style.mixBlendMode = blendMode
+    style.opacity = String(opacity)
+    if (!this.#container.isConnected) document.body.append(this.#container)
+  }
+
+  /** The next canvas, above the last one: its origin is the page's upper left corner, and its unit a pixel of the page. */
+  nextLayer(page: DOMRect, viewport: ViewportInstance | null): CanvasRenderingContext2D | undefined {
+    const context = this.#layers[this.#used] ?? this.#addLayer()
+    if (!context) return undefined
+    this.#used++
+    const { canvas } = context
+    const ratio = window.devicePixelRatio
+    const width = Math.ceil(canvas.clientWidth * ratio)
+    const height = Math.ceil(canvas.clientHeight * ratio)
+    // A new size clears a canvas as well, but costs more.
+    if (canvas.width === width && canvas.height === height) context.reset()
+    else Object.assign(canvas, { width, height })
+    context.setTransform(ratio, 0, 0, ratio, page.left * ratio, page.top * ratio)
+    const { left, top, right, bottom } = visiblePart(page, viewport)
+    context.beginPath()
+    context.rect(left - page.left, top - page.top, right - left, bottom - top)
+    context.clip()
+    return context
+  }
+
+  #addLayer(): CanvasRenderingContext2D | undefined {
+    const canvas = document.createElement('canvas')
+    canvas.style.cssText = 'position:absolute;inset:0;width:100%;height:100%'
+    const context = canvas.getContext('2d')
+    if (!context) return undefined
+    this.#container.append(canvas)
+    this.#layers.push(context)
+    return context
+  }
+
+  set isVisible(isVisible: boolean) {
+    this.#container.style.visibility = isVisible ? '' : 'hidden'
+  }
+
+  clear(): void {
+    for (const context of this.#layers.slice(0, this.#used)) context.reset()
+    this.#used = 0
+    // Empty canvases as large as the window would still be put together with every frame.
+    this.#container.style.display = 'none'
+  }
+
+  /** Keeps the drawing on its page while that is moved or zoomed. Returns what ends it. */
+  followViewportWhileInking(page: Element, viewport: ViewportInstance | null): () => void {
+    if (!viewport) return () => {}
+    const { style } = this.#container
+    const start = page.getBoundingClientRect()
+    const visible = viewportBox(viewport)
+    const follow = () => {
+      const now = page.getBoundingClientRect()
+      const scaleX = now.width / start.width
+      const scaleY = now.height / start.height
+      const toSheetX = (x: number) => (x - now.left) / scaleX + start.left
+      const toSheetY = (y: number) => (y - now.top) / scaleY + start.top
+      const right = window.innerWidth - toSheetX(visible.right)
+      const bottom = window.innerHeight - toSheetY(visible.bottom)
+      style.transformOrigin = `${start.left}px ${start.top}px`
+      style.transform = `translate(${now.left - start.left}px, ${now.top - start.top}px) scale(${scaleX}, ${scaleY})`
+      style.clipPath = `inset(${toSheetY(visible.top)}px ${right}px ${bottom}px ${toSheetX(visible.left)}px)`
+    }
+    const stop = viewport.onTransform(follow)
+    return () => {
+      stop()
+      for (const name of ['transform', 'transform-origin', 'clip-path']) style.removeProperty(name)
+    }
+  }
+
+  remove(): void {
+    this.#container.remove()
+  }
+}

@@ -1,0 +1,72 @@
+import { useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { type Polygons, polygonsToPath } from '@/core/geometry/polygons'
+import { useLatestRef } from '@/core/hooks/values'
+import { useClickSelect } from '../../interaction/gestures/use-page-interaction'
+import { strokeAsFill } from '../../interaction/new-annotations'
+import { useGraphics } from '../../pages/graphics/graphics'
+import type { DragOptions } from '../../viewport/pointer-surface/gestures'
+import { useDragAndDrop } from '../../viewport/pointer-surface/playground'
+import { Creation, type MarkupCreation, useCreation } from '../creation'
+import { type PageTool, type PageToolProps, usePageTool } from '../tool-base'
+import { type InkHost, LiveInk } from './live-ink'
+import { warmUpInkServices } from './outline-worker-client'
+
+type InkOptions = Pick<InkHost, 'inkType' | 'inkStroke' | 'inkScaleOff' | 'onInkStart' | 'onInkUpdate' | 'onInkEnd'>
+
+const LEFT_BUTTON = 0
+/** Every touch of the pen leaves ink. */
+const INK_DRAG: DragOptions = { minDeltaTime: -1 }
+/** Less is a click, which selects the tape that lies there. */
+const TAPE_DRAG: DragOptions = { minDelta: 4 }
+
+/** Draws on the page with ink. What becomes of it, the tool decides. */
+export function useLiveInk(used: PageTool, options: InkOptions): void {
+  const graphics = useGraphics()
+  const { page, tool, viewport, surface, interaction } = used
+  const { dimensions, getScale } = page
+  const host = useLatestRef<InkHost>({
+    ...options,
+    tool,
+    dimensions,
+    viewport,
+    getScale,
+    getPage: () => graphics?.getNode(),
+  })
+  const [ink] = useState(() => new LiveInk(surface, host))
+  useEffect(() => ink.take(), [ink])
+  useEffect(warmUpInkServices, [])
+  useDragAndDrop(
+    surface,
+    ({ event }) => {
+      if (!(event instanceof PointerEvent) || event.button !== LEFT_BUTTON) return undefined
+      if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
+      return ink.beginLiveStroke(event)
+    },
+    options.inkType === 'tape' ? TAPE_DRAG : INK_DRAG,
+  )
+}
+
+function createInkAnnotation({ tool }: PageTool, creation: MarkupCreation, outline: Polygons): Promise<unknown> {
+  const path = polygonsToPath(outline, undefined, true)
+  const annotation = creation.createAnnotation(path, strokeAsFill(tool))
+  // It is on the page before the drawing is taken away: nothing flickers.
+  return flushSync(() => creation.saveCreation(annotation, { noSelect: true }))
+}
+
+/** Pen, highlighter and tape */
+export function InkTool({ inkType, ...page }: PageToolProps & Pick<InkHost, 'inkType'>) {
+  const used = usePageTool(page, { noLongPress: true })
+  const creation = useCreation(used)
+  useLiveInk(used, { inkType, onInkEnd: (outline) => createInkAnnotation(used, creation, outline) })
+  return (
+    <Creation tool={used} withStickyIcon>
+      {inkType === 'tape' && <SelectByClick tool={used} />}
+    </Creation>
+  )
+}
+
+function SelectByClick({ tool }: { readonly tool: PageTool }) {
+  useClickSelect(tool.interaction)
+  return null
+}

@@ -1,0 +1,168 @@
+import { createCanvasBrush } from '@/annotations/geometry/ink-canvas'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { ToolSettings } from '@/annotations/tool-catalogue'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { UnexpectedError } from '@/core/errors'
+import { composeMatrices, type Matrix2D, uniformScaleMatrix } from '@/core/geometry/matrices'
+import type { Polygons } from '@/core/geometry/polygons'
+import { tellUser } from '@/core/tell-user'
+import { strokeAsFill } from '../../interaction/new-annotations'
+import type { DragGesture } from '../../viewport/pointer-surface/gestures'
+import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { InkSheet } from './ink-sheet'
+import { LiveStroke, type StrokeBrushes } from './live-stroke'
+import { inkStrokeShape, type PenShape } from './pen-shape'
+import { addPendingInkStroke } from './pending-strokes'
+
+/** A line along the stroke's edge */
+export interface InkBorder {
+  readonly side: 'inside' | 'center' | 'outside'
+  readonly color: string
+  readonly width: number
+}
+
+export interface InkHost {
+  readonly tool: ToolSettings
+  readonly dimensions: PageDimensions
+  readonly viewport: ViewportInstance | null
+  readonly getPage: () => Element | null | undefined
+  readonly inkType?: 'tape' | undefined
+  readonly inkStroke?: InkBorder | undefined
+  /** The pen is as wide at every zoom, like an eraser. */
+  readonly inkScaleOff?: boolean | undefined
+  /** Where the page isn't shown at the scale of its element */
+  readonly getScale?: (() => number) | undefined
+  readonly onInkStart?: ((stroke: LiveStroke) => void) | undefined
+  /** After every event that was drawn */
+  readonly onInkUpdate?: ((stroke: LiveStroke) => void) | undefined
+  /** With the outline in page space. The drawing stays in view until it resolves. */
+  readonly onInkEnd: (outline: Polygons) => unknown
+}
+
+const NO_BORDER = { body: 0, border: 0 }
+
+/** By how much the brushes are wider than the pen */
+function borderWidths({ side, width }: InkBorder): typeof NO_BORDER {
+  switch (side) {
+    case 'center':
+      return { body: -width / 2, border: width / 2 }
+    case 'outside':
+      return { body: 0, border: width }
+    case 'inside':
+      return { body: -width, border: 0 }
+    default:
+      throw new UnexpectedError('Unreachable').withData({ side: side satisfies never })
+  }
+}
+
+function takeBrushes(sheet: InkSheet, page: DOMRect, shape: PenShape, color: string, host: InkHost): StrokeBrushes {
+  const { inkStroke, viewport } = host
+  const widths = inkStroke ? borderWidths(inkStroke) : NO_BORDER
+  const takeBrush = (name: string, fill: string, inflate: number) => {
+    const context = sheet.nextLayer(page, viewport)
+    UnexpectedError.assert(context, `Could not get ${name} canvas`)
+    return Object.assign(createCanvasBrush(context, shape, fill), { inflate })
+  }
+  // The lowest first
+  const border = inkStroke && takeBrush('back stroke', inkStroke.color, widths.border)
+  return { border, body: takeBrush('back', color, widths.body), tail: takeBrush('front', color, widths.body) }
+}
+
+/** The ink of one tool: a stroke that is being drawn, and those whose markups are being made. */
+export class LiveInk {
+  readonly #surface: PointerSurface
+  readonly #host: { readonly current: InkHost }
+  #freeSheet: InkSheet | undefined
+  #isInHand = false
+
+  constructor(surface: PointerSurface, host: { readonly current: InkHost }) {
+    this.#surface = surface
+    this.#host = host
+  }
+
+  /** Puts the pen down. */
+  readonly beginLiveStroke = (press: PointerEvent): DragGesture => {
+    const host = this.#host.current
+    const { dimensions, viewport, inkType, inkScaleOff } = host
+    const page = host.getPage()
+    UnexpectedError.assert(page, 'Failed to start ink stroke')
+    const place = page.getBoundingClientRect()
+    const scale = host.getScale?.() ?? (place.width / dimensions.width || 1)
+    const { fill, fillOpacity } = strokeAsFill(host.tool, true)
+    UnexpectedError.assert(fill, 'No fill color')
+
+    const shape = inkStrokeShape(host.tool, inkScaleOff ? 1 : scale, inkType)
+    const sheet = this.#freeSheet ?? new InkSheet()
+    this.#freeSheet = undefined
+    sheet.prepare({ blendMode: host.tool.blendMode, opacity: fillOpacity ?? 1 })
+    const stroke = new LiveStroke(press, place, shape, takeBrushes(sheet, place, shape, fill, host))
+    // A finger may be the first of two, and a press on a tape may be a click.
+    sheet.isVisible = press.pointerType !== 'touch' && !inkType
+    const releaseViewport = viewport?.blockTransform()
+    host.onInkStart?.(stroke)
+
+    const draw = (event: PointerEvent) => {
+      if (event.pointerId !== press.pointerId) return
+      stroke.continueLiveStroke(event)
+      if (this.#surface.dragAndDropBeyondThreshold) sheet.isVisible = true
+      host.onInkUpdate?.(stroke)
+    }
+    const drawRaw = (event: Event) => event instanceof PointerEvent && draw(event)
+    document.addEventListener('pointerrawupdate', drawRaw)
+    const lift = () => {
+      document.removeEventListener('pointerrawupdate', drawRaw)
+      releaseViewport?.()
+    }
+    const commit = () => {
+      lift()
+      stroke.lift(this.#surface.lastUpEvent)
+      const toPage = composeMatrices<string, 'page'>(uniformScaleMatrix(1 / scale), dimensions.inverseMatrix)
+      void this.#commitLiveStroke(stroke, sheet, page, toPage, host)
+    }
+    const cancel = () => {
+      lift()
+      stroke.cancel()
+      this.#giveBack(sheet)
+    }
+    return {
+      move: ({ event }) => event instanceof PointerEvent && draw(event),
+      commit,
+      cancel,
+      // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead.
+      interrupt: press.pointerType === 'touch' ? cancel : commit,
+    }
+  }
+
+  /** The drawing stays in view, and whoever closes the page is warned, until the stroke is kept for good. */
+  async #commitLiveStroke(stroke: LiveStroke, sheet: InkSheet, page: Element, toPage: Matrix2D, host: InkHost) {
+    const stopWaiting = addPendingInkStroke()
+    const stopFollowing = sheet.followViewportWhileInking(page, host.viewport)
+    try {
+      await host.onInkEnd(await stroke.finish(toPage))
+    } catch (failure) {
+      reportError(failure)
+      tellUser('Your last stroke could not be kept. Please draw it again.')
+    } finally {
+      stopWaiting()
+      stopFollowing()
+      this.#giveBack(sheet)
+    }
+  }
+
+  /** Takes the pen in hand. Strokes get their markups also after it was put away by what this returns. */
+  readonly take = (): (() => void) => {
+    this.#isInHand = true
+    return () => {
+      this.#isInHand = false
+      this.#freeSheet?.remove()
+      this.#freeSheet = undefined
+    }
+  }
+
+  #giveBack(sheet: InkSheet) {
+    sheet.clear()
+    if (this.#freeSheet || !this.#isInHand) sheet.remove()
+    else this.#freeSheet = sheet
+  }
+}

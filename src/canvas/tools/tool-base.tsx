@@ -1,0 +1,193 @@
+import { type ReactNode, useMemo, useRef } from 'react'
+import type { AnnotationRecord } from '@/annotations/records'
+import { getTool, PAN_TOOL, SELECT_TOOL, type ToolSettings } from '@/annotations/tool-catalogue'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { PageKey } from '@/core/document-keys'
+import { transformPoint } from '@/core/geometry/matrices'
+import type { PagePoint } from '@/core/geometry/points'
+import { useDocumentEvent } from '@/core/hooks/effects'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
+import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import {
+  copySelectionToClipboard,
+  cutSelectionToClipboard,
+  hasDocumentTextSelection,
+} from '../interaction/clipboard/copying'
+import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
+import { annotationBlocks } from '../interaction/gestures/annotation-blocks'
+import { fromCanvasEscape } from '../interaction/gestures/canvas-keys'
+import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
+import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
+import type { GripperOptions } from '../interaction/grippers/grippers'
+import { InteractionLayers } from '../interaction/interaction-layers'
+import { renderToolCursorIcon } from '../interaction/tool-icons'
+import type { CursorGlyph } from '../pages/graphics/cursors'
+import { selectCurrentToolRecord, setCurrentTool } from '../toolbox/current-tool'
+import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { closeToolMenu } from '../toolbox/tool-menu'
+import { pageIndexAt } from '../viewport/pointer-surface/gesture-events'
+import { Playground, usePointerSurface, useStream } from '../viewport/pointer-surface/playground'
+import type { PointerSurface } from '../viewport/pointer-surface/pointer-surface'
+import { tellPageToolStart } from '../viewport/tool-events'
+import { useViewport } from '../viewport/viewport-context'
+import type { ViewportInstance } from '../viewport/viewport-instance'
+
+/** What a tool has been used for */
+export interface ToolUse {
+  readonly pageKey: PageKey
+  readonly annotations?: readonly AnnotationRecord[]
+}
+
+type PageHost = Omit<InteractionHost, 'tool' | 'isSelectMode' | 'hasCreationPoints' | 'snapPoints'>
+
+/** What a page gives to the tool that works on it */
+export interface PageToolProps extends PageHost {
+  /** The page's place in the viewport's scene */
+  readonly viewportIndex: number
+  /** Instead of the tool that the user has chosen */
+  readonly actualTool?: ToolSettings | undefined
+  readonly onUsed?: ((tool: ToolSettings, use: ToolUse) => void) | undefined
+  readonly closeContextMenu?: (() => void) | undefined
+  readonly preventCloseToolMenu?: boolean | undefined
+  /** Starts also under an open menu, because it stands in one. */
+  readonly bypassAnnotationBlock?: boolean | undefined
+  readonly forceAllowTouch?: boolean | undefined
+  readonly getContainer?: (() => HTMLElement) | undefined
+  readonly getScale?: (() => number) | undefined
+}
+
+/** What a tool tells of itself */
+export interface ToolTraits extends Pick<InteractionHost, 'isSelectMode' | 'hasCreationPoints' | 'snapPoints'> {
+  /** A pointer that is held still is at work. */
+  readonly noLongPress?: boolean
+  /** Escape leaves the tool also while it holds an unfinished markup. */
+  readonly leaveEscape?: boolean
+}
+
+/** A tool in use on a page */
+export interface PageTool {
+  readonly page: PageToolProps
+  readonly tool: ToolSettings
+  readonly viewport: ViewportInstance | null
+  readonly surface: PointerSurface
+  readonly interaction: PageInteraction
+  readonly glyph: CursorGlyph
+}
+
+const LEFT_BUTTON = 0
+const NO_TOOL: ToolSettings = { name: SELECT_TOOL }
+
+const escapes$ = fromCanvasEscape()
+
+/** Every press on a page closes what is open over it. Returns "abort" when it must do nothing else. */
+function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | undefined {
+  page.closeContextMenu?.()
+  setSelectionMenuContextMenuPoint(null)
+  if (press.button !== LEFT_BUTTON) return undefined
+  if (!page.preventCloseToolMenu) closeToolMenu()
+  if (!page.bypassAnnotationBlock && annotationBlocks.isBlocked()) return 'abort'
+  tellPageToolStart()
+  return undefined
+}
+
+/** One step back: a move of the selection, the selection, then the tool itself. */
+function stepBack(transform: PageInteraction['transform'], leaveEscape: boolean): void {
+  if (transform.isTransforming) return void transform.cancel()
+  if (hasAnySelection(getState())) return void dispatch(clearAllSelections())
+  if (getToolsAnnotation() && !leaveEscape) return
+  dispatch(setCurrentTool(PAN_TOOL))
+  closeToolMenu()
+}
+
+function useClipboard({ page, viewport, surface, interaction }: PageTool): void {
+  const { pageId, pageIndex, dimensions, canMarkup, viewportIndex } = page
+  const isForPage = (event: ClipboardEvent) => !isTextEntryTarget(event)
+
+  const isForSelection = (event: ClipboardEvent) =>
+    isForPage(event) && interaction.state.markups.selection.length > 0 && !hasDocumentTextSelection()
+  const selected = interaction.state.markups.changedSelectedAnnotations
+
+  useDocumentEvent('copy', (event) => {
+    if (isForSelection(event)) dispatch(copySelectionToClipboard(pageId, [], selected, event)).catch(reportError)
+  })
+  useDocumentEvent('cut', (event) => {
+    if (isForSelection(event)) dispatch(cutSelectionToClipboard(pageId, [], selected, event)).catch(reportError)
+  })
+
+  useDocumentEvent('paste', (event) => {
+    if (!canMarkup || !isForPage(event)) return
+    const { lastEvent } = surface
+    const pointedPage = pageIndexAt(lastEvent?.target ?? null)
+    const paste = (at: PagePoint) => dispatch(pasteAnnotationsAction(pageId, at, event)).catch(reportError)
+    if (lastEvent && pointedPage === pageIndex) return void paste(surface.mapMouse(lastEvent))
+    if (pointedPage !== null || viewport?.getCurrentItem() !== viewportIndex) return
+    paste(transformPoint({ x: dimensions.width / 2, y: dimensions.height / 2 }, dimensions.inverseMatrix))
+  })
+}
+
+/**
+ * What all tools on a page have in common: the pointer, the selection with all that can be done to it, the keys and the
+ * clipboard. Give the answer to a `Base`, and add the tool's own gestures with `useDragAndDrop` and `useQuickClick`.
+ */
+export function usePageTool(page: PageToolProps, traits: ToolTraits = {}): PageTool {
+  const { noLongPress, leaveEscape = false, ...state } = traits
+  const viewport = useViewport()
+  const currentTool = useStoreSelector(selectCurrentToolRecord)
+  const settings = page.actualTool ?? currentTool ?? NO_TOOL
+  const tool = useMemo(() => ({ ...getTool(settings.name), ...settings }), [settings])
+  const latest = useRef<PageInteraction>(null)
+  const surface = usePointerSurface({
+    dimensions: page.dimensions,
+    getScale: page.getScale,
+    getContainer: page.getContainer,
+    forceAllowTouch: page.forceAllowTouch,
+    onStart: (press) => startPageTool(press, page),
+    onLongPress: noLongPress ? undefined : (event, at) => latest.current?.requestContextMenu(event, at),
+  })
+  const { interaction, glyph } = usePageInteraction(surface, { ...page, ...state, tool })
+  latest.current = interaction
+  const used: PageTool = { page, tool, viewport, surface, interaction, glyph }
+
+  useClipboard(used)
+  useStream(escapes$, () => {
+    const isCurrentPage = viewport?.getCurrentItem() === page.viewportIndex
+    if (isCurrentPage && surface.dragAndDropInProgress === false) stepBack(interaction.transform, leaveEscape)
+  })
+  return used
+}
+
+export interface BaseProps extends GripperOptions {
+  readonly tool: PageTool
+  /** Shows the tool's picture beside the pointer also while it drags. */
+  readonly withStickyIcon?: boolean | undefined
+  readonly noCustomCursor?: boolean | string | undefined
+  readonly children?: ReactNode
+  /** Drawn over the selection */
+  readonly endChildren?: ReactNode
+}
+
+/** The layer of a page on which a tool works */
+export function Base({ tool: used, withStickyIcon, noCustomCursor, ...layers }: BaseProps) {
+  const { page, tool, surface, interaction, glyph } = used
+  const { icon } = useMemo(() => renderToolCursorIcon(tool, getState(), {}), [tool])
+  return (
+    <Playground
+      surface={surface}
+      dimensions={page.dimensions}
+      pageIndex={page.pageIndex}
+      icon={icon}
+      glyph={glyph}
+      withStickyIcon={withStickyIcon}
+      noCustomCursor={noCustomCursor}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        interaction.requestContextMenu(event.nativeEvent, surface.mapMouse(event.nativeEvent))
+      }}
+    >
+      <InteractionLayers interaction={interaction} {...layers} />
+    </Playground>
+  )
+}

@@ -1,0 +1,43 @@
+import { useContext } from 'react'
+import { InteractionPortal } from '@/canvas/interaction/interaction-portal'
+import type { PageContentProps } from '@/canvas/pages/viewer/page-content'
+import { ListBase } from '@/canvas/renderers/annotation'
+import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
+import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
+import { useIsLater } from '@/core/hooks/timers'
+import { useStoreSelector } from '@/core/store/access'
+import { shallowEqualObjects } from '@/core/values/records'
+import { getVisibilityOptions } from '@/documents/annotations/selection'
+import { getDocumentRole } from '@/documents/open-documents'
+import { can } from '@/documents/role-permissions'
+import { DocumentHandleContext } from '@/documents/worker/document-handle'
+
+/** Milliseconds; pages that rush by don't draw their markups. */
+const ANNOTATIONS_LIST_DELAY_MS = 100
+
+function PageAnnotations({ pageKey, dimensions }: PageContentProps) {
+  const isWanted = useIsLater(ANNOTATIONS_LIST_DELAY_MS)
+  const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
+  return isWanted && <ListBase {...visibility} pageKey={pageKey} dimensions={dimensions} />
+}
+
+/** The tool in the user's hand, on this page */
+function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContentProps) {
+  const toolName = useStoreSelector((state) => selectCurrentToolRecord(state)?.name)
+  const role = useStoreSelector(getDocumentRole(pageKey))
+  const document = useContext(DocumentHandleContext)
+  const Tool = toolName && PAGE_TOOL_COMPONENTS[toolName]
+  if (!Tool) return null
+  const page = { pageId: pageKey, pageIndex, viewportIndex, dimensions, document }
+  return <Tool {...page} canMarkup={can('document/markup', role)} />
+}
+
+/** What lies on a page: its markups, and over them the tool that works on them */
+export function PageContent(props: PageContentProps) {
+  return (
+    <InteractionPortal.Provider>
+      <PageAnnotations {...props} />
+      {props.isVisible && <PageTool {...props} />}
+    </InteractionPortal.Provider>
+  )
+}

@@ -1,0 +1,110 @@
+import type { ReactNode } from 'react'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { ToolIcon } from '@/canvas/interaction/tool-icons'
+import { selectCurrentToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import type { DocumentKey } from '@/core/document-keys'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { canRedo, canUndo } from '@/documents/annotations/history'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Logo } from '@/ui/icons/logo'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { BarButton } from './bar-button'
+import { OpenButton } from './open-button'
+import { saveCopy } from './save-copy'
+import { PageNumber, Zoom } from './view-controls'
+
+const TOOLS = ['pan', 'select', 'ink', 'highlighter'] as const satisfies readonly ToolId[]
+const TOOL_NAMES: Readonly<Record<(typeof TOOLS)[number], string>> = {
+  pan: 'Move the page',
+  select: 'Select',
+  ink: 'Pen',
+  highlighter: 'Highlighter',
+}
+
+export const BAR_HEIGHT = 44
+
+const Divider = () => <span className="mx-1 h-5 w-px shrink-0 bg-shade-200 max-sm:hidden" />
+
+function Tools() {
+  const current = useStoreSelector((state) => selectCurrentToolRecord(state)?.id)
+  return TOOLS.map((id) => (
+    <BarButton
+      key={id}
+      data-toolbar-item={id === current ? 'active' : ''}
+      label={TOOL_NAMES[id]}
+      isChosen={id === current}
+      onClick={() => void dispatch(setCurrentTool(id))}
+    >
+      <ToolIcon toolId={id} disabled={id !== current} />
+    </BarButton>
+  ))
+}
+
+function History({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const hasUndo = useStoreSelector(canUndo(documentKey))
+  const hasRedo = useStoreSelector(canRedo(documentKey))
+  return (
+    <>
+      <BarButton
+        label="Undo"
+        icon={ICON_DEFINITIONS.undo}
+        disabled={!hasUndo}
+        onClick={() => intents.canvasHistoryBookUndo(documentKey)}
+      />
+      <BarButton
+        label="Redo"
+        icon={ICON_DEFINITIONS.redo}
+        disabled={!hasRedo}
+        onClick={() => intents.canvasHistoryBookRedo(documentKey)}
+      />
+    </>
+  )
+}
+
+export function Bar({ children }: { readonly children?: ReactNode }) {
+  return (
+    <header
+      className="dark absolute inset-x-0 top-0 z-20 flex items-center gap-0.5 bg-back-100 px-2 text-fore-100"
+      style={{ height: BAR_HEIGHT }}
+    >
+      <Logo dark width={20} className="mx-1.5 shrink-0 max-sm:hidden" />
+      {children}
+    </header>
+  )
+}
+
+/** All that can be done with an open document */
+export function DocumentBar({ document }: { readonly document: DocumentHandle }) {
+  const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
+  return (
+    <Bar>
+      <OpenButton size="xs" className="gap-1.5 rounded-md px-2 text-fore-200" aria-label="Open a file">
+        <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
+        <span className="max-lg:hidden">Open</span>
+      </OpenButton>
+      <h1 className="mx-2 min-w-0 flex-1 truncate text-sm font-semibold max-md:hidden">{title}</h1>
+      <Divider />
+      <Tools />
+      <Divider />
+      <History documentKey={document.documentKey} />
+      <Divider />
+      <PageNumber />
+      <Zoom />
+      <Button
+        primary
+        plain
+        size="xs"
+        className="ml-auto gap-1.5 rounded-md px-2.5 md:ml-2"
+        aria-label="Save a copy"
+        onClick={() => saveCopy(document)}
+      >
+        <QlIcon icon={ICON_DEFINITIONS.download} width={14} />
+        <span className="max-lg:hidden">Save a copy</span>
+      </Button>
+    </Bar>
+  )
+}

@@ -1,0 +1,18 @@
+import { LogoWatermark } from '@/ui/icons/logo'
+import { OpenButton } from './open-button'
+
+/** Nothing is open yet. */
+export function EmptyPage() {
+  return (
+    <main className="flex size-full flex-col items-center justify-center gap-5 bg-back-100 p-6 text-center text-fore-100">
+      <LogoWatermark width={150} />
+      <div className="max-w-sm">
+        <h1 className="text-2xl font-semibold">Open a PDF and draw on it</h1>
+        <p className="mt-1 text-fore-200">Drop it anywhere in this window. It stays on this device.</p>
+      </div>
+      <OpenButton primary plain cta>
+        Open a file
+      </OpenButton>
+    </main>
+  )
+}

@@ -1,0 +1,28 @@
+import { type ReactNode, useRef } from 'react'
+import { PDF_AND_IMAGE_ACCEPT } from '@/core/file-types'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { openFile } from './open-file'
+
+/** Lets the user pick a file of this device. */
+export function OpenButton({ children, ...rest }: Omit<ButtonProps, 'onClick'> & { readonly children: ReactNode }) {
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Button {...rest} onClick={() => input.current?.click()}>
+        {children}
+      </Button>
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept={PDF_AND_IMAGE_ACCEPT}
+        onChange={({ currentTarget }) => {
+          const [file] = currentTarget.files ?? []
+          // The same file may be picked again.
+          currentTarget.value = ''
+          if (file) openFile(file)
+        }}
+      />
+    </>
+  )
+}

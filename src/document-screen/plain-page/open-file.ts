@@ -1,0 +1,12 @@
+import { tellUser } from '@/core/tell-user'
+import { createLocalDocument } from '@/sync/local-documents'
+
+/** Keeps a file on this device as a document of its own, and shows it. */
+export async function openFile(file: File): Promise<void> {
+  try {
+    await createLocalDocument({ file })
+  } catch (failure) {
+    console.error('Opening a file failed', failure)
+    tellUser(`"${file.name}" could not be opened. Choose a PDF or a picture.`)
+  }
+}

@@ -1,0 +1,64 @@
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { sortAnnotations } from '@/annotations/transform'
+import { pageKeyOf } from '@/core/document-keys'
+import { downloadBlob } from '@/core/downloads'
+import { appendFileNameSuffix, PDF_MIME_TYPE, replaceFileExtension } from '@/core/file-types'
+import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { tellUser } from '@/core/tell-user'
+import { omitByValue } from '@/core/values/records'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { selectDocumentBookmarks } from '@/documents/bookmarks'
+import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
+import { getPageScale } from '@/documents/pages/page-scales'
+import { getDocumentPages, getPageById } from '@/documents/pages/pages-slice'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { getLayersOfDocument } from '@/documents/store/layers'
+import { getHiddenLayerIds } from '@/documents/store/viewer-state'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
+import { buildExportLayers } from '@/pdf-worker/layers'
+
+function bookmarksByParent(state: RootState, documentId: string) {
+  const byParent: Record<string, EngineBookmarkEntry[]> = {}
+  for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted((a, b) => a.index - b.index)) {
+    const { id, title, parent, pageId, fitMode = 'zoom', left, top, right, bottom, scale } = bookmark
+    const place = omitByValue({ left, top, right, bottom, scale }, null) as Partial<BookmarkDestination>
+    const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? 0, ...place }
+    byParent[parent || 'null'] = [...(byParent[parent || 'null'] ?? []), entry]
+  }
+  return byParent
+}
+
+/** What the application keeps beside the file */
+function collectChanges(state: RootState, { documentKey }: DocumentHandle): ExportOptions {
+  const { documentId } = documentKey
+  const pages = getDocumentPages(documentId)(state)
+  const annotations = pages.map((page) => {
+    // The file's own markups would be lost if they weren't read yet.
+    if (page.documentAnnotationsStatus !== 'done') return null
+    return sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf(documentKey, page)) ?? {}))
+  })
+  const scales = pages.flatMap(({ id }, index) => {
+    const scale = getPageScale(state, id)
+    return scale && scale.id !== METRIC_IDENTITY.id ? [[index, scale] as const] : []
+  })
+  return {
+    annotations,
+    calibrations: Object.fromEntries(scales),
+    bookmarks: bookmarksByParent(state, documentId),
+    layers: buildExportLayers(getLayersOfDocument(documentId)(state), getHiddenLayerIds(documentId)(state)),
+  }
+}
+
+/** Gives the user a PDF with all that they see. The document itself stays as it is. */
+export async function saveCopy(document: DocumentHandle): Promise<void> {
+  const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
+  try {
+    const file = await exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))
+    downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
+  } catch (failure) {
+    console.error('Saving a copy failed', failure)
+    tellUser(`No copy of "${title}" could be saved. Your markups are still here: try again.`)
+  }
+}
