@@ -2,7 +2,7 @@ import { bench } from 'vitest'
 
 interface Figure {
   /** "times" compares with another program measured in the same run. */
-  unit: 'ms' | 'a second' | 'KB' | 'MB' | 'records' | 'times'
+  unit: 'ms' | 'a second' | 'percent' | 'KB' | 'MB' | 'records' | 'times'
   /** The figure may not be above it; for "a second", not below. */
   limit: number
   measure: () => number | Promise<number>

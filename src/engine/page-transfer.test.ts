@@ -41,3 +41,27 @@ it('takes pages over one by one with what they share, and their links lead on', 
   ]
   expect(targets).toEqual([...destinations(0), ...destinations(3)])
 })
+
+it('keeps what was filled into two copies of one form apart', async () => {
+  const filled = (value: string) =>
+    samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
+      catalog: '/AcroForm<</Fields[1002 0 R]>>',
+      objects: {
+        1000: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
+        1001: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
+        1002: `<</FT/Tx/T(city)/V(${value})/Kids[1000 0 R 1001 0 R]>>`,
+      },
+    })
+  const target = await EngineDocument.create()
+  for (const value of ['Rome', 'Paris']) {
+    const source = await EngineDocument.open(filled(value))
+    for (const page of source.pages) target.insertPages(target.pageCount, [page])
+  }
+  const fields = target.objects.catalog.dictionary('AcroForm')?.dictionaries('Fields') ?? []
+  expect(fields.map((field) => `${field.text('T')}: ${field.text('V')}`)).toEqual([
+    'city: Rome',
+    'city: Rome',
+    'city (2): Paris',
+    'city (2): Paris',
+  ])
+})

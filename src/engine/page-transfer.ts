@@ -21,6 +21,7 @@ function lead({ annotation, target }: Link, page: PdfDictionary) {
 export class PageTransfer {
   private readonly copier: Copier
   private readonly copies = new Map<PdfDictionary, PdfDictionary>()
+  private readonly fieldNames = new Map<string, string>()
   /** Links to pages that have not come along yet. */
   private readonly waiting = new Map<PdfDictionary, Link[]>()
 
@@ -71,12 +72,28 @@ export class PageTransfer {
     const form = catalog.dictionary('AcroForm')
     const defaults = this.source.objects.catalog.dictionary('AcroForm')
     const resources = defaults?.dictionary('DR')
+    const present = form?.dictionaries('Fields') ?? []
+    this.renameFields(fields, new Set(present.map((field) => field.text('T'))))
     catalog.set('AcroForm', {
       DA: defaults?.text('DA'),
       DR: resources && this.copier.copy(resources),
       ...form?.fields(),
-      Fields: [...(form?.dictionaries('Fields') ?? []), ...fields],
+      Fields: [...present, ...fields],
     })
+  }
+
+  /** Fields of one name share what is filled in. Two copies of the same form must keep theirs apart. */
+  private renameFields(fields: readonly PdfDictionary[], taken: ReadonlySet<string | undefined>) {
+    for (const field of fields) {
+      const original = field.text('T') ?? ''
+      let free = this.fieldNames.get(original)
+      for (let copy = 1; free === undefined; copy++) {
+        const candidate = copy === 1 ? original : `${original} (${copy})`
+        if (!taken.has(candidate)) free = candidate
+      }
+      this.fieldNames.set(original, free)
+      field.set('T', free)
+    }
   }
 
   private joinLinks(page: PdfDictionary, copy: PdfDictionary) {

@@ -37,6 +37,10 @@ const intersect = (a: PageBox, b: PageBox): PageBox => ({
 export const normalizeRotation = (degrees: number): PageRotation =>
   ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as PageRotation
 
+/** Flags of annotations that are seen nowhere, or in print only. */
+const HIDDEN = 2
+const NO_VIEW = 32
+
 /** Streams that open the wrapping of a page's own drawing, which is needed once. */
 const wrappers = new WeakSet<PdfDictionary>()
 
@@ -159,7 +163,7 @@ export class EnginePage {
    */
   flatten(annotation: PdfDictionary) {
     const appearance = normalAppearance(annotation)
-    const isHidden = ((annotation.number('F') ?? 0) & 2) !== 0
+    const isHidden = ((annotation.number('F') ?? 0) & (HIDDEN | NO_VIEW)) !== 0
     const placement = appearance && !isHidden ? appearancePlacement(annotation, appearance) : undefined
     if (appearance && placement) {
       const key = this.addResource('XObject', appearance)

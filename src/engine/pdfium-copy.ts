@@ -41,6 +41,34 @@ export interface OpenPage {
   readonly form: number
 }
 
+/** A document of PDFium's own as a file. */
+export function saveByPdfium(instance: Pdfium, handle: number, withoutEncryption = false): Uint8Array<ArrayBuffer> {
+  const { api } = instance
+  const chunks: Uint8Array[] = []
+  const write = api.pdfium.addFunction((_: number, data: number, size: number) => {
+    chunks.push(instance.bytes.slice(data >>> 0, (data >>> 0) + size))
+    return 1
+  }, 'iiii')
+  try {
+    return instance.withMemory(8, (writer) => {
+      instance.integers(writer, 2).set([1, write])
+      const [anew, anewAndOpen] = [2, 3]
+      if (!api.FPDF_SaveAsCopy(handle, writer, withoutEncryption ? anewAndOpen : anew)) {
+        throw new PdfOpenError('invalid_pdf')
+      }
+      const bytes = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
+      let position = 0
+      for (const chunk of chunks) {
+        bytes.set(chunk, position)
+        position += chunk.length
+      }
+      return bytes
+    })
+  } finally {
+    if (!instance.isDead) api.pdfium.removeFunction(write)
+  }
+}
+
 /** PDFium's view of one state of a document. */
 export class PdfiumCopy {
   private readonly file = nextFile++
@@ -126,31 +154,7 @@ export class PdfiumCopy {
 
   /** The document as PDFium writes it, which mends damage that it could read past. */
   save(withoutEncryption = false): Uint8Array<ArrayBuffer> {
-    const { api } = this.instance
-    const chunks: Uint8Array[] = []
-    const write = api.pdfium.addFunction((_: number, data: number, size: number) => {
-      chunks.push(this.instance.bytes.slice(data >>> 0, (data >>> 0) + size))
-      return 1
-    }, 'iiii')
-    try {
-      return guardPdfium((instance) =>
-        instance.withMemory(8, (writer) => {
-          instance.integers(writer, 2).set([1, write])
-          const [anew, anewAndOpen] = [2, 3]
-          if (!api.FPDF_SaveAsCopy(this.handle, writer, withoutEncryption ? anewAndOpen : anew))
-            throw new PdfOpenError('invalid_pdf')
-          const bytes = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
-          let position = 0
-          for (const chunk of chunks) {
-            bytes.set(chunk, position)
-            position += chunk.length
-          }
-          return bytes
-        }),
-      )
-    } finally {
-      if (!this.instance.isDead) api.pdfium.removeFunction(write)
-    }
+    return guardPdfium((instance) => saveByPdfium(instance, this.handle, withoutEncryption))
   }
 
   close() {

@@ -11,7 +11,7 @@ import { compressPictures } from './compression'
 import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
 import { embedBitmap, embedStoredPicture } from './embedded-pictures'
-import { addBlankPage } from './pages'
+import { addBlankPage, flattenPage } from './pages'
 
 export const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
 
@@ -150,11 +150,8 @@ export async function createDocumentFromMerge(input: { title: string; files: rea
 
 /** Makes every annotation part of its page's drawing. */
 export async function createDocumentFromFlattening({ title, file }: TitledFile): Promise<File> {
-  const flat = await buildDocument(openFile(file), (document) => {
-    for (const page of document.pages) {
-      // In drawing order, so that what lay on top stays on top.
-      for (const annotation of page.annotations) page.flatten(annotation)
-    }
+  const flat = await buildDocument(openFile(file), async (document) => {
+    for (const page of document.pages) await flattenPage(page)
     document.objects.catalog.remove('AcroForm')
   })
   return toPdfFile(flat, title)

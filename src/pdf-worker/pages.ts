@@ -1,7 +1,9 @@
 import { PreconditionError } from '@/core/errors'
 import { newId } from '@/core/ids'
 import type { EngineDocument } from '@/engine/document'
+import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPdfAnnotation } from './annotations/reading'
 import type {
@@ -123,6 +125,13 @@ export function prepareDocument(document: EngineDocument) {
   for (let index = 0; index < document.pageCount; index++) nameUnnamedAnnotations(document, index)
 }
 
+/** Makes all annotations part of the page's drawing. */
+export async function flattenPage(page: EnginePage): Promise<void> {
+  await drawBareAnnotations(page)
+  // In drawing order, so that what lay on top stays on top.
+  for (const annotation of page.annotations) page.flatten(annotation)
+}
+
 export async function prepareDocumentForTemplate(
   document: EngineDocument,
   pageIndex: number,
@@ -131,8 +140,7 @@ export async function prepareDocumentForTemplate(
   const copy = await document.extractPage(document.page(pageIndex))
   try {
     const page = copy.page(0)
-    // In drawing order, so that what lay on top stays on top.
-    if (flattenAnnotations) for (const annotation of page.annotations) page.flatten(annotation)
+    if (flattenAnnotations) await flattenPage(page)
     return new Blob([saveDocumentToBuffer(copy)], { type: 'application/pdf' })
   } finally {
     copy.close()

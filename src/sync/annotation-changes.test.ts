@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { makePageKey } from '@/core/document-keys'
+import { makePageKey, withBookDocumentId } from '@/core/document-keys'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
@@ -168,4 +168,22 @@ test('nothing to change leaves no step, and a step can be left out of the histor
   setWholeState(setPageAnnotations(getState(), page1, { a: make({ id: 'a' }) }))
   await intents.canvasBookAnnotationsDelete(documentKey, { page1: onPage(), gone: onPage() }, { skipHistory: true })
   expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
+})
+
+test('what was done on several documents of a combined view is undone there in one step', async () => {
+  const view = { type: 'multi-book', documentId: 'view' } as const
+  const books = ['b1', 'b2'].map((bookId) =>
+    withBookDocumentId({ projectId: 'p', kind: 'document', bookId, rev: 1, fromMultiBook: true }),
+  )
+  setDocumentPages(
+    'view',
+    books.map((key, index) => ({ id: key.bookId, index, documentKey: key })),
+  )
+  const keys = books.map((key) => makePageKey({ pageId: key.bookId, documentKey: key }))
+  const state = keys.reduce((current, key) => setPageAnnotations(current, key, { a: make({ id: 'a' }) }), getState())
+  setWholeState(state)
+  await intents.canvasBookAnnotationsDelete(view, { b1: onPage(keys[0]), b2: onPage(keys[1]) })
+  expect(keys.map((key) => onPage(key).length)).toEqual([0, 0])
+  await intents.canvasHistoryBookUndo(view)
+  expect(keys.map((key) => onPage(key).length)).toEqual([1, 1])
 })

@@ -1,7 +1,7 @@
 import { type AnnotationRecord, flattenIfReference, mapAnnotationTree } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import type { DocumentKey, PageKey } from '@/core/document-keys'
+import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/document-keys'
 import { translationMatrix } from '@/core/geometry/matrices'
 import { newId } from '@/core/ids'
 import { intentRegistry, intents } from '@/core/store/intents'
@@ -98,6 +98,10 @@ intentRegistry.pairs(
   }),
 )
 
+/** The steps of a combined view are kept with the documents that it shows, which may be open alone as well. */
+const historyKeyOf = (documentKey: DocumentKey, [first]: readonly AnnotationChange[]): DocumentKey =>
+  isMultiBookDocumentKey(documentKey) ? ((first?.before ?? first?.after)?.pageKey ?? documentKey) : documentKey
+
 /** Applies changes at once and as one step of the history. One invalid markup among them, and nothing is applied. */
 export async function commitAnnotationChanges(
   documentKey: DocumentKey,
@@ -112,5 +116,6 @@ export async function commitAnnotationChanges(
     tellUser('Oops, something went wrong while applying changes, try again later or contact support')
     throw failure
   }
-  return intents.canvasAnyAnnotationsChange(documentKey, { documentKey, changes, ...options }, { skipHistory })
+  const key = historyKeyOf(documentKey, changes)
+  return intents.canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, { skipHistory })
 }

@@ -6,7 +6,7 @@ import {
 } from '@/annotations/records'
 import type { DocumentKey, PageKey } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
-import { intentRegistry } from '@/core/store/intents'
+import { intentRegistry, intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { uniqueValues } from '@/core/values/lists'
 import {
@@ -30,7 +30,13 @@ import {
 import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { addToPageSelections, selectableIds, setPageSelection, unselect } from '@/documents/annotations/selection'
 import { isCloudDocumentKey } from '@/documents/open-documents'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
 import { enqueueCommand } from './command-queue'
+import {
+  type IncomingCommand,
+  incomingPageCommandToChange,
+  resolveIncomingReferences,
+} from './server-annotations/incoming-commands'
 
 /** A page's part of a step. */
 interface AppliedPage extends PageResult {
@@ -43,6 +49,12 @@ declare module '@/core/store/root-state' {
     /** Forgets what the user added, changed and deleted here: the server knows of it all. */
     canvasPageAnnotationsCommandsClear: (pageKey: PageKey) => void
     canvasBookAnnotationsCommandsClear: (documentKey: DocumentKey) => void
+    /** Takes in what others did. */
+    canvasPageAnnotationsCommandsFromWebSocket: (
+      pageKey: PageKey,
+      commands: readonly IncomingCommand[],
+      document: Pick<DocumentHandle, 'data'>,
+    ) => Promise<PageChangeLists>
     canvasPageAnnotationsCreatedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
     canvasPageAnnotationsDeletedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
   }
@@ -205,6 +217,11 @@ pair(
   },
   applyPagesCommands,
 )
+
+pair('canvasPageAnnotationsCommandsFromWebSocket', async (pageKey, commands, document) => {
+  const changes = commands.map(incomingPageCommandToChange(pageKey))
+  return intents.canvasAnnotationsCommands(pageKey, await resolveIncomingReferences(pageKey, changes, document), false)
+})
 
 const without = (queue: readonly string[] | null | undefined, ids: readonly string[]): readonly string[] => {
   const taken = new Set(ids)

@@ -1,9 +1,11 @@
-import { multiplyMatrices, sameZoomAndOffset, toCssMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { invertMatrix, multiplyMatrices, sameZoomAndOffset, translationMatrix } from '@/core/geometry/matrices'
+import { type EdgeRect, transformRect } from '@/core/geometry/rectangles'
 import { lerp } from '@/core/values/numbers'
 import { animateFrames, type Easing, easeInOutCubic } from './frame-animation'
 import { ItemViewportDistances } from './item-distances'
 import { Listeners } from './listeners'
-import type { SceneMatrix } from './scene'
+import type { SceneMatrix, SceneRect } from './scene'
+import { REST_MS, SceneLayer, toWholePixel, toWholePixels } from './scene-layer'
 import { ViewportSpace } from './viewport-space'
 
 export interface ViewportAnimation {
@@ -26,9 +28,6 @@ export type TransformListener = (transformation?: SceneMatrix, isFirst?: boolean
 export const BY_THE_USER: TransformOptions = { breakFollowing: true }
 export const BY_ITSELF: TransformOptions = { breakFollowing: false }
 
-/** The view rests when nothing has changed for so long. */
-export const REST_MS = 100
-
 /** Moves the scene. Every move goes straight into the style of one element; whoever must know of it listens. */
 export class ViewportMotion extends ViewportSpace {
   /** When the scene was moved last, in milliseconds of the clock */
@@ -37,14 +36,14 @@ export class ViewportMotion extends ViewportSpace {
   isIdle = false
   readonly itemViewportDistances = new ItemViewportDistances()
   protected readonly transformListeners = new Listeners<Parameters<TransformListener>>()
+  protected readonly layer = new SceneLayer()
   readonly #idleListeners = new Listeners<[]>()
   readonly #blockListeners = new Listeners<[]>()
-  #layer: HTMLElement | undefined
   #idleTimer: ReturnType<typeof setTimeout> | undefined
-  #restTimer: ReturnType<typeof setTimeout> | undefined
   #blockers = 0
   #animation: { from: SceneMatrix; to: SceneMatrix; stop: () => void } | undefined
 
+  readonly setTransformationLayerRef = this.layer.setElement
   readonly onTransform = this.transformListeners.add
   readonly onIdle = this.#idleListeners.add
   /** Whatever carries the scene on must stop then. */
@@ -126,16 +125,6 @@ export class ViewportMotion extends ViewportSpace {
     }
   }
 
-  /** The element that carries the scene */
-  readonly setTransformationLayerRef = (layer: HTMLElement | null): void => {
-    this.#layer = layer ?? undefined
-    this.#write()
-  }
-
-  protected get transformationLayer() {
-    return this.#layer
-  }
-
   updateItemViewportDistances(): void {
     const { withinViewport } = this.itemViewportDistances
     this.itemViewportDistances.update(this.scene?.items ?? [], this.getVisibleArea())
@@ -174,21 +163,24 @@ export class ViewportMotion extends ViewportSpace {
     const isFirst = !this.currentTransformation
     this.currentTransformation = matrix
     this.updateItemViewportDistances()
-    this.#write()
-    this.#markMove()
+    this.layer.show(matrix)
     this.transformListeners.trigger(matrix, isFirst, { ...options })
     this.lastTransform = Date.now()
   }
 
-  #write() {
-    if (this.#layer) this.#layer.style.transform = toCssMatrix(this.getTransformation())
-  }
-
-  /** The style sheet hides what is too costly to draw at every frame. */
-  #markMove() {
-    this.#layer?.classList.add('is-moving')
-    clearTimeout(this.#restTimer)
-    this.#restTimer = setTimeout(() => this.#layer?.classList.remove('is-moving'), REST_MS)
+  /**
+   * The box, a little larger, so that its edges lie between pixels of the screen while the view rests: a picture made for
+   * it is shown as it is, and sharp.
+   */
+  alignToPixels(box: SceneRect): SceneRect {
+    const matrix = toWholePixels(this.getTransformation())
+    const { left, top, right, bottom } = transformRect(box, matrix)
+    const [floor, ceil] = [
+      (value: number) => toWholePixel(value, Math.floor),
+      (value: number) => toWholePixel(value, Math.ceil),
+    ]
+    const aligned: EdgeRect<'view'> = { left: floor(left), top: floor(top), right: ceil(right), bottom: ceil(bottom) }
+    return transformRect(aligned, invertMatrix(matrix))
   }
 }
 

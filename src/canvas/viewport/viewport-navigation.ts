@@ -215,7 +215,7 @@ export class ViewportNavigation extends ViewportMotion {
   /** Flashes a frame over a part of the scene. */
   highlight({ box }: { readonly box: SceneRect }): void {
     this.#removeHighlight?.()
-    const layer = this.transformationLayer
+    const layer = this.layer.element
     if (!layer) return
     this.#removeHighlight = flashHighlight(box, {
       layer,

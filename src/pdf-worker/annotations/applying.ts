@@ -1,4 +1,5 @@
 import { NotFoundError } from '@/core/errors'
+import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary, PdfInput, PdfValue } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { ApplyAnnotationsOptions, EngineAnnotationInput, LayerRenderOptions } from '../contract'
@@ -128,6 +129,9 @@ export async function applyAnnotationsToEnginePage(
   for (const { type, referenceId = '' } of applied) {
     const removed = type === 'documentDereference' && existing.get(referenceId)
     for (const each of removed ? withPopup(removed) : []) shown.delete(each)
+  }
+  if (applied.some((record) => record.type === 'documentReference' && isToFlatten(options, record))) {
+    await drawBareAnnotations(page)
   }
   for (const record of applied) {
     if (record.type === 'documentDereference') continue

@@ -11,13 +11,14 @@ import { utf8ToBase64 } from '@/core/values/base64'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getAnnotationResourceBlob } from '@/documents/annotations/resources'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { hasStoredDocument } from '@/documents/files/browser-storage'
 import { getPageAtIndex } from '@/documents/pages/pages-slice'
-import { makeMixedDocument } from '@/documents/sample-document'
+import { keepFile, makeMixedDocument } from '@/documents/sample-document'
 import { samplePdf } from '@/engine/sample-pdf'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { bringAnnotationsForwardAction } from './bringing-forward'
-import { copySelectionToClipboard, cutSelectionToClipboard } from './copying'
+import { copyPageAnnotationsToClipboard, copySelectionToClipboard, cutSelectionToClipboard } from './copying'
 import { pasteAnnotationsAction } from './pasting'
 
 const { dispatch } = store
@@ -135,6 +136,21 @@ describe('markups on the real clipboard', () => {
     const [reference] = markups(other)[0]?.resourceReferences ?? []
     expect((await getAnnotationResourceBlob(reference?.key ?? ''))?.type).toBe('image/png')
   })
+})
+
+it('keeps the file of a pasted snapshot when the clipboard drops its own copy', async () => {
+  const [page] = pages
+  if (!page) return
+  await keepFile('for the clipboard', [{}])
+  const snapshot = normalizeAnnotation({
+    ...square(20, { resourceReferences: [{ key: 'for good', transientCopyKey: 'for the clipboard' }] }),
+    type: 'snapshot',
+  })
+  await copyPageAnnotationsToClipboard(page, [snapshot], undefined, { cleanResourcesOnReplace: true })
+  await dispatch(pasteAnnotationsAction(page, { x: 50, y: 50 }))
+  await copyPageAnnotationsToClipboard(page, markups(page))
+  expect(await Promise.all(['for the clipboard', 'for good'].map(hasStoredDocument))).toEqual([false, true])
+  expect(markups(page)[0]?.resourceReferences).toEqual([{ key: 'for good', uri: 'store:/documents/for good' }])
 })
 
 describe('what other programs copy', () => {

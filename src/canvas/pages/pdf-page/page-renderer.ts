@@ -11,8 +11,8 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
 import { sdkDrawPage, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
 import type { LayerRenderOptions } from '@/pdf-worker/contract'
+import { REST_MS } from '../../viewport/scene-layer'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { REST_MS } from '../../viewport/viewport-motion'
 import {
   isSameLook,
   type PageRasterCacheEntry,

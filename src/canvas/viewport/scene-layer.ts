@@ -1,0 +1,51 @@
+import { IDENTITY_MATRIX, toCssMatrix } from '@/core/geometry/matrices'
+import type { SceneMatrix } from './scene'
+
+/** The view rests when nothing has moved for so long. */
+export const REST_MS = 100
+
+export const toWholePixel = (value: number, round = Math.round) => round(value * devicePixelRatio) / devicePixelRatio
+
+/** Between two pixels of the screen, every letter would be blurred. */
+export const toWholePixels = ([a, b, c, d, x, y]: SceneMatrix): SceneMatrix => [
+  a,
+  b,
+  c,
+  d,
+  toWholePixel(x),
+  toWholePixel(y),
+]
+
+/** The element that carries the scene: its style says where it is, and the style sheet knows when it moves. */
+export class SceneLayer {
+  element: HTMLElement | undefined
+  #shown: SceneMatrix = IDENTITY_MATRIX
+  #restTimer: ReturnType<typeof setTimeout> | undefined
+
+  readonly setElement = (element: HTMLElement | null): void => {
+    this.element = element ?? undefined
+    this.#write()
+  }
+
+  show(matrix: SceneMatrix): void {
+    const isZooming = matrix[0] !== this.#shown[0]
+    this.#shown = matrix
+    // Whole pixels would make a zoom tremble.
+    this.#write(isZooming)
+    this.element?.classList.add('is-moving')
+    clearTimeout(this.#restTimer)
+    this.#restTimer = setTimeout(this.#rest, REST_MS)
+  }
+
+  readonly #rest = () => {
+    this.#write()
+    this.element?.classList.remove('is-moving')
+  }
+
+  #write(isExact = false) {
+    if (!this.element) return
+    const matrix = isExact ? this.#shown : toWholePixels(this.#shown)
+    // In a layer of its own, the scene moves without being drawn again.
+    this.element.style.transform = `translateZ(0) ${toCssMatrix(matrix)}`
+  }
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { normalizeAnnotation } from '@/annotations/records'
+import { makePageKey } from '@/core/document-keys'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { createLegacyRootState, intents } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { setPageScaleAction } from '@/documents/pages/page-scales'
+import { setDocumentPages } from '@/documents/pages/pages-slice'
+import { createAnnotationsWithSelection } from './page-intents'
+import { closeScaleBanner, getScaleBanner, scaleBannerPage, setScaleBannerHandler } from './scale-banner'
+
+const page = makePageKey({ pageId: 'page', index: 2, documentKey: { documentId: 'doc' } })
+const geometry = parseSvgPath('M0 0L100 0')
+const [length, line] = (['length', 'line'] as const).map((type) =>
+  normalizeAnnotation({ type, geometry, userId: 'me' }),
+)
+const count = () => Object.keys(getPageAnnotationMap(getState(), page) ?? {}).length
+const create = (annotation = line) => intents.canvasPageAnnotationsCreate(page, annotation ?? [], 'me')
+
+beforeEach(() => {
+  setWholeState(createLegacyRootState())
+  setDocumentPages('doc', [{ id: 'page', index: 2 }])
+  closeScaleBanner()
+})
+
+test('the first measurement of a page waits for a scale, and nothing else does', async () => {
+  await create()
+  expect([count(), getScaleBanner()]).toEqual([1, { open: false }])
+
+  expect((await create(length))?.changes).toEqual({ add: [], update: [], del: [] })
+  const { pendingCreations, ...banner } = getScaleBanner()
+  expect([count(), banner]).toEqual([1, { open: true, currentPageIndex: 2 }])
+  await createAnnotationsWithSelection(page, pendingCreations?.annotations ?? [])
+  expect([count(), getPageSelection(getState(), page)?.length]).toEqual([2, 1])
+})
+
+test('while the page asks for a scale already, measurements are drawn', async () => {
+  const ask = vi.fn()
+  setScaleBannerHandler(ask)
+  scaleBannerPage.bannerPageKey = page
+  await create(length)
+  expect([count(), getScaleBanner().open, ask.mock.calls]).toEqual([1, false, [[page]]])
+  scaleBannerPage.bannerPageKey = null
+  setScaleBannerHandler(undefined)
+})
+
+test('a page with a scale takes measurements at once', async () => {
+  setPageScaleAction({ ...METRIC_IDENTITY, documentId: 'doc', pageId: 'page' })
+  await create(length)
+  expect([count(), getScaleBanner().open]).toEqual([1, false])
+})

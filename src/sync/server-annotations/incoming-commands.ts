@@ -1,0 +1,97 @@
+import { type AnnotationRecord, isReferenceAnnotation, type ReferenceAnnotation } from '@/annotations/records'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { PageKey } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { getState } from '@/core/store/access'
+import type { AnnotationCommand } from '@/documents/annotations/change-intents'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageById } from '@/documents/pages/pages-slice'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { fromApiAnnotation } from './annotation-records'
+import type { ReadOptions } from './conversion-options'
+import type { PdfApiAnnotation } from './pdf-annotations'
+
+const COMMAND_TYPE_FROM_API = { AddAnnot: 'add', UpdateAnnot: 'update', DeleteAnnot: 'del' } as const
+
+/** What others did to a markup, or how the server has it. Some fields go by two names. */
+export interface IncomingCommand {
+  readonly commandType: keyof typeof COMMAND_TYPE_FROM_API
+  readonly annotId?: string
+  readonly annotationId?: string
+  readonly currentRevision?: number
+  readonly revision?: number
+  readonly layerId?: string | null
+  readonly annotation?: PdfApiAnnotation | null
+  /** Where the files lie that the markup names. */
+  readonly resources?: Readonly<Record<string, { readonly id: string; readonly uri?: string } | undefined>> | null
+}
+
+function settleAnnotation({
+  annotation,
+  resources,
+  layerId,
+  ...command
+}: IncomingCommand): PdfApiAnnotation | undefined {
+  if (!annotation) return undefined
+  return {
+    ...annotation,
+    layerId: annotation.layerId ?? layerId,
+    revision: command.currentRevision ?? command.revision,
+    resourceReferences: annotation.resourceReferences?.flatMap(
+      (reference) => resources?.[typeof reference === 'string' ? reference : reference.id] ?? [],
+    ),
+  }
+}
+
+export function incomingCommandToChange(command: IncomingCommand, options: ReadOptions): AnnotationCommand {
+  const type = COMMAND_TYPE_FROM_API[command.commandType]
+  const annotation = settleAnnotation(command)
+  if (type !== 'del' && annotation) return { type, annotation: fromApiAnnotation(annotation, options) }
+  // Nothing but its id is known of what was deleted, nor needed.
+  return { type: 'del', annotation: { id: command.annotationId ?? command.annotId } as AnnotationRecord }
+}
+
+export const incomingPageCommandToChange = ({ pageId }: PageKey) => {
+  const turns = getPageById(pageId)(getState())?.dimensions?.turns ?? 0
+  return (command: IncomingCommand): AnnotationCommand => incomingCommandToChange(command, { pageId, turns })
+}
+
+/**
+ * The server knows the file's own markups only by their names. Completes them from the file; what the file no longer has
+ * is left out.
+ */
+export async function resolveIncomingReferences(
+  pageKey: PageKey,
+  changes: readonly AnnotationCommand[],
+  document: Pick<DocumentHandle, 'data'>,
+): Promise<AnnotationCommand[]> {
+  const { pageId, page } = pageKey
+  const stored = getPageAnnotationMap(getState(), pageKey)
+
+  async function findInFile({ referenceId, id }: ReferenceAnnotation): Promise<ReferenceAnnotation | undefined> {
+    const { annotations } = await document.data()
+    const inFile = Object.values(await annotations({ index: page - 1, pageId })).filter(isReferenceAnnotation)
+    const found = inFile.find((record) => record.type === 'documentReference' && record.referenceId === referenceId)
+    if (!found) reportError(new UnexpectedError('Reference annotation not found').withData({ referenceId, id }))
+    return found
+  }
+
+  async function resolve(change: AnnotationCommand): Promise<readonly AnnotationCommand[]> {
+    const { type, annotation } = change
+    if (type !== 'del') {
+      if (!isReferenceAnnotation(annotation) || annotation.type !== 'documentReference') return [change]
+      const found = await findInFile(annotation)
+      return found ? [{ type, annotation: { ...found, ...annotation } }] : []
+    }
+    const deleted = stored?.[annotation.id]
+    if (!stored) return []
+    if (!deleted || !isReferenceAnnotation(deleted) || deleted.type !== 'documentDereference') return [change]
+    // The file's markup shows again.
+    const found = await findInFile(deleted)
+    return found
+      ? [{ type, annotation: { ...found, id: deleted.id, type: 'documentDereference' } as AnnotationRecord }]
+      : []
+  }
+
+  return (await Promise.all(changes.map(resolve))).flat()
+}
