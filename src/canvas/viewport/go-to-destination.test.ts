@@ -16,7 +16,7 @@ test('a place is brought into view, with room around it where it has no size', (
   expect(goToPageDestination({ type: 'page', pageNumber: 3 }, key, { go })).toBe(false)
   expect(go.mock.calls).toMatchObject([
     [{ index: 0, fitMode: 'full' }, { duration: 200 }],
-    [{ index: 1, box: { left: -40, top: -30, right: 60, bottom: 90 } }, { timeout: 0 }],
-    [{ index: 1, box: { left: 10, top: 20, right: 30, bottom: 40 } }, { timeout: 200 }],
+    [{ index: 1, box: { left: -40, top: -30, right: 60, bottom: 90 } }, { duration: 0 }],
+    [{ index: 1, box: { left: 10, top: 20, right: 30, bottom: 40 } }, { duration: 200 }],
   ])
 })

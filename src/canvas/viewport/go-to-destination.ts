@@ -1,20 +1,7 @@
-import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { DocumentKey } from '@/core/document-keys'
-import { type EdgeRect, inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { findDestinationPage, type PageDestination } from '@/documents/pages/page-links'
-
-/** The part of a document's viewer that brings a page, or an area of one, into view. */
-interface PageViewer {
-  go(
-    target: {
-      readonly index: number
-      readonly fitMode?: 'full'
-      readonly dimensions?: PageDimensions
-      readonly box?: EdgeRect
-    },
-    animation: { readonly duration?: number; readonly timeout?: number },
-  ): unknown
-}
+import type { DocumentViewerInstance } from './document-viewer'
 
 /** In PDF points, around an area that is a mere point or line. */
 const EMPTY_AREA_MARGIN = 50
@@ -23,7 +10,7 @@ const EMPTY_AREA_MARGIN = 50
 export function goToPageDestination(
   destination: PageDestination,
   documentKey: DocumentKey,
-  viewer: PageViewer,
+  viewer: Pick<DocumentViewerInstance, 'go'>,
   duration = 200,
 ): boolean {
   const page = findDestinationPage(destination, documentKey)
@@ -35,7 +22,7 @@ export function goToPageDestination(
     const { left, top, right, bottom } = destination
     const area = { left, top, right, bottom }
     const box = rectWidth(area) && rectHeight(area) ? area : inflateRect(area, EMPTY_AREA_MARGIN)
-    viewer.go({ index, dimensions, box }, { timeout: duration })
+    viewer.go({ index, dimensions, box }, { duration })
   }
   return true
 }
