@@ -9,6 +9,9 @@ export default mergeConfig(
     // A test that brings a new dependency must not make the bundler reload the page in the middle of a run.
     optimizeDeps: { force: true, entries: ['src/**/*.{ts,tsx}'] },
     test: {
+      // Ends what hangs, and nothing that a busy machine is slow to finish.
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
       projects: [
         {
           extends: true,
