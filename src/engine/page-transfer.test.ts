@@ -29,6 +29,8 @@ it('takes pages over one by one with what they share, and their links lead on', 
   for (const source of sources) for (const page of source.pages) target.insertPages(target.pageCount, [page])
   // One font for each file, and one layer for all.
   expect(target.save('append').length).toBeLessThan(2.5 * FONT_SIZE)
+  // Saved anew, equal ones of different files become one. Digits pack to less than half.
+  expect(target.save().length).toBeLessThan(0.6 * FONT_SIZE)
   expect(target.layers.groups.map(({ name }) => name)).toEqual(['Walls'])
   const targets = target.pages.map((page) => page.annotations.map((entry) => readTarget(target, entry)))
   const destinations = (first: number) => [

@@ -255,6 +255,51 @@ function writeCrossReferenceStream(
   writer.writeIndirect(stream, number, 0, undefined)
 }
 
+/** Tells apart what has the same length; equal numbers still need a look at the bytes. */
+function hashOf(bytes: Uint8Array): number {
+  let hash = 0x811c9dc5
+  for (let i = 0; i < bytes.length; i++) hash = Math.imul(hash ^ (bytes[i] ?? 0), 0x01000193)
+  return hash
+}
+
+const areEqual = (a: Uint8Array, b: Uint8Array) => a.length === b.length && a.every((byte, index) => byte === b[index])
+
+/**
+ * Fonts and logos that came with several files are written once: whatever names a copy names the first one then.
+ * Answers the numbers of the copies.
+ */
+function shareEqualStreams(objects: readonly PdfObject[], numbers: Map<PdfRef, number>): Set<number> {
+  const streams = objects.flatMap((object, index) =>
+    object instanceof PdfStream ? [{ object, number: index + 1 }] : [],
+  )
+  const lengths = new Map<number, number>()
+  for (const { object } of streams) lengths.set(object.data.length, (lengths.get(object.data.length) ?? 0) + 1)
+  const candidates = streams
+    .filter(({ object }) => (lengths.get(object.data.length) ?? 0) > 1)
+    .map((stream) => ({ ...stream, hash: hashOf(stream.object.data) }))
+  const copies = new Map<number, number>()
+  const first = (number: number): number => {
+    const known = copies.get(number)
+    return known === undefined ? number : first(known)
+  }
+  // Masks first, then the pictures that name them, then the forms that show these.
+  for (let round = 0; round < 3; round++) {
+    const seen = new Map<string, (typeof candidates)[number]>()
+    for (const candidate of candidates) {
+      if (copies.has(candidate.number)) continue
+      const fields = new ByteSink()
+      const writer = new ObjectWriter(fields, (ref) => `${first(numbers.get(ref) ?? 0)} 0 R`)
+      writer.write(new PdfDict([...candidate.object].filter(([key]) => key.value !== 'Length')))
+      const key = `${candidate.hash} ${new TextDecoder('latin1').decode(fields.bytes())}`
+      const known = seen.get(key)
+      if (known && areEqual(known.object.data, candidate.object.data)) copies.set(candidate.number, known.number)
+      else seen.set(key, candidate)
+    }
+  }
+  for (const [ref, number] of numbers) numbers.set(ref, first(number))
+  return new Set(copies.keys())
+}
+
 /** The whole document anew: only what can be reached, packed. */
 export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   const encrypt = encryptionOf(store)
@@ -289,6 +334,7 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
     else if (next instanceof PdfArray) for (const entry of next) visit(entry)
   }
 
+  const copies = shareEqualStreams(objects, numbers)
   const numberOf = (ref: PdfRef) => (numbers.has(ref) ? `${numbers.get(ref)} 0 R` : 'null')
   const out = new ByteSink()
   const writer = new ObjectWriter(out, numberOf)
@@ -299,7 +345,7 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   objects.forEach((object, index) => {
     const number = index + 1
     if (!(object instanceof PdfStream)) packable.push(number)
-    else {
+    else if (!copies.has(number)) {
       entries.push({ number, offset: out.position, generation: 0 })
       writer.writeIndirect(object, number, 0, encrypt)
     }
