@@ -1,0 +1,163 @@
+import { UnexpectedError } from '../errors'
+import { newId } from '../ids'
+import { removeLocalStorageItem } from '../local-storage'
+import { mergeChanges } from './merge-changes'
+import type { StateKeys } from './saved-records'
+import {
+  keysText,
+  type LoadedState,
+  OLD_KEY,
+  parse,
+  rangeOf,
+  type StateDatabase,
+  type StoredRecord,
+} from './stored-records'
+
+export interface Change {
+  keys: StateKeys
+  /** What our state grew from. */
+  base: unknown
+  /** Nothing when the record is to go. */
+  value: unknown
+}
+
+/** So many records are written at once. */
+const BATCH_SIZE = 50
+
+const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
+  theirs === undefined ? value : mergeChanges(base, value, theirs)
+
+export const isFullDisk = (failure: unknown): boolean =>
+  (failure as Partial<Error> | null)?.name === 'QuotaExceededError'
+
+function toText(id: string, value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch (failure) {
+    // One value that can't be written must not keep all others from being saved.
+    UnexpectedError.assertSentry(false, `The value of ${id} can't be saved`, { failure })
+    return undefined
+  }
+}
+
+/** Writes what one tab changes into the records that all tabs share, joined with what another tab has written since. */
+export class RecordWriter {
+  readonly #database: StateDatabase
+  readonly #tab = newId()
+  #writeCount = 0
+  /** The write of each record that our state includes. */
+  #versions = new Map<string, string>()
+  /** What other tabs wrote into a record besides our own values. */
+  readonly #joined = new Map<string, unknown>()
+  readonly #backedUp = new Set<string>()
+  #keepsBackups = true
+  #leftovers: IDBValidKey[] = []
+  #hasLocalText = false
+
+  constructor(database: StateDatabase) {
+    this.#database = database
+  }
+
+  /** Goes on from what was loaded. */
+  adopt({ versions, leftovers, hasLocalText }: LoadedState): void {
+    this.#versions = versions
+    this.#leftovers = leftovers
+    this.#hasLocalText = hasLocalText
+  }
+
+  /** Something old goes with the next write, even if nothing has changed. */
+  get hasLeftovers(): boolean {
+    return this.#leftovers.length > 0 || this.#hasLocalText
+  }
+
+  /** Writes all changes or none. */
+  async write(changes: readonly Change[]): Promise<void> {
+    try {
+      await this.#writeAll(changes)
+    } catch (failure) {
+      if (!this.#keepsBackups || !isFullDisk(failure)) throw failure
+      // The copies for a damaged record are the first to go when the disk is full.
+      this.#keepsBackups = false
+      await this.#database.transaction((records) => records.delete(rangeOf('backup')), 'readwrite')
+      await this.#writeAll(changes)
+    }
+  }
+
+  async #writeAll(changes: readonly Change[]): Promise<void> {
+    const version = `${this.#tab}:${this.#writeCount++}`
+    const whenDone: (() => void)[] = []
+    // A tab that is hidden meanwhile adds further ones.
+    const leftoverCount = this.#leftovers.length
+    await this.#database.transaction(async (records) => {
+      const writeOne = async (change: Change) => {
+        const { keys, value } = change
+        const id = keysText(keys)
+        const key = ['state', ...keys]
+        const present = (await records.get(key)) as StoredRecord | undefined
+        const isForeign = present !== undefined && present.version !== this.#versions.get(id)
+        if (value === undefined) {
+          // What another tab has written since is not ours to delete.
+          if (isForeign) return
+          await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
+          whenDone.push(() => {
+            this.#versions.delete(id)
+            this.#joined.delete(id)
+          })
+          return
+        }
+        const theirs = isForeign ? parse(present.text) : this.#joined.get(id)
+        const next = joinWith(theirs, change)
+        const text = toText(id, next)
+        if (text === undefined) return
+        if (this.#keepsBackups && present && !this.#backedUp.has(id) && parse(present.text) !== undefined) {
+          await records.put({ key: ['backup', ...keys], text: present.text })
+        }
+        await records.put({ key, version, text })
+        whenDone.push(() => {
+          this.#versions.set(id, version)
+          this.#backedUp.add(id)
+          if (theirs !== undefined) this.#joined.set(id, next)
+        })
+      }
+      // First, for a damaged record among them may get a new value now.
+      await Promise.all(this.#leftovers.slice(0, leftoverCount).map((key) => records.delete(key)))
+      // A long document brings thousands of changes at once: in between, the page must be able to answer the user.
+      for (let start = 0; start < changes.length; start += BATCH_SIZE) {
+        await Promise.all(changes.slice(start, start + BATCH_SIZE).map(writeOne))
+      }
+    }, 'readwrite')
+    this.#leftovers.splice(0, leftoverCount)
+    if (this.#hasLocalText) removeLocalStorageItem(OLD_KEY)
+    this.#hasLocalText = false
+    for (const update of whenDone) update()
+  }
+
+  /**
+   * For a page that may be gone after this call: all writes are started at once, without reading first what they would
+   * replace. They go beside the records; who loads next puts them in, unless this tab lives on and writes them itself.
+   */
+  leave(changes: readonly Change[]): Promise<unknown> {
+    const leftAt = Date.now()
+    this.#leftovers.push(...changes.map(({ keys }) => ['left', this.#tab, ...keys]))
+    return this.#database.transaction((records) => {
+      const writes = changes.map((change) => {
+        const id = keysText(change.keys)
+        const text = change.value === undefined ? null : toText(id, joinWith(this.#joined.get(id), change))
+        const version = this.#versions.get(id) ?? ''
+        return text === undefined || records.put({ key: ['left', this.#tab, ...change.keys], version, text, leftAt })
+      })
+      records.transaction.commit()
+      return Promise.all(writes)
+    }, 'readwrite')
+  }
+
+  async clear(): Promise<void> {
+    await this.#database.clear()
+    removeLocalStorageItem(OLD_KEY)
+    this.#hasLocalText = false
+    this.#versions.clear()
+    this.#joined.clear()
+    this.#backedUp.clear()
+    this.#leftovers = []
+  }
+}
