@@ -1,4 +1,5 @@
-import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
+import { toCssMatrix } from '@/core/geometry/matrices'
+import { type EdgeRect, rectHeight, rectToBox, rectWidth } from '@/core/geometry/rectangles'
 import type { PageRasterCacheEntry } from '../rasters/page-rasters'
 
 const SVG = 'http://www.w3.org/2000/svg'
@@ -57,7 +58,12 @@ class WholePicture {
     const element = this.#host instanceof SVGElement ? document.createElementNS(SVG, 'image') : new Image()
     if (element instanceof SVGElement) element.setAttribute('preserveAspectRatio', 'none')
     else Object.assign(element, { alt: '', draggable: false, decoding: this.#isLowest ? 'sync' : 'async' })
-    Object.assign(element.style, { position: 'absolute', transformBox: 'fill-box', transformOrigin: 'center' })
+    Object.assign(element.style, {
+      position: 'absolute',
+      maxWidth: 'none',
+      transformBox: 'fill-box',
+      transformOrigin: 'center',
+    })
     // Lower pictures come first.
     if (this.#isLowest) this.#host.prepend(element)
     else this.#host.insertBefore(element, this.#host.querySelector('canvas, foreignObject'))
@@ -79,11 +85,17 @@ class FreshPicture {
   /** The bitmap is used up. */
   show(bitmap: ImageBitmap, box: EdgeRect): void {
     this.#canvas ??= this.#create()
-    this.#canvas.width = bitmap.width
-    this.#canvas.height = bitmap.height
+    const { width, height } = bitmap
+    Object.assign(this.#canvas, { width, height })
     this.#canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
     this.box = box
-    place(this.#frame(this.#canvas), rectToBox(box))
+    const frame = this.#frame(this.#canvas)
+    if (frame instanceof SVGElement) place(frame, rectToBox(box))
+    else {
+      // Lengths of the style are rounded to a 64th, which far zoomed in are many pixels; those of a matrix are not.
+      const [x, y] = [rectWidth(box) / width, rectHeight(box) / height]
+      frame.style.transform = toCssMatrix([x, 0, 0, y, box.left, box.top])
+    }
   }
 
   clear(): void {
@@ -105,7 +117,13 @@ class FreshPicture {
       frame.append(canvas)
       this.#host.append(frame)
     } else {
-      canvas.style.position = 'absolute'
+      Object.assign(canvas.style, {
+        position: 'absolute',
+        top: '0',
+        left: '0',
+        maxWidth: 'none',
+        transformOrigin: '0 0',
+      })
       this.#host.append(canvas)
     }
     return canvas

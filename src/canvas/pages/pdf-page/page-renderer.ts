@@ -5,7 +5,6 @@ import type { PageKey } from '@/core/document-keys'
 import { CancelledError } from '@/core/errors'
 import { type EdgeRect, rectDiagonal } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
-import { deepEqual } from '@/core/values/deep-equal'
 import { getPageById } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
@@ -58,8 +57,8 @@ export interface PageView {
   readonly noBackground: boolean
   /** Factor of the scale at which the page is shown */
   readonly scaler: number
-  /** The part of the page that is in view, as seen at zoom 1 */
-  readonly findVisiblePart: () => EdgeRect | null
+  /** The page, or the part of it that is in view, as seen at zoom 1 */
+  readonly findPart: (isWhole: boolean) => EdgeRect | null
 }
 
 /** How the page is seen now, the nearest look first */
@@ -89,10 +88,22 @@ const isScaleGoodFor = (scale: number, wanted: number) => scale > wanted * 0.85 
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
 
+/** So few are drawn exactly as large as they are shown: letters of a picture that was made smaller are uneven. */
+const MOST_EXACT_PAGES = 6
+
 interface SharpPicture {
   readonly look: RasterLook
   readonly scale: number
   readonly part: EdgeRect
+}
+
+const EDGES = ['left', 'top', 'right', 'bottom'] as const
+
+/** Whether one shows the other's pixels, at the same places of the screen */
+function isSamePicture(a: SharpPicture | null, b: SharpPicture): boolean {
+  const isNear = (difference: number) => Math.abs(difference) * b.scale * RASTER_ZOOM < 0.05
+  const isSamePart = a && EDGES.every((edge) => isNear(a.part[edge] - b.part[edge]))
+  return isSamePart === true && isNear((a.scale / b.scale - 1) * b.part.right) && isSameLook(a.look, b.look)
 }
 
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
@@ -239,7 +250,7 @@ export class PageRenderer {
     if (distance >= 1) return distance < 2 ? 'near' : distance < 4 ? 'far' : 'away'
     const scale = this.#scaleInView()
     if (scale <= this.#scales.low) return 'low'
-    return scale <= this.#scales.high ? 'high' : 'sharp'
+    return scale > this.#scales.high || this.#pagesInView() <= MOST_EXACT_PAGES ? 'sharp' : 'high'
   }
 
   #update(): void {
@@ -361,8 +372,10 @@ export class PageRenderer {
 
   readonly #takeAim = (): void => {
     this.#restTimer = undefined
-    const part = this.#view?.findVisiblePart()
-    this.#aim = part ? { part, scale: this.#scaleInView() * devicePixelRatio } : null
+    const scale = this.#scaleInView()
+    // Where the whole page has no more pixels than its large picture, it needn't be drawn again for every move.
+    const part = this.#view?.findPart(scale <= this.#scales.high)
+    this.#aim = part ? { part, scale: scale * devicePixelRatio } : null
     this.#update()
   }
 
@@ -371,7 +384,7 @@ export class PageRenderer {
     // What is being drawn may be right, or nearly.
     if (tier === 'sharp' && this.#restTimer !== undefined) return
     const wanted = tier === 'sharp' && this.#aim ? { ...this.#aim, look: view.look } : null
-    if (!wanted || deepEqual(wanted, this.#sharp)) {
+    if (!wanted || isSamePicture(this.#sharp, wanted)) {
       rasterTaskQueue.cancel(this, key)
       return
     }

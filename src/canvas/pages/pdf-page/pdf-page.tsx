@@ -61,10 +61,10 @@ export function PdfPage(props: PdfPageProps) {
     [dimensions, outerDimensions],
   )
   const itemIndex = props.viewportIndex ?? pageKey.page - 1
-  const getPart = useStableCallback(() => {
+  const findPart = useStableCallback((isWhole: boolean) => {
     if (!viewport || !dimensions) return null
-    if (props.getVisiblePart) return props.getVisiblePart(viewport, dimensions)
-    return findVisiblePart(viewport, itemIndex, offset)
+    if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, isWhole })
+    return isWhole ? dimensions.box : props.getVisiblePart(viewport, dimensions)
   })
 
   useLayoutEffect(() => {
@@ -92,7 +92,7 @@ export function PdfPage(props: PdfPageProps) {
       highResOnly,
       noBackground,
       scaler,
-      findVisiblePart: getPart,
+      findPart,
     })
   })
   useViewportEvent(viewport, 'onTransform', () => renderer.current?.onTransform())

@@ -1,21 +1,32 @@
 import { type EdgeRect, intersectRects, type Sides, transformRect, ZERO_INSETS } from '@/core/geometry/rectangles'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 
+interface PartOptions {
+  /** From the item's upper left corner to the page's */
+  readonly offset?: Pick<Sides, 'left' | 'top'>
+  /** All of the item, whether it is in view or not */
+  readonly isWhole?: boolean
+}
+
 /**
- * What the view shows of an item, as seen at zoom 1 from the item's upper left corner. It begins and ends between the
- * screen's pixels, so that each pixel of its picture falls on one of the screen's.
+ * What the view shows of an item, as seen at zoom 1. It begins and ends between the screen's pixels, so that each pixel
+ * of its picture falls on one of the screen's.
  */
 export function findVisiblePart(
   viewport: ViewportInstance,
   itemIndex: number,
-  offset: Pick<Sides, 'left' | 'top'> = ZERO_INSETS,
+  { offset = ZERO_INSETS, isWhole = false }: PartOptions = {},
 ): EdgeRect | null {
   const item = viewport.getSceneItemLayout(itemIndex)
-  const onScreen = item && intersectRects(transformRect(item, viewport.getTransformation()), viewport.getViewBox())
-  if (!item || !onScreen) return null
-  const [scale, , , , x, y] = viewport.getTransformation()
+  if (!item) return null
+  const matrix = viewport.getTransformation()
+  const whole = transformRect(item, matrix)
+  const onScreen = isWhole ? whole : intersectRects(whole, viewport.getViewBox())
+  if (!onScreen) return null
+  const [scale, , , , x, y] = matrix
   const down = (pixels: number) => Math.floor(pixels * devicePixelRatio) / devicePixelRatio
-  const up = (pixels: number) => Math.ceil(pixels * devicePixelRatio) / devicePixelRatio
+  // The worker leaves out a pixel that is not whole: a little more than wanted makes up for rounding.
+  const up = (pixels: number) => (Math.ceil(pixels * devicePixelRatio) + 0.01) / devicePixelRatio
   return {
     left: (down(onScreen.left) - x) / scale - item.left - offset.left,
     top: (down(onScreen.top) - y) / scale - item.top - offset.top,

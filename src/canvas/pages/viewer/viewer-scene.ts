@@ -68,7 +68,8 @@ export function buildViewerScene(options: SceneOptions): ViewerScene {
     let start = (length - lengthOfRow(row) - (row.sheets.length - 1) * margin) / 2
     const boxes = row.sheets.map((sheet): SceneRect => {
       const across = depth + (rowDepth - depthOf(sheet)) / 2
-      const [left, top] = horizontalLayout ? [across, start] : [start, across]
+      // Browsers keep lengths in 32 bits: far down a long book, a page would lie beside its box.
+      const [left, top] = (horizontalLayout ? [across, start] : [start, across]).map(Math.fround) as [number, number]
       start += lengthOf(sheet) + margin
       return makeRect(left, top, left + sheet.width, top + sheet.height)
     })
