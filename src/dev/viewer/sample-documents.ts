@@ -2,9 +2,9 @@ import { type SamplePage, samplePdf } from '@/engine/sample-pdf'
 
 const WORDS = 'the plan shows every wall and door of the second floor as it was measured in spring'.split(' ')
 
-/** A page full of text, with its number large at the top */
-function textPage(number: number, entries = ''): SamplePage {
-  const lines = Array.from({ length: 58 }, (_, row) => {
+/** A page of text, with its number large at the top */
+function textPage(number: number, { entries = '', rows = 58 } = {}): SamplePage {
+  const lines = Array.from({ length: rows }, (_, row) => {
     const words = Array.from({ length: 21 }, (_, i) => WORDS[(number * 7 + row * 5 + i * 3) % WORDS.length])
     return `1 0 0 1 60 ${740 - row * 11.8} Tm (${words.join(' ')}) Tj`
   })
@@ -16,7 +16,8 @@ const A4 = '/MediaBox[0 0 595 842]'
 
 export const sampleBook = (pages: number) =>
   samplePdf(
-    Array.from({ length: pages }, (_, index) => textPage(index + 1)),
+    // A very long one is half a gigabyte otherwise.
+    Array.from({ length: pages }, (_, index) => textPage(index + 1, { rows: pages > 5000 ? 5 : 58 })),
     { inherited: A4 },
   )
 
@@ -25,12 +26,12 @@ export const sampleOddPages = () =>
   samplePdf(
     [
       textPage(1),
-      textPage(2, '/Rotate 90'),
-      textPage(3, '/Rotate 180'),
-      textPage(4, '/Rotate 270/CropBox[40 400 400 820]'),
-      textPage(5, '/CropBox[40 600 300 820]'),
-      textPage(6, '/MediaBox[-200 -100 2400 842]'),
-      textPage(7, '/MediaBox[0 0 300 842]'),
+      textPage(2, { entries: '/Rotate 90' }),
+      textPage(3, { entries: '/Rotate 180' }),
+      textPage(4, { entries: '/Rotate 270/CropBox[40 400 400 820]' }),
+      textPage(5, { entries: '/CropBox[40 600 300 820]' }),
+      textPage(6, { entries: '/MediaBox[-200 -100 2400 842]' }),
+      textPage(7, { entries: '/MediaBox[0 0 300 842]' }),
       textPage(8),
     ],
     { inherited: A4 },

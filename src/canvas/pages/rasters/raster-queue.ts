@@ -3,6 +3,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
 import { getPageById } from '@/documents/pages/pages-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
+import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
 import { createTaskQueue } from './task-queue'
 
 /** All work on pages goes through it: rasters, texts and the markups that files bring along. */
@@ -47,4 +48,14 @@ export function schedulePageAnnotationsLoad(
       if (!signal.aborted) await dispatch(loadPageAnnotationsFromFileAction(pageKey, annotations))
     },
   })
+}
+
+/** Long enough after the start that the first screen comes before it, and before anybody has picked a document */
+const WARM_UP_DELAY = 200
+
+// Whoever opens the first document needn't wait until the worker has started.
+if (typeof window === 'object') {
+  setTimeout(() => {
+    pdfSdkClient.load().catch((failure) => console.error('Starting the PDF worker failed', failure))
+  }, WARM_UP_DELAY)
 }

@@ -141,7 +141,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
               <ViewFollower
                 viewer={viewer}
                 documentKey={documentKey}
-                hasPages={hasPages}
+                scene={scene}
                 disableHashSync={props.disableHashSync}
               />
               {children}

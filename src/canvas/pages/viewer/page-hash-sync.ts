@@ -15,6 +15,7 @@ import { findDestinationPage, type PageDestination, parsePageHash } from '@/docu
 import { setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
 import { goToPageDestination } from '../../viewport/go-to-destination'
+import type { ViewerScene } from '../../viewport/scene'
 import { useViewportEventDone } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { parsePageNumberHash, useHashState } from './location-hash'
@@ -26,15 +27,14 @@ interface PageHashOptions {
   readonly documentKey: DocumentKey
   readonly viewer: DocumentViewerInstance
   readonly viewport: ViewportInstance
-  readonly hasPages: boolean
+  readonly scene: ViewerScene
   /** Leaves the address as it is. */
   readonly disableHashSync?: boolean | undefined
 }
 
-function readDestination(hash: string): PageDestination {
-  const pageNumber = parsePageNumberHash(hash)
-  return (pageNumber === undefined ? parsePageHash(hash) : null) ?? { type: 'page', pageNumber: pageNumber ?? 1 }
-}
+/** Links lead to a page or an area; anything else is a page's number, or nothing that says where to begin. */
+const readDestination = (hash: string): PageDestination =>
+  parsePageHash(hash) ?? { type: 'page', pageNumber: parsePageNumberHash(hash) ?? 1 }
 
 /** In a combined view the wanted page gets the focus, too. */
 function focusPart(destination: PageDestination, documentKey: DocumentKey): void {
@@ -48,15 +48,16 @@ function focusPart(destination: PageDestination, documentKey: DocumentKey): void
 }
 
 /** The address names the page before the reader, so that a link or a reload leads there again. */
-export function usePageHashSync({ documentKey, viewer, viewport, hasPages, disableHashSync }: PageHashOptions): void {
+export function usePageHashSync({ documentKey, viewer, viewport, scene, disableHashSync }: PageHashOptions): void {
   const isOffloaded = useStoreSelector(isDataOffloaded(documentKey))
-  const isEnabled = hasPages && !isOffloaded
+  const isEnabled = scene.items.length > 0 && !isOffloaded
   const [hash, setHash] = useHashState(replaceLocation)
   const pageParameter = useSearchParam('page')
   const keyText = documentKeyString(documentKey)
   /** The document that was brought to the page of its address */
   const applied = useRef<string>(undefined)
-  const written = useRef<string>(undefined)
+  /** What was gone to, or written */
+  const known = useRef<string>(undefined)
   const latestKey = useLatestRef(documentKey)
 
   // Before anything is painted, so that the first page doesn't flash up on the way to another one.
@@ -64,24 +65,28 @@ export function usePageHashSync({ documentKey, viewer, viewport, hasPages, disab
     if (!isEnabled) return
     const isFirst = applied.current !== keyText
     const duration = isFirst ? 0 : 200
-    if (!isFirst && hash === written.current) return
+    if (!isFirst && hash === known.current) return
     const go = () => {
       applied.current = keyText
-      if (isFirst && !hash) return
+      known.current = hash
       const destination = readDestination(hash)
       focusPart(destination, latestKey.current)
-      goToPageDestination(destination, latestKey.current, viewer, duration)
+      const page = findDestinationPage(destination, latestKey.current)
+      // Who only comes back to a page sees it as large as all others.
+      if (page && destination.type === 'page' && destination.pageNumber) viewer.go(page.index, { duration })
+      else goToPageDestination(destination, latestKey.current, viewer, duration)
     }
-    if (viewport.currentTransformation) {
+    if (viewport.getScene() === scene) {
       go()
       return
     }
+    // The viewport is about to show these pages from their beginning.
     const stop = viewport.onSceneTransformEvent(() => {
       stop()
       go()
     })
     return stop
-  }, [isEnabled, keyText, hash, latestKey, viewer, viewport])
+  }, [isEnabled, keyText, hash, latestKey, scene, viewer, viewport])
 
   useEffect(() => {
     if (!isEnabled || !pageParameter) return
@@ -95,7 +100,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, hasPages, disab
     () => {
       if (disableHashSync || applied.current !== keyText) return
       const next = `#${viewer.getCurrentPage() + 1}`
-      written.current = next
+      known.current = next
       if (getHistory().location.hash !== next) setHash(next)
     },
     WRITE_DELAY_MS,

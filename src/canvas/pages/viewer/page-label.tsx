@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { documentKeysEqual, type PageKey } from '@/core/document-keys'
+import type { PageKey } from '@/core/document-keys'
 import { markEvent } from '@/core/event-marks'
 import { useStoreSelector } from '@/core/store/access'
 import { getFocusedDocumentPageKey, setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
@@ -19,7 +19,7 @@ interface PageLabelProps {
 /** The name below a page of a combined view, on a plate that reaches around the page. It brings the page into focus. */
 export function PageLabel({ viewport, pageKey, label, size }: PageLabelProps) {
   const plate = useRef<HTMLButtonElement>(null)
-  const isFocused = useStoreSelector((state) => documentKeysEqual(getFocusedDocumentPageKey(state), pageKey))
+  const isFocused = useStoreSelector((state) => getFocusedDocumentPageKey(state)?.pageId === pageKey.pageId)
   // As large on the screen at every zoom, as long as there is room.
   const update = () =>
     plate.current?.style.setProperty('--unit', `${Math.min(1 / viewport.getScale(), size / LABEL_HEIGHT)}px`)

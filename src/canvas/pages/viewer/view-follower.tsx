@@ -3,6 +3,7 @@ import type { DocumentKey } from '@/core/document-keys'
 import { useStoreSelector } from '@/core/store/access'
 import { getLastClickedPageIndex, setLastClickedPageIndex } from '@/documents/store/viewer-state'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
+import type { ViewerScene } from '../../viewport/scene'
 import { useViewport, useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { usePageHashSync } from './page-hash-sync'
@@ -10,7 +11,7 @@ import { usePageHashSync } from './page-hash-sync'
 interface ViewFollowerProps {
   readonly viewer: DocumentViewerInstance
   readonly documentKey: DocumentKey
-  readonly hasPages: boolean
+  readonly scene: ViewerScene
   readonly disableHashSync?: boolean | undefined
 }
 

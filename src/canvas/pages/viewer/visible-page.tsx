@@ -1,5 +1,5 @@
 import { type ComponentType, memo, useMemo, useState } from 'react'
-import { type DocumentKey, documentKeysEqual, isMultiBookPartKey, type PageKey, pageKeyOf } from '@/core/document-keys'
+import { type DocumentKey, isMultiBookPartKey, type PageKey, pageKeyOf } from '@/core/document-keys'
 import { useIsLater } from '@/core/hooks/timers'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { getBookSelection } from '@/documents/annotations/selection'
@@ -29,7 +29,7 @@ function useCannotFetch(viewport: ViewportInstance, itemIndex: number, pageKey: 
   useItemViewportDistance(isPart ? viewport : null, itemIndex, (place) => {
     setIsFar(isPart && (place?.distanceIndex ?? FETCHED_PAGES) >= FETCHED_PAGES)
   })
-  const isFocused = useStoreSelector((state) => documentKeysEqual(getFocusedDocumentPageKey(state), pageKey))
+  const isFocused = useStoreSelector((state) => getFocusedDocumentPageKey(state)?.pageId === pageKey.pageId)
   return isFar && !isFocused
 }
 

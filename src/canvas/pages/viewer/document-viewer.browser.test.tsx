@@ -1,0 +1,147 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getHistory, replaceLocation } from '@/core/browser-history'
+import { dispatch, getState } from '@/core/store/access'
+import { selectOnPage } from '@/documents/annotations/selection'
+import { getPageAtIndex } from '@/documents/pages/pages-slice'
+import { keepFile } from '@/documents/sample-document'
+import { setDocument } from '@/documents/store/documents-slice'
+import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import type { DocumentViewerInstance } from '../../viewport/document-viewer'
+import { DocumentViewer } from './document-viewer'
+
+const WIDTH = 400
+const HEIGHT = 600
+
+beforeEach(async () => {
+  await page.viewport(WIDTH, HEIGHT)
+  replaceLocation((location) => ({ ...location, hash: '' }))
+})
+
+/** A red square of 20 points in the lower left corner of a white page */
+const RED_CORNER = '1 0 0 rg 0 0 20 20 re f'
+
+let count = 0
+
+async function open(pages: Parameters<typeof keepFile>[1], settings: Partial<ViewSettings> = {}) {
+  const documentId = `viewer-${++count}`
+  await keepFile(documentId, pages)
+  setDocument({ id: documentId, title: 'Plan' })
+  addActiveTab({ id: documentId, documentId })
+  updateActiveTab({ pageFit: 'page', pageLayout: 'single', continuousMode: true, ...settings })
+  const ref: { current: DocumentViewerInstance | null } = { current: null }
+  mount(
+    <div style={{ width: WIDTH, height: HEIGHT }}>
+      <DocumentViewer documentKey={{ documentId }} viewerRef={ref} noViewportPadding />
+    </div>,
+  )
+  const viewer = await vi.waitFor(() => {
+    expect(ref.current?.viewport?.getScene()?.items).toHaveLength(settings.continuousMode === false ? 1 : pages.length)
+    return ref.current as DocumentViewerInstance
+  }, 10_000)
+  const { viewport } = viewer
+  if (!viewport) throw new Error('No viewport')
+  return { documentId, viewer, viewport }
+}
+
+/** The colours on the screen, as "#rrggbb" */
+async function readScreen() {
+  const base64 = await page.elementLocator(document.body).screenshot({ save: false })
+  const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob())
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+  context?.drawImage(picture, 0, 0)
+  const ratio = picture.width / WIDTH
+  return (x: number, y: number) => {
+    const [r = 0, g = 0, b = 0] = context?.getImageData(Math.floor(x * ratio), Math.floor(y * ratio), 1, 1).data ?? []
+    return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`
+  }
+}
+
+const RED = '#ff0000'
+const WHITE = '#ffffff'
+
+it.each([
+  ['upright', '', 'bottom left'],
+  ['on its side', '/Rotate 90', 'top left'],
+  ['on its head', '/Rotate 180', 'top right'],
+  ['on its other side', '/Rotate 270', 'bottom right'],
+  ['in part', '/CropBox[0 10 100 110]', 'bottom left'],
+])('shows a page %s', async (_, entries, corner) => {
+  const { viewport } = await open([{ content: RED_CORNER, entries }])
+  const box = viewport.getSceneItemAbsoluteLayout(0) ?? { left: 0, top: 0, right: 0, bottom: 0 }
+  const corners = {
+    'top left': [box.left + 5, box.top + 5],
+    'top right': [box.right - 5, box.top + 5],
+    'bottom left': [box.left + 5, box.bottom - 5],
+    'bottom right': [box.right - 5, box.bottom - 5],
+  }
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = Object.entries(corners).map(([name, [x = 0, y = 0]]) => [name, colorAt(x, y)])
+    expect(colors).toEqual(Object.keys(corners).map((name) => [name, name === corner ? RED : WHITE]))
+  }, 5000)
+})
+
+it('is exactly sharp wherever the view rests', async () => {
+  // Lines as wide as a pixel of the screen at this zoom
+  const lines = Array.from({ length: 20 }, (_, index) => `${100 + index * 0.5} 100 0.25 20 re f`)
+  const { viewport } = await open([{ content: lines.join(' ') }])
+  viewport.goToPointAtScale({ x: 105, y: 190 }, 4, { duration: 0 })
+  viewport.translate(-0.4, 0)
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const row = Array.from({ length: 12 }, (_, index) => colorAt(WIDTH / 2 + index, HEIGHT / 2))
+    expect(new Set(row.filter((_, index) => index % 2 === 0)).size).toBe(1)
+    expect(new Set(row).size).toBe(2)
+  }, 5000)
+})
+
+it('opens at the page of the address, and keeps the address up to date', async () => {
+  replaceLocation((location) => ({ ...location, hash: '#3' }))
+  const { viewer } = await open([{}, {}, {}, {}])
+  expect(viewer.getCurrentPage()).toBe(2)
+  viewer.go(1)
+  await vi.waitFor(() => expect(getHistory().location.hash).toBe('#2'))
+  replaceLocation((location) => ({ ...location, hash: '#4' }))
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
+})
+
+it('turns one page for a burst of the wheel where pages are shown one by one', async () => {
+  const { viewer } = await open([{}, {}, {}, {}], { continuousMode: false })
+  await realInput.wheel([200, 300], [0, 6])
+  await realInput.wheel([200, 300], [0, 60])
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
+  await realInput.wheel([200, 300], [0, 60])
+  await new Promise((resolve) => setTimeout(resolve, 450))
+  expect(viewer.getCurrentPage()).toBe(1)
+  await realInput.wheel([200, 300], [0, -60])
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(0))
+  viewer.go(3)
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
+  expect([viewer.isPageInScene(3), viewer.isPageInScene(0), viewer.canGoNext()]).toEqual([true, false, false])
+})
+
+it('turns pages with the keys, unless these move what is selected', async () => {
+  const { viewer, documentId } = await open([{}, {}, {}])
+  await userEvent.keyboard('{ArrowRight}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
+  const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
+  dispatch(selectOnPage({ documentId, pageId, page: 1 }, ['markup']))
+  await userEvent.keyboard('{ArrowRight}')
+  expect(viewer.getCurrentPage()).toBe(1)
+  await userEvent.keyboard('{PageDown}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
+  await userEvent.keyboard('{Home}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(0))
+})
+
+it('goes on by whole rows as long as they are in view', async () => {
+  const { viewer, viewport } = await open([{}, {}, {}, {}, {}, {}], { pageLayout: 'double' })
+  expect(viewer.goNext()).toBe(2)
+  await vi.waitFor(() => expect(viewport.isAnimating).toBe(false))
+  viewport.zoomBy(4)
+  const current = viewer.getCurrentPage()
+  expect(viewer.goNext()).toBe(current + 1)
+})
