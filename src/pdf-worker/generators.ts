@@ -1,4 +1,4 @@
-import { BadInputError } from '@/core/errors'
+import { BadInputError, MemoryError } from '@/core/errors'
 import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, scaleMatrix } from '@/core/geometry/matrices'
 import { decodeImageFrames, decodeTiffPages, MAX_IMAGE_DIMENSION } from '@/core/images/decode'
 import { jpegOrientation } from '@/core/images/exif'
@@ -6,6 +6,7 @@ import { ContentBuilder } from '@/engine/content-builder'
 import type { OutlineItem } from '@/engine/destinations'
 import { readOutline, writeOutline } from '@/engine/destinations'
 import { EngineDocument } from '@/engine/document'
+import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { compressPictures } from './compression'
 import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
@@ -88,31 +89,41 @@ function addPicturePage(
   drawing.drawOn(document.addPage(document.pageCount, { width, height }))
 }
 
+function assertSize({ name: fileName }: File, { width, height }: ImageBitmap) {
+  if (Math.max(width, height) <= MAX_IMAGE_DIMENSION) return
+  throw new BadInputError('BAD_INPUT_IMAGE_RESOLUTION', 'Image dimensions are too large to process.').withData({
+    fileName,
+    width,
+    height,
+    maxDimension: MAX_IMAGE_DIMENSION,
+  })
+}
+
+/** The decoded picture in a form for PDF files. The browser refuses what its memory has no room for. */
+function embedDecoded(objects: ObjectStore, bitmap: ImageBitmap): PdfDictionary {
+  const { width, height } = bitmap
+  try {
+    return embedBitmap(objects, bitmap)
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error
+    throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'The image needs more memory than there is')
+      .withData({ width, height })
+      .withCause(error)
+  }
+}
+
 /** One page for each picture of the file, a point for each pixel. */
 export async function imagesToPdf(file: File, { title = file.name }: { title?: string } = {}): Promise<File> {
   const bytes = new Uint8Array(await readFileBytes(file))
   const orientation = (await jpegOrientation(file)) ?? 1
   const made = await buildDocument(EngineDocument.create(), async (document) => {
-    const { objects } = document
     for await (const bitmap of decodePages(file)) {
-      const { width, height } = bitmap
       try {
-        if (Math.max(width, height) > MAX_IMAGE_DIMENSION) {
-          throw new BadInputError('BAD_INPUT_IMAGE_RESOLUTION', 'Image dimensions are too large to process.').withData({
-            fileName: file.name,
-            width,
-            height,
-            maxDimension: MAX_IMAGE_DIMENSION,
-          })
-        }
-        // What is stored as PDF files can hold it loses nothing and stays small.
-        const stored = embedStoredPicture(objects, bytes)
-        addPicturePage(
-          document,
-          { width, height },
-          stored ?? embedBitmap(objects, bitmap),
-          stored ? (ORIENTATIONS[orientation] ?? IDENTITY_MATRIX) : IDENTITY_MATRIX,
-        )
+        assertSize(file, bitmap)
+        // What PDF files can hold as it is stored loses nothing and stays small, but lies as the camera lay.
+        const stored = embedStoredPicture(document.objects, bytes)
+        const turn = (stored && ORIENTATIONS[orientation]) ?? IDENTITY_MATRIX
+        addPicturePage(document, bitmap, stored ?? embedDecoded(document.objects, bitmap), turn)
       } finally {
         bitmap.close()
       }

@@ -129,7 +129,7 @@ export const PDFSDK_SERVICE = {
   createDocumentWithPageNumbers,
   createDocumentWithHeaderFooter,
   createDocumentWithWatermark,
-} satisfies Partial<Served<PdfSdkService>>
+} satisfies Omit<Served<PdfSdkService>, 'getDocumentFromData'>
 
 /** Pictures and bytes are handed over rather than copied. */
 const handOver = <Args extends unknown[], R extends ArrayBuffer | ImageBitmap>(

@@ -81,6 +81,19 @@ describe('the PDF worker', () => {
     await refusal
   })
 
+  it('reads text and stamps pages, with fonts of its own', async () => {
+    const file = new File([samplePdf([{ content: 'BT /F1 12 Tf 20 50 Td (Kitchen) Tj ET' }, {}])], 'plan.pdf')
+    const look = { fontFamily: 'Noto Sans', fontVariant: 'bold', fontSize: 12, pageRangeStr: 'all' } as const
+    const margins = { marginTop: 9, marginBottom: 9, marginLeft: 9, marginRight: 9 }
+    const numbers = { ...look, ...margins, position: 'top-left', numberStyle: 'decimal', prefix: 'page-n', startAt: 7 }
+    const stamped = await client.createDocumentWithPageNumbers({ file, title: 'Plan.pdf', params: numbers })
+    const ref = await client.getDocumentFromFile(stamped)
+    const texts = [await client.getPageText(ref, 0), await client.getPageText(ref, 1)]
+    expect(texts.map(({ lines }) => lines.map(({ text }) => text))).toEqual([['Kitchen\n', 'Page 7\n'], ['Page 8\n']])
+    expect(await client.searchPage(ref, 0, 'kitchen')).toHaveLength(1)
+    expect(await client.searchPage(ref, 1, 'kitchen')).toBeNull()
+  })
+
   it('tells a missing password and damage apart', async () => {
     const letter = new TextEncoder().encode('Dear reader')
     await expect(open(letter)).rejects.toMatchObject({ isError: true, message: 'invalid_pdf' })
