@@ -5,12 +5,15 @@ import { cross, type Point, pointBeyond, pointDistance, roundPoint, subtractPoin
 
 const { MVec2, AVec2 } = pathCommands
 
-/** Bumps overlap a little: their centres stand 5/6 of a diameter apart. */
+/** Bumps overlap a little: their centres stand about 5/6 of a diameter apart. */
 const SPACING = 5 / 6
 /** Each bump runs on into the next one by this angle. */
 const CURL_ANGLE = (2 * Math.PI) / 16
 
-/** The centres of the bumps along the edges, beginning with the edge that closes the shape. */
+/**
+ * The centres of the bumps along the edges, beginning with the edge that closes the shape. Each edge spreads its bumps
+ * evenly, or the last one would be squeezed into the corner.
+ */
 function bumpCentres(corners: readonly PathCommand[], radius: number): Point[] {
   const spacing = 2 * radius * SPACING
   const centres: Point[] = []
@@ -18,8 +21,10 @@ function bumpCentres(corners: readonly PathCommand[], radius: number): Point[] {
   for (const to of corners) {
     if (!from || from.type === 'Z' || to.type === 'Z') throw new UnexpectedError('Invalid cloud path')
     const length = pointDistance(from, to)
-    for (let distance = 0; distance + spacing / 10 < length; distance += spacing) {
-      centres.push(roundPoint(pointBeyond(from, to, -distance)))
+    // Up to a tenth more than the usual distance, neighbours still overlap well.
+    const count = Math.ceil(length / spacing - 0.1)
+    for (let index = 0; index < count; index++) {
+      centres.push(roundPoint(pointBeyond(from, to, (-length * index) / count)))
     }
     from = to
   }

@@ -96,9 +96,9 @@ export function getCaptionComponentDisplay({
 export const splitSegmentCaptionDisplay = (
   value: CaptionDisplay | SegmentCaptionPlacement,
 ): { readonly display: CaptionDisplay; readonly placement: SegmentCaptionPlacement } =>
-  value === 'Visible' || value === 'Hide'
-    ? { display: value, placement: 'Inline' }
-    : { display: 'Visible', placement: value }
+  value === 'Inline' || value === 'Upright' || value === 'Above'
+    ? { display: 'Visible', placement: value }
+    : { display: value, placement: 'Inline' }
 
 /** Nothing for a markup that has no caption. */
 export function toCaptionStyle(annotation: StyledAnnotation): CaptionStyle | undefined {

@@ -15,9 +15,9 @@ test('presets have the ratio that their title promises', () => {
   expect(PRESET_SCALES_BY_ID.size).toBe(34)
   for (const { title, factor } of PRESET_SCALES_BY_ID.values()) {
     const [paper, world] = title.split(':').map(Number)
-    if (paper && world) expect(factor, title).toBeCloseTo(world / paper, 9)
+    if (paper && world) expect(factor, title).toBe(world / paper)
   }
-  expect(getPresetScale('cf1028d7-6566-4033-96b5-e05240357d8d')?.factor).toBeCloseTo(48, 9)
+  expect(getPresetScale('cf1028d7-6566-4033-96b5-e05240357d8d')?.factor).toBe(48)
   expect(presetToCalibration('cf1028d7-6566-4033-96b5-e05240357d8d', 0)).toEqual({
     fromValue: 0.25,
     fromUnit: 'in',

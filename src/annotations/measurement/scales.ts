@@ -1,6 +1,7 @@
 import { formatDecimals } from '@/core/values/number-format'
 import { roundTo } from '@/core/values/numbers'
 import {
+  convertLength,
   formatFractional,
   isFractionalUnit,
   pdfUnitFromApi,
@@ -148,8 +149,9 @@ export const PRESET_SCALES_API_LIST: readonly PresetScale[] = [
   ...METRIC_PRESETS.map(toPreset('standardMetric')),
 ]
 
+/** Values and units apart: converted one by one, 1 mm to 100 mm would be a little less than 1:100. */
 export const scaleFactor = ({ fromValue, fromUnit, toValue, toUnit }: Calibration): number =>
-  unitToPsp(toValue, toUnit) / unitToPsp(fromValue, fromUnit)
+  (toValue / fromValue) * convertLength(1, { fromUnit: toUnit, toUnit: fromUnit })
 
 export const PRESET_SCALES_BY_ID: ReadonlyMap<string, MeasurementScale> = new Map(
   PRESET_SCALES_API_LIST.map((preset) => {

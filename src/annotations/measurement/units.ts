@@ -122,7 +122,7 @@ export const projectsUnits = [
 export const depthUnits = projectsUnits
 
 /** Units for the paper side of a calibration. */
-export const FROM_UNIT_NAMES: readonly UnitId[] = ['mm', 'cm', 'in']
+export const FROM_UNITS: readonly UnitId[] = ['mm', 'cm', 'in']
 
 export const measurement = { Metric: 'mm', Imperial: 'in' } as const satisfies Record<string, UnitId>
 
@@ -257,10 +257,22 @@ export function formatPrecision(isFractional: boolean, precision: number): strin
 
 // "5′-8 1/2″", "5-8″", "8 1/2″": digits before a stroke always belong to the fraction, so 11/16″ has no whole inch.
 const INCHES_TEXT =
-  /^(?:(?<feet>\d*)\s*(?:['′](?:\s*-)?|-))?\s*(?:(?<whole>\d+)(?!\d*\s*\/)\s*)?(?:(?<over>\d+)\s*\/\s*(?<under>\d+)\s*)?["″]$/
-const FEET_TEXT = /^(?<feet>\d*)['′]$/
+  /^(?:(?<feet>\d*)\s*(?:(?<mark>′)(?:\s*-)?|-))?\s*(?:(?<whole>\d+)(?!\d*\s*\/)\s*-?\s*)?(?:(?<over>\d+)\s*\/\s*(?<under>\d+)\s*)?″$/
+const FEET_TEXT = /^(?<feet>\d*)\s*(?<mark>′)$/
 
-const matchFractionalMeasure = (text: string) => INCHES_TEXT.exec(text) ?? FEET_TEXT.exec(text)
+/** Keyboards have no primes, phones make quotes curly, and word processors write ½ for 1/2. */
+const withPlainMarks = (text: string): string =>
+  text
+    .trim()
+    .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
+    .replace(/["“”]|['’′]{2}/g, '″')
+    .replace(/['’]/g, '′')
+    .replace(/[‐‑–]/g, '-')
+
+function matchFractionalMeasure(text: string) {
+  const plain = withPlainMarks(text)
+  return INCHES_TEXT.exec(plain) ?? FEET_TEXT.exec(plain)
+}
 
 export const isValidFractionalMeasure = (text: string): boolean => matchFractionalMeasure(text) !== null
 
@@ -271,10 +283,12 @@ export const fractionalMeasureError = (value: unknown, unit: MaybeUnit): string 
 
 /** The length that a typed text stands for: in feet for feet and inches, else in inches. Any other text gives 0. */
 export function fractionalMeasureToLength(text: string, unit: MaybeUnit): number {
-  const { feet, whole, over, under } = matchFractionalMeasure(text)?.groups ?? {}
+  const { feet, mark, whole, over, under } = matchFractionalMeasure(text)?.groups ?? {}
   const fraction = Number(over ?? 0) && Number(under ?? 0) ? Number(over) / Number(under) : 0
   const inches = Number(whole ?? 0) + fraction
-  return isFractionalFeetAndInches(unit) ? Number(feet ?? 0) + inches / 12 : Number(feet ?? 0) * 12 + inches
+  if (isFractionalFeetAndInches(unit)) return Number(feet ?? 0) + inches / 12
+  // Whoever measures in inches means eight and a half by 8-1/2″.
+  return Number(feet ?? 0) * (mark || whole ? 12 : 1) + inches
 }
 
 export const toValueToLength = (value: string | number, unit: MaybeUnit): number =>
