@@ -1,15 +1,13 @@
-/** A press on the canvas takes the focus out of the fields that lie over it. */
-export function leaveUiInput(): void {
-  const { activeElement } = document
-  if (activeElement instanceof HTMLElement && activeElement.hasAttribute('data-ui-input')) activeElement.blur()
-}
+import { isTextEntryTarget } from '@/core/keyboard/streams'
 
-/** So that the keys reach the canvas and no text field */
-export function focusActiveToolbarItem(): void {
-  const item =
-    document.querySelector<HTMLElement>('[data-toolbar-item="active"]') ??
-    document.querySelector<HTMLElement>('[data-toolbar-item]')
-  item?.focus({ preventScroll: true })
+/**
+ * A press on the canvas takes the keys away from the fields beside it and over it. The text that is being written on a
+ * page keeps them: it ends by itself when something else is pressed.
+ */
+export function leaveFields(): void {
+  const { activeElement } = document
+  if (!(activeElement instanceof HTMLElement) || activeElement.closest('[data-page]')) return
+  if (isTextEntryTarget({ target: activeElement }) || activeElement.hasAttribute('data-ui-input')) activeElement.blur()
 }
 
 /** Whether keys belong to a dialog, menu or popover now */

@@ -55,11 +55,12 @@ function useShuttle({ viewport, orientation }: ScrollBarProps, tabLength?: numbe
 
   function place() {
     if (!shuttle.current || !viewport.currentTransformation) return
-    const { length, way, position } = measure()
+    const { range, length, way, position } = measure()
     const { style } = shuttle.current
     style.transform = isVertical ? `translateY(${position * way}px)` : `translateX(${position * way}px)`
     if (tabLength === undefined) style[isVertical ? 'height' : 'width'] = `${length}px`
-    style.display = way < 0 ? 'none' : ''
+    // A bar that leads nowhere would only cover the page.
+    style.display = way < 0 || range === 0 ? 'none' : ''
   }
   function measureTrack() {
     trackLength.current = (isVertical ? track.current?.clientHeight : track.current?.clientWidth) ?? 0

@@ -12,7 +12,7 @@ import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/cor
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
-import { isDialogFocused, leaveUiInput } from './canvas-focus'
+import { isDialogFocused, leaveFields } from './canvas-focus'
 import { easeOutCubic } from './frame-animation'
 import { Momentum } from './momentum'
 import type { ViewportInstance } from './viewport-instance'
@@ -149,7 +149,6 @@ export class ViewportInput {
 
   readonly onDragStart = (event?: PointerEvent) => {
     if (!event) return
-    leaveUiInput()
     this.#momentum.grab(event.timeStamp)
     this.#dragStart = mouseClientPoint(event)
     this.#isClick = true
@@ -169,6 +168,7 @@ export class ViewportInput {
   }
 
   readonly #onPress = (event: PointerEvent) => {
+    leaveFields()
     this.#momentum.stop()
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
@@ -176,7 +176,6 @@ export class ViewportInput {
     this.#touches.set(event.pointerId, mouseClientPoint(event))
     this.#held = this.#fingers()
     if (!this.#held) return
-    leaveUiInput()
     this.#isClick = false
     this.#momentum.grab(event.timeStamp)
   }

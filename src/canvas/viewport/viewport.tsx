@@ -4,7 +4,6 @@ import type { Sides } from '@/core/geometry/rectangles'
 import { useLatestRef } from '@/core/hooks/values'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
-import { focusActiveToolbarItem } from './canvas-focus'
 import type { DocumentViewerInstance } from './document-viewer'
 import { useEdgeAutoScroll } from './edge-scroll'
 import type { ViewerScene } from './scene'
@@ -61,7 +60,6 @@ export function EViewport({
   const latest = useLatestRef({ zoomBehavior, onClick, onScroll })
   const [input] = useState(() => new ViewportInput(viewport, latest))
   useEffect(() => viewport.container && input.listen(viewport.container), [viewport, input])
-  useEffect(focusActiveToolbarItem, [])
   useLayoutEffect(() => {
     viewer.viewport = viewport
   }, [viewer, viewport])

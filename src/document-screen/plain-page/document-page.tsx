@@ -22,7 +22,7 @@ interface DocumentPageProps {
 export function DocumentPage(props: DocumentPageProps) {
   return (
     <DocumentRefProvider>
-      <DocumentViewer {...props} padding={PADDING} pageContentComponent={PageContent} className="dark bg-drop-2">
+      <DocumentViewer {...props} padding={PADDING} pageContentComponent={PageContent} className="dark bg-desk">
         <OpenDocumentBar />
       </DocumentViewer>
     </DocumentRefProvider>

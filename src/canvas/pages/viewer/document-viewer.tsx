@@ -29,7 +29,6 @@ import { getLayersOfDocument } from '@/documents/store/layers'
 import { getViewSetting } from '@/documents/store/tabs'
 import { resetSettings, setFocusedDocumentPageKey, setHiddenLayerIds } from '@/documents/store/viewer-state'
 import { PdfDocumentComponent } from '@/documents/worker/document-handle'
-import { focusActiveToolbarItem } from '../../viewport/canvas-focus'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
 import { EViewport } from '../../viewport/viewport'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
@@ -121,7 +120,6 @@ export function DocumentViewer(props: DocumentViewerProps) {
           zoomBehavior={props.zoomBehavior}
           onClick={onClick}
           onScroll={turnPage}
-          onPointerDown={focusActiveToolbarItem}
           className={props.className}
           style={props.style}
           renderContent={(pages, scrollBars) => (

@@ -46,7 +46,6 @@ export function followDrag(
   const gesture = begin(surface.mapEvent(press, noBounds))
   if (!gesture) return
   markEvent(press, 'dragAndDropPrevented')
-  surface.focus()
   surface.startDragAndDrop(press.pointerId)
 
   const start = mouseClientPoint(press)
@@ -103,7 +102,6 @@ export function followClick(
   if (!noSilence) markEvent(press, 'dragAndDropPrevented')
   // The click that closes a menu does nothing else.
   const hadMenu = button !== 'right' && document.querySelector(CONTEXT_MENU_SELECTOR) !== null
-  surface.focus()
   const start = mouseClientPoint(press)
   const forget = () => {
     for (const subscription of subscriptions) subscription.unsubscribe()

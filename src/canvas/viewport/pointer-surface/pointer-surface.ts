@@ -7,7 +7,7 @@ import { mouseClientPoint } from '@/core/geometry/event-points'
 import { type ClientPoint, subtractPoints } from '@/core/geometry/points'
 import type { ModifierEvent } from '@/core/keyboard/keys'
 import { storeAccessor } from '@/core/store/access'
-import { focusActiveToolbarItem, leaveUiInput } from '../canvas-focus'
+import { leaveFields } from '../canvas-focus'
 import { tellPageToolStop } from '../tool-events'
 import { type PlaygroundGestureEvent, toGestureEvent } from './gesture-events'
 
@@ -29,9 +29,6 @@ const LONG_PRESS_DELAY = 666
 const LARGE_CONTACT_SIZE = 120
 /** Pixels along either axis that a hand can't help moving */
 export const JITTER = 3
-
-/** Has the focus while a tool is in use, if it is there. */
-const CURRENT_TOOL_ELEMENT_ID = 'canvas-current-tool'
 
 const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Meta', 'Shift', 'Control', 'Alt'])
 
@@ -93,12 +90,6 @@ export class PointerSurface {
     return toGestureEvent(event, node, dimensions, { noBounds, scale: getScale?.() })
   }
 
-  /** The keys go to the canvas from now on. */
-  focus(): void {
-    document.getElementById(CURRENT_TOOL_ELEMENT_ID)?.focus({ preventScroll: true })
-    focusActiveToolbarItem()
-  }
-
   /** Returns what stops listening; then everything under way is interrupted. */
   listen(): () => void {
     const container = this.#props.current.getContainer?.() ?? document.body
@@ -124,7 +115,7 @@ export class PointerSurface {
 
   /** A press on the page. What lies over it, such as a handle, may take the press and begin a gesture of its own. */
   readonly onPointerDown = (event: PointerEvent, begin = (press: PointerEvent) => this.start$.next(press)): void => {
-    leaveUiInput()
+    leaveFields()
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
     if (this.#touches.size > 1) this.interrupt$.next()
