@@ -26,6 +26,8 @@ const UNSPACED = String.raw`\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Th
 const IS_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u')
 const WORDS = new RegExp(`[${UNSPACED}]|[^${UNSPACED}]+`, 'gu')
 const HYPHEN = /^[-\u2010]$/
+/** A hyphen at the end of a line parts a word that goes on in letters of the same kind. */
+const PARTED_WORD = /^(\p{Ll}[-\u2010]\p{Ll}|\p{Lu}[-\u2010]\p{Lu})$/u
 const isUnspaced = (text = '') => text > '\u0e00' && IS_UNSPACED.test(text)
 
 function readWords(lines: readonly TextLine[]): Word[] {
@@ -39,8 +41,7 @@ function readWords(lines: readonly TextLine[]): Word[] {
     const ordered = orderRunsByLevel(line.letters)
     const [first] = ordered
     const last = letters.at(-1)?.text ?? ''
-    // A hyphen at the end of a line parts a word that goes on in small letters.
-    const goesOn = HYPHEN.test(last) && /^\p{Ll}/u.test(first?.text ?? '')
+    const goesOn = PARTED_WORD.test(`${letters.at(-2)?.text}${last}${first?.text}`)
     if (!goesOn) endWord(isUnspaced(last) && isUnspaced(first?.text))
     for (const letter of ordered) {
       const { text } = letter
