@@ -103,6 +103,8 @@ test('the page before the reader stays in place when pages come in above it, or 
   viewport.goTo({ itemIndex: 3, fitMode: 'width' }, AT_ONCE)
   viewport.translate(0, -77)
   const before = viewport.getSceneItemAbsoluteLayout(3)
+  // A stroke that is being drawn on the page holds the view.
+  viewport.blockTransform()
   const { items, ...scene } = sampleScene({ pages: 12 })
   const renamed = items.map((item, index) => ({ ...item, key: index < 2 ? `new ${index}` : `${index - 2}` }))
   viewport.setScene({ ...scene, items: renamed })
@@ -120,6 +122,20 @@ test('another document is shown from its beginning, and listeners hear that nobo
   expect(view(viewport)).toEqual([0.625, 312.5, 0])
   expect(heard).toHaveBeenCalledExactlyOnceWith(viewport.getTransformation(), false, { breakFollowing: false })
   expect(fitted).toHaveBeenCalledOnce()
+})
+
+test('a document that opens behind the same panels as the last one shows as soon as they are measured', () => {
+  open(sampleScene(), sides(200, 50))
+  const viewport = new ViewportInstance(sampleViewer())
+  viewport.container = { getBoundingClientRect: () => ({ width: 1000, height: 500 }) } as HTMLElement
+  const resized = vi.fn()
+  viewport.measure()
+  viewport.setScene(sampleScene())
+  viewport.onResize(resized)
+  expect(viewport.currentTransformation).toBeUndefined()
+  viewport.setPadding(sides(200, 50))
+  expect(view(viewport)).toEqual([0.563, 431.25, 50])
+  expect(resized).toHaveBeenCalledOnce()
 })
 
 test('a panel that opens pushes the pages aside', () => {

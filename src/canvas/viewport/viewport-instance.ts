@@ -77,7 +77,7 @@ export class ViewportInstance extends ViewportNavigation {
     const after = this.#layout()
     const hasOtherScene = before.scene !== after.scene || before.isReady !== after.isReady
     const isFitted = hasOtherScene && this.#showScene(before, after)
-    if (deepEqual(before.view, after.view)) return
+    if (before.isReady === after.isReady && deepEqual(before.view, after.view)) return
     if (!isFitted && before.isReady && after.isReady) this.#followPadding(before.padding, after.padding)
     this.updateItemViewportDistances()
     this.#resizeListeners.trigger()

@@ -98,17 +98,19 @@ export class ViewportMotion extends ViewportSpace {
     this.targetTransformation = this.currentTransformation
   }
 
-  /** The scene was laid out anew and what is in view lies elsewhere in it now: a running animation goes on from there. */
+  /**
+   * The scene was laid out anew, and what is in view lies elsewhere in it now. On the screen nothing moves, so nobody can
+   * block this, and a running animation goes on from there.
+   */
   protected shift(dx: number, dy: number): void {
-    const animation = this.#animation
-    if (!animation) {
-      this.transform(this.getBoundTransformation(shifted(this.getTargetTransformation(), dx, dy)))
-      return
+    const target = this.getBoundTransformation(shifted(this.getTargetTransformation(), dx, dy))
+    this.targetTransformation = target
+    if (this.#animation) {
+      this.#animation.from = shifted(this.#animation.from, dx, dy)
+      this.#animation.to = target
     }
-    animation.from = shifted(animation.from, dx, dy)
-    animation.to = this.getBoundTransformation(shifted(animation.to, dx, dy))
-    this.targetTransformation = animation.to
-    this.#show(shifted(this.getTransformation(), dx, dy), BY_THE_USER)
+    const next = this.#animation ? shifted(this.getTransformation(), dx, dy) : target
+    if (!sameZoomAndOffset(next, this.getTransformation())) this.#show(next, BY_ITSELF)
   }
 
   /** Nothing moves until everybody who blocks has called what this returns. */

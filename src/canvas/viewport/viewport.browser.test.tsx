@@ -141,6 +141,24 @@ test('a new animation takes over from where the last one had got to', async () =
   expect([viewport.getTranslation().y, onDone[0]?.mock.calls]).toEqual([-2000, []])
 })
 
+test('a highlight fades with the first move after it was seen, and the next one takes its place', () => {
+  const { viewport } = open()
+  vi.useFakeTimers()
+  const shown = () =>
+    [...document.querySelectorAll<SVGElement>('.viewport-layer > svg')].map(({ style }) => style.opacity)
+  const box = { left: 10, top: 20, right: 110, bottom: 70 }
+  viewport.highlight({ box })
+  viewport.highlight({ box })
+  viewport.translate(0, -10)
+  expect(shown()).toEqual(['1'])
+  vi.advanceTimersByTime(1000)
+  viewport.translate(0, -10)
+  expect(shown()).toEqual(['0'])
+  vi.advanceTimersByTime(200)
+  expect(shown()).toEqual([])
+  vi.useRealTimers()
+})
+
 test('nothing moves while somebody blocks, and listeners that fail disturb nobody', () => {
   const { viewport } = open()
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})

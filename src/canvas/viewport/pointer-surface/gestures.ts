@@ -27,6 +27,8 @@ export interface DragOptions {
   readonly noBounds?: boolean
 }
 
+/** With any tool, the middle button pans. */
+const MIDDLE_BUTTON = 1
 const RIGHT_BUTTON = 2
 const MIN_DRAG_TIME = 150
 
@@ -41,7 +43,7 @@ export function followDrag(
   { minDelta = 0, minDeltaTime = MIN_DRAG_TIME, noEscape = false, noBounds = false }: DragOptions = {},
 ): void {
   const isOnButton = press.target instanceof HTMLButtonElement
-  if (press.button === RIGHT_BUTTON || isOnButton || isTextEntryTarget(press)) return
+  if (press.button === MIDDLE_BUTTON || press.button === RIGHT_BUTTON || isOnButton || isTextEntryTarget(press)) return
   if (surface.dragAndDropInProgress !== false) return
   const gesture = begin(surface.mapEvent(press, noBounds))
   if (!gesture) return
@@ -97,7 +99,7 @@ export function followClick(
   { button = 'any', minDelta = JITTER, noSilence = false }: ClickOptions = {},
 ): void {
   const isRight = press.button === RIGHT_BUTTON
-  if (isTextEntryTarget(press)) return
+  if (press.button === MIDDLE_BUTTON || isTextEntryTarget(press)) return
   if ((button === 'right' && !isRight) || (button === 'left' && press.button !== 0)) return
   if (!noSilence) markEvent(press, 'dragAndDropPrevented')
   // The click that closes a menu does nothing else.
