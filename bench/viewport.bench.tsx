@@ -91,8 +91,8 @@ async function lateFrames(pages: number, turn: () => Promise<void>): Promise<num
 }
 
 const scroll = (pages: number, delta: number) => () => lateFrames(pages, () => turnWheel(4000, () => delta))
-/** Ten turns in and ten out lead from 25 to 800 percent and back. */
-const zoom = () => lateFrames(500, () => turnWheel(4000, (part) => (part % 0.5 < 0.25 ? -20 : 20), 'ctrl'))
+/** Two fingers on a trackpad lead from 25 to 800 percent and back within two seconds. */
+const zoom = () => lateFrames(500, () => turnWheel(4000, (part) => (part % 0.5 < 0.25 ? -6 : 6), 'ctrl'))
 
 describe('viewport', () => {
   figure('late frames while 500 pages wheel by', { unit: 'percent', limit: 1, measure: scroll(500, 3000) })

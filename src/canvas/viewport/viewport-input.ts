@@ -8,6 +8,7 @@ import {
   subtractPoints,
   type ViewPoint,
 } from '@/core/geometry/points'
+import { HELD_KEYS } from '@/core/keyboard/held-keys'
 import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
@@ -28,6 +29,8 @@ export interface ViewportInputProps {
 
 /** Pixels of the wheel that would zoom out completely; a frame leaves at least a tenth. */
 const WHEEL_ZOOM_DIVISOR = 350
+/** No mouse's wheel turns by less. */
+const WHEEL_NOTCH = 50
 const KEYBOARD_PAN_STEP = 100
 /** Pixels along either axis that make a press a drag and no click */
 const CLICK_TOLERANCE = 3
@@ -108,9 +111,9 @@ export class ViewportInput {
   }
 
   readonly #zoomAbout =
-    (centre: ClientPoint): Move =>
+    (centre: ClientPoint, toFactor = wheelZoom): Move =>
     (_x, y) => {
-      this.#viewport.zoomBy(1 - Math.min(0.9, y / WHEEL_ZOOM_DIVISOR), this.#toView(centre))
+      this.#viewport.zoomBy(toFactor(y), this.#toView(centre))
     }
 
   #toView({ x, y }: ClientPoint): ViewPoint {
@@ -137,7 +140,9 @@ export class ViewportInput {
     const { zoomBehavior = viewportMouseZoom } = this.#props.current
     const { x, y } = wheelPixels(event, this.#viewport.getDimensions().height)
     const isAlternative = zoomBehavior === viewportMouseZoom && hasExactModifiers(event, viewportMouseZoomAlt)
-    if (isAlternative || hasExactModifiers(event, zoomBehavior)) {
+    if (isTrackpadPinch(event)) {
+      this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event), trackpadZoom))
+    } else if (isAlternative || hasExactModifiers(event, zoomBehavior)) {
       this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event)))
     } else if (hasExactModifiers(event, viewportHorizontalScroll)) {
       // Some systems turn the wheel sideways themselves.
@@ -223,6 +228,15 @@ export class ViewportInput {
     if (pan) this.#viewport.animateTranslate(pan.x, pan.y, event.repeat ? { easing: easeOutCubic } : {})
   }
 }
+
+const wheelZoom = (pixels: number) => 1 - Math.min(0.9, pixels / WHEEL_ZOOM_DIVISOR)
+
+/** How browsers count the way of two fingers on a trackpad: with this, the scene follows them exactly. */
+const trackpadZoom = (pixels: number) => Math.exp(-pixels / 100)
+
+/** Browsers report fingers that part on a trackpad as a wheel with Ctrl, though nobody holds that key. */
+const isTrackpadPinch = ({ ctrlKey, deltaMode, deltaY }: WheelEvent) =>
+  ctrlKey && !HELD_KEYS.has('Control') && deltaMode === WheelEvent.DOM_DELTA_PIXEL && Math.abs(deltaY) < WHEEL_NOTCH
 
 function wheelPixels({ deltaX, deltaY, deltaMode }: WheelEvent, pageHeight: number): Point {
   const unit = { [WheelEvent.DOM_DELTA_LINE]: LINE_HEIGHT, [WheelEvent.DOM_DELTA_PAGE]: pageHeight }[deltaMode] ?? 1
