@@ -17,7 +17,7 @@ export default mergeConfig(
           extends: true,
           test: {
             name: 'node',
-            include: ['src/**/*.test.ts'],
+            include: ['{src,server}/**/*.test.ts'],
             exclude: ['**/*.browser.test.ts'],
             benchmark: { include: ['bench/**/*.node.bench.ts'] },
             environment: 'node',

@@ -1,5 +1,6 @@
 import { enumMapper } from '@/core/values/enum-mapper'
 import { omitByValue } from '@/core/values/records'
+import { capitalizeFirst } from '@/core/values/text'
 import {
   AREA_SECTION_VISIBILITY,
   CAPTION_PLACEMENT_ABOVE,
@@ -483,12 +484,10 @@ export function isDrawingTool(id: MaybeId): boolean {
 
 const ENGINE_NAME_EXCEPTIONS: Partial<Record<ToolId, string>> = { text: 'TextInsert', area: 'PolygonArea' }
 
-const capitalized = (id: ToolId) => id.charAt(0).toUpperCase() + id.slice(1)
-
 /** Toolbar files name a tool's type so. */
 export const TOOL_ENGINE_NAMES = enumMapper(
   Object.fromEntries(
-    TOOL_IDS.map((id) => [id, { pdf: ENGINE_NAME_EXCEPTIONS[id] ?? capitalized(id), projects: id }]),
+    TOOL_IDS.map((id) => [id, { pdf: ENGINE_NAME_EXCEPTIONS[id] ?? capitalizeFirst(id), projects: id }]),
   ) as Record<ToolId, { pdf: string; projects: ToolId }>,
 )
 

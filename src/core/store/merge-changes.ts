@@ -1,10 +1,4 @@
-type Fields = Record<string, unknown>
-
-export function isPlainObject(value: unknown): value is Fields {
-  if (typeof value !== 'object' || value === null) return false
-  const prototype = Object.getPrototypeOf(value)
-  return prototype === Object.prototype || prototype === null
-}
+import { isPlainObject } from '../values/records'
 
 /** Values that were read from the database are never the same objects as ours. */
 const isSame = (a: unknown, b: unknown): boolean =>
@@ -18,7 +12,7 @@ export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unk
   if (isSame(ours, base)) return theirs
   if (!isPlainObject(ours) || !isPlainObject(theirs)) return ours
   const before = isPlainObject(base) ? base : {}
-  const result: Fields = { ...theirs }
+  const result: Record<string, unknown> = { ...theirs }
   for (const key of new Set([...Object.keys(before), ...Object.keys(ours)])) {
     const value = mergeChanges(before[key], ours[key], theirs[key])
     if (value === undefined) delete result[key]

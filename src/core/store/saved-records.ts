@@ -1,4 +1,4 @@
-import { isPlainObject } from './merge-changes'
+import { isPlainObject } from '../values/records'
 
 /** Where a value stands in the state, from its root key down. */
 export type StateKeys = readonly string[]

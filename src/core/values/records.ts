@@ -39,8 +39,12 @@ export function findValue<T extends object>(
   return entries.find(([key, value]) => predicate(value, key))?.[1]
 }
 
-const isPlainObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Neither a list nor an object of some class: what JSON writes between braces. */
+export function isPlainObject(value: unknown): value is Record<string, unknown> {
+  if (typeof value !== 'object' || value === null) return false
+  const prototype = Object.getPrototypeOf(value)
+  return prototype === Object.prototype || prototype === null
+}
 
 /** Lays one record over another, key by key at every level; lists and other values replace what lies below. */
 export function mergeDeep<T extends object>(below: T, above: object): T {
