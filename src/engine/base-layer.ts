@@ -1,3 +1,4 @@
+import { joinBytes } from '@/core/values/bytes'
 import { readContent } from './content'
 import { Name, type PdfDictionary, type PdfInput } from './objects/values'
 import type { EngineLayerGroup } from './optional-content'
@@ -89,16 +90,6 @@ class BaseLayerWriter {
 }
 
 const nameOf = (operand: PdfInput | undefined) => (operand instanceof Name ? operand.value : '')
-
-function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0))
-  let position = 0
-  for (const part of parts) {
-    joined.set(part, position)
-    position += part.length
-  }
-  return joined
-}
 
 /** Answers the layer that now holds everything that lay on none. */
 export function separateBaseLayer(page: EnginePage): EngineLayerGroup {

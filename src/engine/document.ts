@@ -1,4 +1,5 @@
 import { MemoryError } from '@/core/errors'
+import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError, PdfRangeError } from './errors'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
@@ -34,13 +35,6 @@ startxref
 function fromHeader(bytes: Uint8Array): Uint8Array {
   const start = new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).indexOf('%PDF-')
   return start > 0 ? bytes.subarray(start) : bytes
-}
-
-const join = (a: Uint8Array, b: Uint8Array) => {
-  const joined = new Uint8Array(a.length + b.length)
-  joined.set(a)
-  joined.set(b, a.length)
-  return joined
 }
 
 /**
@@ -204,7 +198,7 @@ export class EngineDocument {
   /** The whole file: anew and packed, or as it was with the changes behind. */
   save(mode: 'full' | 'append' = 'full'): Uint8Array<ArrayBuffer> {
     if (mode === 'full') return fullSave(this.objects)
-    return join(this.file, this.objects.revision ? appendedUpdate(this.objects, this.file) : new Uint8Array())
+    return joinBytes([this.file, this.objects.revision ? appendedUpdate(this.objects, this.file) : new Uint8Array()])
   }
 
   async clone(): Promise<EngineDocument> {

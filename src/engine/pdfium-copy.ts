@@ -1,3 +1,4 @@
+import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
 
@@ -56,13 +57,7 @@ export function saveByPdfium(instance: Pdfium, handle: number, withoutEncryption
       if (!api.FPDF_SaveAsCopy(handle, writer, withoutEncryption ? anewAndOpen : anew)) {
         throw new PdfOpenError('invalid_pdf')
       }
-      const bytes = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
-      let position = 0
-      for (const chunk of chunks) {
-        bytes.set(chunk, position)
-        position += chunk.length
-      }
-      return bytes
+      return joinBytes(chunks)
     })
   } finally {
     if (!instance.isDead) api.pdfium.removeFunction(write)

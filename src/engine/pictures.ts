@@ -1,4 +1,5 @@
 import { zlibSync } from 'fflate'
+import { joinBytes } from '@/core/values/bytes'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
 import { Copier } from './objects/copying'
@@ -46,13 +47,7 @@ export function encodePng(pixels: Uint8ClampedArray, width: number, height: numb
     pngChunk('IDAT', zlibSync(rows)),
     pngChunk('IEND', new Uint8Array()),
   ]
-  const file = new Uint8Array(chunks.reduce((sum, chunk) => sum + chunk.length, 0))
-  let position = 0
-  for (const chunk of chunks) {
-    file.set(chunk, position)
-    position += chunk.length
-  }
-  return file
+  return joinBytes(chunks)
 }
 
 /** Browsers show JPEG files in grey or RGB; others, and those with a mask of their own, must be drawn. */

@@ -14,10 +14,10 @@ import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPd
 import { embedBitmap, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
 
-export const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
+const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
 
 /** Closes the document if the work on it fails; else that is up to whoever gets it. */
-export async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {
+async function buildDocument(open: Promise<EngineDocument>, work: (document: EngineDocument) => unknown) {
   const document = await open
   try {
     await work(document)
@@ -27,6 +27,10 @@ export async function buildDocument(open: Promise<EngineDocument>, work: (docume
     throw error
   }
 }
+
+/** A new file made by working on a copy of the given one. */
+export const reworkFile = async ({ file, title }: TitledFile, work: (document: EngineDocument) => unknown) =>
+  toPdfFile(await buildDocument(openFile(file), work), title)
 
 // ---- blank documents ----
 
@@ -160,21 +164,17 @@ export async function createDocumentFromMerge(input: { title: string; files: rea
 }
 
 /** Makes every annotation part of its page's drawing. */
-export async function createDocumentFromFlattening({ title, file }: TitledFile): Promise<File> {
-  const flat = await buildDocument(openFile(file), async (document) => {
+export const createDocumentFromFlattening = (input: TitledFile): Promise<File> =>
+  reworkFile(input, async (document) => {
     for (const page of document.pages) await flattenPage(page)
     document.objects.catalog.remove('AcroForm')
   })
-  return toPdfFile(flat, title)
-}
 
 const DEFAULT_COMPRESSION: Readonly<Record<number, number>> = { 1: 25, 2: 50 }
 
 /** Never larger than the file was: if nothing can be won, it comes back as it is. */
-export async function createDocumentCompressed({ title, file, level, compressBy }: CompressOptions): Promise<File> {
-  const compressed = await buildDocument(openFile(file), (document) =>
-    compressPictures(document, compressBy ?? DEFAULT_COMPRESSION[level] ?? 75),
-  )
-  const result = toPdfFile(compressed, title)
-  return result.size < file.size ? result : new File([file], title, { type: 'application/pdf' })
+export async function createDocumentCompressed({ level, compressBy, ...input }: CompressOptions): Promise<File> {
+  const percentage = compressBy ?? DEFAULT_COMPRESSION[level] ?? 75
+  const result = await reworkFile(input, (document) => compressPictures(document, percentage))
+  return result.size < input.file.size ? result : new File([input.file], input.title, { type: 'application/pdf' })
 }

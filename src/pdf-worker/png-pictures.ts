@@ -1,4 +1,5 @@
 import { unzlibSync, zlibSync } from 'fflate'
+import { joinBytes } from '@/core/values/bytes'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
 
@@ -33,13 +34,7 @@ function readPng(bytes: Uint8Array): PngFile | undefined {
   }
   const [bits = 0, kind = 0, , , interlaced] = bytes.subarray(24, 29)
   if (interlaced || !parts.length) return undefined
-  const data = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0))
-  let position = 0
-  for (const part of parts) {
-    data.set(part, position)
-    position += part.length
-  }
-  return { width: view.getUint32(16), height: view.getUint32(20), bits, kind, palette, data }
+  return { width: view.getUint32(16), height: view.getUint32(20), bits, kind, palette, data: joinBytes(parts) }
 }
 
 const pictureFields = ({ width, height, bits }: PngFile, colours: number, colorSpace: PdfInput): PdfFields => ({

@@ -8,10 +8,16 @@ import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
-import type { HeaderFooterParams, PageNumberParams, StampMargins, TitledFile, WatermarkParams } from './contract'
-import { toPdfFile } from './documents'
+import type {
+  HeaderFooterParams,
+  PageNumberParams,
+  StampFont,
+  StampMargins,
+  TitledFile,
+  WatermarkParams,
+} from './contract'
 import { embedPicture } from './embedded-pictures'
-import { buildDocument, openFile } from './generators'
+import { reworkFile } from './generators'
 import { StampTexts } from './stamp-text'
 
 // ---- pages ----
@@ -44,8 +50,6 @@ function stampArtifact(
   const mark = `/Artifact <</Type /Pagination /Subtype /${kind}>> BDC`
   page.addContent(`${mark}\n/${key} Do\nEMC`, isBeneath ? 'beneath' : 'above')
 }
-
-const kindAt = (position: string) => (position.startsWith('top-') ? 'Header' : 'Footer')
 
 /** Page numbers from 1. */
 const selectPages = ({ pageCount }: EngineDocument, range: string): number[] =>
@@ -99,73 +103,79 @@ function formCache(document: EngineDocument) {
   }
 }
 
-// ---- page numbers ----
+// ---- lines of text ----
 
-export async function createDocumentWithPageNumbers({
-  file,
-  title,
+interface StampedLine {
+  readonly text: string
+  readonly position: string
+  /** The text whose width decides where the line begins. */
+  readonly measuredBy: string
+}
+
+type LineParams = StampFont & StampMargins & { readonly pageRangeStr: string }
+
+/** `linesOf` gets each page's number and its place among the selected ones. */
+async function stampLines(
+  document: EngineDocument,
+  params: LineParams,
+  what: string,
+  linesOf: (pageNumber: number, place: number) => readonly StampedLine[],
+) {
+  const { fontSize: size, color: fill = BLACK } = params
+  const pageNumbers = selectPages(document, params.pageRangeStr)
+  const lines = pageNumbers.map(linesOf)
+  const texts = await StampTexts.prepare(
+    document,
+    params,
+    lines.flat().map(({ text }) => text),
+  )
+  const formFor = formCache(document)
+  stampPages(document, pageNumbers, what, (page, _, place) => {
+    const sheet = sheetOf(page)
+    for (const { text, position, measuredBy } of lines[place] ?? []) {
+      const box = { textWidth: texts.width(measuredBy, size), textHeight: texts.height(size) }
+      const at = placeArtifact({ position, ...marginsOf(params), ...onSheet(sheet), ...box })
+      const form = formFor(sheet, `${position} ${text}`, (drawing) =>
+        texts.draw(drawing, text, { size, fill }, translationFromPoint(at)),
+      )
+      stampArtifact(page, form, position.startsWith('top-') ? 'Header' : 'Footer')
+    }
+  })
+}
+
+export const createDocumentWithPageNumbers = ({
   params,
-}: TitledFile & { params: PageNumberParams }): Promise<File> {
-  const stamped = await buildDocument(openFile(file), async (document) => {
-    const { position, fontSize: size, color: fill = BLACK, startAt, batesStartNumber = '000001' } = params
-    const pageNumbers = selectPages(document, params.pageRangeStr)
+  ...input
+}: TitledFile & { params: PageNumberParams }): Promise<File> =>
+  reworkFile(input, (document) => {
+    const { position, startAt, batesStartNumber = '000001', batesPrefix = '', batesSuffix = '' } = params
     const numbering = {
       ...params,
       numberStyle: params.numberStyle as NumberStyle | 'bates',
       batesStartNumber: `${startAt}`.padStart(batesStartNumber.length, '0'),
-      batesPrefix: params.batesPrefix ?? '',
-      batesSuffix: params.batesSuffix ?? '',
+      batesPrefix,
+      batesSuffix,
     }
-    const labels = pageNumbers.map((_, place) => pageNumberLabel(numbering, place, document.pageCount))
-    const texts = await StampTexts.prepare(document, params, labels)
+    const labelAt = (place: number) => pageNumberLabel(numbering, place, document.pageCount)
     // All begin where the first one does, so that they don't jump from page to page.
-    const box = { textWidth: texts.width(labels[0] ?? '', size), textHeight: texts.height(size) }
-    const formFor = formCache(document)
-    stampPages(document, pageNumbers, 'page numbering', (page, _, place) => {
-      const sheet = sheetOf(page)
-      const label = labels[place] ?? ''
-      const at = placeArtifact({ position, ...marginsOf(params), ...onSheet(sheet), ...box })
-      const form = formFor(sheet, label, (drawing) =>
-        texts.draw(drawing, label, { size, fill }, translationFromPoint(at)),
-      )
-      stampArtifact(page, form, kindAt(position))
-    })
+    const measuredBy = labelAt(0)
+    return stampLines(document, params, 'page numbering', (_, place) => [
+      { text: labelAt(place), position, measuredBy },
+    ])
   })
-  return toPdfFile(stamped, title)
-}
 
-// ---- headers and footers ----
-
-export async function createDocumentWithHeaderFooter({
-  file,
-  title,
+export const createDocumentWithHeaderFooter = ({
   params,
-}: TitledFile & { params: HeaderFooterParams }): Promise<File> {
-  const stamped = await buildDocument(openFile(file), async (document) => {
-    const { fontSize: size, color: fill = BLACK } = params
-    const pageNumbers = selectPages(document, params.pageRangeStr)
-    const cells = params.cells.filter(({ text }) => text)
-    const rendered = pageNumbers.map((pageNumber) =>
-      cells.map(({ text }) => renderPageTemplate(text, pageNumber, document.pageCount)),
-    )
-    const texts = await StampTexts.prepare(document, params, rendered.flat())
-    const formFor = formCache(document)
-    stampPages(document, pageNumbers, 'header/footer', (page, _, place) => {
-      const sheet = sheetOf(page)
-      for (const [index, { position }] of cells.entries()) {
-        const text = rendered[place]?.[index]
-        if (!text) continue
-        const box = { textWidth: texts.width(text, size), textHeight: texts.height(size) }
-        const at = placeArtifact({ position, ...marginsOf(params), ...onSheet(sheet), ...box })
-        const form = formFor(sheet, `${position} ${text}`, (drawing) =>
-          texts.draw(drawing, text, { size, fill }, translationFromPoint(at)),
-        )
-        stampArtifact(page, form, kindAt(position))
-      }
-    })
-  })
-  return toPdfFile(stamped, title)
-}
+  ...input
+}: TitledFile & { params: HeaderFooterParams }): Promise<File> =>
+  reworkFile(input, (document) =>
+    stampLines(document, params, 'header/footer', (pageNumber) =>
+      params.cells
+        .map(({ text, position }) => ({ position, text: renderPageTemplate(text, pageNumber, document.pageCount) }))
+        .filter(({ text }) => text)
+        .map((line) => ({ ...line, measuredBy: line.text })),
+    ),
+  )
 
 // ---- watermarks ----
 
@@ -228,12 +238,11 @@ function placesOf({ width, height, gap }: Mark, sheet: Sheet, { mosaic, position
   return [placeArtifact({ position, ...margins, ...onSheet(sheet), textWidth: width, textHeight: height })]
 }
 
-export async function createDocumentWithWatermark({
-  file,
-  title,
+export const createDocumentWithWatermark = ({
   params,
-}: TitledFile & { params: WatermarkParams }): Promise<File> {
-  const stamped = await buildDocument(openFile(file), async (document) => {
+  ...input
+}: TitledFile & { params: WatermarkParams }): Promise<File> =>
+  reworkFile(input, async (document) => {
     const { imageFile, rotation, customRotation = 0, placement } = params
     const markFor = imageFile ? await pictureMark(document, imageFile, params) : await textMark(document, params)
     const formFor = formCache(document)
@@ -250,5 +259,3 @@ export async function createDocumentWithWatermark({
       stampArtifact(page, form, 'Watermark', placement !== 'above')
     })
   })
-  return toPdfFile(stamped, title)
-}
