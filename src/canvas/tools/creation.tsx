@@ -19,6 +19,7 @@ import '@/sync/annotation-edition'
 import '@/sync/annotation-intents/page-intents'
 import { createFrameScheduler } from '@/ui/composer/calls'
 import { withComputedBounds } from '../interaction/annotation-bounds'
+import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import type { SnapResult } from '../interaction/snapping/snap-result'
@@ -34,7 +35,7 @@ import {
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import type { DragOptions } from '../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
-import { Base, type BaseProps, type PageTool } from './tool-base'
+import { Base, type BaseProps, type PageTool, type PageToolProps, usePageTool } from './tool-base'
 
 /** What a gesture makes: at once, or also a better one when the search for snap points has ended */
 export type Drawn<Value> = Value | SnapResult<Value>
@@ -257,4 +258,13 @@ export function Creation({ beforeChildren, children, ...base }: CreationProps) {
       {children}
     </Base>
   )
+}
+
+/** A whole tool: a drag draws a markup, a click selects one. */
+export function DragAndDropTool({ mapper, ...page }: PageToolProps & { readonly mapper: DragMapper }) {
+  const used = usePageTool(page)
+  const creation = useCreation(used)
+  useClickSelect(used.interaction)
+  useDragToCreate(used, creation, mapper)
+  return <Creation tool={used} />
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useRef } from 'react'
+import { type ComponentType, type ReactNode, useMemo, useRef } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { getTool, PAN_TOOL, SELECT_TOOL, type ToolSettings } from '@/annotations/tool-catalogue'
 import { reportError } from '@/core/diagnostics/crash-reporting'
@@ -57,6 +57,8 @@ export interface PageToolProps extends PageHost {
   readonly getContainer?: (() => HTMLElement) | undefined
   readonly getScale?: (() => number) | undefined
 }
+
+export type PageToolComponent = ComponentType<PageToolProps>
 
 /** What a tool tells of itself */
 export interface ToolTraits extends Pick<InteractionHost, 'isSelectMode' | 'hasCreationPoints' | 'snapPoints'> {

@@ -12,6 +12,11 @@ interface Session {
 
 const send = (method: string, params: object) => (cdp() as unknown as Session).send(method, params)
 
+const MOUSE_EVENTS = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' } as const
+type Press = keyof typeof MOUSE_EVENTS
+
+const timestamp = (time: number) => (performance.timeOrigin + time) / 1000
+
 const flags = (modifiers: readonly Modifier[]) => modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0)
 
 /** Tests run in a frame of the page to which the browser delivers input. */
@@ -35,23 +40,31 @@ export const realInput = {
     }),
 
   /** `time` is that of the event, as `performance.now` counts it, however long the event takes on its way. */
-  mouse: (
-    type: 'down' | 'move' | 'up',
-    at: Point,
-    { button = 'left', modifiers = [] as Modifier[], time = performance.now() } = {},
-  ) => {
-    const names = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' }
+  mouse: (type: Press, at: Point, { button = 'left', modifiers = [] as Modifier[], time = performance.now() } = {}) => {
     const buttons = type === 'up' ? 0 : { left: 1, right: 2, middle: 4 }[button]
     return send('Input.dispatchMouseEvent', {
-      type: names[type],
+      type: MOUSE_EVENTS[type],
       ...onPage(at),
       button,
       buttons,
       clickCount: 1,
       modifiers: flags(modifiers),
-      timestamp: (performance.timeOrigin + time) / 1000,
+      timestamp: timestamp(time),
     })
   },
+
+  /** Pressure goes from 0 to 1. */
+  pen: (type: Press, at: Point, { pressure = 0.5, time = performance.now() } = {}) =>
+    send('Input.dispatchMouseEvent', {
+      type: MOUSE_EVENTS[type],
+      ...onPage(at),
+      button: 'left',
+      buttons: type === 'up' ? 0 : 1,
+      clickCount: 1,
+      pointerType: 'pen',
+      force: type === 'up' ? 0 : pressure,
+      timestamp: timestamp(time),
+    }),
 
   /** All fingers that are on the screen now */
   touch: (type: 'start' | 'move' | 'end', ...fingers: Point[]) => {

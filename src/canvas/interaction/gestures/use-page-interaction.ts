@@ -74,8 +74,18 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
   return { interaction, glyph: snapsToPoint ? 'snap' : hoveredId ? 'select' : 'crosshair' }
 }
 
+interface ClickSelectOptions {
+  /** Begins to write when a text is clicked. */
+  readonly withTextEdit?: boolean
+  /** Lets the viewport pan when the pointer moves on. */
+  readonly noSilence?: boolean
+}
+
 /** Selects what is clicked on the page. */
-export function useClickSelect(interaction: PageInteraction, { withTextEdit = false } = {}): void {
+export function useClickSelect(
+  interaction: PageInteraction,
+  { withTextEdit = false, noSilence = false }: ClickSelectOptions = {},
+): void {
   const { surface } = interaction
   // By the time of the release, the text that was being written is finished.
   const wasWriting = useRef(false)
@@ -89,6 +99,6 @@ export function useClickSelect(interaction: PageInteraction, { withTextEdit = fa
       // Whatever else hears of the same click has done its part then.
       setTimeout(() => interaction.clickSelect(at, options))
     },
-    { button: 'left' },
+    { button: 'left', noSilence },
   )
 }

@@ -9,6 +9,7 @@ import {
   type StrokePoint,
   startInkStroke,
   strokeRadius,
+  strokeTail,
 } from './ink-stroke'
 
 type Way = (seconds: number) => { x: number; y: number }
@@ -28,6 +29,13 @@ const straight =
   (speed: number): Way =>
   (t) => ({ x: speed * t, y: 0 })
 const circle: Way = (t) => ({ x: 60 * Math.cos(6 * t), y: 60 * Math.sin(6 * t) })
+
+/** When the way comes nearest to a point, around a moment */
+function nearestTime(way: Way, { x, y }: { x: number; y: number }, moment: number) {
+  const times = Array.from({ length: 161 }, (_, i) => moment - 0.04 + i / 2000)
+  const distance = (time: number) => Math.hypot(way(time).x - x, way(time).y - y)
+  return times.reduce((best, time) => (distance(time) < distance(best) ? time : best))
+}
 
 /** How much the line turns in all. */
 function totalTurn(points: readonly { x: number; y: number }[]) {
@@ -126,4 +134,23 @@ describe('the predicted tail', () => {
     const afterCorner = draw(createInkStrokeState(), corner, 1).tails.slice(62, 67)
     expect(afterCorner.filter(Boolean)).toEqual([])
   })
+
+  const turning: Way = (t) => ({ x: 1400 * t + 150 * Math.sin(5 * t), y: 40 * Math.sin(12 * t) })
+  it.each([straight(300), straight(3000), circle, turning])(
+    'shows ink up to the pen, and never takes it back',
+    (way) => {
+      const state = createInkStrokeState()
+      startInkStroke(state, way(0), { timeStamp: 0 })
+      let furthest = 0
+      for (let i = 1; i <= 120; i++) {
+        const samples = [i - 2, i - 1, i].map((sample) => way(Math.max(0, sample) / 120))
+        moveInkStroke(state, way(i / 120), { timeStamp: (i * 1000) / 120 })
+        const end = strokeTail(state, samples).at(-1) ?? way(0)
+        // Where on its way the pen is, or will be soon, when it passes the end of the ink
+        const reached = nearestTime(way, end, i / 120)
+        expect(reached).toBeGreaterThan(Math.max(i / 120 - 0.001, furthest - 0.002))
+        furthest = reached
+      }
+    },
+  )
 })

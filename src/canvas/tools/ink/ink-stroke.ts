@@ -195,12 +195,17 @@ export function predictStroke(state: InkStrokeState, pointerType: string): Strok
 }
 
 /**
- * What is drawn from the line's end on, until the next event comes. Where nobody can say how the line goes on, it reaches
- * as far as the pen has come: the line itself lags behind, and ink that jumps back looks broken.
+ * What is drawn from the line's end on, until the next event comes. The line itself lags behind the pen, and where nobody
+ * can say how it goes on, or only for a short way, the tail follows the pen's own samples: ink reaches it at every event.
  */
 export function strokeTail(state: InkStrokeState, recentSamples: readonly Point[]): readonly StrokePoint[] {
   const predicted = predictStroke(state, state.pointerType)
   const { lastPoint } = state
-  if (predicted || !lastPoint) return predicted ?? []
-  return recentSamples.map(({ x, y }) => ({ ...lastPoint, x, y }))
+  const pen = recentSamples.at(-1)
+  if (!lastPoint || !pen) return predicted ?? []
+  const end = predicted?.at(-1)
+  const ahead = end
+    ? recentSamples.filter((sample) => dot(subtractPoints(sample, end), subtractPoints(pen, lastPoint)) > 0)
+    : recentSamples
+  return [...(predicted ?? []), ...ahead.map(({ x, y }) => ({ ...(end ?? lastPoint), x, y }))]
 }

@@ -102,26 +102,21 @@ export class LiveInk {
     const releaseViewport = viewport?.blockTransform()
     host.onInkStart?.(stroke)
 
+    // Browsers that also tell of every single sample place it wrongly in a scaled frame; the moves hold all of them.
     const draw = (event: PointerEvent) => {
       if (event.pointerId !== press.pointerId) return
       stroke.continueLiveStroke(event)
       if (this.#surface.dragAndDropBeyondThreshold) sheet.isVisible = true
       host.onInkUpdate?.(stroke)
     }
-    const drawRaw = (event: Event) => event instanceof PointerEvent && draw(event)
-    document.addEventListener('pointerrawupdate', drawRaw)
-    const lift = () => {
-      document.removeEventListener('pointerrawupdate', drawRaw)
-      releaseViewport?.()
-    }
     const commit = () => {
-      lift()
+      releaseViewport?.()
       stroke.lift(this.#surface.lastUpEvent)
       const toPage = composeMatrices<string, 'page'>(uniformScaleMatrix(1 / scale), dimensions.inverseMatrix)
       void this.#commitLiveStroke(stroke, sheet, page, toPage, host)
     }
     const cancel = () => {
-      lift()
+      releaseViewport?.()
       stroke.cancel()
       this.#giveBack(sheet)
     }

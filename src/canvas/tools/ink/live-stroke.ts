@@ -69,7 +69,6 @@ export class LiveStroke {
   /** All of them, for the day on which the worker fails */
   readonly #points: StrokePoint[]
   #samples: PenSample[] = []
-  #lastRawTime = Number.NEGATIVE_INFINITY
   #restTimer: ReturnType<typeof setTimeout> | undefined
   #tailTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -99,13 +98,7 @@ export class LiveStroke {
 
   /** Draws what the event brings at once. */
   continueLiveStroke(event: PointerEvent): void {
-    // Browsers tell of the same samples first as they come in, then once more for each frame.
-    const isRaw = event.type === 'pointerrawupdate'
-    const events = coalescedEvents(event).filter(({ timeStamp }) => isRaw || timeStamp > this.#lastRawTime)
-    const last = events.at(-1)
-    if (!last) return
-    if (isRaw) this.#lastRawTime = last.timeStamp
-    this.#add(events.map((one) => this.#toSample(one)))
+    this.#add(coalescedEvents(event).map((one) => this.#toSample(one)))
     this.#restTimer = setTimeout(() => this.#rest(), REST)
   }
 

@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { dispatch, getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { selectCurrentTool, setCurrentTool } from '../toolbox/current-tool'
+import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+
+type Point = readonly [x: number, y: number]
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+})
+
+function open(toolId: ToolId) {
+  dispatch(setCurrentTool(toolId))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId={toolId} />
+    </div>,
+  )
+}
+
+const markups = (): AnnotationRecord[] => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The page's upper left corner lies at 100, 0. */
+async function drag(
+  [from, ...path]: readonly [Point, ...Point[]],
+  { modifiers = [] as 'shift'[], release = true } = {},
+) {
+  await realInput.mouse('down', from, { modifiers })
+  for (const point of path) await realInput.mouse('move', point, { modifiers })
+  if (release) await realInput.mouse('up', path.at(-1) ?? from, { modifiers })
+  await wait(50)
+}
+
+const FIRST: Point = [200, 100]
+
+test.each<[string, ToolId, Point, 'shift'[], object[]]>([
+  [
+    'a rectangle, whose corners begin at the same one wherever the drag began',
+    'rectangle',
+    [150, 60],
+    [],
+    [
+      { type: 'M', x: 50, y: 700 },
+      { type: 'L', x: 50, y: 740 },
+      { type: 'L', x: 100, y: 740 },
+      { type: 'L', x: 100, y: 700 },
+      { type: 'Z' },
+    ],
+  ],
+  [
+    'a level arrow with Shift',
+    'arrow',
+    [300, 105],
+    ['shift'],
+    [
+      { type: 'M', x: 100, y: 700 },
+      { type: 'L', x: 200.12, y: 700 },
+    ],
+  ],
+])('draws %s', async (_, toolId, to, modifiers, geometry) => {
+  open(toolId)
+  await drag([FIRST, [FIRST[0] + 3, FIRST[1]], to], { modifiers })
+  const [markup] = markups()
+  expect(markup).toMatchObject({ geometry, userId: 'guest', pageId: SAMPLE_PAGE.pageId, stroke: '#E11D2E' })
+  expect(getPageSelection(getState(), SAMPLE_PAGE)).toEqual([markup?.id])
+})
+
+test('shows the markup while it is drawn, and stores nothing when Escape takes it back', async () => {
+  open('ellipse')
+  await drag([FIRST, [300, 200]], { release: false })
+  expect(getToolsAnnotation()).toMatchObject({ id: 'toolCreation-ellipse-0' })
+  expect(find('[data-playground] path[stroke="#E11D2E"]').getBoundingClientRect().width).toBeCloseTo(100, -1)
+  expect(markups()).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await realInput.mouse('up', [300, 200])
+  await wait(50)
+  expect([markups(), getToolsAnnotation(), selectCurrentTool(getState())]).toEqual([[], null, 'ellipse'])
+})
+
+test('Escape clears the selection first, and then puts the tool away', async () => {
+  open('rectangle')
+  await drag([FIRST, [300, 200]])
+  await userEvent.keyboard('{Escape}')
+  expect([getPageSelection(getState(), SAMPLE_PAGE) ?? [], selectCurrentTool(getState())]).toEqual([[], 'rectangle'])
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(selectCurrentTool(getState())).toBe('pan'))
+})

@@ -1,0 +1,4 @@
+import { ellipsePath } from '@/core/geometry/path-commands'
+import { snapDragPath } from './lines'
+
+export const drawEllipse = snapDragPath((a, b) => ellipsePath(a, b), { square: true })

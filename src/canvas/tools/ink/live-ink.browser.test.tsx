@@ -1,0 +1,157 @@
+import type { ReactNode } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { AnnotationRecord } from '@/annotations/records'
+import { getTool, type ToolId, type ToolSettings } from '@/annotations/tool-catalogue'
+import { pathBounds } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { SAMPLE_PAGE, SampleToolPage } from '../sample-tool-page'
+import { outlineWorkerFactory } from './outline-worker-client'
+import { hasPendingInkStrokes } from './pending-strokes'
+
+type Point = readonly [x: number, y: number]
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+})
+
+/** A page shown at its own size, 100 pixels from the left */
+function open(toolId: ToolId = 'ink', settings: Partial<ToolSettings> = {}) {
+  const actualTool = { ...getTool(toolId), name: toolId, strokeWidth: 10, ...settings } as ToolSettings
+  return mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId={toolId} actualTool={actualTool} />
+    </div>,
+  )
+}
+
+const strokes = (): AnnotationRecord[] => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
+
+async function newStroke(): Promise<AnnotationRecord> {
+  await vi.waitFor(() => expect(strokes()).toHaveLength(1), { timeout: 5000 })
+  return strokes()[0] as AnnotationRecord
+}
+
+const boundsOf = ({ geometry = [] }: AnnotationRecord) =>
+  Object.values(pathBounds(geometry)).map((value) => Math.round(value))
+
+/** What the canvases over the page show at a point of the window, or the opacity there */
+function inkAt([x, y]: Point): number {
+  const ratio = window.devicePixelRatio
+  const alphas = [...document.querySelectorAll('canvas')].map(
+    (canvas) => canvas.getContext('2d')?.getImageData(x * ratio, y * ratio, 1, 1).data[3] ?? 0,
+  )
+  return Math.max(0, ...alphas)
+}
+
+/** Where the page is; the tool on it may go in the middle of a stroke. */
+const fire = (type: string, [clientX, clientY]: Point, init: PointerEventInit = {}) =>
+  (document.querySelector('[data-playground] rect') ?? document.body).dispatchEvent(
+    new PointerEvent(type, {
+      bubbles: true,
+      pointerId: 1,
+      pointerType: 'pen',
+      pressure: 0.5,
+      clientX,
+      clientY,
+      ...init,
+    }),
+  )
+
+test('ink is there as soon as the event that brings it has been handled, and becomes a markup of its shape', async () => {
+  open()
+  fire('pointerdown', [200, 300])
+  expect(inkAt([200, 300])).toBe(255)
+  for (let x = 210; x <= 400; x += 10) {
+    fire('pointermove', [x, 300])
+    if (x > 240) expect(inkAt([x - 8, 300])).toBe(255)
+  }
+  // Another finger draws nothing.
+  fire('pointermove', [600, 600], { pointerId: 2 })
+  expect(inkAt([600, 600])).toBe(0)
+  fire('pointerup', [400, 300])
+  const stroke = await newStroke()
+  expect(boundsOf(stroke)).toEqual([95, 495, 305, 505])
+  expect(stroke).toMatchObject({ type: 'ink', fill: '#E11D2E', fillOpacity: 1, strokeOpacity: 0, userId: 'guest' })
+  await vi.waitFor(() => expect(hasPendingInkStrokes()).toBe(false))
+  expect(inkAt([300, 300])).toBe(0)
+})
+
+/** Draws a line, and lets something happen in the middle of it. */
+async function drawAnd(happen: () => unknown, pointerType = 'pen') {
+  fire('pointerdown', [200, 300], { pointerType })
+  fire('pointermove', [250, 300], { pointerType })
+  await happen()
+  fire('pointermove', [300, 300], { pointerType })
+  fire('pointerup', [300, 300], { pointerType })
+}
+
+test.each<[string, (draw: (next: ReactNode) => void) => unknown]>([
+  ['the worker has forgotten it', () => outlineWorkerFactory.reset()],
+  ['the tool is put away', (draw) => draw(<SampleToolPage toolId="pan" />)],
+  ['the system takes the pen away', () => fire('pointercancel', [250, 300])],
+  ['nothing happens but a tap', () => fire('pointerup', [250, 300])],
+])('a stroke is kept when %s', async (_, happen) => {
+  const draw = open()
+  await drawAnd(() => happen(draw))
+  const [left = 0, , right = 0] = boundsOf(await newStroke())
+  expect([left, right > left + 50]).toEqual([95, true])
+})
+
+test('a tap leaves a dot', async () => {
+  open()
+  await realInput.pen('down', [200, 300])
+  await realInput.pen('up', [200, 300])
+  expect(boundsOf(await newStroke())).toEqual([95, 495, 105, 505])
+})
+
+test.each<[string, string, () => unknown]>([
+  ['Escape', 'pen', () => userEvent.keyboard('{Escape}')],
+  ['a second finger', 'touch', () => fire('pointerdown', [400, 400], { pointerType: 'touch', pointerId: 2 })],
+])('%s takes a stroke back', async (_, pointerType, happen) => {
+  open()
+  await drawAnd(happen, pointerType)
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect([strokes(), inkAt([220, 300]), hasPendingInkStrokes()]).toEqual([[], 0, false])
+})
+
+test('a pen draws as wide as it is pressed', async () => {
+  open('ink', { penType: 'variable' })
+  const time = performance.now()
+  await realInput.pen('down', [200, 300], { pressure: 0.1, time })
+  for (let step = 1; step <= 20; step++) {
+    const pressure = step < 10 ? 0.1 : 0.4
+    await realInput.pen('move', [200 + 10 * step, 300], { pressure, time: time + 16 * step })
+  }
+  await realInput.pen('up', [400, 300], { time: time + 340 })
+  const { geometry = [] } = await newStroke()
+  const heightAt = (from: number, to: number) => {
+    const near = geometry.filter((command) => 'x' in command && command.x > from && command.x < to)
+    const { top, bottom } = pathBounds(near)
+    return Math.abs(bottom - top)
+  }
+  expect(heightAt(0, 150)).toBeLessThan(6.5)
+  expect(heightAt(250, 400)).toBeGreaterThan(9.5)
+})
+
+test('a click on a tape peels it, and only a drag sticks a new one on', async () => {
+  open('tape')
+  const pull = async (to: Point) => {
+    await realInput.mouse('down', [200, 300])
+    await realInput.mouse('move', to)
+    await realInput.mouse('up', to)
+  }
+  await pull([203, 300])
+  await pull([300, 300])
+  const { id, type } = await newStroke()
+  expect(type).toBe('tape')
+  await realInput.mouse('down', [250, 300])
+  await realInput.mouse('up', [250, 300])
+  await vi.waitFor(() => expect(strokes()).toMatchObject([{ id, isPeeled: true }]))
+})

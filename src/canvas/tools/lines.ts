@@ -1,0 +1,53 @@
+import { type Path, pointsToPath, roundPath } from '@/core/geometry/path-commands'
+import type { PagePoint } from '@/core/geometry/points'
+import { hasModifiers } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { computeSnapping } from '../interaction/snapping/compute-snapping'
+import { mapSnapped, mergeSnapValues } from '../interaction/snapping/snap-result'
+import type { DragMapper } from './creation'
+
+type PointsToPath = (start: PagePoint, end: PagePoint) => Path
+
+interface SnapDragOptions {
+  /** Shift draws a square. */
+  readonly square?: boolean
+  /** Shift keeps to steps of 15 degrees. */
+  readonly angle?: boolean
+}
+
+const { squareModifiers, drawSnapToAngleModifiers } = keyboardShortcuts
+/** Nothing is so thin that it has no box. */
+const SMALLEST_SIDE = 0.1
+
+const keepAway = (value: number, from: number) =>
+  Math.abs(value - from) < SMALLEST_SIDE ? from + (value < from ? -SMALLEST_SIDE : SMALLEST_SIDE) : value
+
+/** Draws a shape between two points, both of which snap to markups and to what the page shows. */
+export const snapDragPath =
+  (draw: PointsToPath, { square = false, angle = false }: SnapDragOptions = {}): DragMapper =>
+  (start, { interaction }) =>
+  (at) => {
+    const isSquare = square && hasModifiers(at, squareModifiers)
+    const isAngle = angle && hasModifiers(at, drawSnapToAngleModifiers)
+    const { snapping } = interaction.state
+    const startSnap = computeSnapping({ ...snapping, point: start, discoveryPoints: isSquare ? [] : [at] })
+    return mapSnapped((snapped: typeof startSnap.value) => {
+      const { x, y } = snapped.point ?? start
+      const from = { x, y }
+      const free = { ...at, x: keepAway(at.x, x), y: keepAway(at.y, y) }
+      const { value: end } = computeSnapping({
+        ...snapping,
+        point: free,
+        snapPoints: [from],
+        discoveryPoints: [from],
+        angleTo: isAngle ? from : null,
+        squareTo: isSquare ? from : null,
+        syncOnly: true,
+      })
+      interaction.transform.setSnapping({ value: mergeSnapValues(snapped, end) })
+      return draw(from, end.point ?? free)
+    })(startSnap)
+  }
+
+/** Lines and arrows */
+export const drawLine = snapDragPath((start, end) => roundPath(pointsToPath([start, end])), { angle: true })

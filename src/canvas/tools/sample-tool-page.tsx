@@ -1,0 +1,43 @@
+import { useMemo } from 'react'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import type { PageKey } from '@/core/document-keys'
+import { InteractionPortal } from '../interaction/interaction-portal'
+import { Graphics } from '../pages/graphics/graphics'
+import { ListBase } from '../renderers/annotation'
+import { sampleScene, sampleViewer } from '../viewport/sample-scene'
+import { EViewport } from '../viewport/viewport'
+import { PAGE_TOOL_COMPONENTS } from './page-tools'
+import type { PageToolProps } from './tool-base'
+
+export const SAMPLE_PAGE: PageKey = { documentId: 'sample', pageId: 'sample-page', page: 1 }
+
+interface SampleToolPageProps extends Partial<PageToolProps> {
+  readonly toolId: ToolId
+  /** Quarter turns of the page */
+  readonly turns?: number
+}
+
+/** For tests and benchmarks: one page of 600 by 800 with its markups, and a tool in use on it */
+export function SampleToolPage({ toolId, turns = 0, ...props }: SampleToolPageProps) {
+  const { dimensions, scene, viewer } = useMemo(() => {
+    const page = pageDimensionsFromCrop([0, 800, 600, 0], turns * 90)
+    return {
+      dimensions: page,
+      scene: sampleScene({ pages: 1, width: page.width, height: page.height }),
+      viewer: sampleViewer(1),
+    }
+  }, [turns])
+  const Tool = PAGE_TOOL_COMPONENTS[toolId]
+  const page = { pageId: SAMPLE_PAGE, pageIndex: 0, viewportIndex: 0, dimensions, canMarkup: true, ...props }
+  return (
+    <EViewport viewer={viewer} scene={scene} noPadding>
+      <InteractionPortal.Provider>
+        <Graphics dimensions={dimensions} pageIndex={0} className="absolute bg-white">
+          <ListBase pageKey={SAMPLE_PAGE} dimensions={dimensions} />
+          {Tool && <Tool {...page} />}
+        </Graphics>
+      </InteractionPortal.Provider>
+    </EViewport>
+  )
+}

@@ -1,0 +1,145 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { makeRect } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { setPageAnnotations } from '@/documents/annotations/collection'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+
+type Point = readonly [x: number, y: number]
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+})
+
+const box = (id: string, sides: readonly [number, number, number, number], draft: Partial<AnnotationDraft> = {}) =>
+  normalizeAnnotation({
+    id,
+    type: 'rectangle',
+    userId: 'guest',
+    stroke: '#E6563D',
+    strokeWidth: 2,
+    geometry: rectToPath(makeRect(...sides)),
+    ...draft,
+  })
+
+/** Three boxes in a row, each 100 wide, and a locked one below them */
+function open(toolId: ToolId = 'select', onUsed = vi.fn()) {
+  const boxes = [
+    box('a', [50, 600, 150, 700]),
+    box('b', [200, 600, 300, 700], { fill: '#FFD84D', fillOpacity: 1 }),
+    box('c', [350, 600, 450, 700]),
+    box('locked', [200, 500, 300, 550], { isLocked: true }),
+  ]
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, Object.fromEntries(boxes.map((one) => [one.id, one]))))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId={toolId} onUsed={onUsed} />
+    </div>,
+  )
+  return onUsed
+}
+
+const selected = () => [...(getPageSelection(getState(), SAMPLE_PAGE) ?? [])].sort().join()
+
+function at([x, y]: Point): Point {
+  const { left, bottom, height } = find('[data-page] svg').getBoundingClientRect()
+  const scale = height / 800
+  return [left + x * scale, bottom - y * scale]
+}
+
+interface DragOptions {
+  readonly modifiers?: ('ctrl' | 'shift' | 'alt')[]
+  readonly duration?: number
+}
+
+async function drag(path: readonly [Point, ...Point[]], { modifiers = [], duration = 400 }: DragOptions = {}) {
+  const start = performance.now() - duration
+  for (const [index, point] of path.entries()) {
+    const time = start + (index * duration) / path.length
+    await realInput.mouse(index === 0 ? 'down' : 'move', at(point), { modifiers, time })
+  }
+  await realInput.mouse('up', at(path.at(-1) ?? path[0]), { modifiers })
+  await new Promise((resolve) => setTimeout(resolve, 30))
+}
+
+test.each<[string, ToolId, readonly [Point, ...Point[]], DragOptions, string]>([
+  [
+    'a rectangle selects all that it touches',
+    'select',
+    [
+      [100, 750],
+      [160, 700],
+      [250, 520],
+    ],
+    {},
+    'a,b',
+  ],
+  [
+    'a lasso selects what it crosses',
+    'lassoSelect',
+    [
+      [100, 650],
+      [250, 650],
+      [250, 580],
+      [100, 580],
+    ],
+    {},
+    'a,b',
+  ],
+  [
+    'with Ctrl, it draws a lasso',
+    'select',
+    [
+      [100, 750],
+      [400, 750],
+      [400, 690],
+      [390, 740],
+    ],
+    { modifiers: ['ctrl'] },
+    'c',
+  ],
+  [
+    'a lasso inside a filled shape selects it',
+    'lassoSelect',
+    [
+      [240, 640],
+      [260, 640],
+      [260, 660],
+    ],
+    {},
+    'b',
+  ],
+  [
+    'a drag that is too short in time selects nothing',
+    'select',
+    [
+      [100, 750],
+      [400, 520],
+    ],
+    { duration: 0 },
+    '',
+  ],
+  [
+    'a slow click selects once',
+    'select',
+    [
+      [51, 650],
+      [52, 650],
+    ],
+    { modifiers: ['shift'] },
+    'a',
+  ],
+])('%s', async (_, toolId, path, options, expected) => {
+  open(toolId)
+  await drag(path, options)
+  expect(selected()).toBe(expected)
+})
