@@ -4,6 +4,7 @@ import * as access from '@/core/store/access'
 import * as wholeStore from '@/core/store/store'
 import * as collection from './annotations/collection'
 import * as offloading from './document-offload'
+import * as otherTabs from './other-tabs'
 import { setDocumentPages } from './pages/pages-slice'
 import { setDocument } from './store/documents-slice'
 
@@ -17,6 +18,8 @@ interface Tab {
   draw: (id: string) => Promise<void>
   erase: (id: string) => Promise<void>
   markups: () => string[]
+  /** The tabs tell each other what they open, which takes a moment. */
+  hearOfOthers: () => Promise<void>
   /** What happens by itself after a moment. */
   save: () => Promise<void> | undefined
 }
@@ -38,6 +41,7 @@ function tabOf({ dispatch, getState, getPersistor }: typeof access, modules: Mod
       return change(rest)
     },
     markups: () => Object.keys(markupsNow()).toSorted(),
+    hearOfOthers: () => vi.waitFor(() => expect(modules.otherTabs.isOpenedElsewhere(key.documentId)).toBe(true)),
     save: () => getPersistor()?.flush(),
   }
 }
@@ -46,9 +50,10 @@ interface Modules {
   store: typeof wholeStore
   collection: typeof collection
   offloading: typeof offloading
+  otherTabs: typeof otherTabs
 }
 
-const here = tabOf(access, { store: wholeStore, collection, offloading })
+const here = tabOf(access, { store: wholeStore, collection, offloading, otherTabs })
 const frames: HTMLIFrameElement[] = []
 
 /** A frame loads all modules anew, as a second tab does. */
@@ -62,6 +67,7 @@ async function openTab(): Promise<Tab> {
     store: await load('core/store/store'),
     collection: await load('documents/annotations/collection'),
     offloading: await load('documents/document-offload'),
+    otherTabs: await load('documents/other-tabs'),
   }
   await tabAccess.getPersistor()?.start()
   return tabOf(tabAccess, modules)
@@ -94,8 +100,10 @@ it('two tabs keep and find what each of them did to one document', async () => {
   await here.open()
   expect(here.markups()).toEqual(['here', 'there'])
   // While both have it open, neither puts away a copy that lacks the other's changes.
+  await here.hearOfOthers()
   expect(await here.leave()).toBe(false)
   await here.open()
+  await other.hearOfOthers()
   expect(await other.leave()).toBe(false)
 
   await other.draw('last')
