@@ -72,10 +72,10 @@ async function drag(from: Point, by: Point, { modifiers = [], release = true }: 
   if (release) await realInput.mouse('up', path.at(-1) ?? from, { modifiers })
 }
 
-async function click(point: Point, modifiers: ('alt' | 'shift')[] = []) {
-  await realInput.mouse('move', at(point), { modifiers })
-  await realInput.mouse('down', at(point), { modifiers })
-  await realInput.mouse('up', at(point), { modifiers })
+async function click(point: Point, modifiers: ('alt' | 'shift')[] = [], time = performance.now()) {
+  await realInput.mouse('move', at(point), { modifiers, time })
+  await realInput.mouse('down', at(point), { modifiers, time })
+  await realInput.mouse('up', at(point), { modifiers, time })
   await wait(20)
 }
 
@@ -225,8 +225,9 @@ test("locked markups stay, and those of others can't be touched by a guest of th
 test('a double click writes in a text, and Delete removes what is selected', async () => {
   const bounds = makeRect(100, 100, 200, 120)
   open([box('text', [0, 0, 0, 0], { type: 'text', content: 'Hi', bounds, strokeWidth: 12, geometry: undefined })])
-  await click([150, 110])
-  await click([150, 110])
+  const time = performance.now()
+  await click([150, 110], [], time)
+  await click([150, 110], [], time + 100)
   expect(getState().ui.canvasEditTextAnnotation).toBe('text')
   dispatch('uiSet', 'canvasEditTextAnnotation', null)
   await userEvent.keyboard('{Delete}')
