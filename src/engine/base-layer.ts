@@ -72,7 +72,7 @@ class BaseLayerWriter {
   private prepare(picture: PdfDictionary | undefined): boolean {
     if (!picture) return false
     const hasOwn = picture.has('OC')
-    if (picture.name('Subtype') !== 'Form' || !hasLayers(picture)) return hasOwn
+    if (!picture.isStream || picture.name('Subtype') !== 'Form' || !hasLayers(picture)) return hasOwn
     if (!hasOwn && !this.done.has(picture)) {
       this.done.add(picture)
       picture.setData(this.wrap(picture.data(), picture.dictionary('Resources')))

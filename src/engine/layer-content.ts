@@ -19,7 +19,7 @@ function* drawingsOf(pages: readonly EnginePage[]): Generator<Drawing> {
   const pending: Drawing[] = [...pages]
   for (let drawing = pending.pop(); drawing; drawing = pending.pop()) {
     for (const form of entriesOf(drawing.resources?.dictionary('XObject'))) {
-      if (seen.has(form) || form.name('Subtype') !== 'Form') continue
+      if (seen.has(form) || !form.isStream || form.name('Subtype') !== 'Form') continue
       seen.add(form)
       pending.push({
         resources: form.dictionary('Resources'),

@@ -100,24 +100,38 @@ function embedPixels(objects: ObjectStore, image: ImageData): PdfDictionary {
   return add(pixels, colorSpace, { BitsPerComponent: bits, ...(mask && { SMask: mask }) })
 }
 
-/** Puts a decoded picture into a document. */
-export function embedBitmap(objects: ObjectStore, bitmap: ImageBitmap): PdfDictionary {
+/** Photos, as JPEG and most WebP files are. */
+const isLossy = (bytes: Uint8Array) =>
+  (bytes[0] === 0xff && bytes[1] === 0xd8) || new TextDecoder().decode(bytes.subarray(8, 16)) === 'WEBPVP8 '
+
+/**
+ * Puts a picture into a document whose data PDF files can't hold as it is stored. What was lossy becomes a photo of the
+ * best quality again: its pixels alone would take many times the space.
+ */
+export async function embedDecodedPicture(objects: ObjectStore, bitmap: ImageBitmap, bytes: Uint8Array) {
   const { width, height } = bitmap
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('No canvas to decode the picture')
   context.drawImage(bitmap, 0, 0)
+  if (isLossy(bytes)) {
+    const photo = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
+    const embedded = embedJpeg(objects, new Uint8Array(await photo.arrayBuffer()))
+    if (embedded) return embedded
+  }
   return embedPixels(objects, context.getImageData(0, 0, width, height))
 }
 
 /** Puts a picture of any kind that the application reads into a document, ready to be drawn one unit wide and high. */
 export async function embedPicture(objects: ObjectStore, file: Blob): Promise<PdfDictionary> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
   const isUpright = ((await jpegOrientation(file)) ?? 1) <= 1
-  const stored = isUpright && embedStoredPicture(objects, new Uint8Array(await file.arrayBuffer()))
+  const stored = isUpright && embedStoredPicture(objects, bytes)
   if (stored) return stored
   const [bitmap] = await decodeImageFrames(file)
   if (!bitmap) throw new Error('The picture has no frame')
   try {
-    return embedBitmap(objects, bitmap)
+    return await embedDecodedPicture(objects, bitmap, bytes)
   } finally {
     bitmap.close()
   }

@@ -11,7 +11,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { compressPictures } from './compression'
 import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
-import { embedBitmap, embedStoredPicture } from './embedded-pictures'
+import { embedDecodedPicture, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
 
 const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
@@ -104,10 +104,10 @@ function assertSize({ name: fileName }: File, { width, height }: ImageBitmap) {
 }
 
 /** The decoded picture in a form for PDF files. The browser refuses what its memory has no room for. */
-function embedDecoded(objects: ObjectStore, bitmap: ImageBitmap): PdfDictionary {
+async function embedDecoded(objects: ObjectStore, bitmap: ImageBitmap, bytes: Uint8Array): Promise<PdfDictionary> {
   const { width, height } = bitmap
   try {
-    return embedBitmap(objects, bitmap)
+    return await embedDecodedPicture(objects, bitmap, bytes)
   } catch (error) {
     if (!(error instanceof RangeError)) throw error
     throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'The image needs more memory than there is')
@@ -127,7 +127,7 @@ export async function imagesToPdf(file: File, { title = file.name }: { title?: s
         // What PDF files can hold as it is stored loses nothing and stays small, but lies as the camera lay.
         const stored = embedStoredPicture(document.objects, bytes)
         const turn = (stored && ORIENTATIONS[orientation]) ?? IDENTITY_MATRIX
-        addPicturePage(document, bitmap, stored ?? embedDecoded(document.objects, bitmap), turn)
+        addPicturePage(document, bitmap, stored ?? (await embedDecoded(document.objects, bitmap, bytes)), turn)
       } finally {
         bitmap.close()
       }
