@@ -11,7 +11,7 @@ import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { figure, timeOf } from './figure'
-import { nextFrame, withScreen } from './screen'
+import { nextFrame, untilPainted, withScreen } from './screen'
 
 const documentKey = { documentId: 'doc' }
 const pageKey = makePageKey({ pageId: 'page', documentKey })
@@ -48,16 +48,6 @@ const page = (
     </svg>
   </div>
 )
-
-/** The browser goes on painting for a while after a page has appeared. */
-async function untilPainted(): Promise<void> {
-  let quick = 0
-  for (let last = await nextFrame(); quick < 20; ) {
-    const now = await nextFrame()
-    quick = now - last < 20 ? quick + 1 : 0
-    last = now
-  }
-}
 
 const announce = (detail: WindowEventMap['annotationsTransformation']['detail']) =>
   window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))

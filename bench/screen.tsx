@@ -17,3 +17,13 @@ export async function withScreen(content: ReactNode, measure: () => Promise<numb
   container.remove()
   return value
 }
+
+/** The browser goes on painting for a while after something large has appeared. */
+export async function untilPainted(): Promise<void> {
+  let quick = 0
+  for (let last = await nextFrame(); quick < 20; ) {
+    const now = await nextFrame()
+    quick = now - last < 20 ? quick + 1 : 0
+    last = now
+  }
+}

@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import { toCssMatrix } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
+import { ZERO_RECT } from '@/core/geometry/rectangles'
+import { Graphics } from '../pages/graphics/graphics'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import type { AnnotationsTransformation } from '../renderers/transform-preview'
 import type { PreviewLayer } from './selection-transform'
@@ -28,12 +30,21 @@ export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLaye
   }, [annotations, invalidPoint])
   const isShown = annotations !== undefined
   useLayoutEffect(() => (isShown ? () => void tell(null) : undefined), [isShown])
+  if (!layer) return null
   return (
-    <g ref={node} pointerEvents="none" transform={layer ? toCssMatrix(layer.matrix) : undefined}>
-      {layer?.areCopies &&
-        layer.annotations.map((annotation) => (
-          <AnnotationRenderer key={annotation.id} annotation={annotation} isTransforming />
-        ))}
-    </g>
+    <Graphics.ForeignObject
+      box={ZERO_RECT}
+      // On a layer of its own, it moves over the page without anything being painted again.
+      style={{ transform: toCssMatrix(layer.matrix), willChange: 'transform', pointerEvents: 'none' }}
+    >
+      <svg aria-hidden="true" width="1" height="1" overflow="visible" className="absolute">
+        <g ref={node}>
+          {layer.areCopies &&
+            layer.annotations.map((annotation) => (
+              <AnnotationRenderer key={annotation.id} annotation={annotation} isTransforming />
+            ))}
+        </g>
+      </svg>
+    </Graphics.ForeignObject>
   )
 }

@@ -92,16 +92,19 @@ export function usePageMarkups(
       lists.isEditable(annotation) ? applyEdition(annotation, changeset, dimensions) : annotation,
     )
   }, [selectedAnnotations, changeset, lists, dimensions])
-  return {
-    userId,
-    annotations,
-    selection,
-    selectedAnnotations,
-    changedSelectedAnnotations,
-    isLockedSelection: selectedAnnotations.length > 0 && selectedAnnotations.every(({ isLocked }) => isLocked),
-    canEdit: overrideCanEdit ?? selectedAnnotations.every(lists.isEditable),
-    isEditable: lists.isEditable,
-    selectableAnnotations: lists.selectableAnnotations,
-    visibleAnnotations: lists.visibleAnnotations,
-  }
+  return useMemo(
+    () => ({
+      userId,
+      annotations,
+      selection,
+      selectedAnnotations,
+      changedSelectedAnnotations,
+      isLockedSelection: selectedAnnotations.length > 0 && selectedAnnotations.every(({ isLocked }) => isLocked),
+      canEdit: overrideCanEdit ?? selectedAnnotations.every(lists.isEditable),
+      isEditable: lists.isEditable,
+      selectableAnnotations: lists.selectableAnnotations,
+      visibleAnnotations: lists.visibleAnnotations,
+    }),
+    [userId, annotations, selection, selectedAnnotations, changedSelectedAnnotations, overrideCanEdit, lists],
+  )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
+import { memo, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
@@ -16,6 +16,8 @@ import { isSquare, RotationGuide, SquareScaleGuide } from './grippers/guides'
 import { SelectionOutline } from './grippers/selection-outline'
 import { VertexGrippers } from './grippers/vertex-grippers'
 import { InteractionPortal } from './interaction-portal'
+import type { PageMarkups } from './page-markups'
+import type { SelectionBounds } from './selection-geometry'
 
 type Types = readonly (AnnotationType | undefined)[]
 
@@ -45,24 +47,27 @@ function useLiveScale(viewport: ViewportInstance | null): number {
 
 interface SelectionFrameProps extends GripperOptions {
   readonly interaction: PageInteraction
+  readonly markups: PageMarkups
+  readonly bounds: SelectionBounds
+  readonly scale: number
+  /** Nothing is done to the selection now. */
+  readonly isIdle: boolean
+  readonly editedTextId: string | null
 }
 
-/** The frame with its handles, and guides while it is turned or scaled */
-function SelectionFrame({ interaction, ...options }: SelectionFrameProps) {
-  const { transform, state } = interaction
-  const { markups, viewport, dimensions, editedTextId } = state
+/**
+ * The frame with its handles. While the selection is moved, the frame isn't seen and stays where it was: a frame of a
+ * drag then costs the same for one markup and for hundreds.
+ */
+const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) {
+  const { interaction, markups, bounds, scale, isIdle, editedTextId, ...options } = props
+  const { dimensions } = interaction.state
   const { selectedAnnotations, changedSelectedAnnotations, canEdit, isLockedSelection } = markups
-  const scale = useLiveScale(viewport)
-  const { preview } = transform
-  const { name } = preview.transformation
-  const isIdle = !transform.isTransforming
   const [first, ...others] = changedSelectedAnnotations
   const only = others.length === 0 ? first : undefined
+  const isWriting = selectedAnnotations.some(({ id }) => id === editedTextId)
 
-  const vertices = useMemo(
-    () => (only && canEdit && !options.withoutVertices ? verticesOf(only) : []),
-    [only, canEdit, options.withoutVertices],
-  )
+  const vertices = only && canEdit && !options.withoutVertices ? verticesOf(only) : []
   const hasVertices = vertices.length > 0
   const startsWithVertices = VERTEX_TYPES.includes(first && getAnnotationType(first))
   // Chosen for one kind of markup, it means nothing for the next one.
@@ -71,22 +76,10 @@ function SelectionFrame({ interaction, ...options }: SelectionFrameProps) {
   const isMeasuredByVertices = VERTICES_ONLY.includes(only?.type)
   const isVerticesOn = hasVertices && (isChosen || isMeasuredByVertices || !interaction.canTransform('scale'))
 
-  const bounds = preview.bounds ?? transform.bounds
-  const matrix = preview.bounds
-    ? multiplyMatrices(preview.transformation.matrix, preview.snapping?.matrix ?? IDENTITY_MATRIX)
-    : IDENTITY_MATRIX
-  const { before, shape, layout } = useMemo(() => {
-    const flush = transformQuad<'page', 'page'>(bounds, matrix)
-    const frame = growThinFrame(inflateQuadBy(flush, ...bounds.offset), scale)
-    return {
-      before: layoutFrame(bounds, dimensions, scale),
-      shape: flush,
-      layout: layoutFrame(frame, dimensions, scale),
-    }
-  }, [bounds, matrix, dimensions, scale])
-
-  const isRatioKept = name.startsWith('scale') && keepsAspectRatio(selectedAnnotations, preview.transformation)
-  const isWriting = selectedAnnotations.some(({ id }) => id === editedTextId)
+  const layout = useMemo(
+    () => layoutFrame(growThinFrame(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
+    [bounds, dimensions, scale],
+  )
   return (
     <>
       <SelectionOutline
@@ -99,10 +92,6 @@ function SelectionFrame({ interaction, ...options }: SelectionFrameProps) {
         canMove={interaction.canTransform('translate')}
         onPress={interaction.pressFrame}
       />
-      {name === 'rotate' && <RotationGuide before={before} layout={layout} scale={scale} rotation={quadAngle(shape)} />}
-      {name.startsWith('scale') && (isRatioKept || isSquare(shape)) && (
-        <SquareScaleGuide quad={layoutFrame(shape, dimensions, scale).quad} scale={scale} name={name} />
-      )}
       <Grippers
         {...options}
         key={first?.id}
@@ -126,16 +115,41 @@ function SelectionFrame({ interaction, ...options }: SelectionFrameProps) {
       )}
     </>
   )
+})
+
+interface TransformGuidesProps {
+  readonly interaction: PageInteraction
+  readonly scale: number
 }
 
-interface SelectionBoxProps extends SelectionFrameProps {
-  /** Drawn between the frame's line and its handles */
+/** While the selection is turned or scaled: how far, and whether it lies or grows just as it should */
+function TransformGuides({ interaction, scale }: TransformGuidesProps) {
+  const { transform, state } = interaction
+  const { transformation, bounds, snapping } = transform.preview
+  const { name } = transformation
+  if (!bounds || name === 'translate') return null
+  const quad = transformQuad(bounds, multiplyMatrices(transformation.matrix, snapping?.matrix ?? IDENTITY_MATRIX))
+  const layout = layoutFrame(quad, state.dimensions, scale)
+  if (name === 'rotate') {
+    const before = layoutFrame(bounds, state.dimensions, scale)
+    return <RotationGuide before={before} layout={layout} scale={scale} rotation={quadAngle(quad)} />
+  }
+  const isRatioKept = keepsAspectRatio(state.markups.selectedAnnotations, transformation)
+  return isRatioKept || isSquare(quad) ? <SquareScaleGuide quad={layout.quad} scale={scale} name={name} /> : null
+}
+
+interface SelectionBoxProps extends GripperOptions {
+  readonly interaction: PageInteraction
+  /** Drawn below the frame */
   readonly children?: ReactNode
 }
 
 /** What is selected on a page, with all that one can do to it */
 export function SelectionBox({ interaction, children, ...options }: SelectionBoxProps) {
-  const count = interaction.state.markups.selectedAnnotations.length
+  const { transform, state } = interaction
+  const { markups, viewport, editedTextId } = state
+  const scale = useLiveScale(viewport)
+  const count = markups.selectedAnnotations.length
   return (
     <g
       data-selection-box
@@ -146,7 +160,16 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
       <InteractionPortal.Renderer />
       {count > 0 && (
         <Graphics.Absolute>
-          <SelectionFrame {...options} interaction={interaction} />
+          <SelectionFrame
+            {...options}
+            interaction={interaction}
+            markups={markups}
+            bounds={transform.preview.bounds ?? transform.bounds}
+            scale={scale}
+            isIdle={!transform.isTransforming}
+            editedTextId={editedTextId}
+          />
+          <TransformGuides interaction={interaction} scale={scale} />
         </Graphics.Absolute>
       )}
     </g>

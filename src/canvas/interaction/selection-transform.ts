@@ -178,7 +178,7 @@ export class SelectionTransform {
         transformation,
         center,
         rotation,
-        isRatioKept: keepsAspectRatio(changedSelectedAnnotations, transformation),
+        isRatioKept: transformation.matrix.origin && keepsAspectRatio(changedSelectedAnnotations, transformation),
       },
       show,
     )
@@ -233,9 +233,10 @@ export class SelectionTransform {
     held: HeldModifiers,
   ): DragGesture {
     const edit = setupVertex(annotation, points, index, held)
+    const movingIds = new Set([annotation.id])
     return {
       move: (pointer) => {
-        this.#snap({ vertex: moveVertex(edit, pointer) }, (snapping) => {
+        this.#snap({ vertex: moveVertex(edit, pointer), movingIds }, (snapping) => {
           const vertex = moveVertex(edit, { ...pointer, ...snapping.point })
           const layer = layerOf({ ...annotation, geometry: vertex.path })
           this.#show({ ...IDLE_PREVIEW, vertex, snapping, layer })

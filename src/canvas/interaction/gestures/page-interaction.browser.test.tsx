@@ -85,6 +85,11 @@ const sidesOf = (id: string) => {
   const { geometry = [], matrix } = markups()[id] ?? box(id, [0, 0, 0, 0])
   return rectToArray(pathBounds(transformPath(geometry, matrix))).map(Math.round)
 }
+/** Left, top, right and bottom on the screen */
+const drawnAt = (id: string) => {
+  const { left, top, right, bottom } = find(`path[id="${id}"]`).getBoundingClientRect()
+  return [left, top, right, bottom].map(Math.round)
+}
 const undoSteps = () => getDocumentHistory(getState(), SAMPLE_PAGE).undo?.length ?? 0
 
 test('a click selects the topmost markup with its group; Shift adds, Alt removes, the empty page clears', async () => {
@@ -111,8 +116,7 @@ test('the selection moves with its frame, stored once at the end, and one undo b
   const before = markups()
   await drag(at([250, 150]), [40, -60], { release: false })
   expect(markups()).toBe(before)
-  const moving = [...find('[data-selection-box]').querySelectorAll('path[id]')].map(({ id }) => id)
-  expect(new Set(moving)).toEqual(new Set(['a', 'b']))
+  expect(drawnAt('a')).toEqual([...at([140, 260]), ...at([240, 160])])
   await realInput.mouse('up', [0, 0])
   await vi.waitFor(() => expect(sidesOf('a')).toEqual([140, 160, 240, 260]))
   expect([sidesOf('b'), undoSteps()]).toEqual([[340, 160, 440, 260], 1])

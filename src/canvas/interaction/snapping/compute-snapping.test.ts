@@ -167,7 +167,7 @@ test('a vertex snaps to the others of its path; with Shift it keeps its angle', 
   const polyLine = normalizeAnnotation({ type: 'polyLine', geometry: pointsToPath(path) })
   const drag = (point: PagePoint & HeldModifiers) => {
     const vertex = moveVertex(setupVertex(polyLine, path, 2, {}), point)
-    return round(snapped({ vertex, toAnnotations: () => [polyLine] }).point)
+    return round(snapped({ vertex, toAnnotations: () => [polyLine], movingIds: new Set([polyLine.id]) }).point)
   }
   expect(drag({ x: 95, y: 12 })).toEqual([95, 10])
   expect(drag({ x: 95, y: 63, shiftKey: true })).toEqual([95.1, 60])

@@ -1,5 +1,6 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
+import { memoizeLast } from '@/core/async/calls'
 import type { Radians } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX, type Matrix2D, transformPoint, translationFromPoint } from '@/core/geometry/matrices'
 import { type PagePoint, subtractPoints } from '@/core/geometry/points'
@@ -14,7 +15,14 @@ import type { TransformationState } from '../transformation'
 import type { VertexEditState } from '../vertex-editing'
 import { type Constraint, constrainAngle, constrainToSquare, slideAlong, vertexAnchor } from './constraints'
 import { discoverContentSnapPoints, filterSnapPointsNear, forgetContentPoints } from './content-points'
-import { type AxisSnap, linesThrough, snapToPoints, targetsOnLines } from './nearest-snap'
+import {
+  type AxisSnap,
+  linesThrough,
+  type SnapTargets,
+  snapToPoints,
+  targetsOnLines,
+  toSnapTargets,
+} from './nearest-snap'
 import { isAlongAxes, movedByScale, type ScaledFrame, scaledAxes, scaleToSnaps } from './scale-snapping'
 import { annotationSnapPoints, type MovingPoint } from './snap-points'
 import { mapSnapped, type SnapResult, type SnapValue } from './snap-result'
@@ -39,8 +47,9 @@ export interface SnapSurroundings {
 export interface SnapRequest extends SnapSurroundings {
   readonly point?: PointerPoint | undefined
   readonly vertex?: VertexEditState | null | undefined
-  /** The points of the selection where it was moved to, with the ids of its markups. */
+  /** The points of the selection where it was moved to. */
   readonly movingPoints?: readonly MovingPoint[] | undefined
+  /** Markups that are no targets, because they are moved or reshaped; give the same set as long as it holds. */
   readonly movingIds?: ReadonlySet<string> | undefined
   readonly transformation?: TransformationState | undefined
   /** Of the selection before it was moved. */
@@ -99,13 +108,14 @@ function constraintOf(request: SnapRequest, point: PointerPoint): Constraint | u
 const otherVertices = ({ points, index, duplicate }: VertexEditState) =>
   duplicate ? points : points.filter((_, other) => other !== index)
 
-function* annotationTargets({ toAnnotations, movingIds, vertex, snapPoints = [] }: SnapRequest) {
-  for (const annotation of toAnnotations()) {
-    const isMoving = movingIds?.has(annotation.id) || annotation.id === vertex?.annotation.id
-    if (!isMoving) yield annotationSnapPoints(annotation)
-  }
-  if (vertex) yield otherVertices(vertex)
-  yield snapPoints
+/** The same for as long as the markups of the page stay as they are. */
+const targetsOf = memoizeLast((annotations: Iterable<AnnotationRecord>, movingIds?: ReadonlySet<string>) =>
+  toSnapTargets([...annotations].filter(({ id }) => !movingIds?.has(id)).flatMap(annotationSnapPoints)),
+)
+
+function annotationTargets({ toAnnotations, movingIds, vertex, snapPoints = [] }: SnapRequest): SnapTargets[] {
+  const own = vertex ? otherVertices(vertex) : []
+  return [targetsOf(toAnnotations(), movingIds), toSnapTargets([...own, ...snapPoints])]
 }
 
 function scaledFrame({ transformation, center, rotation, isRatioKept = false }: SnapRequest): ScaledFrame | undefined {
@@ -156,7 +166,8 @@ class Snapping {
 
   snap(toAnnotations: boolean, contentPoints: readonly PagePoint[]): SnapValue {
     const request = this.#request
-    const targets = toAnnotations ? [...annotationTargets(request), contentPoints] : [contentPoints]
+    const content = toSnapTargets(contentPoints)
+    const targets = toAnnotations ? [...annotationTargets(request), content] : [content]
     const snaps = snapToPoints(targets, {
       points: this.#points,
       axes: this.#frame ? scaledAxes(this.#frame) : ['x', 'y'],

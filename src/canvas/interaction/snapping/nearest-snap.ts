@@ -28,16 +28,14 @@ const axisSnap = (axis: Axis): AxisSnap => ({
   targets: new Set(),
 })
 
-function compare(snap: AxisSnap, point: MovingPoint, target: MovingPoint, limit: number): void {
-  const { axis } = snap
-  const distance = Math.abs(point[axis] - target[axis])
+function join(snap: AxisSnap, distance: number, point: MovingPoint, target: MovingPoint): void {
   const isTied = nearlyEqual(distance, snap.distance, TOLERANCE)
-  if (!isTied && (distance >= snap.distance || distance > limit)) return
+  if (!isTied && distance > snap.distance) return
   if (!isTied) {
     snap.distance = distance
     snap.point = point
-    snap.from = point[axis]
-    snap.to = target[axis]
+    snap.from = point[snap.axis]
+    snap.to = target[snap.axis]
     snap.points.clear()
     snap.targets.clear()
   }
@@ -55,18 +53,51 @@ interface Search {
   readonly type?: string | undefined
 }
 
+/** Points with their coordinates in two rows of numbers: that rules out nearly all of them within microseconds. */
+export interface SnapTargets {
+  readonly points: readonly MovingPoint[]
+  readonly x: Float64Array
+  readonly y: Float64Array
+}
+
+export const toSnapTargets = (points: readonly MovingPoint[]): SnapTargets => ({
+  points,
+  x: Float64Array.from(points, (point) => point.x),
+  y: Float64Array.from(points, (point) => point.y),
+})
+
+/** Those that are level with one of the points, or nearly */
+function* levelWith({ x, y }: SnapTargets, moving: SnapTargets, limit: number): Generator<number> {
+  for (let target = 0; target < x.length; target++) {
+    const [targetX, targetY] = [Number(x[target]), Number(y[target])]
+    for (let point = 0; point < moving.x.length; point++) {
+      const isLevel =
+        Math.abs(Number(moving.x[point]) - targetX) <= limit || Math.abs(Number(moving.y[point]) - targetY) <= limit
+      if (isLevel) {
+        yield target
+        break
+      }
+    }
+  }
+}
+
 /** The nearest target along each axis; of equally near ones, the first. */
 export function snapToPoints(
-  targetLists: Iterable<readonly MovingPoint[]>,
+  targetLists: readonly SnapTargets[],
   { points, axes, view, limit, type }: Search,
 ): readonly AxisSnap[] {
   const snaps = axes.map(axisSnap)
+  const moving = toSnapTargets(points)
   for (const targets of targetLists) {
-    for (const target of targets) {
-      if ((type !== undefined && target.type === type) || !rectContainsPoint<string>(view, target)) continue
+    for (const index of levelWith(targets, moving, limit)) {
+      const target = targets.points[index]
+      if (!target || (type !== undefined && target.type === type) || !rectContainsPoint<string>(view, target)) continue
       for (const point of points) {
         if (Boolean(point.isCenter) !== Boolean(target.isCenter)) continue
-        for (const snap of snaps) compare(snap, point, target, limit)
+        for (const snap of snaps) {
+          const distance = Math.abs(point[snap.axis] - target[snap.axis])
+          if (distance <= limit) join(snap, distance, point, target)
+        }
       }
     }
   }

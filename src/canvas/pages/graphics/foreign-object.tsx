@@ -6,9 +6,11 @@ import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
 interface HtmlLayers {
   readonly front: HTMLElement | null
   readonly back: HTMLElement | null
+  /** Between the page's drawings and the front */
+  readonly tools: HTMLElement | null
 }
 
-export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null })
+export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null, tools: null })
 
 interface ForeignObjectProps extends ComponentProps<'div'> {
   readonly box: EdgeRect<'page'>

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
 import { useMergedRefs } from '@/core/hooks/refs'
@@ -58,12 +59,13 @@ function PageGraphics({
   const node = useRef<SVGSVGElement>(null)
   const [front, setFront] = useState<HTMLElement | null>(null)
   const [back, setBack] = useState<HTMLElement | null>(null)
+  const [tools, setTools] = useState<HTMLElement | null>(null)
   const matrix = useMemo<Matrix2D<'page'>>(
     () => (transform ? multiplyMatrices(dimensions.matrix, transform) : dimensions.matrix),
     [dimensions, transform],
   )
   const surface = useMemo(() => ({ getNode: () => node.current, dimensions, transform: matrix }), [dimensions, matrix])
-  const layers = useMemo(() => ({ front, back }), [front, back])
+  const layers = useMemo(() => ({ front, back, tools }), [front, back, tools])
   const svgRef = useMergedRefs(node, innerRef)
   const { width, height } = dimensions
   const layerStyle = { transform: toCssMatrix(matrix), transformOrigin: '0 0' }
@@ -84,10 +86,37 @@ function PageGraphics({
             <g transform={toCssMatrix(matrix)}>{children}</g>
           </svg>
           <div ref={setBack} className="absolute top-0 left-0" style={layerStyle} />
+          <div ref={setTools} className="pointer-events-none absolute top-0 left-0 z-10" />
           <div ref={setFront} className="absolute top-0 left-0 z-10" style={layerStyle} />
         </Component>
       </HtmlLayersContext>
     </GraphicsContext>
+  )
+}
+
+/**
+ * Draws over the page, in page space. The browser keeps it apart from the page's own drawings: a tool that draws at every
+ * frame doesn't make it paint thousands of markups again.
+ */
+function Overlay({ children }: { readonly children?: ReactNode }) {
+  const surface = useGraphics()
+  const { tools } = useContext(HtmlLayersContext)
+  if (!surface || !tools) return null
+  const { width, height } = surface.dimensions
+  return createPortal(
+    // With "transform" in place of "opacity", it would stay blurred when the page is zoomed.
+    <svg
+      aria-hidden
+      width={width}
+      height={height}
+      viewBox={`0 0 ${width} ${height}`}
+      className="block overflow-visible will-change-[opacity]"
+    >
+      <g transform={toCssMatrix(surface.transform)} pointerEvents="auto">
+        {children}
+      </g>
+    </svg>,
+    tools,
   )
 }
 
@@ -114,4 +143,4 @@ function Layer({ dimensions: { width, height }, pageIndex, children, ...rest }: 
   )
 }
 
-export const Graphics = Object.assign(PageGraphics, { Absolute, Layer, ClipLayer, ForeignObject })
+export const Graphics = Object.assign(PageGraphics, { Absolute, Layer, Overlay, ClipLayer, ForeignObject })

@@ -96,14 +96,16 @@ export function Playground({
   useStream(surface.isDragging$, setIsDragging)
   const cursor = useToolCursor({ icon: isDragging && !withStickyIcon ? undefined : icon, glyph, noCustomCursor })
   return (
-    <Graphics.Layer
-      data-playground
-      tabIndex={-1}
-      className={cx('outline-none', className)}
-      ref={useStylus()}
-      style={{ cursor: isDragging && noCursorWhileDragging ? 'none' : cursor, ...style }}
-      onPointerDown={(event) => surface.onPointerDown(event.nativeEvent)}
-      {...rest}
-    />
+    <Graphics.Overlay>
+      <Graphics.Layer
+        data-playground
+        tabIndex={-1}
+        className={cx('outline-none', className)}
+        ref={useStylus()}
+        style={{ cursor: isDragging && noCursorWhileDragging ? 'none' : cursor, ...style }}
+        onPointerDown={(event) => surface.onPointerDown(event.nativeEvent)}
+        {...rest}
+      />
+    </Graphics.Overlay>
   )
 }
