@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolId } from '@/annotations/tool-catalogue'
+import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
 import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { selectCurrentToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import type { DocumentKey } from '@/core/document-keys'
@@ -17,13 +17,9 @@ import { OpenButton } from './open-button'
 import { saveCopy } from './save-copy'
 import { PageNumber, Zoom } from './view-controls'
 
-const TOOLS = ['pan', 'select', 'ink', 'highlighter'] as const satisfies readonly ToolId[]
-const TOOL_NAMES: Readonly<Record<(typeof TOOLS)[number], string>> = {
-  pan: 'Move the page',
-  select: 'Select',
-  ink: 'Pen',
-  highlighter: 'Highlighter',
-}
+/** A phone has room for the first ones. */
+const TOOLS = ['pan', 'select', 'ink', 'highlighter', 'arrow', 'rectangle', 'ellipse'] as const satisfies ToolId[]
+const PHONE_TOOLS: readonly ToolId[] = TOOLS.slice(0, 4)
 
 export const BAR_HEIGHT = 44
 
@@ -35,7 +31,8 @@ function Tools() {
     <BarButton
       key={id}
       data-toolbar-item={id === current ? 'active' : ''}
-      label={TOOL_NAMES[id]}
+      label={TOOL_CATALOGUE[id].visibleName}
+      className={PHONE_TOOLS.includes(id) ? undefined : 'max-sm:hidden'}
       isChosen={id === current}
       onClick={() => void dispatch(setCurrentTool(id))}
     >

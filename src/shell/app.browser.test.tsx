@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { annotationBounds } from '@/canvas/interaction/annotation-bounds'
+import { pageKeyOf } from '@/core/document-keys'
+import { rectToArray } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getDocumentPages } from '@/documents/pages/pages-slice'
+import { getActiveTabId } from '@/documents/store/tabs'
+import { showElsewhere } from '@/engine/other-viewer'
+import { samplePdf } from '@/engine/sample-pdf'
+import { find } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { start } from './start'
+
+type Point = readonly [x: number, y: number]
+
+const PAGE_WIDTH = 400
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+/** Picks a file in the application's own dialog. */
+function pick(file: File) {
+  const input = find<HTMLInputElement>('input[type="file"]')
+  const files = new DataTransfer()
+  files.items.add(file)
+  input.files = files.files
+  input.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+/** In the window, of a point of the page, counted from its upper left corner */
+function at([x, y]: Point): Point {
+  const { left, top, width } = find('[data-page] svg').getBoundingClientRect()
+  const scale = width / PAGE_WIDTH
+  return [left + x * scale, top + y * scale]
+}
+
+const between = ([x, y]: Point, [toX, toY]: Point, part: number): Point => [x + (toX - x) * part, y + (toY - y) * part]
+const STEPS = [0.1, 0.3, 0.5, 0.7, 0.9, 1]
+
+async function stroke(pointer: 'pen' | 'mouse' | 'touch', start: Point, end: Point) {
+  // Slow enough to be meant
+  const time = performance.now() - 400
+  if (pointer === 'touch') {
+    await realInput.touch('start', start)
+    for (const part of STEPS) await realInput.touch('move', between(start, end, part))
+    await realInput.touch('end')
+    return
+  }
+  await realInput[pointer]('move', start, { time })
+  await realInput[pointer]('down', start, { time })
+  for (const part of STEPS) await realInput[pointer]('move', between(start, end, part), { time: time + 300 * part })
+  await realInput[pointer]('up', end)
+}
+
+function markups() {
+  const documentId = getActiveTabId(getState()) ?? ''
+  const [first] = getDocumentPages(documentId)(getState())
+  const onPage = first && getPageAnnotationMap(getState(), pageKeyOf({ documentId }, first))
+  return Object.values(onPage ?? {})
+}
+
+/** The box of each markup, from left to right */
+const boxes = () =>
+  markups()
+    .map((markup) => rectToArray(annotationBounds(markup) ?? { left: 0, top: 0, right: 0, bottom: 0 }).map(Math.round))
+    .sort(([a = 0], [b = 0]) => a - b)
+const count = (expected: number) => vi.waitFor(() => expect(markups()).toHaveLength(expected), { timeout: 10_000 })
+
+const centerOf = (label: string): Point => {
+  const { x, y, width, height } = find(`[aria-label="${label}"]`).getBoundingClientRect()
+  return [x + width / 2, y + height / 2]
+}
+
+/** Pulls something by as many pixels, and waits until that is stored. */
+async function pull(from: Point, [dx, dy]: Point) {
+  const before = boxes()
+  await stroke('mouse', from, [from[0] + dx, from[1] + dy])
+  await vi.waitFor(() => expect(boxes()).not.toEqual(before))
+}
+
+/** Catches the files that the application saves. */
+function catchDownloads(): readonly Blob[] {
+  const saved: Blob[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  const createUrl = URL.createObjectURL.bind(URL)
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => {
+    if (blob instanceof Blob && blob.type === 'application/pdf') saved.push(blob)
+    return createUrl(blob)
+  })
+  return saved
+}
+
+test('a PDF is opened, drawn on, changed and saved as a copy, which shows the same here and elsewhere', async () => {
+  await page.viewport(1000, 820)
+  const saved = catchDownloads()
+  const root = document.body.appendChild(document.createElement('div'))
+  root.id = 'root'
+  await start(root)
+  await vi.waitFor(() => find('input[type="file"]'))
+  const plan = samplePdf([{}, {}], { inherited: `/MediaBox[0 0 ${PAGE_WIDTH} 500]` })
+  pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
+
+  await button('Pen').click()
+  await vi.waitFor(() => find('[data-playground] rect'), { timeout: 10_000 })
+  await stroke('pen', at([50, 50]), at([150, 60]))
+  await count(1)
+  await stroke('touch', at([180, 50]), at([200, 150]))
+  await count(2)
+  await button('Rectangle').click()
+  await stroke('mouse', at([250, 200]), at([350, 300]))
+  await count(3)
+  const drawn = boxes()
+
+  await button('Select').click()
+  await stroke('mouse', at([30, 100]), at([220, 30]))
+  await pull(at([120, 120]), [30, 60])
+  await pull(centerOf('Top Right Scale Gripper'), [60, -40])
+  await pull(centerOf('Rotate Gripper'), [80, -40])
+  const changed = boxes()
+  for (let step = 0; step < 3; step++) await button('Undo').click()
+  await vi.waitFor(() => expect(boxes()).toEqual(drawn))
+  for (let step = 0; step < 3; step++) await button('Redo').click()
+  await vi.waitFor(() => expect(boxes()).toEqual(changed))
+
+  await button('Save a copy').click()
+  const copy = await vi.waitFor(() => saved[0] ?? Promise.reject(new Error('Nothing was saved')), { timeout: 10_000 })
+  const [shown, second] = (await showElsewhere(copy)).pages
+  expect([shown?.annotationCount, second?.annotationCount]).toEqual([3, 0])
+  for (const [left = 0, top = 0, right = 0, bottom = 0] of changed) {
+    const middle = (top + bottom) / 2
+    const colours = Array.from({ length: right - left }, (_, x) => shown?.colourAt(left + x, 500 - middle))
+    expect(colours).toContain('#e11d2e')
+  }
+
+  const original = getActiveTabId(getState())
+  pick(new File([copy], 'copy.pdf', { type: 'application/pdf' }))
+  await vi.waitFor(() => expect(getActiveTabId(getState())).not.toBe(original))
+  await count(3)
+  expect(boxes()).toEqual(changed)
+}, 40_000)
