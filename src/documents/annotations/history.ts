@@ -128,7 +128,8 @@ export function withHistory<N extends string, R>({
         intents.canvasHistoryBookRedoUpdate(documentKey, update)
       }
       // Whoever does something new after an undo has left the old way.
-      if (kind === '') intents.canvasHistoryBookRedoClear(payload.documentKey)
+      if (kind === '' && canRedo(payload.documentKey)(getState()))
+        intents.canvasHistoryBookRedoClear(payload.documentKey)
       return result
     }
   return [
