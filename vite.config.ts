@@ -5,6 +5,9 @@ import { defineConfig } from 'vite'
 
 const noSigning = fileURLToPath(new URL('./src/engine/objects/no-signing.ts', import.meta.url))
 
+/** The stand-in for signing has none of the names that are asked of it: dozens of warnings at every start. */
+const checks = { importIsUndefined: false }
+
 export default defineConfig({
   plugins: [react(), tailwindcss()],
   resolve: {
@@ -12,11 +15,12 @@ export default defineConfig({
     // A quarter of the PDF worker's script, for signing files, which nothing here does.
     alias: { pkijs: noSigning, asn1js: noSigning },
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     target: 'es2023',
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
+      checks,
       // The drawings of all icons change rarely and load beside the program that uses them.
       output: { codeSplitting: { groups: [{ name: 'icons', test: /icon-drawings\.json/ }] } },
     },

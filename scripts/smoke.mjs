@@ -22,8 +22,11 @@ try {
   const page = await browser.newPage()
   const errors = []
   page.on('pageerror', (error) => errors.push(error.message))
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
   await page.goto(address)
   await page.locator('#root > *').first().waitFor({ timeout: 20_000 })
+  // The first screen fetches the rest of the program after it is shown.
+  await page.waitForLoadState('networkidle')
   if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)
   console.log(`the built application opens: "${await page.title()}"`)
 } finally {

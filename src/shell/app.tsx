@@ -1,10 +1,9 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { Navigate, Route, Routes, useParams } from 'react-router'
 import { HistoryRouter, replaceLocation } from '@/core/browser-history'
 import { documentRoute } from '@/core/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
-import { DocumentPage } from '@/document-screen/plain-page/document-page'
 import { EmptyPage } from '@/document-screen/plain-page/empty-page'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { addActiveTab, getActiveTabId, removeAllTabs } from '@/documents/store/tabs'
@@ -12,7 +11,6 @@ import { ErrorBoundary } from '@/ui/error-boundary'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
-import { Messages } from '@/ui/toasts/toast-banners'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { DropZone } from './drop-zone'
 
@@ -21,6 +19,11 @@ declare module '@/core/store/ui-state' {
     themeMode?: 'dark' | 'light'
   }
 }
+
+// The empty page shows before the icons and all that a document needs are there.
+const Messages = lazy(async () => ({ default: (await import('@/ui/toasts/toast-banners')).Messages }))
+const loadDocumentPage = () => import('@/document-screen/plain-page/document-page')
+const DocumentPage = lazy(async () => ({ default: (await loadDocumentPage()).DocumentPage }))
 
 const darkness = window.matchMedia('(prefers-color-scheme: dark)')
 
@@ -49,7 +52,12 @@ function DocumentOfAddress() {
     if (isKnown) addActiveTab({ id: documentId })
     else forgetDocument('No document has this id')
   }, [documentId, isKnown])
-  return isKnown && <DocumentPage key={documentId} documentKey={{ documentId }} onOpenDocumentError={forgetDocument} />
+  if (!isKnown) return null
+  return (
+    <Suspense>
+      <DocumentPage key={documentId} documentKey={{ documentId }} onOpenDocumentError={forgetDocument} />
+    </Suspense>
+  )
 }
 
 /** The document that was open last, or an invitation to open one */
@@ -63,6 +71,7 @@ function Start() {
 
 export function App() {
   const mode = useThemeMode()
+  useEffect(() => void loadDocumentPage(), [])
   return (
     <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
       <ErrorBoundary withoutRouter>
@@ -76,7 +85,9 @@ export function App() {
             </HistoryRouter>
           </DropZone>
         </ComponentsRoot>
-        <Messages />
+        <Suspense>
+          <Messages />
+        </Suspense>
       </ErrorBoundary>
     </RootStyleProvider>
   )

@@ -1,10 +1,10 @@
-import { type ReactNode, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/file-types'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { openFile } from '@/document-screen/plain-page/open-file'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { messageError } from '@/ui/toasts/toasts-slice'
+
+const DropHint = lazy(() => import('./drop-hint'))
 
 const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false
 
@@ -30,12 +30,7 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
   return (
     <>
       {children}
-      {isDragging && (
-        <div className="pointer-events-none fixed inset-0 z-[9000] flex flex-col items-center justify-center gap-3 bg-black/80 text-white">
-          <QlIcon icon={ICON_DEFINITIONS.upload} width={40} />
-          <span className="text-2xl font-semibold">Drop the file to open it</span>
-        </div>
-      )}
+      <Suspense>{isDragging && <DropHint />}</Suspense>
     </>
   )
 }

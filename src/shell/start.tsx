@@ -1,11 +1,12 @@
 import { createRoot } from 'react-dom/client'
 import { initWebViewBridge } from '@/core/desktop-host'
+import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
 import { appConfig } from '@/core/environment'
 import { appPlatform } from '@/core/platform'
 import { getPersistor } from '@/core/store/access'
-import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
 import { App } from './app'
+import './saved-slices'
 
 /** The first screen already depends on what was saved, so that comes first. */
 export async function start(root: HTMLElement): Promise<void> {
@@ -15,12 +16,12 @@ export async function start(root: HTMLElement): Promise<void> {
     sentryProjectId: appConfig.sentry.web.projectId,
     ingestHost: appConfig.sentryIngestHost,
     platform: appPlatform(),
-    version: '',
-    buildNumber: '',
+    version: APP_VERSION,
+    buildNumber: 'unknown-build',
     environment: appConfig.env,
   })
   // The worker takes a moment to start: its first document needn't wait for that.
-  void pdfSdkClient.load()
+  void import('@/documents/worker/pdf-sdk-client').then(({ pdfSdkClient }) => pdfSdkClient.load())
   await getPersistor()?.start()
   createRoot(root).render(<App />)
 }

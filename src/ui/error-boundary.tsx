@@ -1,10 +1,10 @@
-import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'react'
+import { Component, type ComponentType, type ErrorInfo, lazy, type ReactNode, Suspense } from 'react'
 import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { getLocalStorageItem, setLocalStorageItem } from '@/core/local-storage'
 import { isModuleImportError } from '@/core/network-failures'
 import { isAppleSafari } from '@/core/platform'
-import { type FallbackProps, FullFallback, IconFallback, SmallFallback } from './error-fallbacks'
+import { type FallbackProps, FullFallback, SmallFallback } from './error-fallbacks'
 
 const IMPORT_ERROR_KEY = 'moduleImportError'
 
@@ -28,6 +28,9 @@ export function handleBoundaryError(error: unknown, componentStack: string): voi
   const crash = new UnexpectedError('App crashed!  An ErrorBoundary caught an error.').withCause(error)
   reportBoundaryError(crash, componentStack, { captureContext: { level: 'fatal' } })
 }
+
+// It brings the icons along, which the first screen shows without.
+const IconFallback = lazy(async () => ({ default: (await import('./icon-fallback')).IconFallback }))
 
 const FALLBACKS: Record<string, ComponentType<FallbackProps>> = { icon: IconFallback, small: SmallFallback }
 
@@ -57,6 +60,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
     const { variant = 'full', withoutRouter = false, fallbackProps, children } = this.props
     if (!this.state.hasFailed) return children
     const Fallback = FALLBACKS[variant] ?? FullFallback
-    return <Fallback resetError={this.resetError} withoutRouter={withoutRouter} {...fallbackProps} />
+    return (
+      <Suspense>
+        <Fallback resetError={this.resetError} withoutRouter={withoutRouter} {...fallbackProps} />
+      </Suspense>
+    )
   }
 }

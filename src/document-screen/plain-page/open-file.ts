@@ -1,9 +1,9 @@
 import { tellUser } from '@/core/tell-user'
-import { createLocalDocument } from '@/sync/local-documents'
 
 /** Keeps a file on this device as a document of its own, and shows it. */
 export async function openFile(file: File): Promise<void> {
   try {
+    const { createLocalDocument } = await import('@/sync/local-documents')
     await createLocalDocument({ file })
   } catch (failure) {
     console.error('Opening a file failed', failure)
