@@ -67,7 +67,7 @@ async function drag(path: readonly [Point, ...Point[]], { modifiers = [], durati
     const time = start + (index * duration) / path.length
     await realInput.mouse(index === 0 ? 'down' : 'move', at(point), { modifiers, time })
   }
-  await realInput.mouse('up', at(path.at(-1) ?? path[0]), { modifiers })
+  await realInput.mouse('up', at(path.at(-1) ?? path[0]), { modifiers, time: start + duration })
   await new Promise((resolve) => setTimeout(resolve, 30))
 }
 
