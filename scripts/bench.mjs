@@ -3,4 +3,6 @@ import { ensureChromium, ensurePackages, run } from './prepare.mjs'
 
 ensurePackages()
 ensureChromium()
-run('node', ['node_modules/vitest/vitest.mjs', 'bench', '--run', ...process.argv.slice(2)])
+// What users get counts: the development form of React takes several times as long.
+process.env.NODE_ENV = 'production'
+run('node', ['node_modules/vitest/vitest.mjs', 'bench', '--run', '--mode', 'production', ...process.argv.slice(2)])
