@@ -1,7 +1,7 @@
 import '@/ui/style/global.css'
 import { describe } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
-import { SAMPLE_PAGE, SampleInteraction } from '@/canvas/interaction/sample-interaction'
+import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { translationMatrix } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
@@ -51,7 +51,7 @@ async function drag(): Promise<number> {
 
 const screen = (
   <div style={{ width: 900, height: 900 }}>
-    <SampleInteraction />
+    <SampleToolPage toolId="select" />
   </div>
 )
 

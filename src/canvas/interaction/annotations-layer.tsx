@@ -1,7 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { toCssMatrix } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
-import { ZERO_RECT } from '@/core/geometry/rectangles'
 import { Graphics } from '../pages/graphics/graphics'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import type { AnnotationsTransformation } from '../renderers/transform-preview'
@@ -32,19 +30,13 @@ export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLaye
   useLayoutEffect(() => (isShown ? () => void tell(null) : undefined), [isShown])
   if (!layer) return null
   return (
-    <Graphics.ForeignObject
-      box={ZERO_RECT}
-      // On a layer of its own, it moves over the page without anything being painted again.
-      style={{ transform: toCssMatrix(layer.matrix), willChange: 'transform', pointerEvents: 'none' }}
-    >
-      <svg aria-hidden="true" width="1" height="1" overflow="visible" className="absolute">
-        <g ref={node}>
-          {layer.areCopies &&
-            layer.annotations.map((annotation) => (
-              <AnnotationRenderer key={annotation.id} annotation={annotation} isTransforming />
-            ))}
-        </g>
-      </svg>
-    </Graphics.ForeignObject>
+    <Graphics.Overlay move={layer.matrix}>
+      <g ref={node}>
+        {layer.areCopies &&
+          layer.annotations.map((annotation) => (
+            <AnnotationRenderer key={annotation.id} annotation={annotation} isTransforming />
+          ))}
+      </g>
+    </Graphics.Overlay>
   )
 }

@@ -8,7 +8,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { inflateQuadBy, quadAngle, transformQuad } from '@/core/geometry/quads'
 import { Graphics } from '../pages/graphics/graphics'
 import type { ViewportInstance } from '../viewport/viewport-instance'
-import type { PageInteraction } from './gestures/page-interaction'
+import { hasText, type PageInteraction } from './gestures/page-interaction'
 import { keepsAspectRatio } from './gripper-transforms'
 import { growThinFrame, layoutFrame } from './grippers/frame-layout'
 import { type GripperOptions, Grippers } from './grippers/grippers'
@@ -134,8 +134,11 @@ function TransformGuides({ interaction, scale }: TransformGuidesProps) {
     const before = layoutFrame(bounds, state.dimensions, scale)
     return <RotationGuide before={before} layout={layout} scale={scale} rotation={quadAngle(quad)} />
   }
-  const isRatioKept = keepsAspectRatio(state.markups.selectedAnnotations, transformation)
-  return isRatioKept || isSquare(quad) ? <SquareScaleGuide quad={layout.quad} scale={scale} name={name} /> : null
+  const { selectedAnnotations } = state.markups
+  const isRatioKept = keepsAspectRatio(selectedAnnotations, transformation)
+  // Nobody wants a text box to be square.
+  const isMadeSquare = isSquare(quad) && !selectedAnnotations.some(hasText)
+  return isRatioKept || isMadeSquare ? <SquareScaleGuide quad={layout.quad} scale={scale} name={name} /> : null
 }
 
 interface SelectionBoxProps extends GripperOptions {

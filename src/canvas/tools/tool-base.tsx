@@ -183,11 +183,7 @@ export function Base({ tool: used, withStickyIcon, noCustomCursor, ...layers }: 
       glyph={glyph}
       withStickyIcon={withStickyIcon}
       noCustomCursor={noCustomCursor}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        event.stopPropagation()
-        interaction.requestContextMenu(event.nativeEvent, surface.mapMouse(event.nativeEvent))
-      }}
+      onContextMenu={interaction.onContextMenu}
     >
       <InteractionLayers interaction={interaction} {...layers} />
     </Playground>

@@ -11,7 +11,7 @@ import { getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { SAMPLE_PAGE, SampleInteraction } from '../sample-interaction'
+import { SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
 
 type Point = readonly [x: number, y: number]
 
@@ -38,7 +38,7 @@ function open(annotations: readonly AnnotationRecord[], selection: readonly stri
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
   mount(
     <div style={{ width: 800, height: 800 }}>
-      <SampleInteraction turns={turns} />
+      <SampleToolPage toolId="select" turns={turns} />
     </div>,
   )
 }

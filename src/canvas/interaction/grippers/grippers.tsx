@@ -80,6 +80,7 @@ export function Grippers(props: GrippersProps) {
       icon: ICON_DEFINITIONS.rotate,
       iconScale: 1.08,
       isActive: isIdle && interaction.canTransform('rotate') && !isWriting && !options.withoutRotation,
+      isCovered: isTypingAngle,
       onPress: (event, center) => interaction.pressGripper('rotate', event, center),
       onRelease: () => {
         if (!interaction.surface.dragAndDropBeyondThreshold) setIsTypingAngle(true)

@@ -1,5 +1,5 @@
 import { type Degrees, normalizeDegrees, type Radians, radiansToDegrees } from '@/core/geometry/angles'
-import { addPoints, pointBeyond, scalePoint, subtractPoints } from '@/core/geometry/points'
+import { offsetPoint, pointBeyond, scalePoint, subtractPoints } from '@/core/geometry/points'
 import { type Quad, quadHeight, quadWidth } from '@/core/geometry/quads'
 import { nearlyEqual, roundTo } from '@/core/values/numbers'
 import { clockwiseDegrees } from '../selection-geometry'
@@ -46,9 +46,7 @@ interface RotationGuideProps {
 
 export function RotationGuide({ before, layout, scale, rotation }: RotationGuideProps) {
   const { center, width, height } = before
-  const reach = Math.max(width, height) / scale / 2 + ROTATION_GUIDE_MARGIN / scale
-  const [across, up] = [before.grippers.scaleRC.outward, before.grippers.scaleTC.outward]
-  const from = (direction: DisplayPoint, distance: number) => addPoints(center, scalePoint(direction, distance))
+  const reach = (Math.max(width, height) / 2 + ROTATION_GUIDE_MARGIN) / scale
   const end = pointBeyond(layout.grippers.scaleTC.point, center, ROTATION_GUIDE_MARGIN / scale)
   const degrees = normalizeDegrees(roundTo(radiansToDegrees(rotation)))
 
@@ -59,8 +57,20 @@ export function RotationGuide({ before, layout, scale, rotation }: RotationGuide
   const y = quarter === 0 || quarter === 3 ? inset : -inset
   return (
     <g pointerEvents="none">
-      <GuideLine from={from(across, -reach)} to={from(across, reach)} scale={scale} color={AXIS_COLOR} isDashed />
-      <GuideLine from={from(up, -reach)} to={from(up, reach)} scale={scale} color={AXIS_COLOR} isDashed />
+      <GuideLine
+        from={offsetPoint(center, -reach, 0)}
+        to={offsetPoint(center, reach, 0)}
+        scale={scale}
+        color={AXIS_COLOR}
+        isDashed
+      />
+      <GuideLine
+        from={offsetPoint(center, 0, -reach)}
+        to={offsetPoint(center, 0, reach)}
+        scale={scale}
+        color={AXIS_COLOR}
+        isDashed
+      />
       <GuideLine
         from={subtractPoints(scalePoint(center, 2), end)}
         to={end}

@@ -25,6 +25,8 @@ export interface SatelliteButton {
   readonly icon: IconDefinition
   readonly iconScale?: number
   readonly isActive: boolean
+  /** Something else stands in its place in the row. */
+  readonly isCovered?: boolean
   readonly onPress?: (event: PointerEvent, center: ClientPoint) => void
   readonly onRelease?: (event: PointerEvent) => void
 }
@@ -43,7 +45,7 @@ export function Satellites({ buttons, layout, scale }: SatellitesProps) {
   // A button that goes stays where it was while it fades.
   const places = useRef(new Map<string, number>()).current
   for (const [index, { name }] of active.entries()) places.set(name, offsets[index] ?? 0)
-  return buttons.map(({ name, label, icon, iconScale = 1, isActive, onPress, onRelease }) => {
+  return buttons.map(({ name, label, icon, iconScale = 1, isActive, isCovered, onPress, onRelease }) => {
     const place = places.get(name) ?? 0
     return (
       <Gripper
@@ -57,7 +59,7 @@ export function Satellites({ buttons, layout, scale }: SatellitesProps) {
         }}
         width={SATELLITE_SIZE}
         touchSize={1.5 * SATELLITE_SIZE}
-        isInactive={!isActive}
+        isInactive={!isActive || isCovered}
         isFading
         onPress={onPress}
         onRelease={onRelease}

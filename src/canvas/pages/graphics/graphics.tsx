@@ -12,7 +12,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
+import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '@/ui/style/class-names'
 import { ClipLayer } from './clip-layer'
@@ -94,25 +94,39 @@ function PageGraphics({
   )
 }
 
+interface OverlayProps {
+  /** Moves the overlay as a whole, in page space; nothing of it is painted again for that. It lies below the others. */
+  readonly move?: Matrix2D<'page', 'page'>
+  readonly children?: ReactNode
+}
+
 /**
  * Draws over the page, in page space. The browser keeps it apart from the page's own drawings: a tool that draws at every
  * frame doesn't make it paint thousands of markups again.
  */
-function Overlay({ children }: { readonly children?: ReactNode }) {
+function Overlay({ move, children }: OverlayProps) {
   const surface = useGraphics()
   const { tools } = useContext(HtmlLayersContext)
   if (!surface || !tools) return null
-  const { width, height } = surface.dimensions
+  const { dimensions, transform } = surface
+  const { width, height } = dimensions
+  const moved = move && {
+    transform: toCssMatrix(composeMatrices(invertMatrix(transform), move, transform)),
+    transformOrigin: '0 0',
+    willChange: 'transform',
+    zIndex: -1,
+  }
   return createPortal(
-    // With "transform" in place of "opacity", it would stay blurred when the page is zoomed.
     <svg
       aria-hidden
       width={width}
       height={height}
       viewBox={`0 0 ${width} ${height}`}
-      className="block overflow-visible will-change-[opacity]"
+      className="absolute top-0 left-0 overflow-visible"
+      // With "transform", what stays would be blurred after a zoom.
+      style={moved ?? { willChange: 'opacity' }}
     >
-      <g transform={toCssMatrix(surface.transform)} pointerEvents="auto">
+      <g transform={toCssMatrix(transform)} pointerEvents={move ? 'none' : 'auto'}>
         {children}
       </g>
     </svg>,
