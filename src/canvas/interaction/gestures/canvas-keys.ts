@@ -17,7 +17,8 @@ if (globalThis.document) {
   })
 }
 
-const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
+/** Nobody is writing or answering a dialog. */
+export const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
 
 /** Shortcuts, while the keys belong to the canvas. */
 export const fromCanvasShortcut = (...shortcuts: KeyboardShortcut[]): Observable<KeyboardEvent> =>

@@ -247,3 +247,19 @@ test('a right click selects what is under it and asks for the menu of the select
   await vi.waitFor(() => expect(selected()).toEqual(['a']))
   expect(getState().documentViewer?.selectionMenu.contextMenuPoint).not.toBeNull()
 })
+
+test('arrow keys move the selection while they are held, in one step; Escape brings it back', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  await userEvent.keyboard('{Shift>}{ArrowRight>}{ArrowUp>}')
+  vi.advanceTimersByTime(150)
+  expect(sidesOf('a')).toEqual([100, 100, 200, 200])
+  await userEvent.keyboard('{/ArrowRight}{/ArrowUp}{/Shift}')
+  vi.useRealTimers()
+  // To the right at once, and both ways with the next step
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([110, 105, 210, 205]))
+  expect(undoSteps()).toBe(1)
+  await userEvent.keyboard('{ArrowLeft>}{Escape}{/ArrowLeft}')
+  await wait(50)
+  expect([sidesOf('a'), selected()]).toEqual([[110, 105, 210, 205], ['a']])
+})

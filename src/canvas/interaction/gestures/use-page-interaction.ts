@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import { markEvent } from '@/core/event-marks'
+import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch, useStoreSelector } from '@/core/store/access'
@@ -11,9 +13,10 @@ import { useQuickClick, useStream } from '../../viewport/pointer-surface/playgro
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import { useViewport } from '../../viewport/viewport-context'
 import { toggleAnnotationsHidden } from '../annotation-flags'
+import { isArrowKey, KeyboardNudging } from '../keyboard-nudging'
 import { usePageMarkups } from '../page-markups'
 import { useSelectionTransform } from '../selection-transform'
-import { fromCanvasShortcut, fromDeleteShortcuts } from './canvas-keys'
+import { fromCanvasShortcut, fromDeleteShortcuts, isForCanvas } from './canvas-keys'
 import { Hovering } from './hovering'
 import { type InteractionHost, type InteractionState, PageInteraction } from './page-interaction'
 
@@ -69,6 +72,19 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
     event.preventDefault()
     dispatch(toggleAnnotationsHidden(pageId, markups.selection))?.catch(reportError)
   })
+
+  const [nudging] = useState(() => new KeyboardNudging(interaction))
+  // Before the view hears of the key: with a selection, it isn't for scrolling, zooming or turning pages.
+  useDocumentEvent(
+    'keydown',
+    (event) => {
+      if (isArrowKey(event) && isForCanvas() && nudging.press(event)) markEvent(event, 'preventViewportScroll')
+    },
+    { capture: true },
+  )
+  useDocumentEvent('keyup', (event) => (event.key === 'Meta' ? nudging.finish() : nudging.release(event)))
+  useWindowEvent('blur', nudging.finish)
+  useEffect(() => nudging.finish, [nudging])
 
   const { snapsToPoint } = transform.preview.snapping ?? {}
   return { interaction, glyph: snapsToPoint ? 'snap' : hoveredId ? 'select' : 'crosshair' }

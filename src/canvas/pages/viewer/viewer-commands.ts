@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { DocumentKey } from '@/core/document-keys'
-import { markEvent } from '@/core/event-marks'
+import { hasEventMark, markEvent } from '@/core/event-marks'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { type KeyboardShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
@@ -64,7 +64,7 @@ function commandsOf(documentKey: DocumentKey, viewer: DocumentViewerInstance): r
 /** The keys for zoom, undo and the way through the pages; copying, and forgetting, of selected text */
 export function useViewerCommands(documentKey: DocumentKey, viewer: DocumentViewerInstance): void {
   useDocumentEvent('keydown', (event) => {
-    if (isTextEntryTarget(event) || isDialogFocused()) return
+    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
     const matches = ({ shortcuts }: Command) => shortcuts.some((shortcut) => matchesShortcut(event, shortcut))
     const command = commandsOf(documentKey, viewer).find(matches)
     if (!command || (command.isShared && hasSelection(documentKey))) return
