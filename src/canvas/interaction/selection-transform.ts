@@ -9,6 +9,7 @@ import { useLatestRef } from '@/core/hooks/values'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import type { RecordChange } from '@/documents/annotations/change-intents'
+import type { AnnotationMap } from '@/documents/annotations/collection'
 import type { DragGesture } from '../viewport/pointer-surface/gestures'
 import { tellAnnotationsTransforming } from '../viewport/tool-events'
 import { CAPTION_SNAP_DISTANCE, type CaptionMove } from './caption-drags'
@@ -29,6 +30,8 @@ type Annotations = readonly AnnotationRecord[]
 
 /** The selection of a page, and what becomes of it. */
 export interface TransformHost extends SnapSurroundings {
+  /** All markups of the page */
+  readonly annotations: AnnotationMap
   /** Ids. With another selection, whatever was under way ends without a result. */
   readonly selection: readonly string[]
   /** As they are stored. */
@@ -263,7 +266,8 @@ export class SelectionTransform {
   // ---- captions ----
 
   /** Moves or turns a caption, also of a measurement that isn't selected. */
-  dragCaption(move: CaptionMove, annotation: AnnotationRecord, originPoint: PagePoint, segmentIndex = 0): DragGesture {
+  dragCaption(move: CaptionMove, shown: AnnotationRecord, originPoint: PagePoint, segmentIndex = 0): DragGesture {
+    const annotation = this.#storedOf(shown)
     let changed: AnnotationRecord | null = null
     return {
       move: (pointer) => {
@@ -312,14 +316,17 @@ export class SelectionTransform {
     }, reportError)
   }
 
-  /** What is shown may contain an edition in progress, which must not be stored along. */
-  #storedOf({ id, ...rest }: AnnotationRecord): AnnotationRecord {
-    return this.#host.current.selectedAnnotations.find((stored) => stored.id === id) ?? { id, ...rest }
+  /** What is shown may have other colours and contain an edition in progress: none of it must be stored along. */
+  #storedOf(shown: AnnotationRecord): AnnotationRecord {
+    return this.#host.current.annotations[shown.id] ?? shown
   }
 
   /** What was done stays in view until it is stored, so that nothing jumps back in between. */
   #settle(saving: Promise<unknown>): void {
-    const shown = this.preview
+    abortContentSnapping()
+    // Another object, so that an answer on its way doesn't change it any more.
+    const shown = { ...this.preview }
+    this.#show(shown)
     saving.catch(reportError).finally(() => {
       if (this.preview === shown) this.cancel()
     })
