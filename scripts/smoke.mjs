@@ -1,7 +1,14 @@
-// Starts the application as a user does, and loads its page in Chromium.
+// Starts the application as a user does, opens a PDF in Chromium and draws on it.
 import { spawn } from 'node:child_process'
 import { chromium } from 'playwright'
 import { findChromium } from './chromium.mjs'
+
+const onePage = Buffer.from(`%PDF-1.7
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 600 800]>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R>>endobj
+trailer<</Root 1 0 R>>
+%%EOF`)
 
 const server = spawn('node', ['scripts/start.mjs'], {
   stdio: ['ignore', 'pipe', 'inherit'],
@@ -27,8 +34,22 @@ try {
   await page.locator('#root > *').first().waitFor({ timeout: 20_000 })
   // The first screen fetches the rest of the program after it is shown.
   await page.waitForLoadState('networkidle')
+
+  // A stroke on a page of its own, and once more after the page was loaded again.
+  await page.locator('input[type=file]').setInputFiles({ name: 'a.pdf', mimeType: 'application/pdf', buffer: onePage })
+  await page.getByRole('button', { name: 'Pen', exact: true }).click()
+  await page.locator('[data-playground]').waitFor()
+  await page.mouse.move(500, 300)
+  await page.mouse.down()
+  await page.mouse.move(600, 350, { steps: 10 })
+  await page.mouse.up()
+  const stroke = page.locator('[data-page] path[fill="#E11D2E"]')
+  await stroke.waitFor()
+  await page.reload()
+  await stroke.waitFor()
+
   if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)
-  console.log(`the built application opens: "${await page.title()}"`)
+  console.log(`the built application opens, and keeps what is drawn: "${await page.title()}"`)
 } finally {
   await browser?.close()
   server.kill()

@@ -2,11 +2,13 @@ import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { Navigate, Route, Routes, useParams } from 'react-router'
 import { HistoryRouter, replaceLocation } from '@/core/browser-history'
 import { documentRoute } from '@/core/routes'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
 import { EmptyPage } from '@/document-screen/plain-page/empty-page'
+import { OpenFailure, type OpenFailureType } from '@/documents/open-documents'
+import { getDocumentPageIds } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { addActiveTab, getActiveTabId, removeAllTabs } from '@/documents/store/tabs'
+import { addActiveTab, getActiveTabId, setActiveTab } from '@/documents/store/tabs'
 import { ErrorBoundary } from '@/ui/error-boundary'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
@@ -38,26 +40,34 @@ function useThemeMode() {
   return useStoreSelector(selectUiValue('themeMode')) ?? (isSystemDark ? 'dark' : 'light')
 }
 
-function forgetDocument(failure: unknown): void {
+const REASONS: Readonly<Record<OpenFailureType, string>> = {
+  passwordRequired: 'This document is locked with a password, so it can’t be opened here yet.',
+  invalidPDF: 'This document is damaged and can’t be opened.',
+  sourceNotFound: 'The file of this document is no longer on this device. Open it again.',
+  unknownIssue: 'This document could not be opened. Load the page again, or open the file once more.',
+}
+
+/** Back to what was open before */
+function leaveDocument(documentId: string, failure: unknown): void {
   console.error('Opening a document failed', failure)
-  messageError('This document could not be opened. It may be damaged, or no longer be on this device.')
-  removeAllTabs()
+  const reason = failure instanceof OpenFailure ? failure.type : 'unknownIssue'
+  messageError(REASONS[reason], { messageId: `${documentId} not opened` })
+  // Else it would be tried again at once.
+  if (getActiveTabId(getState()) === documentId) setActiveTab(undefined)
   replaceLocation('/')
 }
 
 function DocumentOfAddress() {
   const { documentId = '' } = useParams()
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
+  const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
   useEffect(() => {
-    if (isKnown) addActiveTab({ id: documentId })
-    else forgetDocument('No document has this id')
-  }, [documentId, isKnown])
+    if (!isKnown) leaveDocument(documentId, new OpenFailure('sourceNotFound'))
+    else if (isOpen) addActiveTab({ id: documentId, documentId })
+  }, [documentId, isKnown, isOpen])
   if (!isKnown) return null
-  return (
-    <Suspense>
-      <DocumentPage key={documentId} documentKey={{ documentId }} onOpenDocumentError={forgetDocument} />
-    </Suspense>
-  )
+  const onOpenDocumentError = (failure: unknown) => leaveDocument(documentId, failure)
+  return <DocumentPage key={documentId} documentKey={{ documentId }} onOpenDocumentError={onOpenDocumentError} />
 }
 
 /** The document that was open last, or an invitation to open one */
