@@ -1,5 +1,5 @@
 import '@/ui/style/global.css'
-import type { ReactNode } from 'react'
+import { type ReactNode, useDeferredValue } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { describe } from 'vitest'
@@ -33,7 +33,7 @@ const markups = places.map((place) => <path key={place} d={`${place}q30 10 40 40
 
 function Pages() {
   const viewport = useViewport()
-  return useNearItems(viewport, 8).map((index) => {
+  return useDeferredValue(useNearItems(viewport, 8)).map((index) => {
     const { left, top } = viewport?.getSceneItemLayout(index) ?? {}
     return (
       <div key={index} className="absolute bg-white" style={{ transform: `translate(${left}px, ${top}px)` }}>
