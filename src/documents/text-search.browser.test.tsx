@@ -61,10 +61,12 @@ describe('searching an open document', () => {
 
   it('tells once of failures that follow each other', async () => {
     const { signal } = new AbortController()
+    const error = vi.spyOn(console, 'error').mockReturnValue()
     const failing = { id: 'x', doc: { ptr: 99 }, sizeBytes: 0 }
     const run = { onResults: () => undefined, signal }
     expect(await Promise.all(['a', 'b'].map((text) => searchDocument(failing, text, {}, run)))).toEqual([null, null])
     await eventually(() => expect(getMessagesList(getState())).toHaveLength(1))
+    error.mockRestore()
   })
 })
 

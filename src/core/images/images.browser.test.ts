@@ -1,11 +1,16 @@
 import { GIFEncoder } from 'gifenc'
-import { describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { compressImage, searchCompression } from './compress'
 import { imageToBlob, imageToCanvas, normalizeImageFile } from './convert'
 import { decodeGifFrames, decodeImageFrames } from './decode'
 import { encodeImage } from './encode'
 import { fitWithin, loadImageFromFile } from './load'
 import { applyExifOrientation } from './orientation'
+
+beforeEach(() => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockReturnValue()
+})
+afterEach(() => vi.restoreAllMocks())
 
 const RED = [255, 0, 0, 255]
 const BLUE = [0, 0, 255, 255]

@@ -157,7 +157,9 @@ describe('a page on its way to the server and back', () => {
     const { dimensions } = read(apiPage, 0)
     const sent = pageToApi(page('b', 4, { dimensions }), 'doc')
     expect(sent).toMatchObject({ resourceId: 'doc', resourcePageNo: 5, rotation: 90, cropBounds: [0, 800, 600, 0] })
+    const error = vi.spyOn(console, 'error').mockReturnValue()
     expect(() => pageToApi(page('b', 4), 'doc')).toThrow('page dimensions not found')
+    error.mockRestore()
   })
 
   it('never names a page before the first', () => {
