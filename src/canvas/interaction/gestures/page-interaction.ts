@@ -234,12 +234,12 @@ export class PageInteraction {
   /** A click on the selection selects what is under it, the second one in a row opens it. */
   readonly releaseSelection = (event: PointerEvent): void => {
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
-    if (this.surface.dragAndDropBeyondThreshold || isOnHandle) return
+    if (event.button !== 0 || this.surface.dragAndDropBeyondThreshold || isOnHandle) return
     const isSecond = event.timeStamp - this.#lastClickTime <= DOUBLE_CLICK_TIME
     this.#lastClickTime = event.timeStamp
     const at = this.surface.mapMouse(event)
     if (isSecond) return void this.#open(at)
-    if (event.button !== 0 || event.shiftKey) return
+    if (event.shiftKey) return
     const { canEdit, selectedAnnotations } = this.state.markups
     const tape = onlyOne(selectedAnnotations)
     if (canEdit && tape && isTape(tape)) this.#togglePeel(tape)

@@ -19,6 +19,7 @@ import { useSelectionTransform } from '../selection-transform'
 import { fromCanvasShortcut, fromDeleteShortcuts, isForCanvas } from './canvas-keys'
 import { Hovering } from './hovering'
 import { type InteractionHost, type InteractionState, PageInteraction } from './page-interaction'
+import { prepareShapes } from './prepare-shapes'
 
 const deletes$ = fromDeleteShortcuts()
 const locks$ = fromCanvasShortcut(keyboardShortcuts.lockAnnotations)
@@ -65,6 +66,9 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
   const [hovering] = useState(() => new Hovering(interaction, setHoveredId))
   useStream(surface.move$, hovering.onMove)
   useEffect(() => hovering.stop, [hovering])
+
+  const { visibleAnnotations } = markups
+  useEffect(() => prepareShapes(visibleAnnotations()), [visibleAnnotations])
 
   useStream(deletes$, interaction.deleteSelection)
   useStream(locks$, interaction.toggleLock)

@@ -118,7 +118,7 @@ function Overlay({ move, children }: OverlayProps) {
   }
   return createPortal(
     <svg
-      aria-hidden
+      role="presentation"
       width={width}
       height={height}
       viewBox={`0 0 ${width} ${height}`}
