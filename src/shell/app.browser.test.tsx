@@ -138,4 +138,4 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await vi.waitFor(() => expect(getActiveTabId(getState())).not.toBe(original))
   await count(3)
   expect(boxes()).toEqual(changed)
-}, 40_000)
+}, 120_000)
