@@ -44,7 +44,8 @@ export const simplifyBrushPolygons = (state: BrushState, polygons: Polygons): Po
 
 /** The brush put down at a point. It begins the calligraphy of a stroke. */
 export function brushFootprint(state: BrushState, point: BrushPoint): Ring {
-  if (state.type === 'polyline') return toFixedPointPoints(placeBrushShape(state, point))
+  // Like all sweeps, it must turn left, whichever way the nib's corners are listed: else the two cancel each other out.
+  if (state.type === 'polyline') return toFixedPointPoints(convexHull(placeBrushShape(state, point)))
   return ellipseBrushDot(state, point, (radiusX, radiusY) =>
     toFixedPointPointsMut(
       sampleEllipseArc([], point, radiusX, radiusY, 0, FULL_TURN / ELLIPSE_SEGMENTS, ELLIPSE_SEGMENTS),

@@ -31,8 +31,8 @@ const round = (radius: number, quality?: number): BrushShape => ({
   quality,
 })
 const calligraphy: BrushShape = { ...round(4), type: 'ellipse', radiusX: 4, radiusY: 4, isCalligraphy: true }
-const NIB: BrushShape = {
-  type: 'polyline',
+const NIB = {
+  type: 'polyline' as const,
   shape: [
     { x: -1, y: -2 },
     { x: 1, y: -2 },
@@ -121,17 +121,13 @@ describe('outlines of strokes', () => {
       round(5),
     )
     expect(area(line) / (100 + 25 * Math.PI)).toBeCloseTo(1, 2)
-    expect(
-      area(
-        inkStrokeOutline(
-          [
-            { x: 0, y: 0 },
-            { x: 10, y: 0 },
-          ],
-          NIB,
-        ),
-      ),
-    ).toBeCloseTo(48, 5)
+    for (const shape of [NIB.shape, NIB.shape.toReversed()]) {
+      const ends = [
+        { x: 0, y: 0 },
+        { x: 10, y: 0 },
+      ]
+      expect(area(inkStrokeOutline(ends, { type: 'polyline', shape }))).toBeCloseTo(48, 5)
+    }
     expect(() => inkStrokeOutline([], round(5))).toThrow('Invalid ink polyline')
     expect(() => sweepBrushPolygon(initBrushState(round(5)), { x: 0, y: 0 }, [])).toThrow('Invalid segments')
   })

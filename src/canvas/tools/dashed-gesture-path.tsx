@@ -2,15 +2,13 @@ import type { SVGProps } from 'react'
 import { type Path, pathToString } from '@/core/geometry/path-commands'
 import { useViewportScale } from '../viewport/viewport-scale'
 
-interface DashedGesturePathProps extends Omit<SVGProps<SVGPathElement>, 'path' | 'scale'> {
+interface DashedGesturePathProps extends Omit<SVGProps<SVGPathElement>, 'path'> {
   readonly path: Path
-  readonly scale?: number | undefined
 }
 
 /** What a gesture encloses while it goes on; as wide on the screen at every zoom */
-export function DashedGesturePath({ path, scale, ...rest }: DashedGesturePathProps) {
-  const viewportScale = useViewportScale()
-  const width = 2 / (scale ?? viewportScale)
+export function DashedGesturePath({ path, ...rest }: DashedGesturePathProps) {
+  const width = 2 / useViewportScale()
   return (
     <path
       d={pathToString(path)}

@@ -86,7 +86,8 @@ const escapes$ = fromCanvasEscape()
 /** Every press on a page closes what is open over it. Returns "abort" when it must do nothing else. */
 function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | undefined {
   page.closeContextMenu?.()
-  setSelectionMenuContextMenuPoint(null)
+  // Everybody who follows the state would have to look for a change.
+  if (getState().documentViewer?.selectionMenu.contextMenuPoint) setSelectionMenuContextMenuPoint(null)
   if (press.button !== LEFT_BUTTON) return undefined
   if (!page.preventCloseToolMenu) closeToolMenu()
   if (!page.bypassAnnotationBlock && annotationBlocks.isBlocked()) return 'abort'

@@ -7,7 +7,7 @@ import { pathBounds } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { mount } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { SAMPLE_PAGE, SampleToolPage } from '../sample-tool-page'
 import { outlineWorkerFactory } from './outline-worker-client'
@@ -22,11 +22,11 @@ beforeEach(async () => {
 })
 
 /** A page shown at its own size, 100 pixels from the left */
-function open(toolId: ToolId = 'ink', settings: Partial<ToolSettings> = {}) {
+function open(toolId: ToolId = 'ink', settings: Partial<ToolSettings> = {}, turns = 0) {
   const actualTool = { ...getTool(toolId), name: toolId, strokeWidth: 10, ...settings } as ToolSettings
   return mount(
     <div style={{ width: 800, height: 800 }}>
-      <SampleToolPage toolId={toolId} actualTool={actualTool} />
+      <SampleToolPage toolId={toolId} actualTool={actualTool} turns={turns} />
     </div>,
   )
 }
@@ -104,11 +104,32 @@ test.each<[string, (draw: (next: ReactNode) => void) => unknown]>([
   expect([left, right > left + 50]).toEqual([95, true])
 })
 
-test('a tap leaves a dot', async () => {
+test('while its markup is being made, a stroke stays on its page; a worker that hangs is not waited for', async () => {
   open()
-  await realInput.pen('down', [200, 300])
-  await realInput.pen('up', [200, 300])
-  expect(boundsOf(await newStroke())).toEqual([95, 495, 105, 505])
+  fire('pointerdown', [300, 300])
+  fire('pointermove', [400, 300])
+  outlineWorkerFactory().terminate()
+  fire('pointerup', [400, 300])
+  const pageBox = () => find('[data-page] svg').getBoundingClientRect()
+  const before = pageBox()
+  await realInput.wheel([300, 300], [0, -100], 'ctrl')
+  await vi.waitFor(() => expect(pageBox().width).toBeGreaterThan(before.width * 1.1))
+  const now = pageBox()
+  const scale = now.width / before.width
+  const sheet = find('canvas').getBoundingClientRect()
+  expect(sheet.left + before.left * scale).toBeCloseTo(now.left, 0)
+  expect(sheet.top + before.top * scale).toBeCloseTo(now.top, 0)
+  expect(boundsOf(await newStroke())).toEqual([195, 495, 305, 505])
+})
+
+test.each([0, 1, 2])('a tap leaves a dot under the pen, on a page turned by %i quarters', async (turns) => {
+  open('ink', {}, turns)
+  await realInput.pen('down', [300, 300])
+  await realInput.pen('up', [300, 300])
+  const stroke = await newStroke()
+  const { x, y, width, height } = find(`[data-page] path[fill="${stroke.fill}"]`).getBoundingClientRect()
+  expect([x + width / 2, y + height / 2].map(Math.round)).toEqual([300, 300])
+  expect(width).toBeCloseTo(10 * (find('[data-page] svg').getBoundingClientRect().height / (turns % 2 ? 600 : 800)), 0)
 })
 
 test.each<[string, string, () => unknown]>([

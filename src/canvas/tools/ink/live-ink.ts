@@ -109,9 +109,9 @@ export class LiveInk {
       if (this.#surface.dragAndDropBeyondThreshold) sheet.isVisible = true
       host.onInkUpdate?.(stroke)
     }
-    const commit = () => {
+    const commit = (release?: PointerEvent) => {
       releaseViewport?.()
-      stroke.lift(this.#surface.lastUpEvent)
+      stroke.lift(release)
       const toPage = composeMatrices<string, 'page'>(uniformScaleMatrix(1 / scale), dimensions.inverseMatrix)
       void this.#commitLiveStroke(stroke, sheet, page, toPage, host)
     }
@@ -122,10 +122,10 @@ export class LiveInk {
     }
     return {
       move: ({ event }) => event instanceof PointerEvent && draw(event),
-      commit,
+      commit: () => commit(this.#surface.lastUpEvent),
       cancel,
       // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead.
-      interrupt: press.pointerType === 'touch' ? cancel : commit,
+      interrupt: press.pointerType === 'touch' ? cancel : () => commit(),
     }
   }
 
