@@ -53,12 +53,14 @@ export function followDrag(
   const start = mouseClientPoint(press)
   let travelled = 0
   let last: PlaygroundGestureEvent | undefined
-  const isBeyondThreshold = () => (minDelta ? travelled > minDelta : performance.now() - press.timeStamp > minDeltaTime)
+  // By the times of the events: a busy page hears of a mere flick later than it took.
+  const isBeyondThreshold = ({ timeStamp }: PointerEvent) =>
+    minDelta ? travelled > minDelta : timeStamp - press.timeStamp > minDeltaTime
 
   const move = surface.move$.subscribe((event) => {
     if (event.pointerId !== press.pointerId) return
     travelled = Math.max(travelled, axisDistance(mouseClientPoint(event), start))
-    surface.dragAndDropBeyondThreshold = isBeyondThreshold()
+    surface.dragAndDropBeyondThreshold = isBeyondThreshold(event)
     last = surface.mapEvent(event, noBounds)
     gesture.move?.(last)
   })
@@ -71,7 +73,7 @@ export function followDrag(
   }
   const subscriptions = [
     move,
-    surface.stop$.subscribe(() => end(isBeyondThreshold() ? () => gesture.commit(last) : gesture.cancel)),
+    surface.stop$.subscribe((event) => end(isBeyondThreshold(event) ? () => gesture.commit(last) : gesture.cancel)),
     surface.interrupt$.subscribe(() => end(gesture.interrupt ?? gesture.cancel)),
   ]
   const onKey = (event: KeyboardEvent) => {
