@@ -18,8 +18,8 @@ function handleImportError(message: string, error: unknown, componentStack: stri
   setLocalStorageItem(IMPORT_ERROR_KEY, message)
 }
 
-export function handleBoundaryError(error: unknown, componentStack: string): void {
-  reportError(error, { captureContext: { level: 'fatal', tags: { from: 'ErrorBoundary' } } })
+export function handleBoundaryError(error: unknown, componentStack: string, place?: string): void {
+  reportError(error, { captureContext: { level: 'fatal', tags: { from: 'ErrorBoundary', place } } })
   const message = (error as { message?: unknown } | null)?.message
   if (typeof message === 'string' && isModuleImportError(message)) {
     handleImportError(message, error, componentStack)
@@ -38,6 +38,8 @@ export interface ErrorBoundaryProps {
   /** How much of the screen the fallback takes: all of it unless "small" or "icon" */
   variant?: 'icon' | 'small' | 'full'
   withoutRouter?: boolean
+  /** Names the place in the report. */
+  from?: string
   fallbackProps?: object
   children?: ReactNode
 }
@@ -51,7 +53,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
-    handleBoundaryError(error, componentStack ?? '')
+    handleBoundaryError(error, componentStack ?? '', this.props.from)
   }
 
   resetError = () => this.setState({ hasFailed: false })

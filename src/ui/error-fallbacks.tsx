@@ -1,6 +1,7 @@
 import { createPortal } from 'react-dom'
 import { Link } from 'react-router'
 import { useBackButtonHandler } from './back-button'
+import { navigate } from './composer/navigation'
 import { LogoWatermark } from './icons/logo'
 import { Button } from './kit/button/button'
 import { cx } from './style/class-names'
@@ -35,7 +36,11 @@ export function FullFallback({ resetError, withoutRouter = false }: FallbackProp
   function loadHome() {
     window.location.href = '/'
   }
-  useBackButtonHandler(loadHome)
+  function goHome() {
+    navigate('/')
+    resetError()
+  }
+  useBackButtonHandler(withoutRouter ? loadHome : goHome)
   const home = { variant: 'plain', color: 'primary', shape: 'pill', size: 'lg' } as const
   return createPortal(
     <div

@@ -142,7 +142,7 @@ function CheckboxRoot({
         disabled={disabled}
         {...partly}
         className={cx(
-          'group rounded-xs text-fore-100 flex-shrink-0 cursor-pointer flex items-center justify-center',
+          'group rounded-xs focus-visible:rounded-xs text-fore-100 flex-shrink-0 cursor-pointer flex items-center justify-center',
           className,
           BOX_SIZES[size],
           isChecked && checkedClassName,
@@ -150,8 +150,12 @@ function CheckboxRoot({
       >
         {children ?? (
           <>
-            <QlIcon icon={ICON_DEFINITIONS.minus} className="hidden group-data-[state=indeterminate]:block" />
-            <QlIcon icon={ICON_DEFINITIONS.check} className="hidden group-data-[state=checked]:block" />
+            <QlIcon
+              icon={ICON_DEFINITIONS.minus}
+              width="75%"
+              className="hidden group-data-[state=indeterminate]:block"
+            />
+            <QlIcon icon={ICON_DEFINITIONS.check} width="75%" className="hidden group-data-[state=checked]:block" />
           </>
         )}
       </Button>

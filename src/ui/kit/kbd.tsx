@@ -7,7 +7,7 @@ export function Kbd({ className, ...rest }: ComponentProps<'kbd'>) {
     <kbd
       className={cx(
         'h-3.5 min-w-3.5 shrink-0 rounded-sm px-1 text-center align-middle font-sans text-[8px] uppercase leading-[14px]',
-        'outline outline-1 outline-shade-400',
+        'text-fore-300 outline outline-1 outline-shade-400',
         className,
       )}
       {...rest}

@@ -124,7 +124,12 @@ export function createMenuParts(primitives: MenuPrimitives) {
             size="sm"
             disabled={disabled}
             asChild={asChild}
-            className={cx(ITEM, 'text-left', isActive && 'bg-back-300 hover:!bg-back-300', className)}
+            className={cx(
+              ITEM,
+              'text-left',
+              isActive && 'bg-back-300 hover:!bg-back-300 data-highlighted:bg-back-300',
+              className,
+            )}
           >
             {asChild ? (
               children

@@ -1,11 +1,20 @@
 import { Popover as Primitive } from 'radix-ui'
-import { type ComponentProps, createContext, type MouseEvent, type ReactElement, type ReactNode, use } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  use,
+  useId,
+} from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { useControllableState } from '@/core/hooks/state'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
 import { useAppRoot } from './app-root'
 import { Button } from './button/button'
+import { leaveEscapeToEditors } from './dialog/escape'
 import { useThemeClass } from './theme-class'
 
 interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
@@ -19,6 +28,7 @@ export function PopoverContent({
   mode,
   container,
   className,
+  onEscapeKeyDown,
   ...rest
 }: PopoverContentProps) {
   const theme = useThemeClass(mode)
@@ -30,6 +40,7 @@ export function PopoverContent({
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}
+          onEscapeKeyDown={leaveEscapeToEditors(onEscapeKeyDown)}
           className={cx(
             'z-[1000] overflow-auto max-h-(--radix-popover-content-available-height)',
             'max-w-(--radix-popover-content-available-width)',
@@ -114,6 +125,7 @@ function PopConfirmRoot({
   ...rest
 }: PopConfirmRootProps) {
   const [isOpen, setOpen] = useControllableState(onOpenChange, open ?? defaultOpen, open !== undefined, 'PopConfirm')
+  const id = useId()
   const answer = (handler: ClickHandler | undefined): ClickHandler => {
     return (event) => {
       const result = handler?.(event)
@@ -125,9 +137,20 @@ function PopConfirmRoot({
     <ConfirmContext value={{ onConfirm }}>
       <Primitive.Root open={isOpen} onOpenChange={setOpen} modal={modal}>
         {children}
-        <PopoverContent className={cx('bg-back-200 max-w-80 p-4 pb-3', className)} {...rest}>
-          <h3 className="text-base font-semibold">{title}</h3>
-          {description && <p className="text-fore-200 mt-1 text-sm">{description}</p>}
+        <PopoverContent
+          aria-labelledby={`${id}title`}
+          aria-describedby={description ? `${id}text` : undefined}
+          className={cx('bg-back-200 max-w-80 p-4 pb-3', className)}
+          {...rest}
+        >
+          <h3 id={`${id}title`} className="text-base font-semibold">
+            {title}
+          </h3>
+          {description && (
+            <p id={`${id}text`} className="text-fore-200 mt-1 text-sm">
+              {description}
+            </p>
+          )}
           <div className="mt-3 flex justify-end gap-2">
             <Button
               cta

@@ -55,6 +55,8 @@ export function AvatarFallback({ user, size, colorClass = avatarColorForId(user.
 }
 AvatarFallback.displayName = 'AvatarFallback'
 
+const PICTURE = 'profile image'
+
 interface AvatarImageProps {
   address: string
   loading: ReactNode
@@ -69,7 +71,7 @@ function AvatarImage({ address, loading, error }: AvatarImageProps) {
       {state === 'loading' && loading}
       <img
         src={address}
-        alt="profile"
+        alt={PICTURE}
         className={cx('absolute inset-0 size-full rounded-full object-cover', state === 'loading' && 'opacity-0')}
         onLoad={() => setState('loaded')}
         onError={() => setState('error')}

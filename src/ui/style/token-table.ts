@@ -191,11 +191,12 @@ export const THEME_COLORS = {
 } as const
 
 /**
- * Four colours serve as a fill under white text and as text or line. On a dark surface no single value does both, so
+ * These colours serve as a fill under white text and as text or line. On a dark surface no single value does both, so
  * text and lines take this lighter step there, while an element that is filled keeps the deep one.
  */
 export const DARK_TEXT_COLORS = {
   'ink-400': '#94AEF6',
+  'ink-500': '#C7D2F0',
   'lime-600': '#3CC47C',
   'cloud-100': '#5CBAF1',
   negative: '#FF7578',

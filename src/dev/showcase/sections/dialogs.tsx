@@ -57,37 +57,9 @@ function SplitDialog({ label, mode, collapses, contrastBackground = false }: Spl
   )
 }
 
-function SampleForm({ mode }: { mode: ShowcaseMode }) {
-  return (
-    <Dialog.Root>
-      <Dialog.Button plain pill primary size="sm">
-        Set page scale
-      </Dialog.Button>
-      <Dialog.Content mode={mode} className="w-[480px]">
-        <div className="flex h-11 items-center justify-between pr-2 pl-5">
-          <Dialog.Title>Set page scale</Dialog.Title>
-          <Dialog.Close />
-        </div>
-        <Dialog.Description className="text-fore-200 px-5 text-sm">
-          Every measurement on this page follows its scale.
-        </Dialog.Description>
-        <footer className="flex justify-end gap-2 px-5 pt-6 pb-4">
-          <Dialog.CloseButton pill muted size="sm">
-            Cancel
-          </Dialog.CloseButton>
-          <Dialog.CloseButton plain pill primary size="sm">
-            Apply scale
-          </Dialog.CloseButton>
-        </footer>
-      </Dialog.Content>
-    </Dialog.Root>
-  )
-}
-
 export default function Dialogs({ id, mode }: SectionProps) {
   return (
     <Section title="Dialogs" id={id} contentStyle="flex flex-wrap gap-3">
-      <SampleForm mode={mode} />
       {SIZES.map((size) => (
         <NormalDialog key={size} size={size} mode={mode} />
       ))}

@@ -45,7 +45,7 @@ export default function Popovers({ id, mode }: SectionProps) {
               Open a popover?
             </Button>
           </Popover.Trigger>
-          <Popover.Content mode={mode} className="p-4 text-[1.5em]">
+          <Popover.Content mode={mode} aria-label="The surveyor" className="p-4 text-[1.5em]">
             <SampleProseExtract />
           </Popover.Content>
         </Popover.Root>

@@ -138,7 +138,7 @@ export function buttonClassName(variants: ButtonVariants): string {
     buttonSizeClasses(variants),
     colorClasses(variants),
     ghost && [
-      outline && !color && 'text-fore-200 border-fore-400',
+      outline && !color && 'text-fore-100 border-fore-400',
       plain && 'text-fore-100 bg-back-next',
       outline && danger && 'focus-visible:border-fore-400',
     ],

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { isHexColor } from '@/core/values/text'
+import { cx } from '../../style/class-names'
 import { Input, type InputProps } from '../input/input'
 import { useColorPicker } from './color-picker-state'
 import { hexToHsv } from './hsv'
@@ -36,7 +37,7 @@ function EditedText({ shown, initial, clean, commit, ...rest }: EditedTextProps)
   )
 }
 
-export function ColorInput(props: TextProps) {
+export function ColorInput({ className, ...props }: TextProps) {
   const { color, setColor } = useColorPicker()
   return (
     <EditedText
@@ -48,6 +49,7 @@ export function ColorInput(props: TextProps) {
       commit={(text) => {
         if (isHexColor(text)) setColor(hexToHsv(text))
       }}
+      className={cx('uppercase', className)}
       {...props}
     />
   )

@@ -8,6 +8,7 @@ import { useAppRoot } from '../app-root'
 import { Button, type ButtonProps } from '../button/button'
 import { defineVariants, type VariantProps } from '../button/variants'
 import { useThemeClass } from '../theme-class'
+import { leaveEscapeToEditors } from './escape'
 import { useFocusReturn } from './focus-return'
 
 const sizeConfiguration = {
@@ -66,6 +67,7 @@ export function DialogContent(props: DialogContentProps) {
       className,
       onOpenAutoFocus,
       onCloseAutoFocus,
+      onEscapeKeyDown,
       ...rest
     },
     { size },
@@ -90,6 +92,7 @@ export function DialogContent(props: DialogContentProps) {
         {...(!focusTrap && { onPointerDownOutside: stay, onInteractOutside: stay })}
         {...rest}
         {...focus}
+        onEscapeKeyDown={leaveEscapeToEditors(onEscapeKeyDown)}
         className={cx(
           theme,
           CENTRED,

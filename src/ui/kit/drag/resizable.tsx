@@ -1,11 +1,20 @@
 import { autoUpdate, computePosition, offset as offsetBy, size } from '@floating-ui/react'
-import { type ComponentProps, createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type RefObject,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { cx } from '../../style/class-names'
 import { useAppRoot } from '../app-root'
-import { type DragCallback, type DragCallbacks, Draggable } from './draggable'
+import { type Displacement, type DragCallback, type DragCallbacks, Draggable } from './draggable'
 
 /** CSS lengths in pixels; a side that nobody has changed is absent. */
 export interface BoxSize {
@@ -71,8 +80,9 @@ function useHandlePosition(box: ResizableBox, handle: HTMLElement | null, side: 
     const middleware = [
       offsetBy(offset),
       size({
-        apply({ rects }) {
-          handle.style[isHorizontal ? 'height' : 'width'] = `${rects.reference[isHorizontal ? 'height' : 'width']}px`
+        apply({ rects: { reference } }) {
+          handle.style[isHorizontal ? 'height' : 'width'] = `${reference[isHorizontal ? 'height' : 'width']}px`
+          handle.ariaValueNow = String(Math.round(reference[isHorizontal ? 'width' : 'height']))
         },
       }),
     ]
@@ -86,11 +96,11 @@ function useHandlePosition(box: ResizableBox, handle: HTMLElement | null, side: 
 const LOOKS = {
   horizontal: {
     strip: 'w-2 cursor-ew-resize justify-center active:cursor-ew-resize',
-    line: 'h-full w-0 group-hover:w-1 group-active:w-1',
+    line: 'h-full w-0 group-hover:w-1 group-focus-visible:w-1 group-active:w-1',
   },
   vertical: {
     strip: 'h-2 cursor-ns-resize flex-col justify-center active:cursor-ns-resize',
-    line: 'h-0 w-full group-hover:h-1 group-active:h-1',
+    line: 'h-0 w-full group-hover:h-1 group-focus-visible:h-1 group-active:h-1',
   },
 }
 /** Half the strip's thickness, so that it lies over the edge. */
@@ -99,6 +109,15 @@ const STRADDLE = {
   right: '-translate-x-1/2',
   top: 'translate-y-1/2',
   bottom: '-translate-y-1/2',
+}
+
+/** Pixels that an arrow key moves the edge by */
+const KEY_STEP = 16
+const ARROWS: Record<string, Displacement> = {
+  ArrowLeft: { x: -KEY_STEP, y: 0 },
+  ArrowRight: { x: KEY_STEP, y: 0 },
+  ArrowUp: { x: 0, y: -KEY_STEP },
+  ArrowDown: { x: 0, y: KEY_STEP },
 }
 
 function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, ...rest }: ResizableHandleProps) {
@@ -118,22 +137,37 @@ function Handle({ side, offset, onDragStart, onDragMove, onDragEnd, className, .
       if (!args[2].defaultPrevented) then(...args)
     }
 
+  const sizeOfBox = () => box.element.current?.getBoundingClientRect() ?? null
+  const moveEdge = (start: { width: number; height: number }, moved: Displacement) => {
+    // Pulling outwards makes the box larger on every side.
+    const outwards = side === 'left' || side === 'top' ? -1 : 1
+    if (isHorizontal) box.setSize({ x: start.width + outwards * moved.x })
+    else box.setSize({ y: start.height + outwards * moved.y })
+  }
+  function moveByKey(event: KeyboardEvent) {
+    const moved = ARROWS[event.key]
+    const start = sizeOfBox()
+    if (!moved?.[isHorizontal ? 'x' : 'y'] || !start) return
+    event.preventDefault()
+    moveEdge(start, moved)
+  }
+
   if (!root) return null
   return createPortal(
     <Draggable
       data-resizable-handle
+      role="separator"
+      aria-label="Resize"
+      aria-orientation={isHorizontal ? 'vertical' : 'horizontal'}
+      tabIndex={0}
+      onKeyDown={moveByKey}
       ref={setHandle}
       className={cx('light group fixed z-10 flex select-none', look.strip, STRADDLE[side], className)}
       onDragStart={callFirst(onDragStart, () => {
-        startSize.current = box.element.current?.getBoundingClientRect() ?? null
+        startSize.current = sizeOfBox()
       })}
       onDragMove={callFirst(onDragMove, (moved) => {
-        const start = startSize.current
-        if (!start) return
-        // Pulling outwards makes the box larger on every side.
-        const outwards = side === 'left' || side === 'top' ? -1 : 1
-        if (isHorizontal) box.setSize({ x: start.width + outwards * moved.x })
-        else box.setSize({ y: start.height + outwards * moved.y })
+        if (startSize.current) moveEdge(startSize.current, moved)
       })}
       onDragEnd={callFirst(onDragEnd, () => {
         startSize.current = null

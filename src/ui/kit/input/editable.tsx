@@ -61,10 +61,15 @@ export function Editable({
 }: EditableProps) {
   const [isEditing, setEditing] = useState(false)
   const editor = useRef<Editor>(null)
+  const trigger = useRef<HTMLButtonElement>(null)
+  // After a key the focus goes back to the text, which must not open the editor again.
+  const isReturning = useRef(false)
   // Leaving the editor by a key takes the focus from it: that must not answer a second time.
   const isDone = useRef(false)
 
   useEffect(() => {
+    if (isReturning.current) trigger.current?.focus()
+    isReturning.current = false
     if (!isEditing || !editor.current) return
     isDone.current = false
     editor.current.focus()
@@ -84,10 +89,17 @@ export function Editable({
         as="div"
         role="button"
         tabIndex={0}
+        ref={trigger}
         size={size}
         className={cx('!border-none', triggerClassName)}
         onClick={() => setEditing(true)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' && event.key !== ' ') return
+          event.preventDefault()
+          setEditing(true)
+        }}
         onFocus={(event) => {
+          if (isReturning.current) return
           onFocus?.(event as unknown as FocusEvent<Editor>)
           setEditing(true)
         }}
@@ -111,10 +123,14 @@ export function Editable({
       return
     }
     event.preventDefault()
+    isReturning.current = true
     finish(answer, text)
   }
   return (
-    <div className={cx('border-fore-400 flex w-full overflow-hidden rounded-md border', containerClassName)}>
+    <div
+      data-takes-escape
+      className={cx('border-fore-400 flex w-full overflow-hidden rounded-md border', containerClassName)}
+    >
       <Component
         {...rest}
         ref={editor}

@@ -8,6 +8,7 @@ import { Select as Primitive } from 'radix-ui'
 import {
   type ComponentProps,
   createContext,
+  type KeyboardEvent,
   type ReactElement,
   type ReactNode,
   type SyntheticEvent,
@@ -20,9 +21,9 @@ import { QlIcon } from '../../icons/ql-icon'
 import { cx } from '../../style/class-names'
 import type { ThemeName } from '../../style/style-values'
 import { Button, type ButtonProps } from '../button/button'
-import { Loading } from '../loading'
+import { ClassicLoading } from '../classic-loading'
 import { type ComboboxOption, filterComboboxOptions } from './combobox-options'
-import { ItemButton, Select } from './select'
+import { ItemButton, SearchableContext, Select } from './select'
 
 interface ComboboxState {
   setValue?: (value: string) => void
@@ -61,7 +62,7 @@ function Root({
           inputValue={search}
           setInputValue={setSearchValue}
         >
-          {children}
+          <SearchableContext value={true}>{children}</SearchableContext>
         </ComboboxProvider>
       </Primitive.Root>
     </ComboboxContext>
@@ -235,16 +236,26 @@ export function SimpleComboboxDumb({
     setValue?.(next)
     onValueChange?.(next)
   }
+  // The clear mark stands inside the trigger, where no key reaches it.
+  const clearByKey = ({ key }: KeyboardEvent) => {
+    if (!value || (key !== 'Delete' && key !== 'Backspace')) return
+    choose('')
+    setSearchValue?.('')
+  }
   return (
     <Combobox.Root value={value} onValueChange={choose} search={searchValue} setSearchValue={setSearchValue}>
       <div className="flex max-w-full items-center gap-1">
-        <Combobox.Trigger {...trigger} append={value && !externalClearButton && <Combobox.ClearButton />} />
+        <Combobox.Trigger
+          onKeyDown={clearByKey}
+          {...trigger}
+          append={value && !externalClearButton && <Combobox.ClearButton />}
+        />
         {value && externalClearButton && <Combobox.ClearButton isExternal />}
       </div>
       <Select.Content mode={mode} withPadding={false}>
         <Combobox.Search />
         <Combobox.List>
-          {loading && <Loading className="my-[30px] self-center" />}
+          {loading && <ClassicLoading style={{ margin: '30px auto' }} />}
           <div className={loading ? 'hidden' : 'contents'}>
             {matches.map((option) => (
               <Combobox.Item key={option.id} value={option.value} label={option.label} />

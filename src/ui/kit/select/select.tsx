@@ -1,12 +1,12 @@
 import { Select as Primitive } from 'radix-ui'
-import type { ComponentProps, ReactNode, SyntheticEvent } from 'react'
+import { type ComponentProps, createContext, type ReactNode, type SyntheticEvent, use } from 'react'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '../../icons/ql-icon'
 import { type ClassList, cx } from '../../style/class-names'
 import type { ThemeName } from '../../style/style-values'
 import { useAppRoot } from '../app-root'
 import { Button, type ButtonProps } from '../button/button'
-import { BUTTON_VARIANTS, type ButtonVariantProps, buttonSizeClasses } from '../button/looks'
+import { BUTTON_VARIANTS, type ButtonVariantProps, type ButtonVariants, buttonSizeClasses } from '../button/looks'
 import { ClassNameView } from '../class-name-view'
 import { KEY_FOCUS } from '../key-focus'
 import { useThemeClass } from '../theme-class'
@@ -21,11 +21,18 @@ function Icon({ className, ...rest }: Partial<QlIconProps>) {
   )
 }
 
+/** As tall as a field of its size, and pale until something is chosen. */
+const fieldClasses = ({ outline, md }: ButtonVariants) => [
+  !md && 'min-h-7',
+  outline && 'data-placeholder:text-fore-300',
+]
+
 function ButtonBase({ className, ...rest }: ButtonProps) {
   return (
     <Button
+      cx={fieldClasses}
       className={cx(
-        'flex min-h-7 max-w-full items-center justify-between gap-2 overflow-hidden text-left font-normal whitespace-nowrap',
+        'flex max-w-full items-center justify-between gap-2 overflow-hidden text-left font-normal whitespace-nowrap',
         className,
       )}
       {...rest}
@@ -77,6 +84,9 @@ function TriggerButton({ placeholder, readOnly, children, ...rest }: TriggerButt
   )
 }
 
+/** Tells the list that a search field stands in it: then it is no list of options, but a window with both. */
+export const SearchableContext = createContext(false)
+
 interface ContentProps extends ComponentProps<typeof Primitive.Content> {
   /** At least as wide as the trigger. */
   popper?: boolean
@@ -88,9 +98,11 @@ interface ContentProps extends ComponentProps<typeof Primitive.Content> {
 function Content({ popper = true, withPadding = true, mode, className, style, cr, children, ...rest }: ContentProps) {
   const theme = useThemeClass(mode)
   const container = useAppRoot()
+  const isSearchable = use(SearchableContext)
   return (
     <Primitive.Portal container={container}>
       <Primitive.Content
+        {...(isSearchable && { role: 'dialog', 'aria-label': 'Options' })}
         position="popper"
         {...KEY_FOCUS}
         sideOffset={4}
