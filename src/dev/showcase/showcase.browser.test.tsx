@@ -21,8 +21,17 @@ async function open() {
   await expect.element(page.getByRole('heading', { name: 'Contents' })).toBeInTheDocument()
 }
 
+/** The check passes over text that is scrolled out of sight. */
+function unfold() {
+  for (let element = document.querySelector('main'); element; element = element.parentElement) {
+    Object.assign(element.style, { height: 'auto', overflow: 'visible' })
+  }
+}
+
 async function seriousFindings() {
-  const { violations } = await axe.run(document.body, { resultTypes: ['violations'] })
+  // Initials on all colours that people can have show the colours: some can't carry any text.
+  const context = { include: document.body, exclude: ['#theme-tokens [aria-hidden]'] }
+  const { violations } = await axe.run(context, { resultTypes: ['violations'] })
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join('\n  ')}`)
@@ -33,6 +42,7 @@ test.each(['light', 'dark'])(
   async (mode) => {
     await open()
     if (mode === 'dark') await userEvent.click(page.getByRole('button', { name: 'Switch to dark mode' }))
+    unfold()
     // Colours fade over into the other theme.
     await new Promise((resolve) => setTimeout(resolve, 600))
     expect(await seriousFindings()).toEqual([])

@@ -15,6 +15,9 @@ const BACKGROUNDS = [
   'bg-blue-500',
 ] as const
 
+/** White letters can't be read on it. */
+const PALE_BACKGROUND = 'bg-orange-400'
+
 /** A person's background, always the same one for an address or id. */
 export function avatarColorClass(id = '0'): (typeof BACKGROUNDS)[number] {
   const sum = [0, 1].reduce((total, index) => total + (id.charCodeAt(index) || 0), 0)
@@ -64,7 +67,7 @@ export function InitialsCircle({
         width: pixels,
         height: pixels,
         backgroundColor: color,
-        color: contrastTextColor({ color }),
+        color: contrastTextColor({ color, defaultColor: fallbackColor === PALE_BACKGROUND ? 'black' : 'white' }),
         fontSize: Math.max(0.4 * pixels, 7),
         ...style,
       }}

@@ -82,8 +82,9 @@ export default function ThemeTokens({ id }: SectionProps) {
           {USER_COLOR_PALETTE.map((color) => (
             <div
               key={color}
+              aria-hidden
               className="flex size-8 items-center justify-center rounded-full text-xs font-semibold"
-              style={{ backgroundColor: color, color: contrastTextColor() }}
+              style={{ backgroundColor: color, color: contrastTextColor({ color }) }}
             >
               JS
             </div>
