@@ -1,7 +1,11 @@
 import { useMemo } from 'react'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import type { PageKey } from '@/core/document-keys'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { makeRect } from '@/core/geometry/rectangles'
+import { find } from '@/ui/kit/mount'
 import { InteractionPortal } from '../interaction/interaction-portal'
 import { Graphics } from '../pages/graphics/graphics'
 import { ListBase } from '../renderers/annotation'
@@ -11,6 +15,29 @@ import { PAGE_TOOL_COMPONENTS } from './page-tools'
 import type { PageToolProps } from './tool-base'
 
 export const SAMPLE_PAGE: PageKey = { documentId: 'sample', pageId: 'sample-page', page: 1 }
+
+/** A rectangle of the user's own; its sides in page space */
+export const sampleBox = (
+  id: string,
+  sides: readonly [left: number, top: number, right: number, bottom: number],
+  draft: Partial<AnnotationDraft> = {},
+): AnnotationRecord =>
+  normalizeAnnotation({
+    id,
+    type: 'rectangle',
+    userId: 'guest',
+    stroke: '#E6563D',
+    strokeWidth: 2,
+    geometry: rectToPath(makeRect(...sides)),
+    ...draft,
+  })
+
+/** In the window, of a point of the page; upright pages only */
+export function onSamplePage([x, y]: readonly [x: number, y: number]): [x: number, y: number] {
+  const { left, bottom, height } = find('[data-page] svg').getBoundingClientRect()
+  const scale = height / 800
+  return [left + x * scale, bottom - y * scale]
+}
 
 interface SampleToolPageProps extends Partial<PageToolProps> {
   readonly toolId: ToolId

@@ -1,16 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
-import { rectToPath } from '@/core/geometry/path-commands'
-import { makeRect } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
-import { find, mount } from '@/ui/kit/mount'
+import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
 type Point = readonly [x: number, y: number]
 
@@ -19,17 +16,6 @@ beforeEach(async () => {
   await page.viewport(800, 820)
   setWholeState(initialState)
 })
-
-const box = (id: string, sides: readonly [number, number, number, number], draft: Partial<AnnotationDraft> = {}) =>
-  normalizeAnnotation({
-    id,
-    type: 'rectangle',
-    userId: 'guest',
-    stroke: '#E6563D',
-    strokeWidth: 2,
-    geometry: rectToPath(makeRect(...sides)),
-    ...draft,
-  })
 
 /** Three boxes in a row, each 100 wide, and a locked one below them */
 function open(toolId: ToolId = 'select', onUsed = vi.fn()) {
@@ -49,12 +35,6 @@ function open(toolId: ToolId = 'select', onUsed = vi.fn()) {
 }
 
 const selected = () => [...(getPageSelection(getState(), SAMPLE_PAGE) ?? [])].sort().join()
-
-function at([x, y]: Point): Point {
-  const { left, bottom, height } = find('[data-page] svg').getBoundingClientRect()
-  const scale = height / 800
-  return [left + x * scale, bottom - y * scale]
-}
 
 interface DragOptions {
   readonly modifiers?: ('ctrl' | 'shift' | 'alt')[]

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { pathBounds, pointsToPath, rectToPath, transformPath } from '@/core/geometry/path-commands'
+import type { AnnotationRecord } from '@/annotations/records'
+import { pathBounds, pointsToPath, transformPath } from '@/core/geometry/path-commands'
 import { makeRect, rectToArray } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
@@ -11,7 +11,7 @@ import { getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
+import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
 
 type Point = readonly [x: number, y: number]
 
@@ -20,17 +20,6 @@ beforeEach(async () => {
   await page.viewport(800, 820)
   setWholeState(initialState)
 })
-
-const box = (id: string, sides: readonly [number, number, number, number], draft: Partial<AnnotationDraft> = {}) =>
-  normalizeAnnotation({
-    id,
-    type: 'rectangle',
-    userId: 'guest',
-    stroke: '#E6563D',
-    strokeWidth: 2,
-    geometry: rectToPath(makeRect(...sides)),
-    ...draft,
-  })
 
 /** A page with these markups, shown at its own size */
 function open(annotations: readonly AnnotationRecord[], selection: readonly string[] = [], turns = 0) {
@@ -41,13 +30,6 @@ function open(annotations: readonly AnnotationRecord[], selection: readonly stri
       <SampleToolPage toolId="select" turns={turns} />
     </div>,
   )
-}
-
-/** In the window, of a point on the page; upright pages only */
-function at([x, y]: Point): Point {
-  const { left, bottom, height } = find('[data-page] svg').getBoundingClientRect()
-  const scale = height / 800
-  return [left + x * scale, bottom - y * scale]
 }
 
 const centerOf = (label: string): Point => {
