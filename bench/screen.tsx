@@ -7,7 +7,7 @@ import { ThemeStyleProvider } from '@/ui/style/themes'
 export const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
 
 /** Draws something for the time of a measurement. */
-export async function withScreen(content: ReactNode, measure: () => Promise<number>): Promise<number> {
+export async function withScreen<T>(content: ReactNode, measure: () => Promise<T>): Promise<T> {
   const container = document.body.appendChild(document.createElement('div'))
   const root = createRoot(container)
   flushSync(() => root.render(<ThemeStyleProvider.Root>{content}</ThemeStyleProvider.Root>))

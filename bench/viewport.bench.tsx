@@ -1,15 +1,12 @@
-import '@/ui/style/global.css'
 import { type ReactNode, useDeferredValue } from 'react'
-import { flushSync } from 'react-dom'
-import { createRoot } from 'react-dom/client'
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
 import { sampleScene, sampleViewer } from '@/canvas/viewport/sample-scene'
 import { EViewport } from '@/canvas/viewport/viewport'
 import { useNearItems, useViewport } from '@/canvas/viewport/viewport-context'
-import { ThemeStyleProvider } from '@/ui/style/themes'
 import { figure } from './figure'
 import { type FrameTimes, measureFrames, turnWheel } from './frames'
+import { untilPainted, withScreen } from './screen'
 
 const MARKUPS_A_PAGE = 100
 
@@ -48,23 +45,19 @@ function Pages() {
 
 const NOTHING = { left: 0, top: 0, right: 0, bottom: 0 }
 
-async function withScreen<T>(content: ReactNode, measure: () => Promise<T>): Promise<T> {
+/** Everything on the same part of a window of the same size, and the browser done with what was before */
+async function onScreen<T>(content: ReactNode, measure: () => Promise<T>): Promise<T> {
   await page.viewport(1200, 800)
-  const container = document.body.appendChild(document.createElement('div'))
-  container.style.height = '800px'
-  const root = createRoot(container)
-  flushSync(() => root.render(<ThemeStyleProvider.Root>{content}</ThemeStyleProvider.Root>))
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  const result = await measure()
-  root.unmount()
-  container.remove()
-  return result
+  return withScreen(<div style={{ height: 800 }}>{content}</div>, async () => {
+    await untilPainted()
+    return measure()
+  })
 }
 
 function withPages<T>(pages: number, measure: () => Promise<T>): Promise<T> {
   const viewer = sampleViewer(pages)
   const scene = sampleScene({ pages })
-  return withScreen(
+  return onScreen(
     <EViewport viewer={viewer} scene={scene} padding={NOTHING}>
       <Pages />
     </EViewport>,
@@ -76,14 +69,14 @@ function withPages<T>(pages: number, measure: () => Promise<T>): Promise<T> {
 }
 
 const emptyPage = (
-  <div style={{ height: 800, overflow: 'auto' }}>
+  <div className="size-full overflow-auto">
     <div style={{ height: 800_000 }} />
   </div>
 )
 
 /** Late frames in a hundred, beyond those of an empty page that is scrolled in the same run: what else the machine does */
 async function lateFrames(pages: number, turn: () => Promise<void>): Promise<number> {
-  const emptyFrames = await withScreen(emptyPage, () => measureFrames(() => turnWheel(2000, () => 400)))
+  const emptyFrames = await onScreen(emptyPage, () => measureFrames(() => turnWheel(2000, () => 400)))
   const frames = await withPages(pages, () => measureFrames(turn))
   const tell = ({ perSecond, work }: FrameTimes) => `${perSecond} frames a second, ${work.toFixed(1)} ms of work`
   console.log(`${pages} pages: ${tell(frames)}; an empty page: ${tell(emptyFrames)}`)

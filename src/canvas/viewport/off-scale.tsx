@@ -7,10 +7,13 @@ interface OffScaleProps {
   readonly size?: number
   readonly minSize?: number
   readonly maxSize?: number
+  /** Waits until the view rests, for content that is costly to draw. */
+  readonly atRest?: boolean
   readonly children: ReactNode
 }
 
-function useOffScale({ size, minSize = 0, maxSize = Number.POSITIVE_INFINITY }: OffScaleProps) {
+/** Keeps its content at the same size on the screen, however far the page is zoomed. */
+export function OffScale({ size, minSize = 0, maxSize = Number.POSITIVE_INFINITY, atRest, children }: OffScaleProps) {
   const viewport = useViewport()
   const group = useRef<SVGGElement>(null)
   function update() {
@@ -19,29 +22,11 @@ function useOffScale({ size, minSize = 0, maxSize = Number.POSITIVE_INFINITY }: 
     if (group.current) group.current.style.transform = `scale(${bounded})`
   }
   useEffect(update)
-  return { viewport, group, update }
-}
-
-const STYLE = { transformBox: 'fill-box', transformOrigin: 'center center' } as const
-
-/** Keeps its content at the same size on the screen, however far the page is zoomed. */
-export function OffScale(props: OffScaleProps) {
-  const { viewport, group, update } = useOffScale(props)
-  useViewportEvent(viewport, 'onTransform', update)
+  useViewportEvent(atRest ? null : viewport, 'onTransform', update)
+  useViewportEventDone(atRest ? viewport : null, 'onTransform', update)
   return (
-    <g ref={group} style={STYLE}>
-      {props.children}
-    </g>
-  )
-}
-
-/** The same once the view rests, for content that is costly to draw. */
-export function OffScaleDone(props: OffScaleProps) {
-  const { viewport, group, update } = useOffScale(props)
-  useViewportEventDone(viewport, 'onTransform', update)
-  return (
-    <g ref={group} style={STYLE}>
-      {props.children}
+    <g ref={group} style={{ transformBox: 'fill-box', transformOrigin: 'center center' }}>
+      {children}
     </g>
   )
 }
