@@ -11,35 +11,35 @@ async function open(width: number) {
   const scene = sampleScene({ pages: 100 })
   const padding = { left: 0, top: 0, right: 0, bottom: 0 }
   mount(<EViewport viewer={viewer} scene={scene} padding={padding} style={{ width, height: 600 }} />)
-  const bar = find('[title="Viewport vertical scroll bar"]')
-  return { viewport: viewer.viewport, bar }
+  return { viewport: viewer.viewport, track: find('[aria-label="Viewport vertical scroll bar"]') }
 }
 
 test('the bar shows where the view is, is pulled through the whole document, and follows a click', async () => {
-  const { viewport, bar } = await open(1100)
-  const shuttle = find('[title="Viewport vertical scroll bar"] > div > div')
-  const top = () => shuttle.getBoundingClientRect().top
+  const { viewport, track } = await open(1100)
+  const shuttle = () => track.firstElementChild?.getBoundingClientRect() ?? new DOMRect()
+  const top = () => shuttle().top
   expect(top()).toBeLessThan(10)
-  expect(shuttle.offsetHeight).toBe(28)
+  expect(shuttle().height).toBe(28)
   viewport?.translate(0, -10)
-  expect(bar.dataset.visible).toBe('true')
+  expect(track.parentElement?.dataset.visible).toBe('true')
   await realInput.mouse('down', [1095, 20])
   await realInput.mouse('move', [1095, 590])
   await realInput.mouse('up', [1095, 590])
   expect(viewport?.getCurrentItem()).toBe(99)
   expect(top()).toBeGreaterThan(560)
+  expect(track.getAttribute('aria-valuenow')).toBe('100')
   await realInput.mouse('down', [1095, 300])
   await realInput.mouse('up', [1095, 300])
   await vi.waitFor(() => expect(top() + 14).toBeCloseTo(300, 0))
 })
 
 test('on a narrow window, a tab with the number of the page takes its place', async () => {
-  const { viewport, bar } = await open(500)
+  const { viewport, track } = await open(500)
   viewport?.goTo({ itemIndex: 49 }, { duration: 0 })
-  expect(bar.textContent).toBe('50')
-  const { x, y } = find('[title="Viewport vertical scroll bar"] svg').getBoundingClientRect()
+  expect(track.textContent).toBe('50')
+  const { x, y } = find('[role="scrollbar"] svg').getBoundingClientRect()
   await realInput.mouse('down', [x, y])
   await realInput.mouse('move', [x, 590])
   await realInput.mouse('up', [x, 590])
-  expect(bar.textContent).toBe('100')
+  expect(track.textContent).toBe('100')
 })

@@ -20,6 +20,8 @@ const DRAG_DELAY = 80
 
 interface ScrollBarProps {
   readonly viewport: ViewportInstance
+  /** Of the element that it moves */
+  readonly sceneId: string
   readonly orientation: 'vertical' | 'horizontal'
 }
 
@@ -39,7 +41,7 @@ function scrollState(viewport: ViewportInstance, isVertical: boolean) {
 }
 
 /** Written straight to the element: it moves with every move of the view. */
-function useShuttle({ viewport, orientation }: ScrollBarProps, tabLength?: number) {
+function useShuttle({ viewport, orientation, sceneId }: ScrollBarProps, tabLength?: number) {
   const track = useRef<HTMLDivElement>(null)
   const shuttle = useRef<HTMLDivElement>(null)
   /** Measured when the view changes its size: asking the browser at every move would hold it up. */
@@ -59,6 +61,7 @@ function useShuttle({ viewport, orientation }: ScrollBarProps, tabLength?: numbe
     const { style } = shuttle.current
     style.transform = isVertical ? `translateY(${position * way}px)` : `translateX(${position * way}px)`
     if (tabLength === undefined) style[isVertical ? 'height' : 'width'] = `${length}px`
+    track.current?.setAttribute('aria-valuenow', `${Math.round(position * 100)}`)
     // A bar that leads nowhere would only cover the page.
     style.display = way < 0 || range === 0 ? 'none' : ''
   }
@@ -89,7 +92,15 @@ function useShuttle({ viewport, orientation }: ScrollBarProps, tabLength?: numbe
       scroll({ x: event.clientX - box.x - box.width / 2, y: event.clientY - box.y - box.height / 2 }, true)
     },
   }
-  return { track, shuttle, handlers }
+  const label = {
+    role: 'scrollbar',
+    tabIndex: -1,
+    'aria-label': `Viewport ${orientation} scroll bar`,
+    'aria-orientation': orientation,
+    'aria-controls': sceneId,
+    'aria-valuenow': 0,
+  }
+  return { track, shuttle, handlers, label }
 }
 
 /** Shows the bar when the view moves, and for a while after. */
@@ -109,14 +120,14 @@ const BAR =
   'group pointer-events-auto absolute opacity-0 transition-opacity duration-200 hover:opacity-100 ' +
   'data-visible:opacity-100 has-data-dragging:opacity-100'
 
-function ScrollBar({ viewport, orientation }: ScrollBarProps) {
-  const { track, shuttle, handlers } = useShuttle({ viewport, orientation })
+function ScrollBar(props: ScrollBarProps) {
+  const { viewport, orientation } = props
+  const { track, shuttle, handlers, label } = useShuttle(props)
   const bar = useFadingBar(viewport, HIDE_DELAY)
   const isVertical = orientation === 'vertical'
   return (
     <div
       ref={bar}
-      title={`Viewport ${orientation} scroll bar`}
       className={cx(
         BAR,
         'hover:bg-shade-100 has-data-dragging:bg-shade-100',
@@ -129,6 +140,7 @@ function ScrollBar({ viewport, orientation }: ScrollBarProps) {
         lazyStart={DRAG_DELAY}
         className={cx('absolute cursor-pointer', isVertical ? 'inset-x-0 inset-y-1.5' : 'inset-x-1.5 inset-y-0')}
         {...handlers}
+        {...label}
       >
         <div
           ref={shuttle}
@@ -161,16 +173,13 @@ function PageNumber({ viewport }: { readonly viewport: ViewportInstance }) {
 }
 
 /** On narrow windows: a tab that a thumb can pull through a long document, with the number of the page */
-function TabScrollBar({ viewport }: { readonly viewport: ViewportInstance }) {
-  const { track, shuttle, handlers } = useShuttle({ viewport, orientation: 'vertical' }, TAB_LENGTH)
+function TabScrollBar(props: ScrollBarProps) {
+  const { viewport } = props
+  const { track, shuttle, handlers, label } = useShuttle(props, TAB_LENGTH)
   const bar = useFadingBar(viewport, TAB_HIDE_DELAY)
   return (
-    <div
-      ref={bar}
-      title="Viewport vertical scroll bar"
-      className={cx(BAR, 'pointer-events-none inset-y-3 right-0 w-7')}
-    >
-      <div ref={track} className="absolute inset-0">
+    <div ref={bar} className={cx(BAR, 'pointer-events-none inset-y-3 right-0 w-7')}>
+      <div ref={track} className="absolute inset-0" {...label}>
         <DragAndDrop
           ref={shuttle}
           stopStartPropagation
@@ -188,18 +197,17 @@ function TabScrollBar({ viewport }: { readonly viewport: ViewportInstance }) {
   )
 }
 
-interface ScrollBarsProps {
-  readonly viewport: ViewportInstance
+interface ScrollBarsProps extends Omit<ScrollBarProps, 'orientation'> {
   /** What covers the viewport: the bars stand beside it. */
   readonly padding: Sides
 }
 
-export function ScrollBars({ viewport, padding }: ScrollBarsProps) {
-  const isWide = useBreakpoint('lg')
+export function ScrollBars({ padding, ...props }: ScrollBarsProps) {
+  const VerticalBar = useBreakpoint('lg') ? ScrollBar : TabScrollBar
   return (
     <div className="pointer-events-none absolute z-[2]" style={{ ...padding }}>
-      {isWide ? <ScrollBar viewport={viewport} orientation="vertical" /> : <TabScrollBar viewport={viewport} />}
-      <ScrollBar viewport={viewport} orientation="horizontal" />
+      <VerticalBar {...props} orientation="vertical" />
+      <ScrollBar {...props} orientation="horizontal" />
     </div>
   )
 }

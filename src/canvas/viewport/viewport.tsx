@@ -1,5 +1,5 @@
 import './viewport.css'
-import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useId, useLayoutEffect, useState } from 'react'
 import type { Sides } from '@/core/geometry/rectangles'
 import { useLatestRef } from '@/core/hooks/values'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
@@ -67,8 +67,9 @@ export function EViewport({
   const freeBox = useMeasuredPadding(viewport)
   useLayoutEffect(() => viewport.setScene(scene), [viewport, scene])
 
+  const sceneId = useId()
   const layer = (
-    <div key="scene" ref={viewport.setTransformationLayerRef} className="viewport-layer">
+    <div key="scene" id={sceneId} ref={viewport.setTransformationLayerRef} className="viewport-layer">
       {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
     </div>
   )
@@ -83,7 +84,10 @@ export function EViewport({
           onMove={input.onMove}
           onStop={input.onDragStop}
         >
-          {renderContent(layer, freeBox && <ScrollBars key="scroll-bars" viewport={viewport} padding={freeBox} />)}
+          {renderContent(
+            layer,
+            freeBox && <ScrollBars key="scroll-bars" viewport={viewport} sceneId={sceneId} padding={freeBox} />,
+          )}
         </DragAndDrop>
         <div className="pointer-events-none absolute" style={freeBox}>
           {renderPaddedChildren?.(viewport)}
