@@ -104,6 +104,19 @@ test.each<[string, (draw: (next: ReactNode) => void) => unknown]>([
   expect([left, right > left + 50]).toEqual([95, true])
 })
 
+test('the hand that lies on the page leaves no ink and does not keep the pen from writing', async () => {
+  open()
+  for (const [pointerId, y] of [
+    [5, 500],
+    [6, 600],
+  ] as const) {
+    fire('pointerdown', [400, y], { pointerType: 'touch', pointerId, isPrimary: pointerId === 5 })
+    fire('pointermove', [410, y], { pointerType: 'touch', pointerId })
+  }
+  await drawAnd(() => fire('pointermove', [420, 500], { pointerType: 'touch', pointerId: 5 }))
+  expect(boundsOf(await newStroke())).toEqual([95, 495, 205, 505])
+})
+
 test('while its markup is being made, a stroke stays on its page; a worker that hangs is not waited for', async () => {
   open()
   fire('pointerdown', [300, 300])

@@ -32,6 +32,9 @@ export const JITTER = 3
 
 const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Meta', 'Shift', 'Control', 'Alt'])
 
+/** The pens that touch the screen. While one does, fingers belong to the hand that holds it, on whichever page. */
+const pens = new Set<number>()
+
 /** The largest distance along an axis */
 export function axisDistance(a: ClientPoint, b: ClientPoint): number {
   const { x, y } = subtractPoints(a, b)
@@ -96,6 +99,7 @@ export class PointerSurface {
     const end = new AbortController()
     const { signal } = end
     const capture = { signal, capture: true }
+    container.addEventListener('pointerdown', this.#onPen, capture)
     container.addEventListener('pointermove', this.#onMove, { signal })
     // Before the viewport hears of it, so that a gesture can take the click for itself.
     container.addEventListener('pointerup', this.#onStop, capture)
@@ -108,6 +112,8 @@ export class PointerSurface {
     document.addEventListener('keyup', this.#onModifier, capture)
     return () => {
       end.abort()
+      // Nobody might hear that it is lifted.
+      pens.clear()
       this.#forgetPress()
       this.interrupt$.next()
     }
@@ -118,16 +124,15 @@ export class PointerSurface {
     leaveFields()
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
-    if (this.#touches.size > 1) this.interrupt$.next()
+    if (event.pointerType === 'touch' && this.#touches.size > 1) this.interrupt$.next()
     else if (this.dragAndDropInProgress === false) this.#begin(event, begin)
   }
 
   #isMeantForTool(event: PointerEvent): boolean {
     if (Math.max(event.width, event.height) > LARGE_CONTACT_SIZE) return false
     if (event.pointerType !== 'touch') return true
-    // Fingers beside a pen that draws belong to the hand that holds it.
     const drags = this.dragAndDropInProgress
-    if (drags !== false && !this.#touches.has(drags)) return false
+    if (pens.size > 0 || (drags !== false && !this.#touches.has(drags))) return false
     if (event.isPrimary) this.#touches.clear()
     this.#touches.add(event.pointerId)
     return true
@@ -157,6 +162,13 @@ export class PointerSurface {
     this.#press = undefined
   }
 
+  /** The hand often lies down before the pen, and on another page. */
+  readonly #onPen = ({ pointerType, pointerId }: PointerEvent) => {
+    if (pointerType !== 'pen') return
+    pens.add(pointerId)
+    if (this.dragAndDropInProgress !== false && this.#touches.has(this.dragAndDropInProgress)) this.interrupt$.next()
+  }
+
   readonly #onMove = (event: PointerEvent) => {
     const press = this.#press?.event
     // A finger or pen is never quite still.
@@ -168,6 +180,7 @@ export class PointerSurface {
   }
 
   readonly #onStop = (event: PointerEvent) => {
+    pens.delete(event.pointerId)
     this.#touches.delete(event.pointerId)
     const wasPressedHere = this.#press !== undefined
     this.#forgetPress()
@@ -179,6 +192,7 @@ export class PointerSurface {
 
   /** The system has taken the pointer away, for a gesture of its own or because the pen came near. */
   readonly #onPointerCancel = (event: PointerEvent) => {
+    pens.delete(event.pointerId)
     this.#touches.delete(event.pointerId)
     this.#forgetPress()
     if (!this.#belongsToOther(event)) this.interrupt$.next()
