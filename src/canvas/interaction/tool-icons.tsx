@@ -94,8 +94,6 @@ export function toolIconColors(tool: Tool, request: ColorRequest = {}) {
 }
 
 /** Black ink could not be seen on a dark toolbar, nor white ink on a bright one. */
-const EDGE = 'drop-shadow(0 0 0.5px currentColor) drop-shadow(0 0 0.5px currentColor)'
-
 function needsEdge(color: string | undefined, theme: ThemeName): boolean {
   if (!color?.startsWith('#')) return false
   const brightness = perceivedBrightness(parseHexColor(color))
@@ -136,7 +134,6 @@ export function ToolIconView({
   color,
   disabled,
   size = TOOL_ICON_SIZE,
-  style,
   ...props
 }: ToolIconViewProps) {
   const patternId = useId()
@@ -146,11 +143,17 @@ export function ToolIconView({
     : toolIconColors(tool, { fill, stroke, color })
   const isEmpty = fill && colors.fill === 'none'
   const emptyFill = isEmpty && { fill: `url(#${patternId})`, fillOpacity: 0.5 }
-  const edge = needsEdge(colors.stroke, theme) && { filter: EDGE }
   return (
     <>
       {isEmpty && <EmptyFillPattern id={patternId} size={size} />}
-      <ToolGlyph name={tool.name} width={size} {...colors} {...emptyFill} {...props} style={{ ...edge, ...style }} />
+      <ToolGlyph
+        name={tool.name}
+        width={size}
+        {...colors}
+        {...emptyFill}
+        edged={needsEdge(colors.stroke, theme)}
+        {...props}
+      />
     </>
   )
 }

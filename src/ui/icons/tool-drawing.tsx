@@ -12,6 +12,8 @@ export interface ToolDrawingProps extends Omit<SVGProps<SVGSVGElement>, 'name' |
   /** Neutral lines, and a letter that stands on a filled block */
   text?: string
   contrast?: string
+  /** Draws a thin edge in the text's colour around what is coloured: black ink can't be seen on a dark toolbar. */
+  edged?: boolean
 }
 
 const INK = 'var(--tool-stroke, currentColor)'
@@ -30,6 +32,9 @@ const SLOTS: Record<string, SVGProps<SVGPathElement>> = {
   contrast: { stroke: 'var(--tool-contrast, currentColor)' },
 }
 
+/** Widths of the edge behind the coloured slots: it looks out by half a unit on each side. */
+const EDGES: Record<string, number> = { stroke: 3, fillStroke: 3, fillLine: 3, fill: 1, dot: 1 }
+
 export function isToolDrawingName(name: string): name is ToolDrawingName {
   return Object.hasOwn(drawings, name)
 }
@@ -43,6 +48,7 @@ export function ToolDrawing({
   fillOpacity,
   text,
   contrast,
+  edged = false,
   style,
   ...rest
 }: ToolDrawingProps) {
@@ -66,6 +72,11 @@ export function ToolDrawing({
       style={{ ...(slots as CSSProperties), ...style }}
       {...rest}
     >
+      {edged &&
+        drawings[name].map(
+          ([slot = '', path]) =>
+            EDGES[slot] && <path key={`edge${path}`} d={path} stroke="currentColor" strokeWidth={EDGES[slot]} />,
+        )}
       {drawings[name].map(([slot = '', path]) => (
         <path key={path} d={path} {...SLOTS[slot]} />
       ))}

@@ -27,7 +27,7 @@ export function InviteDialog({ mode }: { mode: ShowcaseMode }) {
           <div className="my-auto">
             <Dialog.Title className="text-3xl">Invite to collaborate</Dialog.Title>
             <p className="text-fore-200 mt-1 mb-5">Type an email address and press enter to add another</p>
-            <div className="flex gap-2">
+            <div className="flex gap-2 max-sm:flex-col">
               <div className="field border-fore-400 flex min-h-11 flex-1 flex-wrap items-center gap-1.5 rounded-md border px-2 py-1.5">
                 {people.map((name) => (
                   <span

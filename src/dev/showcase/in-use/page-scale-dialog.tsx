@@ -42,13 +42,13 @@ interface ScaleOptionProps {
 function ScaleOption({ label, checked, onSelect, children }: ScaleOptionProps) {
   return (
     <div
-      className={`grid gap-2.5 rounded-lg border px-3.5 py-3 ${checked ? 'border-primary-500 inset-ring inset-ring-primary-500' : 'border-fore-500'}`}
+      className={`grid grid-cols-1 gap-2.5 rounded-lg border px-3.5 py-3 ${checked ? 'border-primary-500 inset-ring inset-ring-primary-500' : 'border-fore-500'}`}
     >
       <label className="flex items-center gap-2.5 font-medium">
         <input type="radio" name="scale" checked={checked} onChange={onSelect} />
         {label}
       </label>
-      <div className="flex items-center gap-2 pl-6.5 tabular-nums">{children}</div>
+      <div className="flex flex-wrap items-center gap-2 pl-6.5 tabular-nums">{children}</div>
     </div>
   )
 }
@@ -65,8 +65,8 @@ export function PageScaleDialog({ mode }: { mode: ShowcaseMode }) {
           <Dialog.Title>Set page scale</Dialog.Title>
           <Dialog.Close size="lg" />
         </header>
-        <div className="grid gap-4 px-5 pt-2 pb-1">
-          <fieldset className="grid gap-2">
+        <div className="grid grid-cols-1 gap-4 px-5 pt-2 pb-1">
+          <fieldset className="grid grid-cols-1 gap-2">
             <LabelTitle>Scale</LabelTitle>
             <ScaleOption label="Preset" checked={!isCustom} onSelect={() => setCustom(false)}>
               <Choice mode={mode} label="Preset" options={['1:100', '1:50', '1:20']} className="w-full" />
@@ -77,13 +77,13 @@ export function PageScaleDialog({ mode }: { mode: ShowcaseMode }) {
               <span className="text-fore-300">=</span>
               <Input aria-label="In reality" outline ghost defaultValue="8" className="w-18" />
               <Choice mode={mode} label="Unit in reality" options={['m', 'ft']} className="min-w-20 flex-1" />
-              <Button outline ghost className="text-md max-sm:hidden">
+              <Button outline ghost className="text-md">
                 <QlIcon icon={ICON_DEFINITIONS.calibration} />
                 Calibrate
               </Button>
             </ScaleOption>
           </fieldset>
-          <div className="grid gap-4 sm:grid-cols-[132px_1fr]">
+          <div className="grid grid-cols-1 gap-4 sm:grid-cols-[132px_1fr]">
             <div className="grid gap-1.5">
               <LabelTitle>Precision</LabelTitle>
               <Choice mode={mode} label="Precision" options={['0.01', '0.1', '1']} />

@@ -35,7 +35,12 @@ function SampleForm() {
         </form.AppField>
         <form.AppField name="editable">
           {(field) => (
-            <Editable value={field.state.value} onValueChange={field.handleChange} triggerPlaceholder="Nothing yet" />
+            <Editable
+              aria-label="Editable"
+              value={field.state.value}
+              onValueChange={field.handleChange}
+              triggerPlaceholder="Nothing yet"
+            />
           )}
         </form.AppField>
         <form.Submit cta plain pill primary size="sm" className="self-end">
@@ -62,7 +67,7 @@ export default function Inputs({ id }: SectionProps) {
     <Section title="Inputs" id={id}>
       <Heading
         title="Form"
-        note="Editable inputs have odd behavior with form labels, so we recommend using plain text."
+        note="Editable inputs have odd behavior with form labels, so we recommend using plain text instead"
       />
       <SampleForm />
       <Heading title="Fields" />

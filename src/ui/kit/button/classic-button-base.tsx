@@ -89,6 +89,8 @@ export function ClassicButtonBase({
   onPointerDown,
   onPointerUp,
   onPointerMove,
+  // Toggles hand their dialog on, for those that read it.
+  dialog: _dialog,
   ...rest
 }: ClassicButtonBaseProps) {
   const longPress = useLongPress(disabled ? undefined : onLongPress)

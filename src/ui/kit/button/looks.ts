@@ -145,3 +145,9 @@ export function buttonClassName(variants: ButtonVariants): string {
   ]
   return cx(list)
 }
+
+/** A field keeps its ground under the pointer, only its edge answers; and what was typed stays in the text's colour. */
+export function fieldClasses({ outline, danger, disabled }: ButtonVariants): ClassList {
+  const edge = !danger && !disabled && 'not-focus:hover:border-fore-300'
+  return ['hover:bg-back', outline && ['text-fore-100', edge]]
+}

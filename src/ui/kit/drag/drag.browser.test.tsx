@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { drag, find, mount } from '../mount'
 import { Draggable } from './draggable'
 import { Resizable } from './resizable'
@@ -67,4 +68,15 @@ test.each([
   expect(onDimensionsChange).toHaveBeenLastCalledWith(size)
   expect(find('[data-resizable]').style).toMatchObject(size)
   expect(drawn).toHaveBeenCalledTimes(draws)
+})
+
+test('arrow keys move an edge that has the focus', async () => {
+  mount(
+    <Resizable.Container style={{ width: 200, height: 100 }}>
+      <Resizable.Handle side="left" />
+    </Resizable.Container>,
+  )
+  find('[data-resizable-handle]').focus()
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{ArrowRight}{ArrowUp}')
+  expect(find('[data-resizable]').style).toMatchObject({ width: '216px', height: '100px' })
 })

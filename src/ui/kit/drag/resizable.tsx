@@ -1,4 +1,4 @@
-import { autoUpdate, computePosition, offset as offsetBy, size } from '@floating-ui/react'
+import { autoUpdate, computePosition, hide, offset as offsetBy, size } from '@floating-ui/react'
 import {
   type ComponentProps,
   createContext,
@@ -85,10 +85,14 @@ function useHandlePosition(box: ResizableBox, handle: HTMLElement | null, side: 
           handle.ariaValueNow = String(Math.round(reference[isHorizontal ? 'width' : 'height']))
         },
       }),
+      hide(),
     ]
+    const options = { placement: side, strategy: 'fixed', middleware } as const
     return autoUpdate(container, handle, async () => {
-      const { x, y } = await computePosition(container, handle, { placement: side, strategy: 'fixed', middleware })
-      Object.assign(handle.style, { left: `${x}px`, top: `${y}px` })
+      const { x, y, middlewareData } = await computePosition(container, handle, options)
+      // The handle of a box that is scrolled away would lie over what is there instead.
+      const visibility = middlewareData.hide?.referenceHidden ? 'hidden' : ''
+      Object.assign(handle.style, { left: `${x}px`, top: `${y}px`, visibility })
     })
   }, [box, handle, side, offset, isHorizontal])
 }

@@ -164,7 +164,8 @@ export function LabelInputField({
 }: LabelInputFieldProps) {
   const bound = fieldInputProps(useFieldContext<string>())
   return (
-    <FieldFrame disabled={disabled} {...rest}>
+    // The label holds its input. By name it could find that of another form, behind a dialog.
+    <FieldFrame disabled={disabled} htmlFor={undefined} {...rest}>
       <Input
         {...bound}
         ghost

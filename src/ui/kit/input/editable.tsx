@@ -150,6 +150,8 @@ export function Editable({
       />
       <Button
         aria-label="Confirm"
+        // Enter does the same, and Tab must lead on: leaving the editor takes this button away.
+        tabIndex={-1}
         size="xs"
         color="primary"
         className="h-auto w-[30px] justify-center"

@@ -1,16 +1,10 @@
 import { type FocusEvent, useEffect, useRef } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
-import { type ClassList, cx } from '../../style/class-names'
+import { cx } from '../../style/class-names'
 import { InteractiveInput, type InteractiveProps, InteractiveTextarea } from '../button/interactive'
-import type { ButtonColor, ButtonVariants } from '../button/looks'
+import { type ButtonColor, fieldClasses } from '../button/looks'
 import { type AutoFocus, useAutoFocus } from './auto-focus'
 import { type ChangeHandlers, changeHandler } from './change'
-
-/** A field keeps its ground under the pointer, only its edge answers; and what was typed stays in the text's colour. */
-function fieldClasses({ outline, danger, disabled }: ButtonVariants): ClassList {
-  const edge = !danger && !disabled && 'not-focus:hover:border-fore-300'
-  return ['hover:bg-back', outline && ['text-fore-100', edge]]
-}
 
 export interface InputProps
   extends Omit<InteractiveProps<'input'>, 'autoFocus' | 'onChange' | 'color'>,

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory } from '@/core/browser-history'
+import { Dialog } from '../dialog/dialog'
 import { find, mount, nextFrame } from '../mount'
 import { Editable, type EditableProps } from './editable'
 import { ExtendableInput } from './extendable-input'
@@ -124,6 +125,24 @@ test('an editable text is confirmed by Enter or by leaving it, and cancelled by 
   await userEvent.click(page.getByText('Fire doors'))
   find('input').blur()
   expect(onConfirm).toHaveBeenCalledTimes(2)
+})
+
+test('Escape ends the editing alone, not the dialog around it, and leaves the focus there', async () => {
+  mount(
+    <Dialog.Root defaultOpen>
+      <Dialog.Content aria-describedby={undefined}>
+        <Dialog.Title>Layers</Dialog.Title>
+        <Name />
+      </Dialog.Content>
+    </Dialog.Root>,
+  )
+  await vi.waitFor(() => expect(document.activeElement).toBe(find('input')))
+  await userEvent.keyboard('Plans{Escape}')
+  expect(document.activeElement?.textContent).toBe('Plans')
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(find('input'))
+  await userEvent.keyboard('{Escape}{Escape}')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
 })
 
 test('a page with unsaved input is left only when the user says so', async () => {

@@ -1,12 +1,18 @@
 import { Select as Primitive } from 'radix-ui'
-import { type ComponentProps, createContext, type ReactNode, type SyntheticEvent, use } from 'react'
+import { type ComponentProps, createContext, type KeyboardEvent, type ReactNode, type SyntheticEvent, use } from 'react'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '../../icons/ql-icon'
 import { type ClassList, cx } from '../../style/class-names'
 import type { ThemeName } from '../../style/style-values'
 import { useAppRoot } from '../app-root'
 import { Button, type ButtonProps } from '../button/button'
-import { BUTTON_VARIANTS, type ButtonVariantProps, type ButtonVariants, buttonSizeClasses } from '../button/looks'
+import {
+  BUTTON_VARIANTS,
+  type ButtonVariantProps,
+  type ButtonVariants,
+  buttonSizeClasses,
+  fieldClasses,
+} from '../button/looks'
 import { ClassNameView } from '../class-name-view'
 import { KEY_FOCUS } from '../key-focus'
 import { useThemeClass } from '../theme-class'
@@ -21,16 +27,17 @@ function Icon({ className, ...rest }: Partial<QlIconProps>) {
   )
 }
 
-/** As tall as a field of its size, and pale until something is chosen. */
-const fieldClasses = ({ outline, md }: ButtonVariants) => [
-  !md && 'min-h-7',
-  outline && 'data-placeholder:text-fore-300',
+/** With an edge, it is a field like any other, and pale until something is chosen. */
+const faceClasses = (variants: ButtonVariants) => [
+  // Its own height would beat that of its size.
+  !variants.md && 'min-h-7',
+  variants.outline && [fieldClasses(variants), 'data-placeholder:text-fore-300'],
 ]
 
 function ButtonBase({ className, ...rest }: ButtonProps) {
   return (
     <Button
-      cx={fieldClasses}
+      cx={faceClasses}
       className={cx(
         'flex max-w-full items-center justify-between gap-2 overflow-hidden text-left font-normal whitespace-nowrap',
         className,
@@ -74,7 +81,16 @@ interface TriggerButtonProps extends SelectButtonProps {
 }
 
 const stayClosed = (event: SyntheticEvent) => event.preventDefault()
-const CLOSED = { 'aria-readonly': true, onPointerDown: stayClosed, onKeyDown: stayClosed }
+const OPENING_KEYS = ['Enter', 'ArrowUp', 'ArrowDown']
+const CLOSED = {
+  'aria-readonly': true,
+  onPointerDown: stayClosed,
+  // Letters choose an option without opening; all other keys are the page's, Tab above all.
+  onKeyDown(event: KeyboardEvent) {
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey
+    if (isTyped || OPENING_KEYS.includes(event.key)) event.preventDefault()
+  },
+}
 
 function TriggerButton({ placeholder, readOnly, children, ...rest }: TriggerButtonProps) {
   return (
