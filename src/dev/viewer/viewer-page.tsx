@@ -95,7 +95,7 @@ function Settings({ viewer }: { readonly viewer: Viewer }) {
 }
 
 /** Opens any PDF in the viewer that the application uses, without the rest of the screen. */
-function ViewerPage() {
+function Screen() {
   const documentId = useSearchParam('document')
   const isKnown = useStoreSelector((state) => Boolean(documentId && getDocumentById(documentId)(state)))
   const [isDark, setIsDark] = useState(false)
@@ -157,7 +157,7 @@ function ViewerPage() {
 }
 
 /** The documents of earlier visits are there again, with the pictures of their pages. */
-export default function StartedViewerPage() {
+export function ViewerPage() {
   const isLoaded = useStoreSelector(isStateLoaded)
   useEffect(() => {
     getPersistor()?.start().catch(tell)
@@ -165,7 +165,7 @@ export default function StartedViewerPage() {
   return (
     isLoaded && (
       <HistoryRouter>
-        <ViewerPage />
+        <Screen />
       </HistoryRouter>
     )
   )

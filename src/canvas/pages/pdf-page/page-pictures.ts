@@ -150,10 +150,15 @@ export class PagePictures {
     return !this.low.shown && !this.high.shown && !this.sharp.box
   }
 
-  /** Call it after each change. Transparent pictures must not show through each other. */
-  settle(paper: PaperSize, isTransparent: boolean): void {
-    this.#host.toggleAttribute('data-empty', this.isEmpty)
-    if (!isTransparent) return
+  /** Says that the page is on its way; the size is that of the sign, on the page. */
+  showLoading(size: number | null): void {
+    const { style } = this.#host
+    if (size !== null) style.setProperty('--loading-size', `${size}px`)
+    this.#host.toggleAttribute('data-loading', size !== null)
+  }
+
+  /** Transparent pictures must not show through each other. Call it after each change. */
+  separate(paper: PaperSize): void {
     const { element: low } = this.low
     const { element: high } = this.high
     const hole = this.sharp.box && rectanglePath(this.sharp.box)

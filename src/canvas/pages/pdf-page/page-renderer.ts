@@ -3,7 +3,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import { CancelledError } from '@/core/errors'
-import { type EdgeRect, rectDiagonal } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { getPageById } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -63,6 +63,10 @@ export interface PageView {
 
 /** How the page is seen now, the nearest look first */
 type Tier = 'sharp' | 'high' | 'low' | 'near' | 'far' | 'away'
+const IN_VIEW: readonly Tier[] = ['sharp', 'high', 'low']
+
+/** Of the sign that a page is on its way, in pixels of the screen */
+const LOADING_SIZE = 26
 
 const LOW_PIXELS = 18_080
 const MOST_HIGH_PIXELS = 2_167_520
@@ -259,7 +263,7 @@ export class PageRenderer {
     const before = this.#tier
     const tier = this.#findTier()
     this.#tier = tier
-    const isInView = tier === 'low' || tier === 'high' || tier === 'sharp'
+    const isInView = IN_VIEW.includes(tier)
     const isPreloaded = tier === 'near' && this.#pagesInView() <= MOST_PAGES_FOR_PRELOADING
 
     this.#schedule('low', !view.highResOnly)
@@ -300,6 +304,8 @@ export class PageRenderer {
     }
     const { empty, preload } = RASTER_PRIORITIES
     const priority = () => {
+      // Of pages that rush by, the small picture is all that anybody sees.
+      if (name === 'high' && view.viewport?.isIdle === false) return null
       const isFirst = name === 'low' && this.#pictures.isEmpty
       return this.#priority(isFirst ? empty : RASTER_PRIORITIES[name], preload, name === 'low' ? 10 : 20)
     }
@@ -334,7 +340,8 @@ export class PageRenderer {
       strokeThicknessScale: look.strokeThicknessScale,
       strokeIgnoreWeight: look.strokeIgnoreWeight,
       contentColor: look.contentColor,
-      ...(part && { viewClipBox: rectDiagonal(part) }),
+      // The worker leaves out pixels that are not whole; rounding must not cost any.
+      ...(part && { viewClipBox: rectDiagonal(inflateRectSides(part, 0, 0.01 / scale, 0.01 / scale, 0)) }),
     })
   }
 
@@ -449,7 +456,12 @@ export class PageRenderer {
   #settle(view: PageView): void {
     const wasEmpty = this.#isEmpty
     this.#isEmpty = this.#pictures.isEmpty
-    this.#pictures.settle(this.#paper(view), view.noBackground)
+    const { width, height } = this.#paper(view)
+    const size = Math.min(LOADING_SIZE / (view.viewport?.getScale() ?? 1), width / 2, height / 2)
+    // Nothing turns where nobody sees it.
+    const isAwaited = this.#isEmpty && this.#tier !== undefined && IN_VIEW.includes(this.#tier)
+    this.#pictures.showLoading(isAwaited ? size : null)
+    if (view.noBackground) this.#pictures.separate(this.#paper(view))
     if (wasEmpty && !this.#isEmpty) this.#onLoad()
   }
 

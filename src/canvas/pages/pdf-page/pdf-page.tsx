@@ -7,10 +7,8 @@ import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState } from '@/core/store/access'
 import { getContentOpacity } from '@/documents/store/viewer-state'
 import { DocumentHandleContext } from '@/documents/worker/document-handle'
-import { Loading } from '@/ui/kit/loading'
 import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { useViewportScale } from '../../viewport/viewport-scale'
 import { PageRenderer } from './page-renderer'
 import { useDrawnLook } from './raster-look'
 import { findVisiblePart } from './visible-part'
@@ -36,8 +34,8 @@ export interface PdfPageProps {
   readonly contentColor?: string | null
   /** Keeps showing that the page is on its way. */
   readonly forceLoading?: boolean
+  /** In place of a turning ring */
   readonly loadingContent?: ReactNode
-  readonly loadingSize?: number
   /** The part of the page that is in view, as seen at zoom 1, where the page doesn't simply lie in the scene */
   readonly getVisiblePart?: ((viewport: ViewportInstance, dimensions: PageDimensions) => EdgeRect | null) | undefined
   /** The page is shown among the drawings of an SVG element. */
@@ -103,20 +101,20 @@ export function PdfPage(props: PdfPageProps) {
   if (!dimensions) return null
   const { width, height } = dimensions
   const { left, top } = offset
-  const loading = props.loadingContent ?? <PageLoading size={props.loadingSize ?? 26} dimensions={dimensions} />
+  const loading = props.loadingContent
   if (isInSvg) {
     return (
       <g ref={frame} transform={`translate(${left} ${top})`}>
         <rect width={width} height={height} fill="transparent" />
-        <g ref={host} className="pdf-page-pictures" data-empty />
-        <g className="pdf-page-loading">{props.loadingContent}</g>
+        <g ref={host} className="pdf-page-pictures" />
+        {loading && <g className="pdf-page-loading">{loading}</g>}
       </g>
     )
   }
   return (
     <div ref={frame} className="pdf-page" style={{ left, top, width, height }}>
-      <div ref={host} className="pdf-page-pictures" data-empty />
-      <div className="pdf-page-loading">{loading}</div>
+      <div ref={host} className="pdf-page-pictures" />
+      {loading && <div className="pdf-page-loading">{loading}</div>}
     </div>
   )
 }
@@ -134,19 +132,4 @@ function useContentOpacity() {
     return () => window.removeEventListener('documentViewerContentOpacityChange', listener)
   }, [])
   return frame
-}
-
-interface PageLoadingProps {
-  /** In pixels of the screen */
-  readonly size: number
-  readonly dimensions: PageDimensions
-}
-
-function PageLoading({ size, dimensions: { width, height } }: PageLoadingProps) {
-  const scale = useViewportScale()
-  return (
-    <div className="flex items-center justify-center text-[#878e97]" style={{ width, height }}>
-      <Loading width={Math.min(size / scale, width / 2, height / 2)} />
-    </div>
-  )
 }

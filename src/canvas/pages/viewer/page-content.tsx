@@ -1,9 +1,10 @@
-import { type ComponentType, useState, useSyncExternalStore } from 'react'
+import { type ComponentType, startTransition, useEffect, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { once } from '@/core/async/calls'
 import type { DocumentKey, PageKey } from '@/core/document-keys'
 import { useMount } from '@/core/hooks/values'
 import { registerTextFonts } from '../../renderers/text-fonts'
+import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { Graphics } from '../graphics/graphics'
 import { PageGridOverlay } from '../page-grids'
@@ -41,9 +42,16 @@ function useTextFont(): boolean {
   return isLoaded
 }
 
-/** Draws the component again only when the item comes into view or leaves it. */
+/** Draws the component again only when the item comes into view or leaves it, and not in the middle of a move. */
 function useIsItemInView(viewport: ViewportInstance, index: number): boolean {
-  return useSyncExternalStore(viewport.onTransform, () => viewport.isSceneItemVisible(index))
+  const [isInView, setIsInView] = useState(() => viewport.isSceneItemVisible(index))
+  const update = () => {
+    const next = viewport.isSceneItemVisible(index)
+    if (next !== isInView) startTransition(() => setIsInView(next))
+  }
+  useEffect(update)
+  useViewportEvent(viewport, 'onTransform', update)
+  return isInView
 }
 
 interface VisibleContentProps extends Omit<PageContentProps, 'isVisible'> {

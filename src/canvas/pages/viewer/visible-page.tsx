@@ -1,4 +1,4 @@
-import { type ComponentType, memo, useMemo, useState } from 'react'
+import { type ComponentType, memo, startTransition, useEffect, useMemo, useState } from 'react'
 import { type DocumentKey, isMultiBookPartKey, type PageKey, pageKeyOf } from '@/core/document-keys'
 import { useIsLater } from '@/core/hooks/timers'
 import { getState, useStoreSelector } from '@/core/store/access'
@@ -10,14 +10,29 @@ import {
   setLastClickedPageIndex,
 } from '@/documents/store/viewer-state'
 import type { SceneItem } from '../../viewport/scene'
-import { useItemViewportDistance } from '../../viewport/viewport-context'
+import { useItemViewportDistance, useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { type PageContentProps, VisibleContent } from './page-content'
 import { PageImage } from './page-image'
 import { PageLabel } from './page-label'
 
-/** Milliseconds; pages that rush by never get that far. */
+/** Milliseconds */
 const CONTENT_DELAY = 50
+
+/** Pages that rush by get nothing that can be touched. */
+function useHasContent(viewport: ViewportInstance, itemIndex: number): boolean {
+  const [hasContent, setHasContent] = useState(false)
+  const isTime = useIsLater(CONTENT_DELAY)
+  const update = () => {
+    const isCalm = viewport.isIdle || Date.now() - viewport.lastTransform > CONTENT_DELAY
+    if (isTime && !hasContent && isCalm && viewport.isSceneItemVisible(itemIndex, 2)) {
+      startTransition(() => setHasContent(true))
+    }
+  }
+  useEffect(update)
+  useViewportEvent(viewport, 'onIdle', update)
+  return hasContent
+}
 
 /** In a combined view every page is a document of its own: only so many load what belongs to them. */
 const FETCHED_PAGES = 16
@@ -55,7 +70,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
     [id, index, props.documentKey.documentId, ownKey?.documentId],
   )
   const isSelected = useStoreSelector((state) => Object.keys(getBookSelection(state, pageKey) ?? {})[0] === id)
-  const hasContent = useIsLater(CONTENT_DELAY)
+  const hasContent = useHasContent(viewport, itemIndex)
   const cannotFetch = useCannotFetch(viewport, itemIndex, pageKey)
   if (!dimensions) return null
 
@@ -66,6 +81,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
   const place = { pageKey, viewport, viewportIndex: itemIndex, dimensions }
   return (
     <div
+      data-page-number={index + 1}
       className="absolute top-0 left-0 flex cursor-inherit"
       style={{
         width: dimensions.width,
