@@ -19,6 +19,7 @@ import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { fetchDocumentUri } from '@/services/document-requests'
 import { getResourceDownloadUri } from './annotations/resources'
 import { hasStoredDocument } from './files/browser-storage'
+import { OpenFailure } from './open-failure'
 import type { PageResourceReference } from './pages/page-records'
 import { getDocumentPages } from './pages/pages-slice'
 import type { DocumentRole } from './role-permissions'
@@ -130,20 +131,6 @@ export interface OpenContext {
   readonly resourceId?: string | null | undefined
   readonly documentFile?: Blob | null | undefined
   readonly resourceReference?: PageResourceReference | undefined
-}
-
-export type OpenFailureType = 'passwordRequired' | 'invalidPDF' | 'sourceNotFound' | 'unknownIssue'
-
-/** Why a document can't be opened. */
-export class OpenFailure extends Error {
-  override readonly name = 'OpenFailure'
-
-  constructor(
-    readonly type: OpenFailureType,
-    cause?: unknown,
-  ) {
-    super(type, { cause })
-  }
 }
 
 const needsPassword = (failure: unknown): boolean => (failure as Partial<Error> | null)?.message === 'passwordRequired'
