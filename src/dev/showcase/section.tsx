@@ -55,3 +55,13 @@ export function Row({ label, children }: { label: string; children: ReactNode })
     </div>
   )
 }
+
+/** A small thing with its name beside it. */
+export function Named({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <span className="flex items-center gap-2 text-xs">
+      {children}
+      {name}
+    </span>
+  )
+}

@@ -10,7 +10,6 @@ export interface IconDefinition {
 type Drawing = Omit<IconDefinition, 'name'>
 
 export type IconKey = keyof typeof drawings.icons
-export type IconName = IconKey | keyof typeof drawings.more
 
 function nameDrawings<Key extends string>(table: Record<Key, Drawing>): Readonly<Record<Key, IconDefinition>> {
   const named = {} as Record<Key, IconDefinition>

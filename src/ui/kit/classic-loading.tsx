@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode, SVGProps } from 'react'
+import type { ReactNode, SVGProps } from 'react'
 import { ClassicIcon, type ClassicIconProps } from '../icons/classic-icon'
 import { useTheme } from '../style/engine'
 import type { StyleValue } from '../style/style-values'
@@ -77,5 +77,3 @@ ClassicLoading.Text = Object.assign(LoadingText, { displayName: 'LoadingText' })
 ClassicLoading.View = LoadingView
 ClassicLoading.IconView = IconView
 ClassicLoading.Logo = LoadingLogo
-
-export type ClassicLoadingProps = ComponentProps<typeof ClassicLoading>

@@ -14,9 +14,6 @@ export interface StyleRecord extends CSSProperties {
 export type StyleValue =
   string | false | null | undefined | StyleRecord | CSSProperties | StyleFunction | readonly StyleValue[]
 
-/** The style props of a component with their base values. */
-export type StyleSpec = Readonly<Record<string, StyleValue>>
-
 type Globals = { readonly theme?: ThemeName; readonly [name: string]: unknown }
 type UtilityLookup = (name: string, globals: Globals, props: object, context: StyleEngineContext) => object | undefined
 

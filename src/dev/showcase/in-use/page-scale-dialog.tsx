@@ -93,7 +93,7 @@ export function PageScaleDialog({ mode }: { mode: ShowcaseMode }) {
               <RadioGroup.Root aria-label="Apply to" defaultValue="page" className="w-full">
                 <RadioGroup.Item value="page">This page (3)</RadioGroup.Item>
                 <RadioGroup.Item value="all">All pages (24)</RadioGroup.Item>
-                <RadioGroup.Item value="some">Choose pages…</RadioGroup.Item>
+                <RadioGroup.Item value="some">Choose…</RadioGroup.Item>
               </RadioGroup.Root>
             </div>
           </div>

@@ -1,7 +1,6 @@
-import type { ReactNode } from 'react'
 import { AVATAR_SIZE_PX } from '@/ui/kit/avatar'
 import { type AvatarUser, UserAvatar } from '@/ui/kit/user-avatar'
-import { Row, Section, type SectionProps } from '../section'
+import { Named, Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
 export const entry: SectionEntry = {
@@ -16,15 +15,6 @@ const PICTURE = `data:image/svg+xml,${encodeURIComponent(
 )}`
 const MARA: AvatarUser = { id: 'a7', fullName: 'Mara Lind' }
 const PEOPLE = ['Mara Lind', 'Jonas Weber', 'Tove Aas', 'Henri Okoye', 'Eva Novak', 'Karim Bey', 'Rosa Sol']
-
-function Named({ name, children }: { name: string; children: ReactNode }) {
-  return (
-    <span className="flex items-center gap-2 text-xs">
-      {children}
-      {name}
-    </span>
-  )
-}
 
 export default function Avatars({ id }: SectionProps) {
   return (

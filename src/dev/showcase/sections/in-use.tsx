@@ -10,6 +10,7 @@ import { PageScaleDialog } from '../in-use/page-scale-dialog'
 import { ColorPopover, EditMenu } from '../in-use/popups'
 import { Heading, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
+import { Skeleton } from '../skeleton'
 
 export const entry: SectionEntry = {
   group: 'demo',
@@ -51,14 +52,13 @@ function Message({
 const BAR_WIDTHS = ['62%', '44%', '56%', '38%', '66%', '48%', '52%']
 
 function LoadingList() {
-  const bar = 'animate-pulse rounded-sm bg-grey-200 dark:bg-grey-700'
   return (
     <ul aria-label="Loading documents">
       {BAR_WIDTHS.map((width) => (
         <li key={width} className="border-fore-500 flex h-10 items-center gap-3 border-b px-4">
-          <span className={`h-7 w-5 ${bar}`} />
-          <span className={`h-2.5 ${bar}`} style={{ width }} />
-          <span className={`ml-auto h-2.5 w-16 ${bar}`} />
+          <Skeleton className="h-7 w-5" />
+          <Skeleton className="h-2.5" style={{ width }} />
+          <Skeleton className="ml-auto h-2.5 w-16" />
         </li>
       ))}
     </ul>

@@ -1,21 +1,16 @@
-import type { ComponentProps } from 'react'
 import { useState } from 'react'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { DelayedRender, ProgressBar, ProgressBarSkeleton } from '@/ui/kit/progress'
-import { cx } from '@/ui/style/class-names'
 import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
+import { Skeleton } from '../skeleton'
 
 export const entry: SectionEntry = {
   group: 'atoms',
   id: 'loading',
   title: 'Loading patterns',
   words: 'Loading spinner Skeleton ProgressBar ProgressBarSkeleton DelayedRender progress',
-}
-
-function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
-  return <div className={cx('animate-pulse rounded-md bg-grey-200 dark:bg-grey-700', className)} {...rest} />
 }
 
 function DelayedSpinner() {

@@ -1,9 +1,8 @@
-import type { ReactNode } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo, LogoCanvas, LogoWatermark } from '@/ui/icons/logo'
 import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Row, Section, type SectionProps } from '../section'
+import { Named, Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
 export const entry: SectionEntry = {
@@ -11,15 +10,6 @@ export const entry: SectionEntry = {
   id: 'marketplace-icons',
   title: 'Marketplace icons',
   words: 'Logo LogoWatermark LogoCanvas OneDriveIcon brand platform',
-}
-
-function Named({ name, children }: { name: string; children: ReactNode }) {
-  return (
-    <span className="flex items-center gap-2 text-xs">
-      {children}
-      {name}
-    </span>
-  )
 }
 
 export default function MarketplaceIcons({ id, mode }: SectionProps) {

@@ -78,8 +78,6 @@ const ALIASES = {
   bottomCenterTopCenter: 'bottom',
 } as const satisfies Record<string, BasicPlacement>
 
-export type PlacementName = BasicPlacement | keyof typeof ALIASES
-
 function findPlacement(name: string | undefined, fallback: BasicPlacement): Placement {
   const basic = name && Object.hasOwn(ALIASES, name) ? ALIASES[name as keyof typeof ALIASES] : name
   return PLACEMENTS[basic && Object.hasOwn(PLACEMENTS, basic) ? (basic as BasicPlacement) : fallback]
