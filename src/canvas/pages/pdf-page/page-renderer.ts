@@ -92,6 +92,9 @@ const isScaleGoodFor = (scale: number, wanted: number) => scale > wanted * 0.85 
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
 
+/** There, nobody sees single pixels: not all of them are needed. */
+const isFineScreen = () => devicePixelRatio >= 2
+
 /** So few are drawn exactly as large as they are shown: letters of a picture that was made smaller are uneven. */
 const MOST_EXACT_PAGES = 6
 
@@ -129,6 +132,7 @@ export class PageRenderer {
   #aim: Omit<SharpPicture, 'look'> | null = null
   #sharp: SharpPicture | null = null
   #isEmpty = true
+  #hasReadText = false
 
   constructor(host: HTMLElement | SVGElement, onLoad: () => void) {
     this.#pictures = new PagePictures(host)
@@ -185,6 +189,9 @@ export class PageRenderer {
 
   #reset(): void {
     this.#life.abort()
+    // Every letter with its place: too much to keep for each page that was ever seen.
+    if (this.#hasReadText && this.#view) setCachedPageText(this.#view.pageKey.pageId, null)
+    this.#hasReadText = false
     clearTimeout(this.#restTimer)
     this.#restTimer = undefined
     rasterTaskQueue.cancel(this)
@@ -236,8 +243,7 @@ export class PageRenderer {
   #scaleInView(): number {
     const { viewport, scaler = 1 } = this.#view ?? {}
     const scale = viewport ? viewport.getScale() / RASTER_ZOOM : 1
-    // Fine screens don't need every pixel.
-    return scale * scaler * (devicePixelRatio === 1 ? 1 : 0.75)
+    return scale * scaler * (isFineScreen() ? 0.75 : 1)
   }
 
   #measure(): void {
@@ -254,7 +260,8 @@ export class PageRenderer {
     if (distance >= 1) return distance < 2 ? 'near' : distance < 4 ? 'far' : 'away'
     const scale = this.#scaleInView()
     if (scale <= this.#scales.low) return 'low'
-    return scale > this.#scales.high || this.#pagesInView() <= MOST_EXACT_PAGES ? 'sharp' : 'high'
+    const isExact = !isFineScreen() && this.#pagesInView() <= MOST_EXACT_PAGES
+    return scale > this.#scales.high || isExact ? 'sharp' : 'high'
   }
 
   #update(): void {
@@ -362,7 +369,8 @@ export class PageRenderer {
     if (getCachedPageText(pageKey.pageId)) return
     this.#do('text', {
       priority: priority(2),
-      async run() {
+      run: async () => {
+        this.#hasReadText = true
         const text = sdkGetPageText(document, pageKey.page - 1)
         setCachedPageText(pageKey.pageId, text)
         await text

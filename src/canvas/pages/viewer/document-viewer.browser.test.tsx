@@ -3,10 +3,12 @@ import { page, userEvent } from 'vitest/browser'
 import { getHistory, replaceLocation } from '@/core/browser-history'
 import { dispatch, getState } from '@/core/store/access'
 import { selectOnPage } from '@/documents/annotations/selection'
+import { rotatePageAction } from '@/documents/pages/page-operations'
 import { getPageAtIndex } from '@/documents/pages/pages-slice'
 import { keepFile } from '@/documents/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
+import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
@@ -82,6 +84,20 @@ it.each([
     const colors = Object.entries(corners).map(([name, [x = 0, y = 0]]) => [name, colorAt(x, y)])
     expect(colors).toEqual(Object.keys(corners).map((name) => [name, name === corner ? RED : WHITE]))
   }, 5000)
+})
+
+it('turns the old picture of a page that is turned, until there is a new one', async () => {
+  const { documentId, viewer, viewport } = await open([{ content: RED_CORNER }, {}])
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] img')).not.toBeNull(), 5000)
+  const handle = getDocumentHandle({ documentId })
+  const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
+  await dispatch(rotatePageAction({ documentId, pageId, page: 1 }, 1, handle))
+  viewer.go(0, { duration: 0 })
+  const { left = 0, top = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const isRight = async () => expect((await readScreen())(left + 5, top + 5)).toBe(RED)
+  await isRight()
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] canvas')).not.toBeNull(), 5000)
+  await isRight()
 })
 
 it('is exactly sharp wherever the view rests', async () => {

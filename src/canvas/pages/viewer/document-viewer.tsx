@@ -32,6 +32,7 @@ import { PdfDocumentComponent } from '@/documents/worker/document-handle'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
 import { EViewport } from '../../viewport/viewport'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
+import './document-pages'
 import { useDocumentRef } from './document-ref'
 import { createDocumentViewer, type ViewerState } from './document-viewer-instance'
 import { useHyperlinkCreationCleanup } from './hyperlink-cleanup'
@@ -87,7 +88,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   const turnPage = usePageTurning(viewer, latest)
 
   useEffect(() => {
-    Object.assign(window, { currentDocumentKey: documentKey })
+    window.currentDocumentKey = documentKey
   }, [documentKey])
   useFreshSettings(documentKey)
   useOverlayPrivacy(documentKey)
@@ -212,12 +213,14 @@ function usePageTurning(viewer: DocumentViewerInstance, latest: { readonly curre
   }
 }
 
+let lastDocumentId: string | undefined
+
 /** What was hidden, faded or chosen belongs to the document before. */
 function useFreshSettings({ documentId }: DocumentKey): void {
-  const before = useRef(documentId)
   useEffect(() => {
-    if (before.current !== documentId) resetSettings()
-    before.current = documentId
+    // After a reload the same document goes on as it was.
+    if (lastDocumentId !== undefined && lastDocumentId !== documentId) resetSettings()
+    lastDocumentId = documentId
   }, [documentId])
 }
 

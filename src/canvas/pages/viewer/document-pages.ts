@@ -1,0 +1,31 @@
+import { type DocumentKey, pageKeyOf } from '@/core/document-keys'
+import { UnexpectedError } from '@/core/errors'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { isDataOffloaded } from '@/documents/open-documents'
+import { getDocumentPageIds, getPageAtIndex } from '@/documents/pages/pages-slice'
+
+/** 0 without a document, and while its pages are not in memory */
+export const usePageCountOfKey = (documentKey: DocumentKey | null | undefined): number =>
+  useStoreSelector((state) =>
+    documentKey && !isDataOffloaded(documentKey)(state) ? getDocumentPageIds(documentKey)(state).length : 0,
+  )
+
+declare global {
+  interface Window {
+    /** Of the document on the screen */
+    currentDocumentKey?: DocumentKey
+  }
+}
+
+/** For the browser's console: the markups of a page of the document on the screen */
+function getCurrentDocumentPageAnnotations(index: number) {
+  const documentKey = window.currentDocumentKey
+  const page = documentKey && getPageAtIndex(documentKey.documentId, index)(getState())
+  UnexpectedError.assert(page, 'There is no such page', { index })
+  return getPageAnnotationMap(getState(), pageKeyOf(documentKey, page))
+}
+
+if (typeof window === 'object') {
+  Object.assign(window, { _getCurrentDocumentPageAnnotations: getCurrentDocumentPageAnnotations })
+}
