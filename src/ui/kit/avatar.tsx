@@ -6,6 +6,14 @@ import { Ellipsis } from './ellipsis'
 
 export const AVATAR_SIZE_PX = { '3xs': 16, '2xs': 20, xs: 24, sm: 32, md: 38, lg: 52, xl: 64, xxl: 96 } as const
 
+export type AvatarSize = keyof typeof AVATAR_SIZE_PX | number
+
+export const avatarSizePx = (size: AvatarSize = 'md'): number =>
+  typeof size === 'number' ? size : AVATAR_SIZE_PX[size]
+
+/** Below 7 pixels nobody reads them. */
+export const initialsFontSize = (sizePx: number): number => Math.max(0.4 * sizePx, 7)
+
 const BACKGROUNDS = [
   'bg-ink-400',
   'bg-lime-600',
@@ -37,7 +45,7 @@ export function userInitials({ firstName, lastName, fullName = '' }: Names): str
 }
 
 interface InitialsCircleProps extends Names, Omit<ComponentProps<'div'>, 'color'> {
-  size?: keyof typeof AVATAR_SIZE_PX | number
+  size?: AvatarSize
   color?: string
   /** A background class, seen while there is no colour. */
   fallbackColor?: string
@@ -54,7 +62,7 @@ export function InitialsCircle({
   style,
   ...rest
 }: InitialsCircleProps) {
-  const pixels = typeof size === 'number' ? size : AVATAR_SIZE_PX[size]
+  const pixels = avatarSizePx(size)
   return (
     <div
       data-size={size}
@@ -68,7 +76,7 @@ export function InitialsCircle({
         height: pixels,
         backgroundColor: color,
         color: contrastTextColor({ color, defaultColor: fallbackColor === PALE_BACKGROUND ? 'black' : 'white' }),
-        fontSize: Math.max(0.4 * pixels, 7),
+        fontSize: initialsFontSize(pixels),
         ...style,
       }}
       {...rest}

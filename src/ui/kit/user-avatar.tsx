@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { stringHash } from '@/core/values/text'
 import { cx } from '../style/class-names'
-import { AVATAR_SIZE_PX, userInitials } from './avatar'
+import { type AvatarSize, avatarSizePx, initialsFontSize, userInitials } from './avatar'
 
 export interface AvatarUser {
   id: string
@@ -47,7 +47,7 @@ export function AvatarFallback({ user, size, colorClass = avatarColorForId(user.
   return (
     <div
       className={cx('flex size-full items-center justify-center rounded-full font-semibold text-white', colorClass)}
-      style={{ fontSize: Math.max(size * 0.4, 7) }}
+      style={{ fontSize: initialsFontSize(size) }}
     >
       {userInitials(user)}
     </div>
@@ -82,7 +82,7 @@ function AvatarImage({ address, loading, error }: AvatarImageProps) {
 
 export interface UserAvatarProps extends ComponentProps<'div'> {
   user?: AvatarUser | null | undefined
-  size?: keyof typeof AVATAR_SIZE_PX | number
+  size?: AvatarSize
   isAnonymous?: boolean
   /** Asks the picture service to fail rather than send its default figure, so that the initials show. */
   noDefaultImage?: boolean
@@ -105,7 +105,7 @@ export function UserAvatar({
   children,
   ...rest
 }: UserAvatarProps) {
-  const pixels = typeof size === 'number' ? size : AVATAR_SIZE_PX[size]
+  const pixels = avatarSizePx(size)
 
   function picture(): ReactNode {
     if (isAnonymous) {

@@ -43,7 +43,7 @@ export function MessageContent({ type = 'info', onClose, children, className, ..
     <div role="status" className={cx('flex min-h-[35px] w-full', className)} {...rest}>
       <div
         className={cx(
-          'flex w-full items-center gap-2.5 rounded-md py-1.5 pr-1.5 pl-3 text-left text-sm font-medium text-white shadow-md',
+          'flex w-full items-center gap-2.5 rounded-md py-1.5 pr-1.5 pl-3 text-left text-sm font-medium text-white elevation-sm',
           banner.background,
         )}
       >
