@@ -23,19 +23,36 @@ export interface PageDestination {
   readonly values: readonly (number | null)[]
 }
 
-/** Looks a name up in a tree of names; damaged trees may run in circles. */
-function findName(node: PdfDictionary | undefined, key: string, seen = new Set<PdfDictionary>()): PdfValue | undefined {
-  if (!node || seen.has(node)) return undefined
+type Names = Map<string, PdfValue>
+
+/** Takes in all names of a tree; damaged trees may run in circles. */
+function collectNames(
+  node: PdfDictionary | undefined,
+  into: Names = new Map(),
+  seen = new Set<PdfDictionary>(),
+): Names {
+  if (!node || seen.has(node)) return into
   seen.add(node)
   const names = node.list('Names') ?? []
-  for (let i = 0; i + 1 < names.length; i += 2) if (names[i] === key) return names[i + 1]
-  for (const kid of node.dictionaries('Kids')) {
-    const [first, last] = kid.list('Limits') ?? []
-    if (typeof first === 'string' && typeof last === 'string' && (key < first || key > last)) continue
-    const found = findName(kid, key, seen)
-    if (found !== undefined) return found
+  for (let i = 0; i + 1 < names.length; i += 2) {
+    const [key, value] = [names[i], names[i + 1]]
+    if (typeof key === 'string' && value !== undefined && !into.has(key)) into.set(key, value)
   }
-  return undefined
+  for (const kid of node.dictionaries('Kids')) collectNames(kid, into, seen)
+  return into
+}
+
+/** Long books have thousands of bookmarks, each with a name to be found. */
+const destinationNames = new WeakMap<EngineDocument, { readonly revision: number; readonly names: Names }>()
+
+function findDestination(document: EngineDocument, key: string): PdfValue | undefined {
+  const { catalog, revision } = document.objects
+  let known = destinationNames.get(document)
+  if (known?.revision !== revision) {
+    known = { revision, names: collectNames(catalog.dictionary('Names')?.dictionary('Dests')) }
+    destinationNames.set(document, known)
+  }
+  return catalog.dictionary('Dests')?.get(key) ?? known?.names.get(key)
 }
 
 /** Reads a destination in any of its forms: a list, a name, or a dictionary around either. */
@@ -46,11 +63,8 @@ export function readDestination(
 ): PageDestination | undefined {
   if (depth > 5) return undefined
   if (value instanceof Name || typeof value === 'string') {
-    const { catalog } = document.objects
     const key = value instanceof Name ? value.value : value
-    const found =
-      catalog.dictionary('Dests')?.get(key) ?? findName(catalog.dictionary('Names')?.dictionary('Dests'), key)
-    return readDestination(document, found, depth + 1)
+    return readDestination(document, findDestination(document, key), depth + 1)
   }
   if (value instanceof PdfDictionary) return readDestination(document, value.get('D'), depth + 1)
   if (!Array.isArray(value)) return undefined
