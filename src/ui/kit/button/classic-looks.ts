@@ -38,7 +38,8 @@ function elementLook(v: ClassicVariants, isInert: boolean): StyleValue {
   const isBox = v.plain || v.outline
   return [
     { cursor: v.disabled ? 'not-allowed' : isInert ? 'default' : 'pointer' },
-    v.outline && 'border-shade-3',
+    // Without a colour of its own, the edge would be drawn in the text's.
+    v.outline ? 'border-shade-3' : { borderColor: 'transparent' },
     isBox ? ['border border-2 border-solid flex-center', !v.disabled && 'shadow-input'] : 'flex items-center',
     'rounded-md',
     isBox && 'rounded-full',
