@@ -155,6 +155,13 @@ export class PagePictures {
     const { style } = this.#host
     if (size !== null) style.setProperty('--loading-size', `${size}px`)
     this.#host.toggleAttribute('data-loading', size !== null)
+    this.#host.removeAttribute('data-failed')
+  }
+
+  /** Until the next try, the style sheet says that the page can't be drawn. */
+  showFailure(): void {
+    this.#host.toggleAttribute('data-loading', false)
+    this.#host.toggleAttribute('data-failed', true)
   }
 
   /** Transparent pictures must not show through each other. Call it after each change. */

@@ -333,7 +333,9 @@ export class PageRenderer {
     const { pageKey } = this.#view ?? {}
     if (!pageKey) return
     rasterTaskQueue.schedule(this, rasterTaskKey(pageKey, work), task).catch((failure) => {
-      if (!CancelledError.is(failure)) reportErrorOnce(`page ${work}`, failure)
+      if (CancelledError.is(failure)) return
+      reportErrorOnce(`page ${work}`, failure)
+      if (this.#pictures.isEmpty) this.#pictures.showFailure()
     })
   }
 

@@ -65,15 +65,16 @@ export function PdfPage(props: PdfPageProps) {
     return isWhole ? dimensions.box : props.getVisiblePart(viewport, dimensions)
   })
 
+  const hasPlace = dimensions !== undefined
   useLayoutEffect(() => {
-    if (!host.current) return
+    if (!hasPlace || !host.current) return
     renderer.current = new PageRenderer(host.current, onLoad)
     const stop = renderer.current.start()
     return () => {
       stop()
       renderer.current = undefined
     }
-  }, [onLoad])
+  }, [hasPlace, onLoad])
   const { scaleDimensions, scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
   const isWaiting = !document || props.forceLoading
   useLayoutEffect(() => {

@@ -165,7 +165,8 @@ const LARGEST_LOSSLESS = 1_000_000
 async function encodePicture(bitmap: ImageBitmap, name: RasterName, isTransparent: boolean): Promise<Blob> {
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   const context = canvas.getContext('bitmaprenderer')
-  context?.transferFromImageBitmap(await createImageBitmap(bitmap))
+  if (!context) throw new UnexpectedError('This browser writes no pictures')
+  context.transferFromImageBitmap(await createImageBitmap(bitmap))
   const encode = (type: string, quality: number) => canvas.convertToBlob({ type: `image/${type}`, quality })
   if (name === 'low') return encode('webp', 0.8)
   const lossless = await encode('webp', 1)

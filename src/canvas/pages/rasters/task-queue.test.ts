@@ -39,6 +39,15 @@ it('does one piece at a time, the most urgent first, and leaves what waits', asy
   expect(queue.has('never')).toBe(true)
 })
 
+it('starts waiting work as soon as it may', async () => {
+  const queue = createTaskQueue()
+  let mayStart = false
+  const result = queue.schedule({}, 'text', { priority: () => (mayStart ? 1 : null), run: async () => 'read' })
+  await turn()
+  mayStart = true
+  await expect(result).resolves.toBe('read')
+})
+
 it('gives work up when the last view that wants it goes', async () => {
   const queue = createTaskQueue()
   const { running, work } = recorder()

@@ -19,6 +19,9 @@ interface Task extends Deferred<unknown> {
   running?: RasterWork | undefined
 }
 
+/** Until work that waits is asked again whether it may start */
+const WAITING_MS = 100
+
 /**
  * The work on pages that all views of the window share, one piece at a time. Several views may want the same piece: it
  * is given up only when none of them wants it any more.
@@ -27,7 +30,8 @@ export function createTaskQueue() {
   const tasks = new Map<string, Task>()
   const keysOfViews = new Map<object, Set<string>>()
   let isBusy = false
-  let willStart = false
+  /** When work is looked for next */
+  let next: { readonly timer: ReturnType<typeof setTimeout>; readonly isSoon: boolean } | undefined
 
   function priorityOf({ views }: Task): number {
     let lowest = Number.POSITIVE_INFINITY
@@ -36,26 +40,29 @@ export function createTaskQueue() {
   }
 
   function findNext(): Task | undefined {
-    let next: Task | undefined
+    let first: Task | undefined
     let lowest = Number.POSITIVE_INFINITY
     for (const task of tasks.values()) {
       const priority = priorityOf(task)
       if (priority >= lowest) continue
-      next = task
+      first = task
       lowest = priority
     }
-    return next
+    return first
   }
 
-  /** Looks for work in a moment: a burst of calls starts one piece. Call it when waiting work may go on. */
-  function start(): void {
-    if (willStart) return
-    willStart = true
-    setTimeout(() => {
-      willStart = false
-      const next = isBusy ? undefined : findNext()
-      if (next) void run(next)
-    })
+  /** Looks for work in a moment: a burst of calls starts one piece. */
+  function start(delay = 0): void {
+    if (next?.isSoon) return
+    clearTimeout(next?.timer)
+    const look = () => {
+      next = undefined
+      if (isBusy || tasks.size === 0) return
+      const task = findNext()
+      if (task) void run(task)
+      else start(WAITING_MS)
+    }
+    next = { timer: setTimeout(look, delay), isSoon: delay === 0 }
   }
 
   async function run(task: Task): Promise<void> {
@@ -94,8 +101,6 @@ export function createTaskQueue() {
   }
 
   return {
-    start,
-
     /** Asks for work on behalf of a view. Work that waits is done as the last view wants it. */
     schedule<R>(view: object, key: string, work: RasterWork<R>): Promise<R | undefined> {
       let task = tasks.get(key)
@@ -122,6 +127,8 @@ export function createTaskQueue() {
         if (task.views.size > 0) continue
         task.controller.abort()
         tasks.delete(each)
+        // Whoever waits for it needn't wait for ever.
+        task.resolve(undefined)
       }
     },
 
