@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory, replaceLocation } from '@/core/browser-history'
+import { type DocumentKey, withBookDocumentId } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
 import { selectOnPage } from '@/documents/annotations/selection'
 import { rotatePageAction } from '@/documents/pages/page-operations'
 import { getPageAtIndex } from '@/documents/pages/pages-slice'
@@ -27,8 +29,12 @@ const RED_CORNER = '1 0 0 rg 0 0 20 20 re f'
 
 let count = 0
 
-async function open(pages: Parameters<typeof keepFile>[1], settings: Partial<ViewSettings> = {}) {
-  const documentId = `viewer-${++count}`
+async function open(
+  pages: Parameters<typeof keepFile>[1],
+  settings: Partial<ViewSettings> = {},
+  documentKey: DocumentKey = { documentId: `viewer-${++count}` },
+) {
+  const { documentId } = documentKey
   await keepFile(documentId, pages)
   setDocument({ id: documentId, title: 'Plan' })
   addActiveTab({ id: documentId, documentId })
@@ -36,7 +42,7 @@ async function open(pages: Parameters<typeof keepFile>[1], settings: Partial<Vie
   const ref: { current: DocumentViewerInstance | null } = { current: null }
   mount(
     <div style={{ width: WIDTH, height: HEIGHT }}>
-      <DocumentViewer documentKey={{ documentId }} viewerRef={ref} noViewportPadding />
+      <DocumentViewer documentKey={documentKey} viewerRef={ref} noViewportPadding />
     </div>,
   )
   const viewer = await vi.waitFor(() => {
@@ -160,4 +166,22 @@ it('goes on by whole rows as long as they are in view', async () => {
   viewport.zoomBy(4)
   const current = viewer.getCurrentPage()
   expect(viewer.goNext()).toBe(current + 1)
+})
+
+it('lays another document over the pages, each in its own colour', async () => {
+  const key = (bookId: string) => withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId, rev: 1 })
+  const square = (x: number) => ({ content: `${x} 0 100 100 re f` })
+  const over = key('over')
+  await keepFile(over.documentId, [square(50)])
+  setDocument({ id: over.documentId, title: 'Over' })
+  const { viewport } = await open([square(0)], {}, key('under'))
+  intents.canvasOverlayInitialize(key('under'), [['over', 1, 'layer']])
+  const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const scale = viewport.getScale()
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = [25, 75, 125, 175].map((x) => colorAt(left + x * scale, bottom - 50 * scale))
+    expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
+  }, 10_000)
+  intents.canvasOverlaySet()
 })
