@@ -29,8 +29,13 @@ export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLaye
   const isShown = annotations !== undefined
   useLayoutEffect(() => (isShown ? () => void tell(null) : undefined), [isShown])
   if (!layer) return null
+  const [first] = layer.annotations
+  // Highlighters go on letting the page through; among others they can't, for the layer blends as a whole.
+  const blendMode = layer.annotations.every((annotation) => annotation.blendMode === first?.blendMode)
+    ? first?.blendMode
+    : undefined
   return (
-    <Graphics.Overlay move={layer.matrix}>
+    <Graphics.Overlay move={layer.matrix} blendMode={blendMode}>
       <g ref={node}>
         {layer.areCopies &&
           layer.annotations.map((annotation) => (

@@ -6,11 +6,12 @@ import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
 interface HtmlLayers {
   readonly front: HTMLElement | null
   readonly back: HTMLElement | null
-  /** Between the page's drawings and the front */
+  /** Over the page's drawings: what is taken from them to be moved, and above it what the tools draw */
+  readonly moving: HTMLElement | null
   readonly tools: HTMLElement | null
 }
 
-export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null, tools: null })
+export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null, moving: null, tools: null })
 
 interface ForeignObjectProps extends ComponentProps<'div'> {
   readonly box: EdgeRect<'page'>

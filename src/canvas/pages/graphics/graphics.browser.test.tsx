@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { find, mount } from '@/ui/kit/mount'
+import { screenColours } from '@/ui/kit/screen-colours'
 import { svgCursorCss } from './cursors'
 import { Graphics } from './graphics'
 
@@ -24,6 +25,23 @@ test('SVG and HTML of a turned page lie at the same place, and what stands uprig
   expect(placeOf('#svg')).toEqual([left + 20, top + 10, 50, 100])
   expect(placeOf('#html')).toEqual(placeOf('#svg'))
   expect(placeOf('#upright')).toEqual([left, top, 400, 200])
+})
+
+test('highlighters let the page through, also while they are moved', async () => {
+  const dimensions = pageDimensionsFromCrop([0, 100, 100, 0], 0)
+  const yellow = <rect width={100} height={50} fill="#ffff00" style={{ mixBlendMode: 'multiply' }} />
+  mount(
+    <div id="paper" style={{ position: 'relative', width: 100, height: 100, background: '#00ffff' }}>
+      <Graphics dimensions={dimensions} className="absolute">
+        {yellow}
+        <Graphics.Overlay move={[1, 0, 0, 1, 0, 50]} blendMode="multiply">
+          {yellow}
+        </Graphics.Overlay>
+      </Graphics>
+    </div>,
+  )
+  const colourAt = await screenColours(find('#paper'))
+  expect([colourAt(50, 25), colourAt(50, 75)]).toEqual(['#00ff00', '#00ff00'])
 })
 
 test('a picture with characters that would end the address works as a cursor', () => {

@@ -12,6 +12,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { BlendMode } from '@/annotations/vocabulary'
 import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '@/ui/style/class-names'
@@ -59,13 +60,14 @@ function PageGraphics({
   const node = useRef<SVGSVGElement>(null)
   const [front, setFront] = useState<HTMLElement | null>(null)
   const [back, setBack] = useState<HTMLElement | null>(null)
+  const [moving, setMoving] = useState<HTMLElement | null>(null)
   const [tools, setTools] = useState<HTMLElement | null>(null)
   const matrix = useMemo<Matrix2D<'page'>>(
     () => (transform ? multiplyMatrices(dimensions.matrix, transform) : dimensions.matrix),
     [dimensions, transform],
   )
   const surface = useMemo(() => ({ getNode: () => node.current, dimensions, transform: matrix }), [dimensions, matrix])
-  const layers = useMemo(() => ({ front, back, tools }), [front, back, tools])
+  const layers = useMemo(() => ({ front, back, moving, tools }), [front, back, moving, tools])
   const svgRef = useMergedRefs(node, innerRef)
   const { width, height } = dimensions
   const layerStyle = { transform: toCssMatrix(matrix), transformOrigin: '0 0' }
@@ -74,20 +76,22 @@ function PageGraphics({
     <GraphicsContext value={surface}>
       <HtmlLayersContext value={layers}>
         <Component ref={outerRef} data-page={pageIndex} className={cx('relative flex', className)} style={style}>
+          {/* No "z-index": it would keep highlighters from blending with the page below. */}
+          <div ref={setBack} className="absolute top-0 left-0" style={layerStyle} />
           <svg
             ref={svgRef}
             aria-hidden
             width={width}
             height={height}
             viewBox={`0 0 ${width} ${height}`}
-            className="relative z-10 block flex-none overflow-hidden"
+            className="relative block flex-none overflow-hidden"
             {...rest}
           >
             <g transform={toCssMatrix(matrix)}>{children}</g>
           </svg>
-          <div ref={setBack} className="absolute top-0 left-0" style={layerStyle} />
-          <div ref={setTools} className="pointer-events-none absolute top-0 left-0 z-10" />
-          <div ref={setFront} className="absolute top-0 left-0 z-10" style={layerStyle} />
+          <div ref={setMoving} className="pointer-events-none absolute top-0 left-0" />
+          <div ref={setTools} className="pointer-events-none absolute top-0 left-0" />
+          <div ref={setFront} className="absolute top-0 left-0" style={layerStyle} />
         </Component>
       </HtmlLayersContext>
     </GraphicsContext>
@@ -97,6 +101,8 @@ function PageGraphics({
 interface OverlayProps {
   /** Moves the overlay as a whole, in page space; nothing of it is painted again for that. It lies below the others. */
   readonly move?: Matrix2D<'page', 'page'>
+  /** Of the overlay as a whole with what lies below it */
+  readonly blendMode?: BlendMode | undefined
   readonly children?: ReactNode
 }
 
@@ -104,17 +110,17 @@ interface OverlayProps {
  * Draws over the page, in page space. The browser keeps it apart from the page's own drawings: a tool that draws at every
  * frame doesn't make it paint thousands of markups again.
  */
-function Overlay({ move, children }: OverlayProps) {
+function Overlay({ move, blendMode, children }: OverlayProps) {
   const surface = useGraphics()
-  const { tools } = useContext(HtmlLayersContext)
-  if (!surface || !tools) return null
+  const { moving, tools } = useContext(HtmlLayersContext)
+  const layer = move ? moving : tools
+  if (!surface || !layer) return null
   const { dimensions, transform } = surface
   const { width, height } = dimensions
   const moved = move && {
     transform: toCssMatrix(composeMatrices(invertMatrix(transform), move, transform)),
     transformOrigin: '0 0',
     willChange: 'transform',
-    zIndex: -1,
   }
   return createPortal(
     <svg
@@ -124,13 +130,13 @@ function Overlay({ move, children }: OverlayProps) {
       viewBox={`0 0 ${width} ${height}`}
       className="absolute top-0 left-0 overflow-visible"
       // With "transform", what stays would be blurred after a zoom.
-      style={moved ?? { willChange: 'opacity' }}
+      style={{ mixBlendMode: blendMode, ...(moved ?? { willChange: 'opacity' }) }}
     >
       <g transform={toCssMatrix(transform)} pointerEvents={move ? 'none' : 'auto'}>
         {children}
       </g>
     </svg>,
-    tools,
+    layer,
   )
 }
 
