@@ -6,9 +6,10 @@ import type { PageKey } from '@/core/document-keys'
 import { transformPoint } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
 import { useDocumentEvent } from '@/core/hooks/effects'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
+import { clearAllSelections, hasAnySelection, selectAllOnPage } from '@/documents/annotations/selection'
 import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 import {
   copySelectionToClipboard,
@@ -17,7 +18,7 @@ import {
 } from '../interaction/clipboard/copying'
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
 import { annotationBlocks } from '../interaction/gestures/annotation-blocks'
-import { fromCanvasEscape } from '../interaction/gestures/canvas-keys'
+import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
 import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
 import type { GripperOptions } from '../interaction/grippers/grippers'
@@ -82,6 +83,7 @@ const LEFT_BUTTON = 0
 const NO_TOOL: ToolSettings = { name: SELECT_TOOL }
 
 const escapes$ = fromCanvasEscape()
+const selectAlls$ = fromCanvasShortcut(keyboardShortcuts.selectAllAnnotations)
 
 /** Every press on a page closes what is open over it. Returns "abort" when it must do nothing else. */
 function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | undefined {
@@ -154,9 +156,15 @@ export function usePageTool(page: PageToolProps, traits: ToolTraits = {}): PageT
   const used: PageTool = { page, tool, viewport, surface, interaction, glyph }
 
   useClipboard(used)
+  const isCurrentPage = () => viewport?.getCurrentItem() === page.viewportIndex
   useStream(escapes$, () => {
-    const isCurrentPage = viewport?.getCurrentItem() === page.viewportIndex
-    if (isCurrentPage && surface.dragAndDropInProgress === false) stepBack(interaction.transform, leaveEscape)
+    if (isCurrentPage() && surface.dragAndDropInProgress === false) stepBack(interaction.transform, leaveEscape)
+  })
+  useStream(selectAlls$, (event) => {
+    if (!isCurrentPage() || page.canSelect === false) return
+    // The browser would select the texts of the whole application.
+    event.preventDefault()
+    dispatch(selectAllOnPage(page.pageId))
   })
   return used
 }

@@ -156,7 +156,8 @@ export class ViewportInput {
     if (!event) return
     this.#momentum.grab(event.timeStamp)
     this.#dragStart = mouseClientPoint(event)
-    this.#isClick = true
+    // The right button opens a menu for what it has just selected.
+    this.#isClick = event.button === 0
   }
 
   readonly onMove = (_moved: Point, step: Point, event: PointerEvent) => {

@@ -101,6 +101,8 @@ test('a drag beside the pages moves them and goes on when it is thrown; a press 
   expect(onClick).not.toHaveBeenCalled()
   await realInput.mouse('down', BESIDE)
   await realInput.mouse('up', [51, 302])
+  await realInput.mouse('down', BESIDE, { button: 'right' })
+  await realInput.mouse('up', BESIDE, { button: 'right' })
   expect(onClick).toHaveBeenCalledOnce()
   const rest = viewport.getTranslation()
   await nextFrame()

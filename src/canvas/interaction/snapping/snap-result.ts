@@ -66,10 +66,21 @@ export function mapSnapped<Value extends SnapValue, Mapped>(fn: (value: Value, i
 
 const join = <T>(a: readonly T[] = [], b: readonly T[] = []) => [...a, ...b]
 
+/** Where both points lie level with the same things, one line leads through all of them. */
+function joinLines(lines: readonly SnapLine[]): readonly SnapLine[] {
+  const joined = new Map<string, SnapLine>()
+  for (const line of lines) {
+    const key = `${line.axis}${line.value}`
+    const { min, max } = joined.get(key) ?? line
+    joined.set(key, { ...line, min: Math.min(min, line.min), max: Math.max(max, line.max) })
+  }
+  return [...joined.values()]
+}
+
 /** Shows the guides of two points that snap each for itself. */
 export const mergeSnapValues = (a: SnapValue, b: SnapValue): SnapValue => ({
   ...a,
-  lines: join(a.lines, b.lines),
+  lines: joinLines(join(a.lines, b.lines)),
   points: join(a.points, b.points),
   alignPoints: join(a.alignPoints, b.alignPoints),
 })

@@ -118,7 +118,7 @@ export function followClick(
     surface.stop$.subscribe((event) => {
       if (event.pointerId !== press.pointerId) return
       forget()
-      if (hadMenu) return
+      if (hadMenu || surface.wasLongPress) return
       markEvent(event, 'viewportClickPrevented')
       onClick(surface.mapMouse(event))
     }),

@@ -100,6 +100,15 @@ test('a second finger ends what the first one began', async () => {
   expect([commit.mock.calls.length, cancel.mock.calls.length, click.mock.calls.length]).toEqual([0, 1, 0])
 })
 
+test('letting go after a long press is no click', async () => {
+  const onLongPress = vi.fn()
+  const { click } = open({ onLongPress })
+  await realInput.mouse('down', [200, 100])
+  await vi.waitFor(() => expect(onLongPress).toHaveBeenCalledOnce())
+  await realInput.mouse('up', [200, 100])
+  expect(click).not.toHaveBeenCalled()
+})
+
 test('where only pens draw, a finger begins nothing, but held still it still asks for the menu', async () => {
   storeAccessor.dispatch(setUserLocalSetting('drawMode', 'pen'))
   const onLongPress = vi.fn()

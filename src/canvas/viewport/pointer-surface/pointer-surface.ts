@@ -67,6 +67,8 @@ export class PointerSurface {
   /** The pointer that drags */
   dragAndDropInProgress: number | false = false
   dragAndDropBeyondThreshold = false
+  /** The pointer was held still until it asked for a menu: letting it go is no click any more. */
+  wasLongPress = false
 
   readonly #props: { readonly current: PointerSurfaceProps }
   readonly #getNode: () => Element | null | undefined
@@ -142,7 +144,12 @@ export class PointerSurface {
     const { forceAllowTouch, onLongPress, onStart } = this.#props.current
     const { usingPen, drawMode } = getUserLocalSettings(storeAccessor.getState())
     const at = this.mapMouse(event)
-    const longPress = setTimeout(() => onLongPress?.(event, at), LONG_PRESS_DELAY)
+    this.wasLongPress = false
+    const longPress = setTimeout(() => {
+      if (!onLongPress) return
+      this.wasLongPress = true
+      onLongPress(event, at)
+    }, LONG_PRESS_DELAY)
     this.#press = { event, longPress }
     if (!forceAllowTouch) {
       if (event.pointerType === 'pen' && !usingPen) storeAccessor.dispatch(setUserLocalSetting('usingPen', true))
@@ -187,6 +194,7 @@ export class PointerSurface {
     if (this.#belongsToOther(event)) return
     this.lastUpEvent = event
     if (wasPressedHere) tellPageToolStop()
+    if (wasPressedHere && this.wasLongPress) markEvent(event, 'viewportClickPrevented')
     this.stop$.next(event)
   }
 
