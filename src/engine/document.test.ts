@@ -102,6 +102,17 @@ describe('a document', () => {
     expect(copy.objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')[0]?.text('V')).toBe('Rome')
   })
 
+  it('draws fields whose file has lost its form, and pages that have no number of their own', async () => {
+    const widget = '<</Subtype/Widget/FT/Tx/T(city)/Rect[0 0 20 20]/AP<</N 1002 0 R>>>>'
+    const source = await EngineDocument.open(
+      samplePdf([], {
+        inherited: `/MediaBox[0 0 200 300]/Kids[<</Type/Page/Parent 2 0 R/Annots[${widget}]>>]/Count 1`,
+        objects: { 1002: ['/Subtype/Form/BBox[0 0 20 20]', '1 0 0 rg 0 0 20 20 re f'] },
+      }),
+    )
+    expect(colourAt(source.page(0), 10, 290)).toBe(RED)
+  })
+
   it.each<[PageRotation, PageRotation, [number, number]]>([
     [0, 0, [20, 270]],
     [90, 0, [20, 20]],

@@ -147,7 +147,7 @@ function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRe
     pdfium.floats(memory + 24, 4).set([0, 0, width, height])
     api.FPDF_RenderPageBitmapWithMatrix(bitmap, open.handle, memory, memory + 24, flags)
   })
-  if (open.form && !style.withoutAnnotations) {
+  if (!style.withoutAnnotations) {
     const isTurned = rotation % 180 !== 0
     const fullWidth = Math.round(isTurned ? viewHeight : viewWidth)
     const fullHeight = Math.round(isTurned ? viewWidth : viewHeight)

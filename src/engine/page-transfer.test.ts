@@ -47,7 +47,7 @@ it('takes pages over one by one with what they share, and their links lead on', 
 it('keeps what was filled into two copies of one form apart', async () => {
   const filled = (value: string) =>
     samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
-      catalog: '/AcroForm<</Fields[1002 0 R]>>',
+      catalog: '/AcroForm<</Fields[1002 0 R]/NeedAppearances true>>',
       objects: {
         1000: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
         1001: '<</Subtype/Widget/Parent 1002 0 R/Rect[0 0 9 9]>>',
@@ -59,7 +59,10 @@ it('keeps what was filled into two copies of one form apart', async () => {
     const source = await EngineDocument.open(filled(value))
     for (const page of source.pages) target.insertPages(target.pageCount, [page])
   }
-  const fields = target.objects.catalog.dictionary('AcroForm')?.dictionaries('Fields') ?? []
+  const form = target.objects.catalog.dictionary('AcroForm')
+  // Without it, what was filled in isn't seen where the file has no drawing of it.
+  expect(form?.boolean('NeedAppearances')).toBe(true)
+  const fields = form?.dictionaries('Fields') ?? []
   expect(fields.map((field) => `${field.text('T')}: ${field.text('V')}`)).toEqual([
     'city: Rome',
     'city: Rome',

@@ -78,6 +78,8 @@ export class PageTransfer {
       DA: defaults?.text('DA'),
       DR: resources && this.copier.copy(resources),
       ...form?.fields(),
+      // Viewers are to draw what was filled in; the file itself doesn't.
+      NeedAppearances: defaults?.boolean('NeedAppearances') || form?.boolean('NeedAppearances') || undefined,
       Fields: [...present, ...fields],
     })
   }

@@ -93,11 +93,11 @@ export class PdfiumCopy {
       instance.free(this.access)
       throw new PdfOpenError(failure === WRONG_PASSWORD ? 'passwordRequired' : 'invalid_pdf')
     }
-    // Form fields are drawn by a part of PDFium that wants to be set up for them.
-    const hasForm = instance.api.FPDF_GetFormType(this.handle) > 0
-    this.formInfo = hasForm ? instance.api.PDFiumExt_OpenFormFillInfo() : 0
-    this.form = hasForm ? instance.api.PDFiumExt_InitFormFillEnvironment(this.handle, this.formInfo) : 0
-    if (this.form) instance.api.FPDF_SetFormFieldHighlightAlpha(this.form, 0)
+    // Form fields are drawn by a part of PDFium that wants to be set up for them. Pages that were taken out of a form
+    // have fields, too, though their file says nothing of a form.
+    this.formInfo = instance.api.PDFiumExt_OpenFormFillInfo()
+    this.form = instance.api.PDFiumExt_InitFormFillEnvironment(this.handle, this.formInfo)
+    instance.api.FPDF_SetFormFieldHighlightAlpha(this.form, 0)
   }
 
   static open(...parts: readonly Uint8Array[]): PdfiumCopy {
@@ -133,7 +133,7 @@ export class PdfiumCopy {
     const handle = this.instance.api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber)
     if (!handle) throw new PdfOpenError('invalid_pdf')
     const page = { handle, form: this.form }
-    if (this.form) this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
+    this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
     this.pages.set(key, page)
     prepare?.(page)
     const [oldest] = this.pages
@@ -143,7 +143,7 @@ export class PdfiumCopy {
 
   private closePage(key: string, { handle }: OpenPage) {
     this.pages.delete(key)
-    if (this.form) this.instance.api.FORM_OnBeforeClosePage(handle, this.form)
+    this.instance.api.FORM_OnBeforeClosePage(handle, this.form)
     this.instance.api.FPDF_ClosePage(handle)
   }
 
@@ -156,10 +156,8 @@ export class PdfiumCopy {
     if (!openFiles.delete(this.file) || this.instance.isDead) return
     guardPdfium(({ api }) => {
       for (const entry of [...this.pages]) this.closePage(...entry)
-      if (this.form) {
-        api.PDFiumExt_ExitFormFillEnvironment(this.form)
-        api.PDFiumExt_CloseFormFillInfo(this.formInfo)
-      }
+      api.PDFiumExt_ExitFormFillEnvironment(this.form)
+      api.PDFiumExt_CloseFormFillInfo(this.formInfo)
       api.FPDF_CloseDocument(this.handle)
       this.instance.free(this.access)
     })

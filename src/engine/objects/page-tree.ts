@@ -32,7 +32,7 @@ export class PageTree {
 
   private collect(node: PdfDictionary, depth: number, seen: Set<PdfDictionary>) {
     const kids = node.dictionaries('Kids')
-    let repeated = false
+    let hasChanged = false
     for (const [place, kid] of kids.entries()) {
       // Some files leave the type out.
       const isNode = kid.name('Type') === 'Pages' || (kid.name('Type') !== 'Page' && kid.has('Kids'))
@@ -43,15 +43,16 @@ export class PageTree {
         this.collect(kid, depth + 1, seen)
         continue
       }
-      // A page that is shown twice becomes two, or a change to one would show on both.
-      const page = seen.has(kid) ? this.store.add(kid.fields()) : kid
-      repeated ||= page !== kid
+      // A page that is shown twice becomes two, or a change to one would show on both. Pages are found by their number.
+      const isOwn = !seen.has(kid) && kid.objectNumber !== undefined
+      const page = isOwn ? kid : this.store.add(kid.fields())
+      hasChanged ||= !isOwn
       kids[place] = page
       seen.add(page)
       this.parents.set(page, node)
       this.pages.push(page)
     }
-    if (repeated) node.set('Kids', kids)
+    if (hasChanged) node.set('Kids', kids)
   }
 
   /** A page's own value, or that of the nearest node above it. */

@@ -196,8 +196,9 @@ export function appendedUpdate(store: ObjectStore, base: Uint8Array, compresses 
     entries.push({ number: ref.objectNumber, generation: ref.generation, offset: base.length + out.position })
     writer.writeIndirect(object, ref.objectNumber, ref.generation, encrypt)
   }
+  const { usesXRefStreams } = store.pdf
   const trailer = new PdfDict([
-    ['Size', PdfNumber.of(registry.nextObjectNumber + 1)],
+    ['Size', PdfNumber.of(registry.nextObjectNumber + (usesXRefStreams ? 1 : 0))],
     ['Prev', PdfNumber.of(lastCrossReference(base))],
   ])
   for (const key of ['Root', 'Info', 'ID', 'Encrypt']) {
@@ -205,7 +206,7 @@ export function appendedUpdate(store: ObjectStore, base: Uint8Array, compresses 
     if (value) trailer.set(key, value)
   }
   const start = base.length + out.position
-  if (store.pdf.usesXRefStreams) {
+  if (usesXRefStreams) {
     // A file keeps to one kind of cross-reference.
     const number = registry.nextObjectNumber
     entries.push({ number, generation: 0, offset: start })
