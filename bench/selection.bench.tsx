@@ -1,5 +1,6 @@
 import '@/ui/style/global.css'
 import { describe } from 'vitest'
+import { page } from 'vitest/browser'
 import type { AnnotationRecord } from '@/annotations/records'
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { translationMatrix } from '@/core/geometry/matrices'
@@ -8,6 +9,7 @@ import { setWholeState } from '@/core/store/store'
 import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
+import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
 import { nextFrame, untilPainted, withScreen } from './screen'
 
@@ -18,34 +20,40 @@ const samples = SAMPLE_GROUPS.flatMap((group) => group.samples)
 /** Markups of all kinds that can be moved and turned, all over the page */
 const markups = Array.from({ length: 2000 }, (_, index): AnnotationRecord => {
   const sample = samples[index % samples.length] as AnnotationRecord
-  const place = translationMatrix((index * 7919) % 500, (index * 104_729) % 700)
+  const place = translationMatrix((index * 7919) % 500, 100 + ((index * 104_729) % 600))
   return { ...sample, id: `markup${index}`, matrix: place, userId: 'guest', isLocked: false }
 })
 
-const frame = () => document.querySelectorAll('[data-selection-outline]')[0]?.nextElementSibling
+type Point = readonly [x: number, y: number]
 
-function fire(target: Element | null | undefined, type: string, clientX: number, clientY: number, buttons = 1) {
-  const pointer = { pointerId: 1, isPrimary: true, pointerType: 'mouse', bubbles: true, cancelable: true }
-  target?.dispatchEvent(new PointerEvent(type, { ...pointer, clientX, clientY, buttons }))
+function centerOf(selector: string): Point {
+  const { x, y, width, height } = document.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect()
+  return [x + width / 2, y + height / 2]
+}
+
+/** Follows the pointer that is pressed: the browser's own events come at the same pace. */
+function move([clientX, clientY]: Point) {
+  const pointer = { pointerId: 1, pointerType: 'mouse', bubbles: true, buttons: 1 }
+  document.body.dispatchEvent(new PointerEvent('pointermove', { ...pointer, clientX, clientY }))
 }
 
 /** Moves the pointer once a frame, as a hand does, and answers with the frames a second. */
-async function drag(): Promise<number> {
-  const [x, y] = [400, 400]
-  fire(frame(), 'pointermove', x, y, 0)
+async function drag(selector: string): Promise<number> {
+  const from = centerOf(selector)
+  const [x, y] = from
+  await realInput.mouse('move', from)
   await untilPainted()
-  fire(frame(), 'pointerdown', x, y)
-  await untilPainted()
-  for (let move = 1; move <= 5; move++) fire(document.body, 'pointermove', x + move, y)
+  await realInput.mouse('down', from)
+  for (let step = 1; step <= 5; step++) move([x + step, y])
   await untilPainted()
   const start = await nextFrame()
   let now = start
   let frames = 0
   for (; now - start < 2000; frames++) {
-    fire(document.body, 'pointermove', x + 100 * Math.sin(frames / 20), y + 60 * Math.cos(frames / 15))
+    move([x + 100 * Math.sin(frames / 20), y + 60 * Math.cos(frames / 15)])
     now = await nextFrame()
   }
-  fire(document.body, 'pointerup', x, y, 0)
+  await realInput.mouse('up', from)
   return (frames / (now - start)) * 1000
 }
 
@@ -55,23 +63,33 @@ const screen = (
   </div>
 )
 
-async function framesWhileDragging(count: number): Promise<number> {
+async function framesWhileDragging(count: number, selector: string): Promise<number> {
+  await page.viewport(1000, 950)
   const ids = markups.slice(0, count).map(({ id }) => id)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, ids))
   return withScreen(screen, async () => {
-    const frames = await drag()
-    if (getPageAnnotationMap(getState(), SAMPLE_PAGE)?.markup0 === markups[0]) throw new Error('Nothing was moved')
-    return frames
+    const frames = await drag(selector)
+    await untilPainted()
+    const hasMoved = getPageAnnotationMap(getState(), SAMPLE_PAGE)?.markup0 !== markups[0]
+    return hasMoved ? frames : 0
   })
 }
 
+const FRAME = '[data-selection-outline]'
+const ROTATE = '[aria-label="Rotate Gripper"]'
+
 describe('a selection among 2,000 markups, from the pointer to the screen', () => {
-  for (const count of [1, 500]) {
-    figure(`frames while ${count} dragged`, {
+  for (const [name, count, selector] of [
+    ['1 markup is moved', 1, FRAME],
+    ['500 markups are moved', 500, FRAME],
+    ['20 markups are turned', 20, ROTATE],
+    ['500 markups are turned', 500, ROTATE],
+  ] as const) {
+    figure(`frames while ${name}`, {
       unit: 'a second',
       limit: 58,
-      measure: () => framesWhileDragging(count),
+      measure: () => framesWhileDragging(count, selector),
     })
   }
 })

@@ -47,7 +47,7 @@ export interface TransformHost extends SnapSurroundings {
 /** Markups that are drawn in place of the stored ones. */
 export interface PreviewLayer {
   readonly annotations: Annotations
-  /** Moves the layer as a whole: dragging hundreds of markups redraws none of them. */
+  /** Moves the layer as a whole: then none of them is drawn again, even if there are hundreds. */
   readonly matrix: Matrix2D<'page', 'page'>
   /** The stored ones are seen as well. */
   readonly areCopies: boolean
@@ -72,6 +72,12 @@ export const IDLE_PREVIEW: TransformPreview = Object.freeze({
   snapping: null,
   layer: null,
 })
+
+/**
+ * While that many are scaled or turned, each is drawn anew at every frame, just as it will be. More of them are scaled and
+ * turned as one picture, lines, letters and all.
+ */
+const MOST_REDRAWN = 20
 
 /** A hand that only wants to click moves a little, too. */
 const IGNORED_MOVES = 3
@@ -200,7 +206,7 @@ export class SelectionTransform {
   #layerFor(transformation: TransformationState, snap: Matrix2D, areCopies: boolean): PreviewLayer {
     const matrix: Matrix2D<'page', 'page'> = multiplyMatrices(transformation.matrix, snap)
     const { changedSelectedAnnotations } = this.#host.current
-    if (transformation.name === 'translate') {
+    if (transformation.name === 'translate' || changedSelectedAnnotations.length > MOST_REDRAWN) {
       return { annotations: this.#withoutReferences(changedSelectedAnnotations), matrix, areCopies }
     }
     const annotations = changedSelectedAnnotations.map((annotation) =>
