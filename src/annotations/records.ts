@@ -354,6 +354,10 @@ export function flattenReferenceAnnotation(reference: ReferenceAnnotation): Anno
 export const flattenIfReference = (record: AnnotationRecord): AnnotationRecord =>
   isReferenceAnnotation(record) ? flattenReferenceAnnotation(record) : record
 
+/** How a markup of the file is drawn while something is done to it. It keeps the name under which its page knows it. */
+export const withoutReference = (record: AnnotationRecord): AnnotationRecord =>
+  isReferenceAnnotation(record) && record.annotation ? { ...flattenReferenceAnnotation(record), id: record.id } : record
+
 /** Applies the function to a markup and to all that it consists of. */
 export function mapAnnotationTree(
   annotation: AnnotationRecord,

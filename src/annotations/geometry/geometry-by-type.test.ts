@@ -1,7 +1,9 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { parseSvgPath, pathToString } from '@/core/geometry/path-commands'
+import { rotationMatrix } from '@/core/geometry/matrices'
+import { type Path, parseSvgPath, pathBounds, pathToString } from '@/core/geometry/path-commands'
 import { pointInPolygons, toFixedPointPoint } from '@/core/geometry/polygons'
-import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '../records'
+import { rectToArray, ZERO_RECT } from '@/core/geometry/rectangles'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from '../records'
 import { setTextMeasurement, type TextMeasurer } from '../text-measurement'
 import type { AnnotationType } from '../vocabulary'
 import { createAnnotationGeometry, getAnnotationGeometry } from './geometry-by-type'
@@ -97,6 +99,23 @@ describe('shapes', () => {
       y: -11,
       mapToVertex: { x: 0, y: 0 },
     })
+  })
+})
+
+describe('a markup of the file', () => {
+  const turned = make({ type: 'rectangle', matrix: rotationMatrix(Math.PI / 4, { x: 50, y: 50 }) }, SQUARE)
+  const box = getAnnotationGeometry(turned).boundingBox() ?? undefined
+  const draft: AnnotationDraft<ReferenceAnnotation> = { type: 'documentReference', referenceBounds: box }
+
+  it('is hit where it is seen, and its frame fits, also turned', () => {
+    const reference = normalizeAnnotation({ ...draft, annotation: turned })
+    expect([hits(reference, 50, 50), hits(reference, 50, 50 + 50 * Math.SQRT2)]).toEqual([false, true])
+    const corners = pathBounds(getAnnotationGeometry(reference).drawable() as Path)
+    expect(rectToArray(corners)).toEqual(rectToArray(box ?? ZERO_RECT).map((side) => expect.closeTo(side, 0)))
+  })
+
+  it('is a box where nobody knows what it is', () => {
+    expect(hits(normalizeAnnotation(draft), 50, 50)).toBe(true)
   })
 })
 

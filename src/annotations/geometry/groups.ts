@@ -1,11 +1,14 @@
 import { memoizeLast } from '@/core/async/calls'
 import { clipperUnion } from '@/core/geometry/clipper'
-import { type Matrix2D, matrixRotation, rotationMatrix } from '@/core/geometry/matrices'
-import { rectToPath, transformPath } from '@/core/geometry/path-commands'
+import { invertMatrix, type Matrix2D, matrixRotation, multiplyMatrices, rotationMatrix } from '@/core/geometry/matrices'
+import { type Path, rectToPath, transformPath } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, type Polygons, pathToPolygons } from '@/core/geometry/polygons'
-import { type EdgeRect, rectCenter, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
-import { type AnnotationRecord, isReferenceAnnotation, unwrapReference } from '../records'
+import { rectCenter, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import { type AnnotationRecord, flattenReferenceAnnotation, isReferenceAnnotation } from '../records'
 import type { AnnotationGeometry, PathGeometry, UnboundGeometry } from './annotation-geometry'
+
+/** Makes the geometries of the markups inside. */
+type Create = (annotation: AnnotationRecord) => UnboundGeometry
 
 export interface StampDrawable {
   readonly matrix: Matrix2D
@@ -14,7 +17,7 @@ export interface StampDrawable {
 /** A stamp covers what its parts cover. */
 export function stampGeometry(
   _annotation: AnnotationRecord,
-  create: (annotation: AnnotationRecord) => UnboundGeometry,
+  create: Create,
 ): UnboundGeometry<AnnotationGeometry<StampDrawable>> {
   // One by one: parts that run round in opposite ways would cut holes into each other.
   const union = memoizeLast((children: readonly AnnotationRecord[]) =>
@@ -31,21 +34,41 @@ export function stampGeometry(
   }
 }
 
-/** A markup that the PDF file holds: its box is all that is known for certain. */
-export function referenceGeometry(): UnboundGeometry<PathGeometry> {
-  const box = memoizeLast((bounds: EdgeRect, matrix: Matrix2D) => transformRect(bounds, matrix))
-  const turnedBox = memoizeLast((rect: EdgeRect, matrix: Matrix2D | undefined) =>
-    matrix
-      ? transformPath(rectToPath(rect), rotationMatrix(matrixRotation(matrix), rectCenter(rect)))
-      : rectToPath(rect),
-  )
-  const polygons = memoizeLast(pathToPolygons)
+/** The box of a turned markup, turned with it */
+function turnedFrame(annotation: AnnotationRecord, { boundingBox }: UnboundGeometry): Path | null {
+  const box = boundingBox(annotation)
+  if (!box) return null
+  const turn = rotationMatrix(matrixRotation(annotation.matrix), rectCenter(box))
+  const upright = boundingBox({ ...annotation, matrix: multiplyMatrices(annotation.matrix, invertMatrix(turn)) })
+  return upright && transformPath(rectToPath(upright), turn)
+}
 
-  const boundingBox = (annotation: AnnotationRecord) =>
-    box((isReferenceAnnotation(annotation) && annotation.referenceBounds) || ZERO_RECT, annotation.matrix)
-  const drawable = (annotation: AnnotationRecord) =>
-    turnedBox(boundingBox(annotation), unwrapReference(annotation)?.matrix)
-  return { drawable, boundingBox, polygon: (annotation) => polygons(drawable(annotation)) }
+/**
+ * A markup that the PDF file holds. The page's own drawing shows it, and only a frame is drawn around it; but it is hit
+ * where it is seen, like any other. Where nobody knows what it is, its box is all there is.
+ */
+export function referenceGeometry(_annotation: AnnotationRecord, create: Create): UnboundGeometry<PathGeometry> {
+  const known = memoizeLast((annotation: AnnotationRecord) => {
+    if (!isReferenceAnnotation(annotation) || !annotation.annotation) return null
+    const plain = flattenReferenceAnnotation(annotation)
+    return { plain, geometry: create(plain) }
+  })
+  const boundingBox = memoizeLast((annotation: AnnotationRecord) =>
+    transformRect((isReferenceAnnotation(annotation) && annotation.referenceBounds) || ZERO_RECT, annotation.matrix),
+  )
+  const drawable = memoizeLast((annotation: AnnotationRecord) => {
+    const { plain, geometry } = known(annotation) ?? {}
+    const isTurned = plain && matrixRotation(plain.matrix) !== 0
+    return (isTurned && geometry && turnedFrame(plain, geometry)) || rectToPath(boundingBox(annotation))
+  })
+  return {
+    drawable,
+    boundingBox,
+    polygon: memoizeLast((annotation: AnnotationRecord) => {
+      const { plain, geometry } = known(annotation) ?? {}
+      return plain && geometry ? geometry.polygon(plain) : pathToPolygons(drawable(annotation))
+    }),
+  }
 }
 
 const NO_POLYGONS: Polygons = []

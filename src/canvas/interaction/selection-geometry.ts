@@ -1,5 +1,5 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
+import { type AnnotationRecord, unwrapReference, withoutReference } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { type Degrees, degreesToRadians, type Radians, radiansToNormalizedDegrees } from '@/core/geometry/angles'
 import {
@@ -89,19 +89,18 @@ function frameOf(annotations: Annotations, rotation: Radians | null, flush: bool
   if (!rotation) return rectToQuad(box)
   const turn: Matrix2D<'page', 'page'> = rotationMatrix(rotation, rectCenter(box))
   const back = invertMatrix(turn)
-  const upright = annotations.map((annotation) =>
-    // The box of a markup in the file is upright already.
-    annotation.type === 'documentReference'
-      ? annotation
-      : { ...annotation, matrix: multiplyMatrices(annotation.matrix ?? IDENTITY_MATRIX, back) },
-  )
+  const upright = annotations.map((annotation) => ({
+    ...annotation,
+    matrix: multiplyMatrices(annotation.matrix ?? IDENTITY_MATRIX, back),
+  }))
   return transformRectToQuad(boxOf(upright, flush), turn)
 }
 
 export function rotatedSelectionBounds(annotations: Annotations): SelectionBounds {
   const rotation = sharedAnnotationRotation(annotations)
-  const flush = frameOf(annotations, rotation, true)
-  const base = frameOf(annotations, rotation, false)
+  const shown = annotations.map(withoutReference)
+  const flush = frameOf(shown, rotation, true)
+  const base = frameOf(shown, rotation, false)
   return { ...flush, base, offset: quadInsetsBetween(flush, base), rotation, center: quadCenter(flush) }
 }
 

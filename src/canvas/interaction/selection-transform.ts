@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
+import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { type TransformOptions, transformAnnotation, transformsWithProperties } from '@/annotations/transform'
 import { memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
@@ -94,7 +94,7 @@ export class SelectionTransform {
   readonly #host: { readonly current: TransformHost }
   readonly #listeners = new Set<() => void>()
   readonly #boundsOf = memoizeLast(rotatedSelectionBounds)
-  readonly #withoutReferences = memoizeLast((annotations: Annotations) => annotations.map(flattenIfReference))
+  readonly #withoutReferences = memoizeLast((annotations: Annotations) => annotations.map(withoutReference))
   readonly #idsOf = memoizeLast((annotations: Annotations) => new Set(annotations.map(({ id }) => id)))
   readonly #restingPoints = memoizeLast((annotations: Annotations, bounds: SelectionBounds) => {
     const [only, ...others] = annotations
@@ -210,7 +210,7 @@ export class SelectionTransform {
       return { annotations: this.#withoutReferences(changedSelectedAnnotations), matrix, areCopies }
     }
     const annotations = changedSelectedAnnotations.map((annotation) =>
-      this.#transform(annotation, transformation, matrix, { forceConvertReferences: true }),
+      this.#transform(withoutReference(annotation), transformation, matrix),
     )
     return { annotations, matrix: IDENTITY_MATRIX, areCopies }
   }

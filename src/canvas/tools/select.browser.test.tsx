@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
@@ -122,4 +122,10 @@ test.each<[string, ToolId, readonly [Point, ...Point[]], DragOptions, string]>([
   open(toolId)
   await drag(path, options)
   expect(selected()).toBe(expected)
+})
+
+test('Ctrl+A selects all markups of the page but those that are locked', async () => {
+  open()
+  await userEvent.keyboard('{Control>}a{/Control}')
+  expect(selected()).toBe('a,b,c')
 })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { AnnotationRecord } from '@/annotations/records'
+import type { AnnotationRecord, ReferenceAnnotation } from '@/annotations/records'
 import { pathBounds, pointsToPath, transformPath } from '@/core/geometry/path-commands'
 import { makeRect, rectToArray } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
@@ -107,6 +107,23 @@ test('the selection moves with its frame, stored once at the end, and one undo b
     [100, 100, 200, 200],
     [300, 100, 400, 200],
   ])
+})
+
+test('a markup of the file, which the page itself shows, is seen while it moves', async () => {
+  const referenceBounds = makeRect(100, 100, 200, 200)
+  const annotation = box('inner', [100, 100, 200, 200])
+  const reference: ReferenceAnnotation = {
+    ...annotation,
+    id: 'a',
+    type: 'documentReference',
+    annotation,
+    referenceId: '',
+    referenceBounds,
+  }
+  open([reference], ['a'])
+  await drag(at([150, 150]), [40, -60], { release: false })
+  expect(drawnAt('a')).toEqual([...at([140, 260]), ...at([240, 160])])
+  await realInput.mouse('up', [0, 0])
 })
 
 test('Escape, a second finger or a mere flick leave everything as it was', async () => {
