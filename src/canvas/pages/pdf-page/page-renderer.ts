@@ -1,21 +1,14 @@
-import type { PageDimensions } from '@/annotations/page-dimensions'
-import type { AnnotationRecord } from '@/annotations/records'
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
 import { CancelledError } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { getPageById } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import type { DocumentHandle } from '@/documents/worker/document-handle'
 import { sdkDrawPage, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
-import type { LayerRenderOptions } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
-import type { ViewportInstance } from '../../viewport/viewport-instance'
 import {
   isSameLook,
   type PageRasterCacheEntry,
-  type RasterLook,
   type RasterName,
   readPageRaster,
   releasePageRaster,
@@ -30,88 +23,25 @@ import {
   rasterTaskQueue,
   schedulePageAnnotationsLoad,
 } from '../rasters/raster-queue'
+import type { RasterWork } from '../rasters/task-queue'
 import { PagePictures, type PaperSize, wholePage } from './page-pictures'
-
-/** Pixels a point at raster scale 1: 200 an inch */
-export const RASTER_ZOOM = 2.7777778
-
-/** What the page's component knows; given anew whenever something of it changes. */
-export interface PageView {
-  readonly pageKey: PageKey
-  readonly document: DocumentHandle
-  /** Nothing is drawn before they are known. */
-  readonly dimensions: PageDimensions | undefined
-  /** Decide how large the pictures are, where they aren't shown at the page's own size. */
-  readonly scaleDimensions?: PageDimensions | undefined
-  readonly look: RasterLook
-  /** The markups that are part of the picture; null for those that the file holds */
-  readonly annotations: readonly AnnotationRecord[] | null
-  readonly layers: LayerRenderOptions | null
-  /** Without one the page counts as in view. */
-  readonly viewport: ViewportInstance | null
-  /** The page's place in the viewport's scene */
-  readonly itemIndex: number
-  /** Needs the small picture only, and neither text nor markups */
-  readonly isThumbnail: boolean
-  readonly highResOnly: boolean
-  readonly noBackground: boolean
-  /** Factor of the scale at which the page is shown */
-  readonly scaler: number
-  /** The page, or the part of it that is in view, as seen at zoom 1 */
-  readonly findPart: (isWhole: boolean) => EdgeRect | null
-}
-
-/** How the page is seen now, the nearest look first */
-type Tier = 'sharp' | 'high' | 'low' | 'near' | 'far' | 'away'
-const IN_VIEW: readonly Tier[] = ['sharp', 'high', 'low']
+import {
+  countPagesInView,
+  findTier,
+  isInView,
+  isSamePicture,
+  type PageView,
+  type SharpPicture,
+  scaleInView,
+  type Tier,
+} from './page-view'
+import { isScaleGoodFor, measureWindow, RASTER_ZOOM, type RasterScales, rasterScalesFor } from './raster-scales'
 
 /** Of the sign that a page is on its way, in pixels of the screen */
 const LOADING_SIZE = 26
 
-const LOW_PIXELS = 18_080
-const MOST_HIGH_PIXELS = 2_167_520
-
-/** The raster scale at which the page has so many pixels */
-export const rasterScaleForPixelBudget = (budget: number, { width, height }: PageDimensions): number =>
-  Math.sqrt(budget / (width * RASTER_ZOOM * height * RASTER_ZOOM))
-
-/** Kept, for asking the window makes the browser lay everything out. */
-let windowPixels = 0
-function measureWindow(): void {
-  windowPixels = window.innerWidth * window.innerHeight
-}
-
-function highResPixelBudget(): number {
-  if (!windowPixels) measureWindow()
-  return Math.min(windowPixels, MOST_HIGH_PIXELS) * 1.5
-}
-
-/** A picture made for a window of nearly the same size does as well. */
-const isScaleGoodFor = (scale: number, wanted: number) => scale > wanted * 0.85 && scale < wanted * 1.5
-
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
-
-/** There, nobody sees single pixels: not all of them are needed. */
-const isFineScreen = () => devicePixelRatio >= 2
-
-/** So few are drawn exactly as large as they are shown: letters of a picture that was made smaller are uneven. */
-const MOST_EXACT_PAGES = 6
-
-interface SharpPicture {
-  readonly look: RasterLook
-  readonly scale: number
-  readonly part: EdgeRect
-}
-
-const EDGES = ['left', 'top', 'right', 'bottom'] as const
-
-/** Whether one shows the other's pixels, at the same places of the screen */
-function isSamePicture(a: SharpPicture | null, b: SharpPicture): boolean {
-  const isNear = (difference: number) => Math.abs(difference) * b.scale * RASTER_ZOOM < 0.05
-  const isSamePart = a && EDGES.every((edge) => isNear(a.part[edge] - b.part[edge]))
-  return isSamePart === true && isNear((a.scale / b.scale - 1) * b.part.right) && isSameLook(a.look, b.look)
-}
 
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
 export class PageRenderer {
@@ -121,11 +51,11 @@ export class PageRenderer {
   #view: PageView | undefined
   /** The pictures that this page holds */
   readonly #held: Record<RasterName, PageRasterCacheEntry | null> = { low: null, high: null }
-  /** Whether this device was asked for pictures of earlier times */
-  #hasLooked = false
+  /** The pictures of earlier times for which this device was asked */
+  readonly #looked = new Set<RasterName>()
   #life = new AbortController()
   #tier: Tier | undefined
-  readonly #scales = { low: 0, high: 0 }
+  #scales: RasterScales = { low: 0, high: 0 }
   /** Runs while the view moves. */
   #restTimer: ReturnType<typeof setTimeout> | undefined
   /** What the view showed of the page when it rested last */
@@ -173,13 +103,16 @@ export class PageRenderer {
       this.#clearSharp()
       this.#aimSoon()
     }
-    if (!before || this.#life.signal.aborted) void this.#lookForStored()
-    else this.#update()
+    if (!before || this.#life.signal.aborted) {
+      this.#life = new AbortController()
+      if (!view.highResOnly) void this.#lookFor('low')
+      if (!view.isThumbnail) void this.#lookFor('high')
+    } else this.#update()
   }
 
   /** The view has moved: nearly always nothing has to be done. */
   readonly onTransform = (): void => {
-    const tier = this.#findTier()
+    const tier = this.#view && findTier(this.#view, this.#scales)
     if (tier === 'sharp') this.#aimSoon()
     if (tier !== this.#tier) this.#update()
   }
@@ -197,7 +130,7 @@ export class PageRenderer {
     rasterTaskQueue.cancel(this)
     for (const name of ['low', 'high'] as const) this.#hold(name, null)
     this.#pictures.clear()
-    this.#hasLooked = false
+    this.#looked.clear()
     this.#tier = undefined
     this.#aim = null
     this.#sharp = null
@@ -210,19 +143,12 @@ export class PageRenderer {
     this.#held[name] = raster
   }
 
-  async #lookForStored(): Promise<void> {
-    const view = this.#view
-    if (!view) return
-    this.#life = new AbortController()
+  /** A page that was seen before needn't be drawn again. */
+  async #lookFor(name: RasterName): Promise<void> {
     const { signal } = this.#life
-    const names = view.isThumbnail
-      ? (['low'] as const)
-      : view.highResOnly
-        ? (['high'] as const)
-        : (['low', 'high'] as const)
-    await Promise.all(names.map((name) => this.#take(name)))
+    await this.#take(name)
     if (signal.aborted) return
-    this.#hasLooked = true
+    this.#looked.add(name)
     this.#update()
   }
 
@@ -230,6 +156,7 @@ export class PageRenderer {
   async #take(name: RasterName): Promise<void> {
     const view = this.#view
     const { signal } = this.#life
+    // Others may draw what this view has no use for.
     if (!view || (name === 'low' ? view.highResOnly : view.isThumbnail)) return
     const raster = await readPageRaster(view.pageKey, name, signal)
     if (signal.aborted) return releasePageRaster(raster)
@@ -240,49 +167,25 @@ export class PageRenderer {
 
   // ---- what is wanted ----
 
-  #scaleInView(): number {
-    const { viewport, scaler = 1 } = this.#view ?? {}
-    const scale = viewport ? viewport.getScale() / RASTER_ZOOM : 1
-    return scale * scaler * (isFineScreen() ? 0.75 : 1)
-  }
-
   #measure(): void {
-    const dimensions = this.#view?.scaleDimensions ?? this.#view?.dimensions
-    if (!dimensions) return
-    this.#scales.low = rasterScaleForPixelBudget(LOW_PIXELS, dimensions)
-    this.#scales.high = rasterScaleForPixelBudget(highResPixelBudget(), dimensions) * 0.8
-  }
-
-  #findTier(): Tier {
-    const { viewport, itemIndex = 0, isThumbnail } = this.#view ?? {}
-    if (isThumbnail) return 'low'
-    const distance = viewport?.itemViewportDistances.distanceOf(itemIndex) ?? 0
-    if (distance >= 1) return distance < 2 ? 'near' : distance < 4 ? 'far' : 'away'
-    const scale = this.#scaleInView()
-    if (scale <= this.#scales.low) return 'low'
-    const isExact = !isFineScreen() && this.#pagesInView() <= MOST_EXACT_PAGES
-    return scale > this.#scales.high || isExact ? 'sharp' : 'high'
+    const view = this.#view
+    if (view) this.#scales = rasterScalesFor(view.scaleDimensions ?? view.dimensions)
   }
 
   #update(): void {
     const view = this.#view
-    if (!view?.dimensions || !this.#hasLooked) return
+    if (!view) return
     const before = this.#tier
-    const tier = this.#findTier()
+    const tier = findTier(view, this.#scales)
     this.#tier = tier
-    const isInView = IN_VIEW.includes(tier)
-    const isPreloaded = tier === 'near' && this.#pagesInView() <= MOST_PAGES_FOR_PRELOADING
+    const isPreloaded = tier === 'near' && countPagesInView(view) <= MOST_PAGES_FOR_PRELOADING
 
-    this.#schedule('low', !view.highResOnly)
-    this.#schedule('high', tier === 'high' || tier === 'sharp' || isPreloaded)
-    if (isInView || isPreloaded) this.#scheduleReading(view)
+    this.#schedule(view, 'low', !view.highResOnly)
+    this.#schedule(view, 'high', tier === 'high' || tier === 'sharp' || isPreloaded)
+    if (isInView(tier) || isPreloaded) this.#scheduleReading(view)
     if (tier === 'sharp' && before !== 'sharp') this.#aimSoon()
     this.#scheduleSharp(view, tier)
     this.#showHeld(view, tier)
-  }
-
-  #pagesInView(): number {
-    return this.#view?.viewport?.itemViewportDistances.withinViewport.size ?? 1
   }
 
   // ---- work ----
@@ -298,9 +201,8 @@ export class PageRenderer {
       : preloaded + steps(pageDistance(current, itemIndex))
   }
 
-  #schedule(name: RasterName, isWanted: boolean): void {
-    const view = this.#view
-    if (!view) return
+  #schedule(view: PageView, name: RasterName, isWanted: boolean): void {
+    if (!this.#looked.has(name)) return
     const key = rasterTaskKey(view.pageKey, name)
     const scale = this.#scales[name] * devicePixelRatio
     const held = this.#held[name]
@@ -316,7 +218,7 @@ export class PageRenderer {
       const isFirst = name === 'low' && this.#pictures.isEmpty
       return this.#priority(isFirst ? empty : RASTER_PRIORITIES[name], preload, name === 'low' ? 10 : 20)
     }
-    this.#do(name, {
+    this.#do(view, name, {
       priority,
       params: [view.look, scale],
       run: async (signal) => {
@@ -329,9 +231,7 @@ export class PageRenderer {
     })
   }
 
-  #do(work: PageWork, task: Parameters<typeof rasterTaskQueue.schedule>[2]): void {
-    const { pageKey } = this.#view ?? {}
-    if (!pageKey) return
+  #do({ pageKey }: PageView, work: PageWork, task: RasterWork): void {
     rasterTaskQueue.schedule(this, rasterTaskKey(pageKey, work), task).catch((failure) => {
       if (CancelledError.is(failure)) return
       reportErrorOnce(`page ${work}`, failure)
@@ -355,7 +255,8 @@ export class PageRenderer {
   }
 
   /** Text and markups of the file are read when the reader stays. */
-  #scheduleReading({ pageKey, document, viewport, isThumbnail }: PageView): void {
+  #scheduleReading(view: PageView): void {
+    const { pageKey, document, viewport, isThumbnail } = view
     const isVolatile = 'type' in pageKey && pageKey.type === 'volatile'
     if (isThumbnail || isVolatile) return
     const priority = (behind: number) => () => {
@@ -369,7 +270,7 @@ export class PageRenderer {
       )
     }
     if (getCachedPageText(pageKey.pageId)) return
-    this.#do('text', {
+    this.#do(view, 'text', {
       priority: priority(2),
       run: async () => {
         this.#hasReadText = true
@@ -389,9 +290,11 @@ export class PageRenderer {
 
   readonly #takeAim = (): void => {
     this.#restTimer = undefined
-    const scale = this.#scaleInView()
+    const view = this.#view
+    if (!view) return
+    const scale = scaleInView(view)
     // Where the whole page has no more pixels than its large picture, it needn't be drawn again for every move.
-    const part = this.#view?.findPart(scale <= this.#scales.high)
+    const part = view.findPart(scale <= this.#scales.high)
     this.#aim = part ? { part, scale: scale * devicePixelRatio } : null
     this.#update()
   }
@@ -405,7 +308,7 @@ export class PageRenderer {
       rasterTaskQueue.cancel(this, key)
       return
     }
-    this.#do('sharp', {
+    this.#do(view, 'sharp', {
       priority: () => this.#priority(RASTER_PRIORITIES.sharp, RASTER_PRIORITIES.preload),
       params: [wanted],
       run: async (signal) => {
@@ -442,8 +345,9 @@ export class PageRenderer {
     else if (mayChange && high.url) pictures.high.show(high, paper)
     else if (mayChange && high.bitmap && !this.#sharp) void this.#showFresh(view, high)
 
-    const isCovered = Boolean(pictures.high.shown) || !high
-    if (tier !== 'sharp' && isCovered) this.#clearSharp()
+    // Until the next picture is there, the exact one stays, though it may be the wrong size now.
+    const isNeeded = tier === 'sharp' || (tier !== 'far' && tier !== 'away' && high && !pictures.high.shown)
+    if (!isNeeded) this.#clearSharp()
     this.#settle(view)
   }
 
@@ -466,16 +370,15 @@ export class PageRenderer {
   #settle(view: PageView): void {
     const wasEmpty = this.#isEmpty
     this.#isEmpty = this.#pictures.isEmpty
-    const { width, height } = this.#paper(view)
+    const { width, height } = view.dimensions
     const size = Math.min(LOADING_SIZE / (view.viewport?.getScale() ?? 1), width / 2, height / 2)
     // Nothing turns where nobody sees it.
-    const isAwaited = this.#isEmpty && this.#tier !== undefined && IN_VIEW.includes(this.#tier)
-    this.#pictures.showLoading(isAwaited ? size : null)
+    this.#pictures.showLoading(this.#isEmpty && isInView(this.#tier) ? size : null)
     if (view.noBackground) this.#pictures.separate(this.#paper(view))
     if (wasEmpty && !this.#isEmpty) this.#onLoad()
   }
 
   #paper({ dimensions, look }: PageView): PaperSize {
-    return { width: dimensions?.width ?? 0, height: dimensions?.height ?? 0, rotation: look.rotation }
+    return { width: dimensions.width, height: dimensions.height, rotation: look.rotation }
   }
 }

@@ -76,7 +76,7 @@ export function PdfPage(props: PdfPageProps) {
     }
   }, [hasPlace, onLoad])
   const { scaleDimensions, scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
-  const isWaiting = !document || props.forceLoading
+  const isWaiting = !document || !dimensions || props.forceLoading
   useLayoutEffect(() => {
     if (isWaiting) return
     renderer.current?.show({

@@ -1,5 +1,6 @@
 import type { PageKey } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
+import { readPageThumbnail } from '@/documents/files/browser-storage'
 import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
 import { getPageById } from '@/documents/pages/pages-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
@@ -53,9 +54,10 @@ export function schedulePageAnnotationsLoad(
 /** Long enough after the start that the first screen comes before it, and before anybody has picked a document */
 const WARM_UP_DELAY = 200
 
-// Whoever opens the first document needn't wait until the worker has started.
+// Whoever opens the first document needn't wait until the worker has started and the pictures of pages are at hand.
 if (typeof window === 'object') {
   setTimeout(() => {
     pdfSdkClient.load().catch((failure) => console.error('Starting the PDF worker failed', failure))
+    void readPageThumbnail('none')
   }, WARM_UP_DELAY)
 }

@@ -1,0 +1,80 @@
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { PageKey } from '@/core/document-keys'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import type { DocumentHandle } from '@/documents/worker/document-handle'
+import type { LayerRenderOptions } from '@/pdf-worker/contract'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { isSameLook, type RasterLook } from '../rasters/page-rasters'
+import { isFineScreen, RASTER_ZOOM, type RasterScales } from './raster-scales'
+
+/** What the page's component knows; given anew whenever something of it changes. */
+export interface PageView {
+  readonly pageKey: PageKey
+  readonly document: DocumentHandle
+  readonly dimensions: PageDimensions
+  /** Decide how large the pictures are, where they aren't shown at the page's own size. */
+  readonly scaleDimensions?: PageDimensions | undefined
+  readonly look: RasterLook
+  /** The markups that are part of the picture; null for those that the file holds */
+  readonly annotations: readonly AnnotationRecord[] | null
+  readonly layers: LayerRenderOptions | null
+  /** Without one the page counts as in view. */
+  readonly viewport: ViewportInstance | null
+  /** The page's place in the viewport's scene */
+  readonly itemIndex: number
+  /** Needs the small picture only, and neither text nor markups */
+  readonly isThumbnail: boolean
+  readonly highResOnly: boolean
+  readonly noBackground: boolean
+  /** Factor of the scale at which the page is shown */
+  readonly scaler: number
+  /** The page, or the part of it that is in view, as seen at zoom 1 */
+  readonly findPart: (isWhole: boolean) => EdgeRect | null
+}
+
+/** The raster scale that matches the zoom */
+export function scaleInView({ viewport, scaler }: PageView): number {
+  const scale = viewport ? viewport.getScale() / RASTER_ZOOM : 1
+  return scale * scaler * (isFineScreen() ? 0.75 : 1)
+}
+
+export const countPagesInView = ({ viewport }: PageView): number =>
+  viewport?.itemViewportDistances.withinViewport.size ?? 1
+
+/** How a page is seen now: in view, needing one of its three pictures, or ever farther from it */
+export type Tier = 'sharp' | 'high' | 'low' | 'near' | 'far' | 'away'
+
+const IN_VIEW: readonly Tier[] = ['sharp', 'high', 'low']
+export const isInView = (tier: Tier | undefined): boolean => tier !== undefined && IN_VIEW.includes(tier)
+
+/** So few are drawn exactly as large as they are shown: letters of a picture that was made smaller are uneven. */
+const MOST_EXACT_PAGES = 6
+
+export function findTier(view: PageView, scales: RasterScales): Tier {
+  if (view.isThumbnail) return 'low'
+  const distance = view.viewport?.itemViewportDistances.distanceOf(view.itemIndex) ?? 0
+  if (distance >= 4) return 'away'
+  if (distance >= 1) return distance < 2 ? 'near' : 'far'
+  const scale = scaleInView(view)
+  if (scale <= scales.low) return 'low'
+  const isExact = !isFineScreen() && countPagesInView(view) <= MOST_EXACT_PAGES
+  return scale > scales.high || isExact ? 'sharp' : 'high'
+}
+
+/** A picture with exactly the pixels that the screen shows of the page */
+export interface SharpPicture {
+  readonly look: RasterLook
+  readonly scale: number
+  /** As seen at zoom 1 */
+  readonly part: EdgeRect
+}
+
+const EDGES = ['left', 'top', 'right', 'bottom'] as const
+
+/** Whether one shows the other's pixels, at the same places of the screen */
+export function isSamePicture(a: SharpPicture | null, b: SharpPicture): boolean {
+  const isNear = (difference: number) => Math.abs(difference) * b.scale * RASTER_ZOOM < 0.05
+  const isSamePart = a !== null && EDGES.every((edge) => isNear(a.part[edge] - b.part[edge]))
+  return isSamePart && isNear((a.scale / b.scale - 1) * b.part.right) && isSameLook(a.look, b.look)
+}
