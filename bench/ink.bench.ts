@@ -3,6 +3,7 @@ import { describe } from 'vitest'
 import type { BrushPoint, BrushShape } from '@/annotations/geometry/ink-brush'
 import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { clipperUnionAll } from '@/core/geometry/clipper'
+import type { Polygons } from '@/core/geometry/polygons'
 import { figure, timeOf } from './figure'
 
 const PEN: BrushShape = { type: 'ellipse', radiusX: 1, radiusY: 1, scale: 1 }
@@ -35,17 +36,25 @@ describe('ink', () => {
     })
   }
 
-  const page = Array.from({ length: 500 }, (_, i) =>
-    inkStrokeOutline(writing(100, (i % 20) * 28, Math.floor(i / 20) * 24), PEN),
-  )
+  // Nobody writes on a grid: what a union costs depends on how many heights there are.
+  const strokes = (columnWidth: number, lineHeight: number) =>
+    Array.from({ length: 500 }, (_, i) => {
+      const x = (i % 20) * columnWidth + Math.sin(i) * 5
+      return inkStrokeOutline(writing(100, x, Math.floor(i / 20) * lineHeight + Math.cos(i * i) * 2), PEN)
+    })
+  const plainUnion = (outlines: readonly Polygons[]) => timeOf(() => union(outlines.flat(), [], FillRule.NonZero))
+
+  const page = strokes(28, 34)
   figure('union of 500 ink strokes', { unit: 'ms', limit: 100, measure: () => timeOf(() => clipperUnionAll(page)) })
 
-  const apart = Array.from({ length: 500 }, (_, i) =>
-    inkStrokeOutline(writing(70, (i % 20) * 60, Math.floor(i / 20) * 40), PEN),
-  )
-  figure('union of 500 ink strokes that lie apart, against a plain union', {
-    unit: 'times',
-    limit: 0.2,
-    measure: () => timeOf(() => clipperUnionAll(apart)) / timeOf(() => union(apart.flat(), [], FillRule.NonZero)),
-  })
+  for (const [name, outlines, limit] of [
+    ['scribbled over each other', strokes(28, 20), 0.5],
+    ['that lie apart', strokes(60, 40), 0.1],
+  ] as const) {
+    figure(`union of 500 ink strokes ${name}, against a plain union`, {
+      unit: 'times',
+      limit,
+      measure: () => timeOf(() => clipperUnionAll(outlines)) / plainUnion(outlines),
+    })
+  }
 })

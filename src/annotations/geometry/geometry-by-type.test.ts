@@ -208,6 +208,16 @@ describe('placed things', () => {
     expect(boxOf(stamp)).toEqual([-1, -1, 101, 101])
     expect(boxOf(make({ type: 'stamp' }))).toEqual([0, 0, 0, 0])
   })
+
+  it.each([12, 8000])('lets a stamp cover where its parts overlap, with %d corners each', (corners) => {
+    const disc = (x: number, turn: 1 | -1) => {
+      const angles = Array.from({ length: corners }, (_, i) => (turn * 2 * Math.PI * i) / corners)
+      const points = angles.map((angle) => `${x + 40 * Math.cos(angle)} ${40 * Math.sin(angle)}`)
+      return make({ type: 'ink', fillOpacity: 1, strokeOpacity: 0 }, `M${points.join('L')}Z`)
+    }
+    const stamp = make({ type: 'stamp', childAnnotations: [disc(0, 1), disc(50, -1)] })
+    expect([-35, 25, 85, 95].map((x) => hits(stamp, x, 0))).toEqual([true, true, true, false])
+  })
 })
 
 describe('callouts', () => {

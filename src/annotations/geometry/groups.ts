@@ -1,5 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import { clipperUnion } from '@/core/geometry/clipper'
+import { clipperUnion, clipperUnionAll } from '@/core/geometry/clipper'
 import { invertMatrix, type Matrix2D, matrixRotation, multiplyMatrices, rotationMatrix } from '@/core/geometry/matrices'
 import { type Path, rectToPath, transformPath } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, type Polygons, pathToPolygons } from '@/core/geometry/polygons'
@@ -19,9 +19,9 @@ export function stampGeometry(
   _annotation: AnnotationRecord,
   create: Create,
 ): UnboundGeometry<AnnotationGeometry<StampDrawable>> {
-  // One by one: parts that run round in opposite ways would cut holes into each other.
+  // Each by itself first: parts that run round in opposite ways would cut holes into each other.
   const union = memoizeLast((children: readonly AnnotationRecord[]) =>
-    children.reduce<Polygons>((covered, child) => clipperUnion(covered, create(child).polygon(child)), []),
+    clipperUnionAll(children.map((child) => clipperUnion(create(child).polygon(child)))),
   )
   const bounds = memoizeLast(fixedPolygonsBounds)
   const drawn = memoizeLast((matrix: Matrix2D): StampDrawable => ({ matrix }))

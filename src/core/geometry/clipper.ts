@@ -11,7 +11,7 @@ import {
   xor,
 } from 'clipper2-ts'
 import { groupByOverlap } from './overlap-groups'
-import type { FixedPoint, Polygons } from './polygons'
+import { FIXED_POINT_SCALE, type FixedPoint, type Polygons } from './polygons'
 import { simplifyRingsMut } from './polylines'
 import { boundsOfPoints, extendRectToPointsMut, makeRect, rectHeight, rectWidth, unionRectList } from './rectangles'
 
@@ -32,6 +32,10 @@ joins.doSquare = function (path, j, k) {
 }
 
 interface Edge {
+  readonly bot: FixedPoint
+  readonly top: FixedPoint
+  /** How far x moves for each unit of y. */
+  readonly dx: number
   curX: number
   nextInAEL: Edge | null
 }
@@ -46,12 +50,20 @@ interface Engine {
 // At every corner the library sorts all edges that are crossed at its height, to learn which of them cross each other on
 // the way there. They are in order nearly always: moving only those that aren't saves a third of the time of a large union.
 const engine = ClipperBase.prototype as unknown as Engine
-const { topX } = ClipperBase as unknown as { topX(edge: Edge, y: number): number }
 const sorted: Edge[] = []
+
+/** Halves go to the even side, as everywhere in the library. */
+function xAt({ bot, top, dx }: Edge, y: number): number {
+  if (y === top.y) return top.x
+  const x = bot.x + dx * (y - bot.y)
+  const rounded = Math.floor(x + 0.5)
+  return rounded - x === 0.5 && rounded % 2 !== 0 ? rounded - 1 : rounded
+}
+
 engine.buildIntersectList = function (y) {
   let count = 0
   for (let edge = this.actives; edge !== null; edge = edge.nextInAEL) {
-    edge.curX = topX(edge, y)
+    edge.curX = xAt(edge, y)
     let place = count++
     for (; place > 0; place--) {
       const left = sorted[place - 1]
@@ -112,10 +124,29 @@ export const clipperDifference = (subject: Rings, clip: Rings, fillRule = FillRu
 export const clipperXor = (subject: Rings, clip: Rings, fillRule = FillRule.NonZero) =>
   fromPaths(xor(toPaths(subject), toPaths(clip), fillRule))
 
-/** Unites polygons that have no overlaps of their own: those that no other comes near stay as they are. */
+/** From here on a union takes long enough to be noticed. */
+const MANY_CORNERS = 10_000
+const GRID = FIXED_POINT_SCALE / 10
+
+/**
+ * The library stops at every height at which there is a corner, and handwriting has one at nearly all. A page full of it
+ * is united five times as fast when corners may only lie at every tenth of a point, which no pointer can tell.
+ */
+const ontoGrid = (rings: Rings): Rings =>
+  rings.map((ring) => ring.map(({ x, y }) => ({ x: Math.round(x / GRID) * GRID, y: Math.round(y / GRID) * GRID })))
+
+function uniteGroup(rings: Rings): Polygons {
+  const corners = rings.reduce((count, ring) => count + ring.length, 0)
+  return clipperUnion(corners > MANY_CORNERS ? ontoGrid(rings) : rings)
+}
+
+/**
+ * Unites the areas of many markups, each of which has no overlaps of its own and runs round as unions do. Those that no
+ * other comes near stay as they are.
+ */
 export function clipperUnionAll(polygons: readonly Polygons[]): Polygons {
   const groups = groupByOverlap(polygons, (rings) => unionRectList(rings.map(boundsOfPoints)))
-  return groups.flatMap((group) => (group.length === 1 ? group.flat() : clipperUnion(group.flat())))
+  return groups.flatMap((group) => (group.length === 1 ? group.flat() : uniteGroup(group.flat())))
 }
 
 /** Larger batches cost more for their many crossing edges, smaller ones for repeated work. */
