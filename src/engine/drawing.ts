@@ -24,8 +24,6 @@ export interface DrawStyle {
   /** Draws every line as thin as the screen allows. */
   readonly thinStrokes?: boolean
   readonly withoutAnnotations?: boolean
-  /** Three bytes a pixel, blue first, each row filled up to a multiple of four: as BMP files have them. */
-  readonly asBmp?: boolean
 }
 
 const WITH_ANNOTATIONS = 1
@@ -85,9 +83,11 @@ function variantOf(style: DrawStyle) {
   }
 }
 
-const FORMATS = { threeBytes: 2, opaque: 3, withAlpha: 4 }
-const formatOf = ({ asBmp, transparent }: DrawStyle) =>
-  asBmp ? FORMATS.threeBytes : transparent ? FORMATS.withAlpha : FORMATS.opaque
+/**
+ * Also for opaque pages: without alpha, PDFium draws everything beneath a highlight or another blended thing once more
+ * for each of them, and takes minutes for a hundred.
+ */
+const WITH_ALPHA = 4
 
 /**
  * Draws a region and lends its pixels: red, green, blue and alpha, colours not premultiplied. They lie in
@@ -100,8 +100,7 @@ export function drawPageRegion<T>(
   use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
 ): T {
   const { width, height } = region
-  const rowLength = style.asBmp ? Math.ceil((width * 3) / 4) * 4 : width * 4
-  const size = rowLength * height
+  const size = width * height * 4
   return page.document.readPage(
     page,
     (open, pdfium) => {
@@ -115,7 +114,7 @@ export function drawPageRegion<T>(
           .withCause(error)
       }
       try {
-        const bitmap = api.FPDFBitmap_CreateEx(width, height, formatOf(style), buffer, rowLength)
+        const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
         api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
         drawInto(pdfium, open, bitmap, region, style)
         api.FPDFBitmap_Destroy(bitmap)
@@ -141,7 +140,7 @@ function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRe
     270: [0, -zoom, zoom, 0, 0, viewWidth],
   }[rotation]
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = matrix
-  const flags = (style.withoutAnnotations ? 0 : WITH_ANNOTATIONS) | (style.asBmp ? 0 : RED_FIRST)
+  const flags = (style.withoutAnnotations ? 0 : WITH_ANNOTATIONS) | RED_FIRST
   pdfium.withMemory(40, (memory) => {
     pdfium.floats(memory, 6).set([a, b, c, d, e - left, f - top])
     pdfium.floats(memory + 24, 4).set([0, 0, width, height])

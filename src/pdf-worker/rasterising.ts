@@ -275,6 +275,20 @@ export function writeBmp(width: number, height: number, bitsPerPixel = 32): Uint
   return header
 }
 
+/** Three bytes a pixel, blue first, each row filled up to a multiple of four. */
+function toBmpRows(pixels: Uint8ClampedArray, width: number, height: number): Uint8Array<ArrayBuffer> {
+  const rowLength = Math.ceil((width * 3) / 4) * 4
+  const rows = new Uint8Array(rowLength * height)
+  for (let y = 0, from = 0; y < height; y++) {
+    for (let to = y * rowLength; to < y * rowLength + width * 3; to += 3, from += 4) {
+      rows[to] = pixels[from + 2] ?? 0
+      rows[to + 1] = pixels[from + 1] ?? 0
+      rows[to + 2] = pixels[from] ?? 0
+    }
+  }
+  return rows
+}
+
 export async function rasterizePage(
   document: EngineDocument,
   pageIndex: number,
@@ -284,9 +298,8 @@ export async function rasterizePage(
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
   const { width, height } = region
   if (!style.transparent) {
-    return drawScene(scene, region, { ...style, asBmp: true }, (pixels) => {
-      return new Blob([writeBmp(width, height, 24), pixels], { type: 'image/bmp' })
-    })
+    const rows = drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height))
+    return new Blob([writeBmp(width, height, 24), rows], { type: 'image/bmp' })
   }
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
