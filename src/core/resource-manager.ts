@@ -137,6 +137,13 @@ export function createResourceManager<R, Args extends unknown[] = []>({
     await freeUnusedResources()
   }
 
+  async function expire(key: string): Promise<void> {
+    const entry = entries.get(key)
+    if (!entry) return
+    entry.expired = true
+    if (isFreeable(entry)) await freeEntry(entry)
+  }
+
   return {
     get,
     /** Keeps the resource without loading it; returns the function that lets it go. */
@@ -164,11 +171,9 @@ export function createResourceManager<R, Args extends unknown[] = []>({
       return entry
     },
     /** Frees the resource once nobody uses it any more; whoever asks for the key then loads it anew. */
-    async expire(key: string): Promise<void> {
-      const entry = entries.get(key)
-      if (!entry) return
-      entry.expired = true
-      if (isFreeable(entry)) await freeEntry(entry)
+    expire,
+    async expireAll(): Promise<void> {
+      await Promise.all([...entries.keys()].map(expire))
     },
     /** Frees the resource even while somebody uses it. */
     async dangerouslyFreeResource(key: string): Promise<void> {

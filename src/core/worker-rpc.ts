@@ -163,8 +163,18 @@ export function serveWorkerRpc<Methods extends RpcMethods<keyof Methods>>(
 type Subscribe = (endpoint: RpcEndpoint, callback: (message: RpcResponse | RpcReady) => unknown) => () => void
 type RawCall = (endpoint: RpcEndpoint, type: string, args: unknown[], transfer?: Transferable[]) => Promise<unknown>
 
+/** A call that is on its way. */
+export interface SentCall {
+  readonly type: string
+  readonly args: readonly unknown[]
+  /** Ends the call from this side, for a server that never will. */
+  reject(failure: unknown): void
+}
+
 export interface ClientOptions {
   debug?: Debug
+  /** Hears of each call before it is sent, and may refuse it by throwing. What it returns runs when the call has ended. */
+  onCall?(call: SentCall): () => void
   /** Turns the received failure into what the call rejects with. */
   onError?(error: unknown): unknown
 }
@@ -176,7 +186,7 @@ export interface ClientOptions {
 export function createRpcClient<Methods>(
   connect: (subscribe: Subscribe, call: RawCall) => RpcEndpoint | Promise<RpcEndpoint>,
   serviceName: string,
-  { debug = false, onError }: ClientOptions = {},
+  { debug = false, onError, onCall }: ClientOptions = {},
 ): RpcClient<Methods> {
   const log = logger(serviceName, debug)
 
@@ -189,9 +199,15 @@ export function createRpcClient<Methods>(
     return remove
   }
 
-  const rawCall: RawCall = (endpoint, type, args, transfer) =>
-    new Promise((resolve, reject) => {
+  const rawCall: RawCall = (endpoint, type, args, transfer) => {
+    let hasEnded: (() => void) | undefined
+    return new Promise((resolve, reject) => {
       const id = newUuid()
+      const end = (failure: unknown) => {
+        unsubscribe()
+        reject(failure)
+      }
+      hasEnded = onCall?.({ type, args, reject: (failure) => end(failure) })
       const unsubscribe = subscribe(endpoint, (message) => {
         if (!('id' in message) || message.id !== id) return false
         if ('error' in message) {
@@ -207,10 +223,10 @@ export function createRpcClient<Methods>(
         const request: RpcRequest = { id, source: serviceName, payload: args, type }
         endpoint.postMessage(request, transfer && { transfer })
       } catch (failure) {
-        unsubscribe()
-        reject(new UnexpectedError(`Failed to send "${type}" to the worker`).withCause(failure))
+        end(new UnexpectedError(`Failed to send "${type}" to the worker`).withCause(failure))
       }
-    })
+    }).finally(() => hasEnded?.())
+  }
 
   const load = async () => connect(subscribe, rawCall)
   const remoteMethods = new Map<string, RemoteMethod<unknown[], unknown>>()

@@ -11,7 +11,8 @@ interface OpenDocument {
 }
 
 const table = new Map<number, OpenDocument>()
-let nextNumber = 1
+/** Numbers that an earlier worker gave out must not name documents of this one. */
+let nextNumber = Date.now()
 
 export class DocumentFetchError extends Error {
   override readonly name = 'DocumentFetchError'

@@ -12,10 +12,20 @@ import {
   type RasterizeOptions,
   type Served,
 } from '@/pdf-worker/contract'
-import { getFallbackFonts, hostMethods, startPdfWorker } from './start-worker'
+import { getFallbackFonts, hostMethods, startPdfWorker, stopPdfWorker } from './start-worker'
+import { createWorkerWatch, SIGN_OF_LIFE } from './worker-watch'
 import { toWriterAnnotation } from './writer-annotations'
 
+const onCall = createWorkerWatch({
+  askForSign: () => service[SIGN_OF_LIFE](),
+  replaceWorker() {
+    stopPdfWorker()
+    host?.forgetDocuments().catch((failure) => console.error('[pdfsdk] documents of a lost worker remain', failure))
+  },
+})
+
 const service = createWorkerClient<PdfSdkService>(startPdfWorker, PDF_SERVICE_NAME, {
+  onCall,
   onError: (failure) => (isSerializedError(failure) ? deserializeError(failure) : failure),
   async onReady(worker, call) {
     try {
@@ -92,6 +102,8 @@ interface WorkerHost {
   readonly methods: Served<PdfSdkHost>
   /** Closes all documents that nobody uses; tells whether there were any. */
   readonly closeUnusedDocuments: () => Promise<boolean>
+  /** The worker is gone, and with it what it had open: whoever needs a document opens it anew. */
+  readonly forgetDocuments: () => Promise<void>
 }
 
 let host: WorkerHost | undefined

@@ -1,5 +1,5 @@
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { MemoryError, UnexpectedError } from '@/core/errors'
+import { MemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { newUuid } from '@/core/ids'
 import { getState } from '@/core/store/access'
 import { tellUser } from '@/core/tell-user'
@@ -113,7 +113,10 @@ export async function openDocumentFromData(
 
 export async function closeDocument(document: EngineDocumentRef): Promise<void> {
   assertNotDisposed(document)
-  await pdfSdkClient.disposeDocument(document)
+  await pdfSdkClient.disposeDocument(document).catch((failure) => {
+    // It went with the worker that had opened it.
+    if (!NotFoundError.is(failure)) throw failure
+  })
   document.disposed = true
 }
 

@@ -2,12 +2,29 @@ import { annotationImageResources } from '../annotations/resources'
 import { pdfDataCache } from '../open-documents'
 import { emitDownloadProgress, setWorkerHost } from './pdf-sdk-client'
 
+/** What the worker holds, which it can't let go of when it ends. */
+const heldByWorker: string[] = []
+
+async function releaseDocument(key: string): Promise<void> {
+  const index = heldByWorker.indexOf(key)
+  if (index < 0) return
+  heldByWorker.splice(index, 1)
+  await pdfDataCache.release(key)
+}
+
 setWorkerHost({
   closeUnusedDocuments: pdfDataCache.forceFreeUnusedResources,
+  async forgetDocuments() {
+    await pdfDataCache.expireAll()
+    for (const key of [...heldByWorker]) await releaseDocument(key)
+  },
   methods: {
     onDownloadProgress: emitDownloadProgress,
-    getDocument: (key, context) => pdfDataCache.get(key, context),
-    releaseDocument: (key) => pdfDataCache.release(key),
+    getDocument(key, context) {
+      heldByWorker.push(key)
+      return pdfDataCache.get(key, context)
+    },
+    releaseDocument,
     async getImageFromResourceReference({ key }) {
       try {
         const { blob } = await annotationImageResources.get(key, key, true)
