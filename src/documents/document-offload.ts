@@ -3,6 +3,7 @@ import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/c
 import { IndexedDbError } from '@/core/errors'
 import { createKeyValueStore } from '@/core/key-value-store'
 import { dispatch, getPersistor, getState, type StoreAction, type Thunk } from '@/core/store/access'
+import { mergeChanges } from '@/core/store/merge-changes'
 import type { RootState } from '@/core/store/root-state'
 import { tellUser } from '@/core/tell-user'
 import { shallowEqualObjects } from '@/core/values/records'
@@ -133,16 +134,22 @@ async function readRecord(documentId: string): Promise<DocumentDataRecord | unde
   return stored?.val && JSON.parse(stored.val.data.data)
 }
 
-/** What another tab has done lies in the state that all tabs save. */
+/** What another tab has done lies in the state that all tabs save. The user may go on drawing while that is read. */
 async function findData(key: DocumentKey, document: DocumentRecord, isStale: boolean) {
   const { documentId } = key
+  const before = getState()
   const saved = isStale ? await getPersistor()?.read() : undefined
+  const join = <Data>(collect: (key: DocumentKey, state: RootState) => Data): Data =>
+    saved
+      ? (mergeChanges(collect(key, before), collect(key, getState()), collect(key, saved)) as Data)
+      : collect(key, getState())
+
   const savedDocument = saved && getDocumentById(documentId)(saved)
   if (savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
-    return collectDocumentData(key, saved)
+    return join(collectDocumentData)
   }
   const record = document.dataOffloaded || savedDocument?.dataOffloaded ? await readRecord(documentId) : undefined
-  return record && withNewerMarkups(record, collectAnnotationData(key, saved ?? getState()))
+  return record && withNewerMarkups(record, join(collectAnnotationData))
 }
 
 function onReadFailure(document: DocumentRecord, failure: unknown): undefined {

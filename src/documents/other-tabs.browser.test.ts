@@ -116,6 +116,23 @@ it('two tabs keep and find what each of them did to one document', async () => {
   expect(third.markups()).toEqual(['here', 'last', 'there'])
 })
 
+it('keeps what is drawn while the changes of another tab are read', async () => {
+  const other = await openTab()
+  await other.open()
+  await here.open()
+  await here.hearOfOthers()
+  await other.draw('by the other')
+  const opened = here.open()
+  const drawn = [0, 1, 2, 3].map(async (delay) => {
+    await new Promise((resolve) => setTimeout(resolve, 4 * delay))
+    await here.draw(`meanwhile ${delay}`)
+  })
+  await Promise.all([opened, ...drawn])
+  expect(here.markups()).toEqual(
+    expect.arrayContaining(['by the other', 'meanwhile 0', 'meanwhile 1', 'meanwhile 2', 'meanwhile 3']),
+  )
+})
+
 it.each([0, 5])('a tab that is closed %i ms after it began to put a document away loses nothing', async (delay) => {
   const closing = await openTab()
   await closing.open()
