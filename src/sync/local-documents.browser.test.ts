@@ -81,3 +81,19 @@ it('opens a file on a full disk as long as the page lives, and says so', async (
   expect(getDocumentEntries(getState())).toBe(before)
   expect(await documentStore.has(document.id)).toBe(false)
 })
+
+it('keeps the file as soon as there is room again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    const full = fillDisk()
+    const { id } = await createLocalDocument({ file: pdf('plan.pdf') }, options)
+    await vi.advanceTimersByTimeAsync(10_000)
+    full.mockRestore()
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    await vi.waitFor(async () => expect(await documentStore.has(id)).toBe(true))
+  } finally {
+    vi.useRealTimers()
+  }
+})

@@ -1,5 +1,6 @@
 import { getIsCurrentUserAnonymous, getUserFullName, signinAction, signupAction } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
+import { delayResolve, retry } from '@/core/async/calls'
 import { pushLocation } from '@/core/browser-history'
 import { getCurrentUser, getUserSettings, type UserRecord } from '@/core/current-user'
 import type { PdfDocumentKey } from '@/core/document-keys'
@@ -9,7 +10,8 @@ import { documentRoute } from '@/core/routes'
 import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { tellUser } from '@/core/tell-user'
-import { putDocumentFile } from '@/documents/files/browser-storage'
+import { setUnsaved } from '@/core/unsaved-work'
+import { hasStoredDocument, putDocumentFile } from '@/documents/files/browser-storage'
 import { convertFileToPdf } from '@/documents/files/file-conversion'
 import { setPendingDocumentFile } from '@/documents/open-documents'
 import type { DocumentRecord } from '@/documents/store/document-records'
@@ -30,6 +32,20 @@ const newLocalDocument = (id: string, user: UserRecord, fields: DocumentFields):
   ...fields,
 })
 
+const KEEP_AGAIN_MS = 10_000
+
+/** Whoever has made room on the disk expects the file to be kept then. */
+async function keepLater(id: string, pdf: File): Promise<void> {
+  setUnsaved(id, true)
+  const keep = async () => {
+    await delayResolve(undefined, KEEP_AGAIN_MS)
+    const isWanted = getDocumentById(id)(getState()) !== null && !(await hasStoredDocument(id))
+    if (isWanted) await putDocumentFile(id, pdf.type, pdf, id)
+  }
+  await retry(keep, { attempts: Infinity })
+  setUnsaved(id, false)
+}
+
 /**
  * Every later opening finds the file there; the first one takes it from memory. Whoever only wants to read a file can do
  * so on a full disk, too, and hears that it won't be there tomorrow.
@@ -42,7 +58,8 @@ async function keepFile(id: string, pdf: File, title: string, mustBeStored: bool
   } catch (failure) {
     if (mustBeStored) throw failure
     console.error('Keeping the file of a new document failed', failure)
-    tellUser(`"${title}" could not be kept on this device. Download it before you close this page.`)
+    tellUser(`"${title}" could not be kept on this device. Free some space, or download it before you close this page.`)
+    void keepLater(id, pdf)
   }
   setPendingDocumentFile(id, pdf)
 }

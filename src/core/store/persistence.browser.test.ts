@@ -280,6 +280,7 @@ describe('trouble', () => {
   })
 
   it('fills the disk: the last good state stays, the user is told once, and the changes are saved later', async () => {
+    const asksBeforeLeaving = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
     const tab = await openTab()
     tab.set('a', 1)
     await tab.persistor.flush()
@@ -291,8 +292,10 @@ describe('trouble', () => {
     await expect(tab.persistor.flush()).rejects.toThrow('Full')
     expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left')]])
     expect((await openTab()).get('a')).toBe(1)
+    expect(asksBeforeLeaving()).toBe(true)
     full.mockRestore()
     await tab.persistor.flush()
     expect((await openTab()).get('a')).toBe(2)
+    expect(asksBeforeLeaving()).toBe(false)
   })
 })

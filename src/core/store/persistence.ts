@@ -1,6 +1,8 @@
 import { serialQueue } from '../async/calls'
 import { createKeyValueStore } from '../key-value-store'
 import { tellUser } from '../tell-user'
+import { setUnsaved } from '../unsaved-work'
+import { clamp } from '../values/numbers'
 import { isPlainObject, mapValues } from '../values/records'
 import type { AppStore, Persistor } from './access'
 import { createLegacyRootState } from './intents'
@@ -15,9 +17,12 @@ import { keysText, type LoadedState, loadState, type StateDatabase, valueAt } fr
 
 type Tree = Record<string, unknown>
 
-/** Long enough to gather the changes of a gesture, short enough that a crash costs little. */
-const SAVE_DELAY_MS = 400
-const RETRY_DELAY_MS = 30_000
+/** A crash costs the changes of the last moment: that is as short as it can be without saving all the time. */
+const MIN_SAVE_DELAY_MS = 50
+const MAX_SAVE_DELAY_MS = 400
+/** Between two saves, so many times as long as the one before took. */
+const SAVE_PAUSE = 5
+const RETRY_DELAY_MS = 10_000
 
 const REHYDRATE = 'persist/REHYDRATE'
 reducerRegistry.set(REHYDRATE, [(_, state) => state as RootState])
@@ -66,7 +71,13 @@ export function createPersistor(
   let starting: Promise<void> | undefined
   let isPaused = true
   let timer: ReturnType<typeof setTimeout> | undefined
-  let hasToldFailure = false
+  let saveDelay = MIN_SAVE_DELAY_MS
+  let isFailing = false
+
+  function setFailing(isFailingNow: boolean): void {
+    isFailing = isFailingNow
+    setUnsaved('state', isFailing)
+  }
 
   function collectChanges() {
     const state = store.getState()
@@ -86,14 +97,16 @@ export function createPersistor(
 
   const save = inTurn(async () => {
     if (isPaused) return
+    const start = performance.now()
     const { state, form, changes } = collectChanges()
     if (changes.length > 0 || writer.hasLeftovers) await writer.write(changes)
     savedState = state
     savedForm = form
-    hasToldFailure = false
+    setFailing(false)
+    saveDelay = clamp(SAVE_PAUSE * (performance.now() - start), MIN_SAVE_DELAY_MS, MAX_SAVE_DELAY_MS)
   })
 
-  function schedule(delay = SAVE_DELAY_MS): void {
+  function schedule(delay = saveDelay): void {
     if (isPaused || timer !== undefined) return
     timer = setTimeout(() => {
       timer = undefined
@@ -103,10 +116,11 @@ export function createPersistor(
 
   function saveInBackground(): void {
     save().catch((failure) => {
-      if (!hasToldFailure) tellUser(describeFailure(failure))
-      hasToldFailure = true
       console.error('Saving the state failed', failure)
+      // First, for the message changes the state, too.
       schedule(RETRY_DELAY_MS)
+      if (!isFailing) tellUser(describeFailure(failure))
+      setFailing(true)
     })
   }
 
@@ -156,7 +170,7 @@ export function createPersistor(
       takeOver(await loadState(database))
     } catch (failure) {
       // The application works without its saved state; the user has been told that the database can't be opened.
-      hasToldFailure = true
+      setFailing(true)
       console.error('Loading the state failed', failure)
       // Should it only have been out of reach for a moment, start values must not replace what is saved.
       savedState = createLegacyRootState()
