@@ -61,7 +61,7 @@ export function PdfPage(props: PdfPageProps) {
   const itemIndex = props.viewportIndex ?? pageKey.page - 1
   const findPart = useStableCallback((isWhole: boolean) => {
     if (!viewport || !dimensions) return null
-    if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, isWhole })
+    if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, size: dimensions }, isWhole)
     return isWhole ? dimensions.box : props.getVisiblePart(viewport, dimensions)
   })
 

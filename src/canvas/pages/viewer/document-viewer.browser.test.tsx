@@ -1,12 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { computePageDimensions } from '@/annotations/page-dimensions'
 import { getHistory, replaceLocation } from '@/core/browser-history'
 import { type DocumentKey, withBookDocumentId } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { selectOnPage } from '@/documents/annotations/selection'
 import { rotatePageAction } from '@/documents/pages/page-operations'
-import { getPageAtIndex } from '@/documents/pages/pages-slice'
+import { getPageAtIndex, setDocumentPages } from '@/documents/pages/pages-slice'
 import { keepFile } from '@/documents/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
@@ -89,6 +90,29 @@ it.each([
     const colorAt = await readScreen()
     const colors = Object.entries(corners).map(([name, [x = 0, y = 0]]) => [name, colorAt(x, y)])
     expect(colors).toEqual(Object.keys(corners).map((name) => [name, name === corner ? RED : WHITE]))
+  }, 5000)
+})
+
+it('shows a page on the larger sheet that it was put on', async () => {
+  const { documentId, viewport, viewer } = await open([{ content: RED_CORNER }])
+  const page = getPageAtIndex(documentId, 0)(getState())
+  if (!page) throw new Error('No page')
+  const [cropBounds, extendedCropBounds] = [[0, 300, 200, 0] as const, [-100, 300, 200, -50] as const]
+  setDocumentPages(documentId, [
+    {
+      ...page,
+      extendedBackground: { color: '#0000ff', standardTemplate: 'Blank' },
+      dimensions: computePageDimensions({ rotation: 0, cropBounds, extendedCropBounds }),
+    },
+  ])
+  await vi.waitFor(() => expect(viewport.getScene()?.width).toBe(300))
+  viewer.go(0, { duration: 0 })
+  const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const scale = viewport.getScale()
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = [50, 110, 150].map((x) => colorAt(left + x * scale, bottom - 60 * scale))
+    expect(colors).toEqual(['#0000ff', RED, WHITE])
   }, 5000)
 })
 

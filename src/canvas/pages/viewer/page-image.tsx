@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type PageKey, pageKeyOf } from '@/core/document-keys'
 import { invertMatrix, toCssMatrix } from '@/core/geometry/matrices'
-import { intersectRects, transformRect } from '@/core/geometry/rectangles'
+import { intersectRects, transformRect, ZERO_INSETS } from '@/core/geometry/rectangles'
 import { useIsLater } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
 import type { PageBackground } from '@/documents/pages/page-records'
@@ -97,7 +97,7 @@ function OverlaidPage({ layer, pageKey, viewport, viewportIndex, dimensions: hos
   const ownKey = useMemo(() => page && pageKeyOf(documentKey, page), [documentKey, page])
   if (!own || !matrix || !ownKey) return <PdfDocumentComponent documentKey={documentKey} />
   const getVisiblePart = () => {
-    const onHost = findVisiblePart(viewport, viewportIndex)
+    const onHost = findVisiblePart(viewport, viewportIndex, { offset: ZERO_INSETS, size: host })
     return onHost && (intersectRects(transformRect(onHost, invertMatrix(matrix)), own.box) ?? null)
   }
   return (
