@@ -1,8 +1,11 @@
+import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { LINE_END_SHAPES } from '@/annotations/geometry/line-ends'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { inkStrokeShape } from '@/canvas/tools/ink/pen-shape'
 import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { ellipsePath, parseSvgPath, pathToString } from '@/core/geometry/path-commands'
+import { polygonsToPath } from '@/core/geometry/polygons'
 
 export interface Sample {
   readonly name: string
@@ -98,6 +101,22 @@ const TYPES: readonly Sample[] = [
   sample('tape', { type: 'tape', fill: '#f5c81c', fillOpacity: 1, strokeOpacity: 0, strokeWidth: 0 }, RECTANGLE),
 ]
 
+/** As the ink tool leaves them: the outline of what the pen swept, filled. */
+const PENS = (
+  [
+    ['pen', { strokeWidth: 4 }],
+    ['calligraphy', { strokeWidth: 8, penType: 'calligraphy' }],
+    ['highlighter', { strokeWidth: 6, blendMode: 'multiply' }],
+  ] as const
+).map(([name, look]) => {
+  const loops = Array.from({ length: 240 }, (_, i) => ({
+    x: 45 + i * 0.45 - 22 * Math.sin(i / 16),
+    y: 60 + 32 * Math.cos(i / 16),
+  }))
+  const path = polygonsToPath(inkStrokeOutline(loops, inkStrokeShape(look, 1)), undefined, true)
+  return sample(name, { type: 'ink', fill: RED, fillOpacity: 1, strokeOpacity: 0, ...look }, pathToString(path))
+})
+
 const LINE_ENDS = Object.keys(LINE_END_SHAPES).map((style) => {
   const styles = { startStyle: style, endStyle: style } as Partial<AnnotationRecord>
   return sample(style, { type: 'line', strokeWidth: 3, ...styles }, 'M40 40L160 80')
@@ -186,6 +205,7 @@ const TURNED_LENGTHS = ([0, 1, 2, 3] as const).map((turns) =>
 
 export const SAMPLE_GROUPS: readonly SampleGroup[] = [
   { title: 'Types', samples: TYPES },
+  { title: 'Pens', samples: PENS },
   { title: 'Line ends', samples: LINE_ENDS },
   { title: 'Lengths', samples: LENGTHS },
   { title: 'Polylengths and areas', samples: SHAPES },
