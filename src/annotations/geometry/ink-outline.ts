@@ -1,5 +1,5 @@
 import { UnexpectedError } from '@/core/errors'
-import { clipperUnion, clipperUnionAlong } from '@/core/geometry/clipper'
+import { clipperUnionAll, clipperUnionAlong } from '@/core/geometry/clipper'
 import type { Path } from '@/core/geometry/path-commands'
 import {
   convexHull,
@@ -167,5 +167,5 @@ export function inkPathOutline(path: Path, strokeWidth?: number): Polygons {
       0.5,
     ),
   )
-  return strokes.length === 1 ? strokes.flat() : clipperUnion(strokes.flat())
+  return clipperUnionAll(strokes)
 }

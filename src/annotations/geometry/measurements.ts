@@ -6,7 +6,15 @@ import { centroid, type Point, pointsNearlyEqual } from '@/core/geometry/points'
 import { fixedPolygonsBounds, type Polygons, pathToPoints, toFixedPointPoints } from '@/core/geometry/polygons'
 import { joinPolylines, polylineLength, subtractQuadsFromPolyline } from '@/core/geometry/polylines'
 import { type Quad, quadToPoints, quadToRect } from '@/core/geometry/quads'
-import { copyRect, type EdgeRect, extendRectToPointsMut, inflateRect, unionRects } from '@/core/geometry/rectangles'
+import {
+  copyRect,
+  type EdgeRect,
+  extendRectToPointsMut,
+  inflateRect,
+  rectFromPoints,
+  rectsOverlap,
+  unionRects,
+} from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
 import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
 import { getCaptionFontSize, getCaptionLines, scaledArea, scaledPerimeter } from '../measurement/captions'
@@ -71,8 +79,13 @@ const allQuads = (captions: MeasuredShapeCaptions): Quad[] =>
     : segmentQuads(captions)
 
 function segmentedDrawable(path: Path, captions: MeasuredShapeCaptions): MeasuredShapeDrawable {
-  const quads = segmentQuads(captions)
-  const lines = captions.lines.map((line) => ({ ...line, strokePieces: subtractQuadsFromPolyline(line.path, quads) }))
+  const covers = segmentQuads(captions).map((quad) => ({ quad, box: quadToRect(quad) }))
+  const lines = captions.lines.map((line) => {
+    // Of the captions of a long measurement, only a few come near each of its lines.
+    const lineBox = rectFromPoints(line.p1, line.p2)
+    const quads = covers.filter(({ box }) => rectsOverlap(lineBox, box)).map(({ quad }) => quad)
+    return { ...line, strokePieces: subtractQuadsFromPolyline(line.path, quads) }
+  })
   const strokePath = joinPolylines(lines.flatMap((line) => line.strokePieces)).flatMap((piece) => pointsToPath(piece))
   return { path, strokePath, lines }
 }
