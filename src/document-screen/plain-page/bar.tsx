@@ -79,7 +79,7 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
   const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
   return (
     <Bar>
-      <OpenButton size="xs" className="gap-1.5 rounded-md px-2 text-fore-200" aria-label="Open a file">
+      <OpenButton size="xs" className="gap-1.5 rounded-md px-2 text-fore-200 max-sm:h-9" aria-label="Open a file">
         <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
         <span className="max-lg:hidden">Open</span>
       </OpenButton>
@@ -95,7 +95,7 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
         primary
         plain
         size="xs"
-        className="ml-auto gap-1.5 rounded-md px-2.5 md:ml-2"
+        className="ml-auto gap-1.5 rounded-md px-2.5 max-sm:h-9 md:ml-2"
         aria-label="Save a copy"
         onClick={() => saveCopy(document)}
       >

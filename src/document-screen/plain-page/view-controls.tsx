@@ -28,7 +28,7 @@ export function PageNumber() {
     if (wanted) viewport?.viewer.go({ index: clamp(wanted, 1, count) - 1, fitTo: 'row', preserveScale: true })
   }
   return (
-    <div className="flex items-center gap-1.5 px-1 text-xs tabular-nums">
+    <div className="flex items-center gap-1.5 px-1 text-xs tabular-nums max-[359px]:hidden">
       <input
         data-ui-input
         aria-label="Page"
@@ -42,7 +42,7 @@ export function PageNumber() {
           if (key === 'Enter') currentTarget.blur()
         }}
       />
-      <span className="whitespace-nowrap text-fore-200">of {count}</span>
+      <span className="whitespace-nowrap text-fore-200 max-[479px]:hidden">of {count}</span>
     </div>
   )
 }
@@ -57,7 +57,7 @@ export function Zoom() {
         icon={ICON_DEFINITIONS.minus}
         onClick={() => void viewport?.animateZoomBy(1 / ZOOM_STEP)}
       />
-      <span className="w-10 text-center text-xs tabular-nums">{percent}%</span>
+      <span className="w-10 text-center text-xs tabular-nums max-md:hidden">{percent}%</span>
       <BarButton label="Zoom in" icon={ICON_DEFINITIONS.plus} onClick={() => void viewport?.animateZoomBy(ZOOM_STEP)} />
     </div>
   )
