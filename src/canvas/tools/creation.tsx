@@ -22,7 +22,7 @@ import { withComputedBounds } from '../interaction/annotation-bounds'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
-import type { SnapResult } from '../interaction/snapping/snap-result'
+import { isSnapResult, type SnapResult, snapValueOf } from '../interaction/snapping/snap-result'
 import { AnnotationErrorBoundary } from '../renderers/annotation-error-boundary'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { isCustomTool } from '../toolbox/current-tool'
@@ -50,14 +50,9 @@ export interface SaveOptions {
   readonly edit?: boolean
 }
 
-const isSnapped = <Value,>(drawn: Drawn<Value>): drawn is SnapResult<Value> =>
-  typeof drawn === 'object' && drawn !== null && 'value' in drawn
-
-const valueNow = <Value,>(drawn: Drawn<Value>): Value => (isSnapped(drawn) ? drawn.value : drawn)
-
 /** What comes of the value, and of the better one. */
 export function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
-  if (!isSnapped(drawn)) return make(drawn)
+  if (!isSnapResult(drawn)) return make(drawn)
   const made: SnapResult<To> = {
     value: make(drawn.value),
     abort: drawn.abort,
@@ -111,7 +106,7 @@ export class MarkupCreation {
   readonly #show = (): void => {
     const drawn = this.#latest
     const { interaction } = this.#used.current
-    if (isSnapped(drawn)) {
+    if (isSnapResult(drawn)) {
       // The guides are those of the new markup now.
       if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
       drawn.promise?.then((refined) => {
@@ -120,7 +115,7 @@ export class MarkupCreation {
     } else if (!drawn) {
       interaction.transform.setSnapping(null)
     }
-    setToolsAnnotation(valueNow(drawn))
+    setToolsAnnotation(snapValueOf(drawn))
   }
 
   /** A markup of this page with the tool's style; the extra fields count most. */
@@ -152,7 +147,7 @@ export class MarkupCreation {
   ): Promise<readonly string[]> => {
     abortContentSnapping()
     const { page, tool, interaction } = this.#used.current
-    const annotations = toArray(valueNow(drawn))
+    const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
     const result = await intents.canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
@@ -174,7 +169,7 @@ export class MarkupCreation {
     options?: SaveOptions,
   ): Promise<readonly string[]> => {
     this.setCreation(null)
-    const annotations = valueNow(drawn)
+    const annotations = snapValueOf(drawn)
     return annotations ? this.saveCreation(annotations, options) : []
   }
 }

@@ -40,7 +40,7 @@ export interface SnapResult<Value = SnapValue> {
   readonly abort?: AbortController | undefined
 }
 
-const isSnapResult = <Value>(snapped: SnapResult<Value> | Value): snapped is SnapResult<Value> =>
+export const isSnapResult = <Value>(snapped: SnapResult<Value> | Value): snapped is SnapResult<Value> =>
   typeof snapped === 'object' && snapped !== null && 'value' in snapped
 
 export const snapValueOf = <Value>(snapped: SnapResult<Value> | Value): Value =>
