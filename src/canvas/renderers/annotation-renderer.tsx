@@ -1,8 +1,9 @@
 import type { ComponentType } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
+import { useIsInPicture } from '../pages/pdf-page/file-markups'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle } from './annotation-outline'
@@ -62,10 +63,19 @@ function Stamp({ annotation, withOutline, outlineOnly, isSelected, ...shared }: 
 }
 
 /** The page's own drawing shows a markup of the PDF file; here it gets its outline. */
-const DocumentReference = (props: RendererProps<'documentReference'>) =>
-  props.withOutline ? (
-    <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />
-  ) : null
+function DocumentReference(props: RendererProps<'documentReference'>) {
+  const { annotation, withOutline } = props
+  const isInPicture = useIsInPicture(annotation)
+  const plain = withoutReference(annotation)
+  return (
+    <>
+      {!isInPicture && plain !== annotation && <AnnotationRenderer annotation={plain} />}
+      {withOutline && (
+        <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />
+      )}
+    </>
+  )
+}
 
 const Nothing = () => null
 

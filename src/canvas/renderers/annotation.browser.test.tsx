@@ -1,12 +1,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import {
+  type AnnotationDraft,
+  type AnnotationRecord,
+  normalizeAnnotation,
+  type ReferenceAnnotation,
+} from '@/annotations/records'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setWholeState, store } from '@/core/store/store'
 import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
 import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
 import { mount } from '@/ui/kit/mount'
+import { tellPictureShown } from '../pages/pdf-page/file-markups'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
 
@@ -65,6 +71,18 @@ describe('AnnotationRenderer', () => {
   it('draws nothing for what is flattened or removed', () => {
     expect(draw(make({ type: 'rectangle', isFlattened: true })).querySelector('path')).toBeNull()
     expect(draw(make({ type: 'documentDereference' })).querySelector('path')).toBeNull()
+  })
+
+  it('draws a markup of the file only until the picture of its page has it in its new place', () => {
+    const annotation = make({ type: 'rectangle' })
+    const draft: AnnotationDraft<ReferenceAnnotation> = { type: 'documentReference', pageId: 'page', referenceId: 'a' }
+    const inFile = normalizeAnnotation({ ...draft, annotation })
+    const moved = { ...inFile, matrix: [1, 0, 0, 1, 5, 0] } as const
+    const isDrawn = (record: AnnotationRecord) => draw(record).querySelector('path') !== null
+    tellPictureShown('page', null)
+    expect([isDrawn(inFile), isDrawn(moved)]).toEqual([false, true])
+    tellPictureShown('page', [moved])
+    expect([isDrawn(inFile), isDrawn(moved)]).toEqual([true, false])
   })
 
   it('leaves the others visible when one fails, and tries again when that one changes', () => {

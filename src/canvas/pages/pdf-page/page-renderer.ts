@@ -24,6 +24,7 @@ import {
   schedulePageAnnotationsLoad,
 } from '../rasters/raster-queue'
 import type { RasterWork } from '../rasters/task-queue'
+import { forgetPicture, tellPictureShown } from './file-markups'
 import { PagePictures, type PaperSize, wholePage } from './page-pictures'
 import {
   countPagesInView,
@@ -61,6 +62,8 @@ export class PageRenderer {
   /** What the view showed of the page when it rested last */
   #aim: Omit<SharpPicture, 'look'> | null = null
   #sharp: SharpPicture | null = null
+  /** Those of the picture that is seen now; null as in the file */
+  #shownAnnotations: PageView['annotations'] | undefined
   #isEmpty = true
   #hasReadText = false
 
@@ -124,6 +127,8 @@ export class PageRenderer {
     this.#life.abort()
     // Every letter with its place: too much to keep for each page that was ever seen.
     if (this.#hasReadText && this.#view) setCachedPageText(this.#view.pageKey.pageId, null)
+    if (this.#view && !this.#view.isThumbnail) forgetPicture(this.#view.pageKey.pageId)
+    this.#shownAnnotations = undefined
     this.#hasReadText = false
     clearTimeout(this.#restTimer)
     this.#restTimer = undefined
@@ -375,7 +380,16 @@ export class PageRenderer {
     // Nothing turns where nobody sees it.
     this.#pictures.showLoading(this.#isEmpty && isInView(this.#tier) ? size : null)
     if (view.noBackground) this.#pictures.separate(this.#paper(view))
+    this.#tellAnnotations(view)
     if (wasEmpty && !this.#isEmpty) this.#onLoad()
+  }
+
+  #tellAnnotations({ annotations, isThumbnail, look, pageKey }: PageView): void {
+    const { low, high, sharp } = this.#pictures
+    const seen = this.#sharp?.look ?? (sharp.box ? this.#held.high : (high.shown ?? low.shown))
+    if (isThumbnail || seen?.annotationsHash !== look.annotationsHash || this.#shownAnnotations === annotations) return
+    this.#shownAnnotations = annotations
+    tellPictureShown(pageKey.pageId, annotations)
   }
 
   #paper({ dimensions, look }: PageView): PaperSize {

@@ -8,6 +8,7 @@ import { type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { shallowEqualArrays } from '@/core/values/lists'
 import { stringHashBase36 } from '@/core/values/text'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageById } from '@/documents/pages/pages-slice'
@@ -63,8 +64,14 @@ export function selectDrawnAnnotations(map: AnnotationMap): DrawnAnnotations {
   return drawn
 }
 
+/** While the hand moves them, they are drawn where they go, and the picture leaves them out. */
+const selectDrawnWithout = memoizeLast((map: AnnotationMap, lifted: readonly string[]): DrawnAnnotations => {
+  const hidden = lifted.flatMap((id) => (map[id] ? [[id, { ...map[id], isHidden: true }]] : []))
+  return selectDrawnAnnotations({ ...map, ...Object.fromEntries(hidden) })
+})
+
 const getDrawnAnnotations =
-  (pageKey: PageKey) =>
+  (pageKey: PageKey, lifted: readonly string[]) =>
   (state: RootState): DrawnAnnotations => {
     const document = getDocumentById(pageKey.documentId)(state)
     const page = getPageById(pageKey.pageId)(state)
@@ -73,8 +80,27 @@ const getDrawnAnnotations =
       page?.documentAnnotationsStatus === 'done' &&
       (!isCloudDocument(document) || page.cloudAnnotationsStatus === 'done')
     const map = isComplete ? getPageAnnotationMap(state, pageKey) : null
-    return map ? selectDrawnAnnotations(map) : AS_IN_FILE
+    if (!map) return AS_IN_FILE
+    const isLifted = lifted.some((id) => map[id]?.type === 'documentReference')
+    return isLifted ? selectDrawnWithout(map, lifted) : selectDrawnAnnotations(map)
   }
+
+const NONE: readonly string[] = []
+
+/** The markups that are being moved, scaled or turned */
+function useLiftedIds(): readonly string[] {
+  const [lifted, setLifted] = useState(NONE)
+  useEffect(() => {
+    const listener = ({ detail }: WindowEventMap['annotationsTransformation']) => {
+      const ids = detail ? Object.keys(detail.annotationsIndexRecord) : NONE
+      // Told at every frame, but hardly ever with others
+      setLifted((before) => (shallowEqualArrays(before, ids) ? before : ids))
+    }
+    window.addEventListener('annotationsTransformation', listener)
+    return () => window.removeEventListener('annotationsTransformation', listener)
+  }, [])
+  return lifted
+}
 
 // ---- layers ----
 
@@ -127,7 +153,7 @@ export interface DrawnLook {
 /** How a page is to be drawn now, as the store and the user's settings want it */
 export function useDrawnLook(pageKey: PageKey, turns: QuarterTurns, contentColor: string | null): DrawnLook {
   const { documentId } = pageKey
-  const drawn = useStoreSelector(getDrawnAnnotations(pageKey))
+  const drawn = useStoreSelector(getDrawnAnnotations(pageKey, useLiftedIds()))
   const focusOpacity = useFocusOpacity()
   const layers = useStoreSelector((state) =>
     describeLayers(

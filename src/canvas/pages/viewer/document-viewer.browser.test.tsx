@@ -14,6 +14,7 @@ import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/st
 import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { screenColours } from '@/ui/kit/screen-colours'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
 import { DocumentViewer } from './document-viewer'
 
@@ -55,18 +56,7 @@ async function open(
   return { documentId, viewer, viewport }
 }
 
-/** The colours on the screen, as "#rrggbb" */
-async function readScreen() {
-  const base64 = await page.elementLocator(document.body).screenshot({ save: false })
-  const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob())
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
-  context?.drawImage(picture, 0, 0)
-  const ratio = picture.width / WIDTH
-  return (x: number, y: number) => {
-    const [r = 0, g = 0, b = 0] = context?.getImageData(Math.floor(x * ratio), Math.floor(y * ratio), 1, 1).data ?? []
-    return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`
-  }
-}
+const readScreen = () => screenColours(document.body)
 
 const RED = '#ff0000'
 const WHITE = '#ffffff'
