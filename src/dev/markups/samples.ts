@@ -1,6 +1,6 @@
 import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { LINE_END_SHAPES } from '@/annotations/geometry/line-ends'
-import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { inkStrokeShape } from '@/canvas/tools/ink/pen-shape'
 import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
@@ -125,6 +125,9 @@ const LINE_ENDS = Object.keys(LINE_END_SHAPES).map((style) => {
 const arrows = { startStyle: 'openArrow', endStyle: 'openArrow', strokeWidth: 1 } as const
 const solid = { startStyle: 'closedArrow', endStyle: 'closedArrow', strokeWidth: 1 } as const
 
+/** An eighth of an inch on paper is a foot. */
+const EIGHTH_INCH = { factor: 96, unit: 'fractional_ft_in' } as const
+
 const LENGTHS: readonly Sample[] = [
   sample('above', { type: 'length', ...arrows }, 'M30 60L170 60'),
   sample('inline', { type: 'length', ...arrows, captionPlacement: 'Inline' }, 'M30 60L170 60'),
@@ -152,6 +155,11 @@ const LENGTHS: readonly Sample[] = [
     { type: 'length', ...arrows, captionLabel: 'Door', captionBackground: '#FFF3BF' },
     'M30 40L170 40',
   ),
+  sample(
+    'feet and inches',
+    { type: 'length', ...arrows, scale: { ...IMPERIAL_IDENTITY, ...EIGHTH_INCH } },
+    'M30 60L170 60',
+  ),
   sample('hidden caption', { type: 'length', ...arrows, captionDisplay: 'Hide', lengthOffset: 15 }, 'M30 50L170 50'),
 ]
 
@@ -173,6 +181,19 @@ const SHAPES: readonly Sample[] = [
       depthUnit: 'mm',
       captionLabel: 'Pit',
       captionSectionVisibility: { perimeter: true, depth: true, wallArea: true, volume: true },
+    },
+    RECTANGLE,
+  ),
+  sample(
+    'volume in feet',
+    {
+      type: 'area',
+      strokeWidth: 1,
+      ...FILLED,
+      scale: { ...IMPERIAL_IDENTITY, ...EIGHTH_INCH },
+      depth: 8.5,
+      depthUnit: 'fractional_ft_in',
+      captionSectionVisibility: { depth: true, volume: true },
     },
     RECTANGLE,
   ),
