@@ -2,6 +2,8 @@ import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { LINE_END_SHAPES } from '@/annotations/geometry/line-ends'
 import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { STAMP_PRESETS } from '@/annotations/stamp-presets'
+import { transformAnnotation } from '@/annotations/transform'
 import { inkStrokeShape } from '@/canvas/tools/ink/pen-shape'
 import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { ellipsePath, parseSvgPath, pathToString } from '@/core/geometry/path-commands'
@@ -224,11 +226,17 @@ const TURNED_LENGTHS = ([0, 1, 2, 3] as const).map((turns) =>
   sample(`length, page turned ${turns}`, { type: 'length', turns, ...arrows }, 'M70 40L130 80'),
 )
 
+const STAMPS: readonly Sample[] = Object.values(STAMP_PRESETS).map(({ id, annotation }) => ({
+  name: id.replace('stamp-preset-text-', '').replace(/ +/g, ' ').trim(),
+  annotation: transformAnnotation(annotation, translationMatrix(40, 30)),
+}))
+
 export const SAMPLE_GROUPS: readonly SampleGroup[] = [
   { title: 'Types', samples: TYPES },
   { title: 'Pens', samples: PENS },
   { title: 'Line ends', samples: LINE_ENDS },
   { title: 'Lengths', samples: LENGTHS },
   { title: 'Polylengths and areas', samples: SHAPES },
+  { title: 'Stamps', samples: STAMPS },
   { title: 'Turned pages', samples: [...TURNED_TEXT, ...TURNED_BOXES, ...TURNED_LENGTHS] },
 ]
