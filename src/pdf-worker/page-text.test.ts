@@ -7,7 +7,7 @@ import { getPageText } from './page-text'
 
 beforeAll(loadNodeEngine)
 
-/** /F2 has Hebrew letters from "a", brackets as they look, and digits. */
+/** /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. */
 const HEBREW = {
   inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R>>>>',
   objects: {
@@ -15,7 +15,7 @@ const HEBREW = {
     1001: [
       '',
       '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<20><40><0020>' +
-        '<61><7a><05d0>endbfrange endcmap',
+        '<61><7a><05d0>endbfrange 1 beginbfchar<58><06440627>endbfchar endcmap',
     ],
   },
 } as const
@@ -112,4 +112,12 @@ test('marks what it found line by line, and quotes what stands around', async ()
   expect(searchPage(document, 0, 'bird')).toBeNull()
   document.page(0).addContent('BT /F1 10 Tf 20 100 Td (Bird) Tj ET')
   expect(searchPage(document, 0, 'bird')).toHaveLength(1)
+})
+
+test.each([
+  ['from left to right', '(bXa) Tj'],
+  ['from right to left', '(a) Tj -20 0 Td (X) Tj -20 0 Td (b) Tj'],
+])('reads letters that are drawn as one in their order, in a word drawn %s', async (_, word) => {
+  const [line = ''] = linesOf(await open(`BT /F2 12 Tf 100 200 Td ${word} ET`))
+  expect(line.replaceAll(' ', '')).toBe('\u05d0\u0644\u0627\u05d1\n')
 })

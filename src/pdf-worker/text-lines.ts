@@ -259,12 +259,38 @@ function setLevels(letters: readonly MutableLetter[]) {
   settleBrackets(letters)
 }
 
+const isSamePlace = (a: Glyph | undefined, b: Glyph | undefined) => a && b && a.start === b.start && a.end === b.end
+
+/**
+ * Lam and alef are always drawn as one. PDFium turns words round that are drawn from left to right, and these two with
+ * them.
+ */
+function settleLamAlef(glyphs: readonly Glyph[]) {
+  for (const [index, alef] of glyphs.entries()) {
+    const lam = glyphs[index + 1]
+    if (lam?.text !== '\u0644' || !/^[\u0622\u0623\u0625\u0627]$/.test(alef.text) || !isSamePlace(alef, lam)) continue
+    // Longer ones, such as the name of God, may begin so.
+    if (isSamePlace(glyphs[index - 1], alef) || isSamePlace(lam, glyphs[index + 2])) continue
+    lam.text = alef.text
+    alef.text = '\u0644'
+  }
+}
+
+/** From left to right. Letters that are drawn as one stand in one place: they keep the order of reading. */
+function compareByPlace(a: Glyph, b: Glyph): number {
+  const distance = a.start + a.end - b.start - b.end
+  return distance || (RIGHT_TO_LEFT.test(a.text) ? b.index - a.index : a.index - b.index)
+}
+
 function toLines(row: Row): TextLine[] {
   const { x, y } = row.direction
   const matrix: Matrix2D = [x, y, -y, x, 0, 0]
   const glyphs = row.members.map((member, index) => toGlyph(member, index, row))
   const isMixed = glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text))
-  if (isMixed) glyphs.sort((a, b) => a.start + a.end - b.start - b.end)
+  if (isMixed) {
+    settleLamAlef(glyphs)
+    glyphs.sort(compareByPlace)
+  }
   return splitRow(glyphs, isMixed).flatMap((part) => {
     const letters = toLetters(part)
     if (!letters.length) return []
