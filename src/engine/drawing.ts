@@ -1,7 +1,7 @@
 import { MemoryError } from '@/core/errors'
-import type { Pdfium } from './loader'
+import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
-import type { OpenPage } from './pdfium-copy'
+import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
 
 /** Part of a page's view to draw, in pixels. */
 export interface DrawRegion {
@@ -89,43 +89,57 @@ function variantOf(style: DrawStyle) {
  */
 const WITH_ALPHA = 4
 
+type UsePixels<T> = (pixels: Uint8ClampedArray<ArrayBuffer>) => T
+
+function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, style: DrawStyle, use: UsePixels<T>): T {
+  const { api } = pdfium
+  const { width, height } = region
+  const size = width * height * 4
+  let buffer: number
+  try {
+    buffer = pdfium.allocate(size)
+  } catch (error) {
+    throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'Failed to create raster image bitmap')
+      .withData({ width, height })
+      .withCause(error)
+  }
+  try {
+    const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
+    api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
+    drawInto(pdfium, open, bitmap, region, style)
+    api.FPDFBitmap_Destroy(bitmap)
+    return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
+  } finally {
+    pdfium.free(buffer)
+  }
+}
+
 /**
  * Draws a region and lends its pixels: red, green, blue and alpha, colours not premultiplied. They lie in
  * PDFium's memory, so use or copy them before anything else is drawn.
  */
-export function drawPageRegion<T>(
-  page: EnginePage,
+export const drawPageRegion = <T>(page: EnginePage, region: DrawRegion, style: DrawStyle, use: UsePixels<T>): T =>
+  page.document.readPage(page, (open, pdfium) => drawOpenPage(open, pdfium, region, style, use), variantOf(style))
+
+/** Where another worker can read the page from, and of how many pieces its drawing is made. */
+export const readPageSource = (page: EnginePage): PageSource & { readonly objectCount: number } =>
+  page.document.readPage(page, ({ handle, source }, { api }) => ({
+    ...source,
+    objectCount: api.FPDFPage_CountObjects(handle),
+  }))
+
+/** The same drawing in another worker, which has nothing but the file. */
+export const drawCopiedPage = (
+  copy: PdfiumCopy,
+  objectNumber: number,
   region: DrawRegion,
   style: DrawStyle,
-  use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
-): T {
-  const { width, height } = region
-  const size = width * height * 4
-  return page.document.readPage(
-    page,
-    (open, pdfium) => {
-      const { api } = pdfium
-      let buffer: number
-      try {
-        buffer = pdfium.allocate(size)
-      } catch (error) {
-        throw new MemoryError('MEMORY_OPERATION_OUT_OF_MEMORY', 'Failed to create raster image bitmap')
-          .withData({ width, height })
-          .withCause(error)
-      }
-      try {
-        const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
-        api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
-        drawInto(pdfium, open, bitmap, region, style)
-        api.FPDFBitmap_Destroy(bitmap)
-        return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
-      } finally {
-        pdfium.free(buffer)
-      }
-    },
-    variantOf(style),
-  )
-}
+): Uint8ClampedArray<ArrayBuffer> =>
+  guardPdfium((pdfium) => {
+    const variant = variantOf(style)
+    const open = copy.page(objectNumber, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+    return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice())
+  })
 
 function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRegion, style: DrawStyle) {
   const { api } = pdfium

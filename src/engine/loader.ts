@@ -68,7 +68,11 @@ export function onPdfiumStart(step: (pdfium: Pdfium) => void) {
   if (current && !current.isDead) step(current)
 }
 
-async function compile(source: string | BufferSource): Promise<WebAssembly.Module> {
+/** The program itself, a URL or bytes: a worker may hand over what it has compiled. */
+export type EngineSource = string | BufferSource | WebAssembly.Module
+
+async function compile(source: EngineSource): Promise<WebAssembly.Module> {
+  if (source instanceof WebAssembly.Module) return source
   if (typeof source !== 'string') return WebAssembly.compile(source)
   try {
     return await WebAssembly.compileStreaming(fetch(source))
@@ -78,7 +82,7 @@ async function compile(source: string | BufferSource): Promise<WebAssembly.Modul
   }
 }
 
-async function start(source: string | BufferSource): Promise<Pdfium> {
+async function start(source: EngineSource): Promise<Pdfium> {
   // The compiled module is kept: a fresh instance takes milliseconds then.
   compiled ??= compile(source)
   const module = await compiled
@@ -96,13 +100,16 @@ async function start(source: string | BufferSource): Promise<Pdfium> {
 }
 
 /** Makes sure that a healthy PDFium runs: at the start, and again after one that ran out of memory. */
-export async function loadPdfEngine(source: string | BufferSource = wasmUrl): Promise<Pdfium> {
+export async function loadPdfEngine(source: EngineSource = wasmUrl): Promise<Pdfium> {
   if (current && !current.isDead) return current
   starting ??= start(source).finally(() => {
     starting = undefined
   })
   return starting
 }
+
+/** For further workers, which then start in milliseconds. */
+export const compiledPdfEngine = (): Promise<WebAssembly.Module> | undefined => compiled
 
 /** The running PDFium. */
 export function pdfium(): Pdfium {

@@ -40,6 +40,15 @@ const WRONG_PASSWORD = 4
 export interface OpenPage {
   readonly handle: number
   readonly form: number
+  readonly source: PageSource
+}
+
+/** Where a page is read from: another PDFium that is given the same draws the same. */
+export interface PageSource {
+  /** Stands for the parts: equal numbers, equal bytes. */
+  readonly file: number
+  readonly parts: readonly Uint8Array[]
+  readonly objectNumber: number
 }
 
 /** A document of PDFium's own as a file. */
@@ -75,7 +84,7 @@ export class PdfiumCopy {
 
   private constructor(
     private readonly instance: Pdfium,
-    parts: readonly Uint8Array[],
+    private readonly parts: readonly Uint8Array[],
   ) {
     let length = 0
     const placed = parts.map((bytes) => {
@@ -132,7 +141,7 @@ export class PdfiumCopy {
     }
     const handle = this.instance.api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber)
     if (!handle) throw new PdfOpenError('invalid_pdf')
-    const page = { handle, form: this.form }
+    const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
     this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
     this.pages.set(key, page)
     prepare?.(page)

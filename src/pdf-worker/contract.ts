@@ -15,6 +15,8 @@ import type { Segment } from '@/core/geometry/segments'
 
 /** Both directions of the worker's channel use this name. */
 export const PDF_SERVICE_NAME = 'pdfsdk'
+/** Between the worker and those that help it draw. */
+export const PAINTER_SERVICE_NAME = 'painter'
 
 // ---- documents ----
 

@@ -19,6 +19,7 @@ import type {
 } from './contract'
 import { holdDocument } from './documents'
 import { annotationNames, hasAnnotationFlag, pageGeometry } from './pdf-objects'
+import { drawInStrips } from './strips'
 
 /** Pixels a point at scale 1: 200 an inch. */
 export const RASTER_ZOOM = 2.7777778
@@ -198,6 +199,11 @@ async function prepareScene(document: EngineDocument, page: EnginePage, options:
   }
 }
 
+const styleOf = ({ withoutAnnotations }: Scene, style: DrawStyle): DrawStyle =>
+  withoutAnnotations ? { ...style, withoutAnnotations } : style
+
+const isMixed = ({ withoutFaded, opacity }: Scene) => withoutFaded !== undefined && opacity < 1
+
 function drawScene<T>(
   scene: Scene,
   region: DrawRegion,
@@ -205,8 +211,8 @@ function drawScene<T>(
   use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
 ): T {
   const { page, withoutFaded, opacity } = scene
-  const own = scene.withoutAnnotations ? { ...style, withoutAnnotations: true } : style
-  if (!withoutFaded || opacity >= 1) return drawPageRegion(page, region, own, use)
+  const own = styleOf(scene, style)
+  if (!withoutFaded || !isMixed(scene)) return drawPageRegion(page, region, own, use)
   const without = drawPageRegion(withoutFaded, region, own, (pixels) => pixels.slice())
   return drawPageRegion(page, region, own, (pixels) => {
     if (style.transparent) mixTransparent(without, pixels, opacity)
@@ -316,6 +322,8 @@ export async function drawPage(
   options: RasterizeOptions,
 ): Promise<ImageBitmap> {
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
+  const picture = isMixed(scene) ? undefined : await drawInStrips(scene.page, region, styleOf(scene, style))
+  if (picture) return createImageBitmap(picture)
   // The pixels are copied as soon as the bitmap is asked for.
   return drawScene(scene, region, style, (pixels) =>
     createImageBitmap(new ImageData(pixels, region.width, region.height)),

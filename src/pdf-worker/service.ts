@@ -25,6 +25,7 @@ import * as pages from './pages'
 import * as rasters from './rasterising'
 import { dropSnapCache, snapToPagePoints } from './snapping'
 import { createDocumentWithHeaderFooter, createDocumentWithPageNumbers, createDocumentWithWatermark } from './stamping'
+import { setPainterFonts } from './strips'
 
 type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
 
@@ -36,6 +37,7 @@ const onDocument =
 
 function loadFallbackFonts(fonts: readonly FallbackFont[]): boolean {
   setFallbackFonts(fonts.map(fontOnDemand))
+  setPainterFonts(fonts)
   return true
 }
 

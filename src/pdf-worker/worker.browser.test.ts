@@ -34,6 +34,30 @@ const RED = '#ff0000ff'
 const WHITE = '#ffffffff'
 
 describe('the PDF worker', () => {
+  it('draws heavy pages in strips that fit together', async () => {
+    const lines = Array.from(
+      { length: 9000 },
+      (_, i) => `${(i * 37) % 200} ${(i * 91) % 300} m ${(i * 53) % 200} 150 l S`,
+    )
+    const ref = await open(samplePdf([{ content: `0.3 w ${lines.join('\n')}`, entries: '/Rotate 90' }]))
+    const pixelsOf = async (picture: Blob | ImageBitmap) => {
+      const bitmap = picture instanceof Blob ? await createImageBitmap(picture) : picture
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
+      context?.drawImage(bitmap, 0, 0)
+      return context?.getImageData(0, 0, bitmap.width, bitmap.height).data ?? []
+    }
+    const alone = await pixelsOf(await client.rasterizePage(ref, 0, null, { scale: 0.5 }))
+    // The first drawing doesn't wait until the others have started.
+    for (let time = 0; time < 3; time++) {
+      const together = await pixelsOf(await client.drawPage(ref, 0, null, { scale: 0.5 }))
+      expect(together.length).toBe(alone.length)
+      // A line that is cut at a strip's edge may be a shade lighter or darker there.
+      expect(together.findIndex((part, index) => Math.abs(part - (alone[index] ?? 0)) > 16)).toBe(-1)
+      await new Promise((resolve) => setTimeout(resolve, 500))
+    }
+    await client.disposeDocument(ref)
+  })
+
   it('opens, draws as file and as bitmap, saves and closes', async () => {
     // 101 pixels wide: rows that are no multiple of four bytes must not shear.
     const ref = await open(samplePdf([{ content: '1 0 0 rg 0 0 10 300 re f' }]))
