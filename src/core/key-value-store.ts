@@ -131,7 +131,9 @@ export function createKeyValueStore<V = unknown>(
       transaction((objectStore): Promise<Key[]> => objectStore.getAllKeys(query, count)),
     ),
     del,
-    delAll: guarded('DEL_ALL', [] as unknown, (keys: readonly Key[]) => Promise.all(keys.map((key) => del(key)))),
+    delAll: guarded('DEL_ALL', [] as unknown, (keys: readonly Key[]) =>
+      transaction((objectStore) => Promise.all(keys.map((key) => objectStore.delete(key))), 'readwrite'),
+    ),
     clear: guarded('CLEAR', null as unknown, () => transaction((objectStore) => objectStore.clear(), 'readwrite')),
     transaction,
   }

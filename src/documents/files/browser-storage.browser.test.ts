@@ -6,10 +6,8 @@ import {
   hasStoredDocument,
   listStoredDocumentRecords,
   putDocumentFile,
-  readPageThumbnail,
   readStoredDocument,
   restoreStoredDocument,
-  writePageThumbnail,
 } from './browser-storage'
 
 // The one browser that can't read back stored blobs; all other tests run as in the others.
@@ -67,19 +65,5 @@ describe('a stored file', () => {
     await put()
     await deleteStoredDocument('doc')
     expect(await present()).toEqual([false, false, true])
-  })
-})
-
-describe('pictures of pages', () => {
-  it('are kept until their page or document goes', async () => {
-    const blob = new Blob([bytes(1, 2)], { type: 'image/webp' })
-    for (const key of ['p1/high', 'p1/low', 'p2/low']) await writePageThumbnail(key, 'doc', { blob, scale: 2 })
-    const stored = await readPageThumbnail('p1/high')
-    expect(stored).toMatchObject({ documentKey: 'doc', data: { scale: 2 } })
-    expect(stored?.data.blob.type).toBe('image/webp')
-    expect([...new Uint8Array((await stored?.data.blob.arrayBuffer()) ?? [])]).toEqual([1, 2])
-
-    await deleteStoredDocument('doc')
-    expect(await readPageThumbnail('p2/low')).toBeNull()
   })
 })

@@ -1,6 +1,7 @@
 import { UnexpectedError } from '@/core/errors'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
 import { isAppleSafari } from '@/core/platform'
+import { deletePageThumbnails } from './page-thumbnails'
 
 type FileData = Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
 
@@ -108,93 +109,19 @@ export async function restoreStoredDocument(sourceKey: string, targetKey: string
   return true
 }
 
-// ---- pictures of pages ----
-
-/** How a page was drawn, to tell whether the picture still holds. */
-export interface PageThumbnail {
-  readonly blob: Blob
-  readonly scale?: number
-  readonly rotation?: number
-  readonly annotationsHash?: unknown
-  readonly layersHash?: unknown
-  readonly strokeIgnoreWeight?: boolean
-  readonly strokeThicknessScale?: number
-  readonly contentColor?: string | null
-}
-
-export interface StoredPageThumbnail {
-  /** The id of the page's document. */
-  readonly documentKey: string
-  readonly data: PageThumbnail
-}
-
-/** The picture itself, or its bytes where a browser can't read back stored blobs. */
-type WrittenThumbnail = Omit<PageThumbnail, 'blob'> & {
-  readonly blob?: Blob
-  readonly blobBuffer?: { readonly buffer: ArrayBuffer; readonly type: string }
-}
-
-const pageThumbnailStore = createKeyValueStore<{ documentKey: string; data: WrittenThumbnail }>(
-  'documentPageThumbnailStore',
-  {
-    version: 2,
-    upgrade(records) {
-      createKeyValueStore.valKeyIndex('documentKey')(records)
-      // Pictures are made again sooner than converted.
-      records.clear()
-    },
-  },
-)
-
-/** The key is the page's id, "/" and "high" or "low". */
-export async function readPageThumbnail(key: string): Promise<StoredPageThumbnail | null> {
-  try {
-    const value = (await pageThumbnailStore.get(key))?.val
-    if (!value) return null
-    const { blobBuffer, blob, ...data } = value.data
-    const picture = blobBuffer ? new Blob([blobBuffer.buffer], { type: blobBuffer.type }) : blob
-    return picture ? { ...value, data: { ...data, blob: picture } } : null
-  } catch (error) {
-    UnexpectedError.assertSentry(false, 'Error retrieving from document page image thumbnail store', { key, error })
-    return null
-  }
-}
-
-export async function writePageThumbnail(key: string, documentKey: string, data: PageThumbnail): Promise<void> {
-  const { blob, ...rest } = data
-  const written = isAppleSafari()
-    ? { ...rest, blobBuffer: { buffer: await blob.arrayBuffer(), type: blob.type } }
-    : data
-  await pageThumbnailStore.set(key, { documentKey, data: written })
-}
-
 // ---- clearing up ----
-
-/** Deletes in one go all records that belong to a document, and the one of this key. */
-async function deleteBelonging(
-  store: Pick<typeof documentStore, 'transaction'>,
-  indexName: string,
-  documentId: string,
-): Promise<void> {
-  await store.transaction(async (records) => {
-    const keys = await records.index(indexName).getAllKeys(documentId)
-    await Promise.all([documentId, ...keys].map((key) => records.delete(key)))
-  }, 'readwrite')
-}
 
 export const listStoredDocumentRecords = (documentId: string): Promise<KeyValueRecord<StoredDocument>[]> =>
   documentStore.transaction((records) => records.index('documentId').getAll(documentId))
 
+/** Deletes in one go the document's own file and all that belong to it. */
 export const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
-  deleteBelonging(documentStore, 'documentId', documentId)
+  documentStore.transaction(async (records) => {
+    const keys = await records.index('documentId').getAllKeys(documentId)
+    await Promise.all([documentId, ...keys].map((key) => records.delete(key)))
+  }, 'readwrite')
 
 export const deleteStoredRecord = (key: string): Promise<unknown> => documentStore.del(key)
-
-/** Of one page, or of all pages of a document. */
-export async function deletePageThumbnails(documentId: string, pageId?: string): Promise<void> {
-  if (pageId) await pageThumbnailStore.delAll([`${pageId}/high`, `${pageId}/low`])
-  else await deleteBelonging(pageThumbnailStore, 'documentKey', documentId)
-}
 
 /** Deletes a document's file, the other files that belong to it and the pictures of its pages. */
 export async function deleteStoredDocument(

@@ -4,7 +4,7 @@ import { PreconditionError, UnexpectedError } from '@/core/errors'
 import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
 import { getState, type Thunk } from '@/core/store/access'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
-import { deletePageThumbnails } from '../files/browser-storage'
+import { deletePageThumbnails } from '../files/page-thumbnails'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {

@@ -3,7 +3,7 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { decodeImageUrl } from '@/core/images/load'
-import { readPageThumbnail, writePageThumbnail } from '@/documents/files/browser-storage'
+import { readPageThumbnail, writePageThumbnail } from '@/documents/files/page-thumbnails'
 
 /** The whole page in a few thousand pixels, or as large as the window */
 export type RasterName = 'low' | 'high'

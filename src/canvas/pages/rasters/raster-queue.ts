@@ -1,7 +1,7 @@
 import type { PageKey } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
-import { readPageThumbnail } from '@/documents/files/browser-storage'
 import { loadPageAnnotationsFromFileAction } from '@/documents/files/file-markups'
+import { readPageThumbnail } from '@/documents/files/page-thumbnails'
 import { getPageById } from '@/documents/pages/pages-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
 import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
