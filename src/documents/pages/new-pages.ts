@@ -2,6 +2,7 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { copyAnnotationForPage, isOnlyInFile } from '@/annotations/records'
 import { type PageKey, pageKeyOf } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
+import { newId } from '@/core/ids'
 import { getState, type Thunk } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
@@ -20,7 +21,7 @@ import {
 } from '../worker/pdf-worker-client'
 import { addPageFile, changeOwnFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
 import { copyPageRecord, orderBeside, type PageRecord, pageGeometryFields, spreadOrders } from './page-records'
-import { addPage, addPages, getPageAtIndex, getPageById } from './pages-slice'
+import { addPage, addPages, getDocumentPageIds, getPageAtIndex, getPageById } from './pages-slice'
 
 interface PageInDocument {
   readonly page: PageRecord
@@ -40,6 +41,9 @@ function requireDimensions({ id, dimensions }: PageRecord) {
   return dimensions
 }
 
+const idsWith = ({ id }: DocumentRecord, page: Pick<PageRecord, 'id' | 'index'>): string[] =>
+  getDocumentPageIds(id)(getState()).toSpliced(page.index, 0, page.id)
+
 // ---- blank pages ----
 
 async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocument): Promise<void> {
@@ -52,8 +56,9 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
   const options = { pageSize: { width, height } }
 
   if (!isCloudOrVirtual(document)) {
-    await changeOwnFile(document, () => sdkAddNewPageAndSave(file, index - 1, options))
-    addPage(document.id, copyPageRecord(page, { dimensions, index, order }))
+    const newPage = copyPageRecord(page, { dimensions, index, order })
+    await changeOwnFile(document, idsWith(document, newPage), () => sdkAddNewPageAndSave(file, index - 1, options))
+    addPage(document.id, newPage)
     return
   }
   const pageFile = await createEmptyDocument(document.id)
@@ -94,7 +99,7 @@ async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageC
   const { page, document } = found
   requireDimensions(page)
   const next = getPageAtIndex(document.id, page.index + 1)(getState())
-  const place = { index: page.index + 1, order: orderBeside(page, next, true) }
+  const place = { id: newId(), index: page.index + 1, order: orderBeside(page, next, true) }
 
   if (isCloudOrVirtual(document)) {
     const pageFile = await sdkCreateDocumentFromPage(file, page.index, { documentId: document.id })
@@ -103,7 +108,8 @@ async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageC
     await addPageFile(document, pageFile, copy.page)
     return copy
   }
-  await changeOwnFile(document, () => sdkDuplicatePageAndSave(file, page.index))
+  const ids = idsWith(document, place)
+  await changeOwnFile(document, ids, () => sdkDuplicatePageAndSave(file, page.index))
   return copyWithMarkups(pageKey, found, place)
 }
 

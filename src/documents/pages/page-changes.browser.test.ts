@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { makePageKey } from '@/core/document-keys'
 import { newId } from '@/core/ids'
-import { getState } from '@/core/store/access'
+import { getPersistor, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { samplePdf } from '@/engine/sample-pdf'
 import { answerRequests, refusal } from '@/services/fake-server'
-import { setPageAnnotations } from '../annotations/collection'
+import { getPageAnnotationMap, setPageAnnotations } from '../annotations/collection'
 import { uploadResource } from '../annotations/resources'
 import { documentStore, hasStoredDocument, putDocumentFile } from '../files/browser-storage'
 import { pdfDataCache } from '../open-documents'
@@ -15,6 +15,7 @@ import { getDocumentById, setDocument, setDocumentFromFetch } from '../store/doc
 import { type DocumentHandle, getDocumentHandle } from '../worker/document-handle'
 import { openStoredDocument, sdkDrawPage, sdkGetPageCount, sdkGetPageDimensions } from '../worker/pdf-worker-client'
 import { insertFilesAsPagesAction, SOURCE_COLORS } from './imported-pages'
+import { catchUpWithFile } from './interrupted-changes'
 import { duplicatePageAction, duplicatePagesAction, insertBlankPageAction } from './new-pages'
 import {
   deletePageAction,
@@ -118,6 +119,35 @@ describe('a document in a file of its own', () => {
     await expect(dispatch(rotatePageAction(keyAt(1), 1, document))).rejects.toThrow('full')
     write.mockRestore()
     expect([await shown(), await stored(), pages()[1]?.dimensions?.width]).toEqual(['abc', 'abc', 200])
+  })
+
+  it.each([
+    ['deleted', () => deletePageAction(keyAt(0), document), 'bc'],
+    ['moved', () => movePageAction(keyAt(0), 1, document), 'bac'],
+    ['added', () => insertBlankPageAction(keyAt(0), 1, document), 'a-bc'],
+  ])('has its pages in order when the application ends just after one was %s', async (_, change, letters) => {
+    const markupOf = (index: number) => getPageAnnotationMap(getState(), keyAt(index)) ?? {}
+    for (const index of [0, 1, 2]) {
+      const markup = normalizeAnnotation({ type: 'ink', id: `on ${'abc'[index]}` })
+      setWholeState(setPageAnnotations(getState(), keyAt(index), { [markup.id]: markup }))
+    }
+    // The file was written, the state was not.
+    const before = getState()
+    const persistor = getPersistor()
+    if (persistor) vi.spyOn(persistor, 'flush').mockResolvedValueOnce().mockRejectedValue(new Error('The end'))
+    const warning = vi.spyOn(console, 'warn').mockReturnValue()
+    await dispatch<Promise<unknown>>(change())
+    await vi.waitFor(() => expect(warning).toHaveBeenCalled())
+    vi.restoreAllMocks()
+    setWholeState(before)
+    await pdfDataCache.forceFreeUnusedResources()
+
+    await catchUpWithFile(document)
+    expect(await shown()).toBe(letters)
+    expect(pages().flatMap((_page, index) => Object.keys(markupOf(index)))).toEqual(
+      Array.from(letters.replace('-', ''), (letter) => `on ${letter}`),
+    )
+    expect(getDocumentById(documentId)(getState())?.pageCount).toBe(letters.length)
   })
 
   it('is opened anew when another tab has changed its pages', async () => {

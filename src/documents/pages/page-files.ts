@@ -6,6 +6,7 @@ import { deleteStoredDocument, putDocumentFile } from '../files/browser-storage'
 import { pdfDataCache, tellFileChanged } from '../open-documents'
 import { type DocumentRecord, isCloudDocument } from '../store/document-records'
 import { closeDocument, getDocumentPdfFile, storeDocumentFile } from '../worker/pdf-worker-client'
+import { forgetFileChange, noteFileChange } from './interrupted-changes'
 import { addPageCommand, postPageCommands } from './page-commands'
 import type { PageRecord } from './page-records'
 
@@ -22,13 +23,20 @@ export function inPageOrder<T>(documentId: string, change: () => Promise<T>): Pr
 }
 
 /**
- * Changes pages in the document's own file. The change must have reached the disk before the screen shows it: else the
- * next start would find other pages in the file than in the list, and put markups on the wrong ones.
+ * Changes pages in the document's own file, which then has those of the ids. The screen shows the change only when it is
+ * safe on the disk.
  */
-export async function changeOwnFile<T>({ id, title }: DocumentRecord, change: () => Promise<T>): Promise<T> {
+export async function changeOwnFile<T>(
+  { id, title }: DocumentRecord,
+  pageIds: readonly string[],
+  change: () => Promise<T>,
+): Promise<T> {
   try {
+    await noteFileChange(id, pageIds)
     const result = await change()
     tellFileChanged(id)
+    // Its turn comes when the list of pages has followed.
+    inPageOrder(id, () => forgetFileChange(id)).catch((failure) => console.warn('Saving the pages failed', failure))
     return result
   } catch (failure) {
     // The open document is ahead of its file.

@@ -68,10 +68,11 @@ async function removePage(pageKey: PageKey, file: AnyDocument): Promise<void> {
     if (isCloudDocument(document)) await postPageCommands(document.id, [deletePageCommand(page)])
     if (!isPageResourceShared(document.id, page)) unusedFile = page.resourceReference?.id ?? document.id
   } else {
-    if (requirePages(document.id).length === 1) {
+    const others = getDocumentPageIds(document.id)(getState()).filter((id) => id !== page.id)
+    if (others.length === 0) {
       throw new PreconditionError('PRECONDITION_LAST_PAGE', 'A document needs at least one page.')
     }
-    await changeOwnFile(document, () => sdkDeletePageAndSave(file, page.index))
+    await changeOwnFile(document, others, () => sdkDeletePageAndSave(file, page.index))
   }
   deletePage(document.id, page)
   if (unusedFile) await freePageResource(unusedFile)
@@ -129,7 +130,8 @@ async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument
   if (!target) throw new UnexpectedError('target page not found').withData({ pageKey, offset })
 
   if (!isCloudOrVirtual(document)) {
-    await changeOwnFile(document, () => sdkMovePageAndSave(file, page.index, target.index))
+    const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
+    await changeOwnFile(document, ids, () => sdkMovePageAndSave(file, page.index, target.index))
     movePage(document.id, page, target)
     return
   }
@@ -189,7 +191,7 @@ async function turnInFile(
     await storeDocumentFile(file)
     return turned
   }
-  const turned = await changeOwnFile(record, () =>
+  const turned = await changeOwnFile(record, getDocumentPageIds(id)(getState()), () =>
     'withResourceKey' in document ? document.withResourceKey(id, turn) : turn(document),
   )
   for (const page of pages) await deletePageThumbnails(id, page.id)

@@ -8,6 +8,7 @@ import { type DocumentData, getDocumentData, setDataFromDocumentAction } from '.
 import { restoreDocumentData } from '../document-offload'
 import { pdfDataCache } from '../open-documents'
 import { OpenFailure } from '../open-failure'
+import { catchUpWithFile } from '../pages/interrupted-changes'
 import type { PageRecord, PageResourceReference } from '../pages/page-records'
 import { getPageAtIndex } from '../pages/pages-slice'
 import { isCloudDocument, isCloudOrVirtual } from '../store/document-records'
@@ -59,6 +60,9 @@ export interface DocumentHandle {
 /** From this version on, the server knows the pages of a document. */
 const APV_WITH_PAGES = 3
 
+/** The documents whose pages are known to be those of their files. */
+const caughtUp = new Set<string>()
+
 interface HandleOptions {
   readonly documentKey: DocumentKey
   /** The file to show instead of the document's own. */
@@ -107,6 +111,15 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
     }
   }
 
+  /** Without an answer, the pages are shown as they were last seen. */
+  async function catchUp(): Promise<void> {
+    const hasOwnFile =
+      isPersistentDocumentKey(documentKey) && getDocument() !== null && !isCloudOrVirtual(getDocument())
+    if (!hasOwnFile || caughtUp.has(id)) return
+    caughtUp.add(id)
+    await catchUpWithFile(handle).catch((failure) => console.error('Comparing pages with their file failed', failure))
+  }
+
   async function becomeReady(): Promise<void> {
     isReady = true
     ready.resolve()
@@ -129,7 +142,7 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
     initPromise: firstInit.promise,
 
     async init() {
-      restoring = restore()
+      restoring = restore().then(catchUp)
       firstRestore.resolve(restoring)
       const done = Promise.all([restoring, isKnown() && becomeReady()])
       firstInit.resolve(done)
