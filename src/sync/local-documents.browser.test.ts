@@ -5,7 +5,7 @@ import { intents } from '@/core/store/intents'
 import { store } from '@/core/store/store'
 import { documentStore, hasStoredDocument } from '@/documents/files/browser-storage'
 import { pdfDataCache } from '@/documents/open-documents'
-import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
@@ -96,4 +96,14 @@ it('keeps the file as soon as there is room again', async () => {
   } finally {
     vi.useRealTimers()
   }
+})
+
+it('gives a document its file back that the browser has thrown away', async () => {
+  const file = pdf('plan.pdf', 3)
+  const lost = await createLocalDocument({ file }, options)
+  expect((await createLocalDocument({ file }, options)).id).not.toBe(lost.id)
+  await documentStore.del(lost.id)
+  setDocument({ ...lost, pageCount: 3 })
+  expect(await createLocalDocument({ file }, options)).toEqual({ ...lost, pageCount: 3 })
+  expect(await hasStoredDocument(lost.id)).toBe(true)
 })

@@ -14,8 +14,8 @@ import { setUnsaved } from '@/core/unsaved-work'
 import { hasStoredDocument, putDocumentFile } from '@/documents/files/browser-storage'
 import { convertFileToPdf } from '@/documents/files/file-conversion'
 import { setPendingDocumentFile } from '@/documents/open-documents'
-import type { DocumentRecord } from '@/documents/store/document-records'
-import { getDocumentById, setDocument } from '@/documents/store/documents-slice'
+import { type DocumentRecord, isCloudOrVirtual } from '@/documents/store/document-records'
+import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/worker/document-handle'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { uploadDocumentAction } from './cloud-upload'
@@ -138,15 +138,26 @@ export interface LocalDocumentOptions {
   readonly withoutNavigation?: boolean
 }
 
+/** The browser may throw a file away and leave its document's markups, which belong to whoever opens the file again. */
+async function findWithoutFile({ name, size }: File): Promise<DocumentRecord | undefined> {
+  for (const document of Object.values(getDocumentEntries(getState()))) {
+    const isOfFile = !isCloudOrVirtual(document) && document.title === name && document.fileSize === size
+    if (isOfFile && !(await hasStoredDocument(document.id))) return document
+  }
+  return undefined
+}
+
 /** Makes a document of this device, from a file or empty, and shows it. */
 export async function createLocalDocument(
-  { file, id = newId(), ...fields }: DocumentFields & { readonly file?: File | undefined } = {},
+  { file, id: wantedId, ...fields }: DocumentFields & { readonly file?: File | undefined } = {},
   options: LocalDocumentOptions = {},
 ): Promise<DocumentRecord> {
+  const known = file && !wantedId && !options.dryRun ? await findWithoutFile(file) : undefined
+  const id = wantedId ?? known?.id ?? newId()
   const state = getState()
   const user = getCurrentUser(state)
   const document = file
-    ? await createLocalDocumentFromFile({ file, id, user, document: fields }, options)
+    ? await createLocalDocumentFromFile({ file, id, user, document: { ...known, ...fields } }, options)
     : newLocalDocument(id, user, { ...fields, title: fields.title || 'New Document' })
 
   if (!options.dryRun) setDocument(document)

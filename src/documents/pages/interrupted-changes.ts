@@ -1,7 +1,7 @@
 import { toPageDimensions } from '@/annotations/page-dimensions'
 import { createKeyValueStore } from '@/core/key-value-store'
 import { getPersistor, getState } from '@/core/store/access'
-import { documentStore } from '../files/browser-storage'
+import { documentStore, findStoredFile } from '../files/browser-storage'
 import { getDocumentById, setDocument } from '../store/documents-slice'
 import type { DocumentHandle } from '../worker/document-handle'
 import { sdkGetAllPagesData } from '../worker/pdf-worker-client'
@@ -22,6 +22,13 @@ const fileChanges = createKeyValueStore<FileChange>('documentFileChanges')
 
 const whenWritten = async (documentId: string) => (await documentStore.get(documentId))?.createdAt
 
+/** The picked file is no longer the document's: other pages may lie in it. */
+async function updateFileSize(documentId: string): Promise<void> {
+  const file = await findStoredFile(documentId)
+  const document = getDocumentById(documentId)(getState())
+  if (file && document) setDocument({ ...document, fileSize: file.size })
+}
+
 /** To be called before the file is changed. */
 export async function noteFileChange(documentId: string, pageIds: readonly string[]): Promise<void> {
   // The list must have followed the change before this one.
@@ -31,6 +38,7 @@ export async function noteFileChange(documentId: string, pageIds: readonly strin
 
 /** To be called when the list of pages has followed. */
 export async function forgetFileChange(documentId: string): Promise<void> {
+  await updateFileSize(documentId)
   await getPersistor()?.flush()
   await fileChanges.del(documentId)
 }
