@@ -2,7 +2,7 @@ import { FillRule, union } from 'clipper2-ts'
 import { describe } from 'vitest'
 import type { BrushPoint, BrushShape } from '@/annotations/geometry/ink-brush'
 import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
-import { clipperUnionAll } from '@/core/geometry/clipper'
+import { clipperUnionAll, roughenLargeAreas } from '@/core/geometry/clipper'
 import type { Polygons } from '@/core/geometry/polygons'
 import { figure, timeOf } from './figure'
 
@@ -42,10 +42,11 @@ describe('ink', () => {
       const x = (i % 20) * columnWidth + Math.sin(i) * 5
       return inkStrokeOutline(writing(100, x, Math.floor(i / 20) * lineHeight + Math.cos(i * i) * 2), PEN)
     })
+  const hitArea = (outlines: readonly Polygons[]) => clipperUnionAll(roughenLargeAreas(outlines))
   const plainUnion = (outlines: readonly Polygons[]) => timeOf(() => union(outlines.flat(), [], FillRule.NonZero))
 
   const page = strokes(28, 34)
-  figure('union of 500 ink strokes', { unit: 'ms', limit: 100, measure: () => timeOf(() => clipperUnionAll(page)) })
+  figure('union of 500 ink strokes', { unit: 'ms', limit: 100, measure: () => timeOf(() => hitArea(page)) })
 
   for (const [name, outlines, limit] of [
     ['scribbled over each other', strokes(28, 20), 0.5],
@@ -54,7 +55,7 @@ describe('ink', () => {
     figure(`union of 500 ink strokes ${name}, against a plain union`, {
       unit: 'times',
       limit,
-      measure: () => timeOf(() => clipperUnionAll(outlines)) / plainUnion(outlines),
+      measure: () => timeOf(() => hitArea(outlines)) / plainUnion(outlines),
     })
   }
 })

@@ -1,5 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import { clipperUnion, clipperUnionAll } from '@/core/geometry/clipper'
+import { clipperUnion, clipperUnionAll, roughenLargeAreas } from '@/core/geometry/clipper'
 import { invertMatrix, type Matrix2D, matrixRotation, multiplyMatrices, rotationMatrix } from '@/core/geometry/matrices'
 import { type Path, rectToPath, transformPath } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, type Polygons, pathToPolygons } from '@/core/geometry/polygons'
@@ -21,7 +21,7 @@ export function stampGeometry(
 ): UnboundGeometry<AnnotationGeometry<StampDrawable>> {
   // Each by itself first: parts that run round in opposite ways would cut holes into each other.
   const union = memoizeLast((children: readonly AnnotationRecord[]) =>
-    clipperUnionAll(children.map((child) => clipperUnion(create(child).polygon(child)))),
+    clipperUnionAll(roughenLargeAreas(children.map((child) => clipperUnion(create(child).polygon(child))))),
   )
   const bounds = memoizeLast(fixedPolygonsBounds)
   const drawn = memoizeLast((matrix: Matrix2D): StampDrawable => ({ matrix }))

@@ -129,24 +129,24 @@ const MANY_CORNERS = 10_000
 const GRID = FIXED_POINT_SCALE / 10
 
 /**
- * The library stops at every height at which there is a corner, and handwriting has one at nearly all. A page full of it
- * is united five times as fast when corners may only lie at every tenth of a point, which no pointer can tell.
+ * Prepares areas that are only hit, and not drawn or stored, for their union. The library stops at every height at which
+ * there is a corner, and handwriting has one at nearly all: a page full of it is united five times as fast when corners
+ * may only lie at every tenth of a point, which no pointer can tell.
  */
-const ontoGrid = (rings: Rings): Rings =>
-  rings.map((ring) => ring.map(({ x, y }) => ({ x: Math.round(x / GRID) * GRID, y: Math.round(y / GRID) * GRID })))
-
-function uniteGroup(rings: Rings): Polygons {
-  const corners = rings.reduce((count, ring) => count + ring.length, 0)
-  return clipperUnion(corners > MANY_CORNERS ? ontoGrid(rings) : rings)
+export function roughenLargeAreas(polygons: readonly Polygons[]): readonly Polygons[] {
+  const corners = polygons.reduce((count, rings) => count + rings.reduce((sum, ring) => sum + ring.length, 0), 0)
+  if (corners < MANY_CORNERS) return polygons
+  const toGrid = (value: number) => Math.round(value / GRID) * GRID
+  return polygons.map((rings) => rings.map((ring) => ring.map(({ x, y }) => ({ x: toGrid(x), y: toGrid(y) }))))
 }
 
 /**
- * Unites the areas of many markups, each of which has no overlaps of its own and runs round as unions do. Those that no
- * other comes near stay as they are.
+ * Unites many areas, each of which has no overlaps of its own and runs round as unions do. Those that no other comes near
+ * stay as they are.
  */
 export function clipperUnionAll(polygons: readonly Polygons[]): Polygons {
   const groups = groupByOverlap(polygons, (rings) => unionRectList(rings.map(boundsOfPoints)))
-  return groups.flatMap((group) => (group.length === 1 ? group.flat() : uniteGroup(group.flat())))
+  return groups.flatMap((group) => (group.length === 1 ? group.flat() : clipperUnion(group.flat())))
 }
 
 /** Larger batches cost more for their many crossing edges, smaller ones for repeated work. */
