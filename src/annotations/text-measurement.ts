@@ -1,3 +1,5 @@
+import { Listeners } from '@/core/listeners'
+
 /** Widths are asked for in one font at a time. */
 export type TextMeasurer = (text: string) => { readonly width: number }
 
@@ -33,7 +35,7 @@ export function createCanvasMeasurement(): TextMeasurement {
 }
 
 let current = createCanvasMeasurement()
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 /** Shapes that depend on text are measured again when this changes. */
 export const getTextMeasurement = () => current
@@ -41,14 +43,9 @@ export const getTextMeasurement = () => current
 /** To be called again whenever a font arrives: what was measured without it is wrong. */
 export function setTextMeasurement(measurement: TextMeasurement) {
   current = measurement
-  for (const listener of listeners) listener()
+  listeners.trigger()
 }
 
-export function onTextMeasurementChange(listener: () => void) {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
+export const onTextMeasurementChange = listeners.add
 
 export const textMeasurer: TextMeasurement = (fontSize, fontFamily) => current(fontSize, fontFamily)

@@ -8,6 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { Listeners } from '@/core/listeners'
 
 interface PortalItem {
   readonly id: string
@@ -17,12 +18,9 @@ interface PortalItem {
 /** What the markups of a page want to have drawn above the selection */
 class PortalItems {
   items: readonly PortalItem[] = []
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
-  }
+  readonly subscribe = this.#listeners.add
 
   set(id: string, children: ReactNode): void {
     const item = { id, children }
@@ -36,7 +34,7 @@ class PortalItems {
 
   #change(items: readonly PortalItem[]) {
     this.items = items
-    for (const listener of this.#listeners) listener()
+    this.#listeners.trigger()
   }
 }
 

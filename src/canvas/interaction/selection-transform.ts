@@ -8,6 +8,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { useLatestRef } from '@/core/hooks/values'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { Listeners } from '@/core/listeners'
 import type { RecordChange } from '@/documents/annotations/change-intents'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 import type { DragGesture } from '../viewport/pointer-surface/gestures'
@@ -92,7 +93,7 @@ const layerOf = (annotation: AnnotationRecord): PreviewLayer => ({
 export class SelectionTransform {
   preview = IDLE_PREVIEW
   readonly #host: { readonly current: TransformHost }
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
   readonly #boundsOf = memoizeLast(rotatedSelectionBounds)
   readonly #withoutReferences = memoizeLast((annotations: Annotations) => annotations.map(withoutReference))
   readonly #idsOf = memoizeLast((annotations: Annotations) => new Set(annotations.map(({ id }) => id)))
@@ -105,10 +106,7 @@ export class SelectionTransform {
     this.#host = host
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
-  }
+  readonly subscribe = this.#listeners.add
 
   /** The frame around the selection before anything is done to it. */
   get bounds(): SelectionBounds {
@@ -343,7 +341,7 @@ export class SelectionTransform {
     const wasTransforming = this.isTransforming
     this.preview = preview
     if (wasTransforming !== this.isTransforming) tellAnnotationsTransforming(this.isTransforming)
-    for (const listener of this.#listeners) listener()
+    this.#listeners.trigger()
   }
 }
 

@@ -1,7 +1,7 @@
 import type { EdgeRect, Sides } from '@/core/geometry/rectangles'
+import { Listeners } from '@/core/listeners'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentViewerInstance } from './document-viewer'
-import { Listeners } from './listeners'
 import type { ViewerScene } from './scene'
 import { BY_ITSELF } from './viewport-motion'
 import { ViewportNavigation } from './viewport-navigation'

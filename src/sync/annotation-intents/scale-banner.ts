@@ -3,6 +3,7 @@ import type { UnitId } from '@/annotations/measurement/units'
 import { type AnnotationRecord, isMeasurementAnnotation } from '@/annotations/records'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
+import { Listeners } from '@/core/listeners'
 import { getState } from '@/core/store/access'
 import { getPageScale } from '@/documents/pages/page-scales'
 import { getPageById } from '@/documents/pages/pages-slice'
@@ -33,20 +34,15 @@ export interface ScaleBanner extends ScaleBannerFields {
 const CLOSED: ScaleBanner = { open: false }
 
 let banner = CLOSED
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 function setBanner(next: ScaleBanner): void {
   banner = next
-  for (const listener of listeners) listener()
-}
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
+  listeners.trigger()
 }
 
 export const getScaleBanner = (): ScaleBanner => banner
-export const useScaleBanner = (): ScaleBanner => useSyncExternalStore(subscribe, getScaleBanner)
+export const useScaleBanner = (): ScaleBanner => useSyncExternalStore(listeners.add, getScaleBanner)
 export const openScaleBanner = (fields: ScaleBannerFields = {}): void => setBanner({ open: true, ...fields })
 export const closeScaleBanner = (): void => setBanner(CLOSED)
 

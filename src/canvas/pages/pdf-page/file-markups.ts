@@ -1,13 +1,14 @@
 import { useSyncExternalStore } from 'react'
 import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
+import { Listeners } from '@/core/listeners'
 
 /** By the file's names for its markups; null for those that are left out. All others lie where the file has them. */
 type Places = ReadonlyMap<string, Matrix2D | null>
 
 const AS_IN_FILE: Places = new Map()
 const placesOnPages = new Map<string, Places>()
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 function placesOf(records: readonly AnnotationRecord[]): Places {
   const places = new Map<string, Matrix2D | null>()
@@ -24,16 +25,11 @@ function placesOf(records: readonly AnnotationRecord[]): Places {
 /** With which markups the picture of a page was drawn that is seen now; null for those of the file, as they are there */
 export function tellPictureShown(pageId: string, records: readonly AnnotationRecord[] | null): void {
   placesOnPages.set(pageId, records ? placesOf(records) : AS_IN_FILE)
-  for (const listener of listeners) listener()
+  listeners.trigger()
 }
 
 export function forgetPicture(pageId: string): void {
   placesOnPages.delete(pageId)
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
 }
 
 function isInPicture(annotation: AnnotationRecord): boolean {
@@ -46,4 +42,4 @@ function isInPicture(annotation: AnnotationRecord): boolean {
 
 /** A markup of the file that was just moved has to be drawn by somebody else until there is a new picture. */
 export const useIsInPicture = (annotation: AnnotationRecord): boolean =>
-  useSyncExternalStore(subscribe, () => isInPicture(annotation))
+  useSyncExternalStore(listeners.add, () => isInPicture(annotation))

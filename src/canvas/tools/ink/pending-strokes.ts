@@ -1,11 +1,12 @@
 import { useSyncExternalStore } from 'react'
+import { Listeners } from '@/core/listeners'
 
 let count = 0
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 function change(step: 1 | -1): void {
   count += step
-  for (const listener of listeners) listener()
+  listeners.trigger()
 }
 
 /** A stroke has been drawn, but its markup is still being made. Call what this returns when it is saved or cancelled. */
@@ -18,13 +19,6 @@ export function addPendingInkStroke(): () => void {
   }
 }
 
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => {
-    listeners.delete(listener)
-  }
-}
-
 /** Leaving the document now would lose a stroke. */
 export const hasPendingInkStrokes = (): boolean => count > 0
-export const useHasPendingInkStrokes = (): boolean => useSyncExternalStore(subscribe, hasPendingInkStrokes)
+export const useHasPendingInkStrokes = (): boolean => useSyncExternalStore(listeners.add, hasPendingInkStrokes)

@@ -1,5 +1,5 @@
 /** Functions that hear of one event, in the order in which they came. */
-export class Listeners<Args extends unknown[]> {
+export class Listeners<Args extends unknown[] = []> {
   readonly #all = new Set<(...args: Args) => void>()
 
   /** Returns what removes the listener again. */
