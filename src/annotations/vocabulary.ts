@@ -200,7 +200,7 @@ export const CLOUD_RADIUS_FACTOR = 5
 export const MEASUREMENT_TYPES = ['length', 'polyLength', 'area', 'rectangleArea'] as const
 export const LENGTH_TYPES = ['length', 'polyLength'] as const
 export const TEXT_MARKUP_TYPES = ['textStrike', 'textSquiggly', 'textUnderline', 'textHighlight'] as const
-export const REFERENCE_TYPES = ['documentReference', 'documentDereference'] as const
+const REFERENCE_TYPES = ['documentReference', 'documentDereference'] as const
 
 export type MeasurementType = (typeof MEASUREMENT_TYPES)[number]
 export type LengthType = (typeof LENGTH_TYPES)[number]

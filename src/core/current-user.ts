@@ -47,7 +47,6 @@ const userSettings = defineStore(store, {
 const userLocalSettings = defineStore(store, { key: 'userLocalSettings', initialState: {}, persist: true })
 
 export const setCurrentUser = currentUser.defineSliceAction('setCurrentUser', (_, user: UserRecord | null) => user)
-export const setCurrentUserAction = setCurrentUser.toBeDispatched
 export const setStatistics = userStatistics.defineSliceAction(
   'setStatistics',
   (_, statistics: UserFields | null) => statistics,

@@ -21,7 +21,7 @@ export function downloadBlob(blob: Blob | undefined | null, fileName?: string) {
 }
 
 /** "Plan.pdf" twice becomes "Plan.pdf" and "Plan (2).pdf", whatever the case: not every disk tells cases apart. */
-export function uniqueFileNames(names: readonly string[]): string[] {
+function uniqueFileNames(names: readonly string[]): string[] {
   const given = new Set(names.map((name) => name.toLowerCase()))
   const taken = new Set<string>()
   return names.map((name) => {

@@ -81,7 +81,7 @@ export const ENVIRONMENTS = {
 export type EnvironmentName = keyof typeof ENVIRONMENTS
 
 /** The domain of the live application: there, nobody can switch to another environment. */
-export const PRODUCTION_DOMAIN = ''
+const PRODUCTION_DOMAIN = ''
 
 export function isOutsideMakerDomain(origin = globalThis.location?.origin ?? '', domain = PRODUCTION_DOMAIN): boolean {
   return domain === '' || !origin.endsWith(domain)

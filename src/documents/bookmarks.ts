@@ -194,11 +194,11 @@ const withDocument = (state: BookmarksState, documentId: string, bookmarks: read
 export const addBookmark = defineSliceAction('add', (state, bookmark: BookmarkRecord) =>
   withAdded(state, bookmark.documentId, [bookmark]),
 )
-export const addBookmarks = defineSliceAction('addItems', withAdded)
+const addBookmarks = defineSliceAction('addItems', withAdded)
 export const removeBookmark = defineSliceAction('remove', (state, bookmark: BookmarkRecord) =>
   withoutBookmarks(state, [bookmark]),
 )
-export const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
+const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
 export const updateBookmark = defineSliceAction('update', (state, bookmark: BookmarkRecord) =>
   withEntries(state, [bookmark]),
 )

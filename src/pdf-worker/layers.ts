@@ -3,7 +3,7 @@ import type { LayerRenderOptions, LayerRenderState } from './contract'
 // The page may use this module too: nothing of the engine here.
 
 /** Names what lies on no layer. */
-export const BASE_LAYER_ID = 'general'
+const BASE_LAYER_ID = 'general'
 
 export interface LayerPlace {
   readonly id: string

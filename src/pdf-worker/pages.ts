@@ -151,7 +151,7 @@ export const getPageAnnotationCount = (document: EngineDocument, pageIndex: numb
   document.page(pageIndex).annotations.length
 
 /** Reads "D:20240506070809+02'00'" and its shorter forms; without a zone the time counts as UTC. */
-export function parsePdfDate(text: string | undefined): string | null {
+function parsePdfDate(text: string | undefined): string | null {
   const match = /^(?:D:)?(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:Z|([+-])(\d\d)'?(\d\d)?)?/.exec(text ?? '')
   if (!match) return null
   const [, year, month = '01', day = '01', hour = '00', minute = '00', second = '00', sign, zoneHour, zoneMinute] =

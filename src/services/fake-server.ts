@@ -1,4 +1,4 @@
-export const FAKE_API = 'https://api.test/v1'
+const FAKE_API = 'https://api.test/v1'
 
 const realFetch = globalThis.fetch
 

@@ -8,7 +8,6 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { Listeners } from '@/core/listeners'
 
 interface PortalItem {
   readonly id: string
@@ -18,9 +17,12 @@ interface PortalItem {
 /** What the markups of a page want to have drawn above the selection */
 class PortalItems {
   items: readonly PortalItem[] = []
-  readonly #listeners = new Listeners()
+  readonly #listeners = new Set<() => void>()
 
-  readonly subscribe = this.#listeners.add
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
 
   set(id: string, children: ReactNode): void {
     const item = { id, children }
@@ -34,7 +36,7 @@ class PortalItems {
 
   #change(items: readonly PortalItem[]) {
     this.items = items
-    this.#listeners.trigger()
+    for (const listener of this.#listeners) listener()
   }
 }
 

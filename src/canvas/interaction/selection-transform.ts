@@ -65,7 +65,7 @@ export interface TransformPreview {
   readonly layer: PreviewLayer | null
 }
 
-export const IDLE_PREVIEW: TransformPreview = Object.freeze({
+const IDLE_PREVIEW: TransformPreview = Object.freeze({
   transformation: IDLE_TRANSFORMATION,
   bounds: null,
   vertex: null,

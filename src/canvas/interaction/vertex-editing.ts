@@ -34,7 +34,7 @@ export interface VertexEditState {
 /** These have as many points as they are made of. */
 const FIXED_VERTICES: readonly string[] = ['line', 'length', 'callout']
 
-export const acceptsVertices = ({ type, geometry }: AnnotationRecord): boolean =>
+const acceptsVertices = ({ type, geometry }: AnnotationRecord): boolean =>
   Boolean(geometry?.length) && !FIXED_VERTICES.includes(type)
 
 const isClosed = (path: Path | undefined) => path?.at(-1)?.type === 'Z'
@@ -49,7 +49,7 @@ const toOwnSpace = (point: Point, matrix: Matrix2D<string, 'own'>): Point<'own'>
 const CALLOUT_POINTS = 4
 
 /** The markup's path through changed vertices; `index` is the one that was changed. */
-export function geometryThrough(annotation: AnnotationRecord, vertices: readonly Point[], index: number): Path {
+function geometryThrough(annotation: AnnotationRecord, vertices: readonly Point[], index: number): Path {
   if (annotation.type !== 'callout') return pointsToPath(vertices, isClosed(annotation.geometry))
   const isFirstPair = index < CALLOUT_POINTS
   return pointsToPath(
@@ -92,7 +92,7 @@ export function setupVertex(
 }
 
 /** The markup's geometry with the dragged vertex at a point of the page. */
-export function geometryWithVertexAt(edit: VertexEditState, point: PagePoint): Path {
+function geometryWithVertexAt(edit: VertexEditState, point: PagePoint): Path {
   const { annotation, vertices, index, duplicate, alternate, matrix } = edit
   const vertex = toOwnSpace(point, matrix)
   const changed = duplicate

@@ -51,7 +51,7 @@ export interface SaveOptions {
 }
 
 /** What comes of the value, and of the better one. */
-export function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
+function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
   if (!isSnapResult(drawn)) return make(drawn)
   const made: SnapResult<To> = {
     value: make(drawn.value),
@@ -191,12 +191,7 @@ export type DragMapper = (
 const MIN_DRAG = 6
 
 /** Draws a markup by a drag, and keeps it at the end. */
-export function useDragToCreate(
-  used: PageTool,
-  creation: MarkupCreation,
-  mapper: DragMapper,
-  options?: DragOptions,
-): void {
+function useDragToCreate(used: PageTool, creation: MarkupCreation, mapper: DragMapper, options?: DragOptions): void {
   const begin = (start: PlaygroundGestureEvent) => {
     const map = mapper(start, used)
     let drawn: Drawn<AnnotationRecord | null> = null

@@ -31,7 +31,7 @@ export async function encodeGif(blob: Blob, type: string, options?: LoadImageOpt
 const BMP_HEADER_SIZE = 54
 
 /** 24 bits a pixel, bottom row first, each row filled up to four bytes. No browser writes this format. */
-export async function encodeBmp(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
+async function encodeBmp(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
   const source = await blobToCanvas(blob, options)
   // The format has no transparency: what lets the paper through is white.
   source.ctx.globalCompositeOperation = 'destination-over'

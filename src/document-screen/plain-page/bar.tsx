@@ -62,7 +62,7 @@ function History({ documentKey }: { readonly documentKey: DocumentKey }) {
   )
 }
 
-export function Bar({ children }: { readonly children?: ReactNode }) {
+function Bar({ children }: { readonly children?: ReactNode }) {
   return (
     <header
       className="dark absolute inset-x-0 top-0 z-20 flex items-center gap-0.5 bg-back-100 px-2 text-fore-100"

@@ -81,7 +81,7 @@ export async function deletePageThumbnails(documentId: string, pageId?: string):
 // ---- room on this device ----
 
 /** Some thousand pages as they are seen in lists, or a few hundred as large as the window */
-export const MOST_THUMBNAIL_BYTES = 200 * MB
+const MOST_THUMBNAIL_BYTES = 200 * MB
 
 /** More than there may be, until they have been counted once */
 let storedBytes = Number.POSITIVE_INFINITY

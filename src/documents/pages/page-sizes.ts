@@ -30,7 +30,7 @@ export type PageSizeName = keyof typeof PAGE_SIZES
 /** Forms give the lengths of a size of one's own as texts. */
 type AnyPageSize = PageSizeName | { readonly width: number | string; readonly height: number | string }
 
-export const isPageSizeName = (name: unknown): name is PageSizeName =>
+const isPageSizeName = (name: unknown): name is PageSizeName =>
   typeof name === 'string' && Object.hasOwn(PAGE_SIZES, name)
 
 export function getPageSize(size: AnyPageSize): PageSize

@@ -169,7 +169,7 @@ const isChanged = (value: PdfObject): boolean => {
 const reference = (ref: PdfRef) => `${ref.objectNumber} ${ref.generation} R`
 
 /** The offset behind the last "startxref", where an update must point back to. */
-export function lastCrossReference(bytes: Uint8Array): number {
+function lastCrossReference(bytes: Uint8Array): number {
   for (const length of [2048, 1_000_000]) {
     const found = /startxref\s+(\d+)(?![\s\S]*startxref)/.exec(
       new TextDecoder('latin1').decode(bytes.subarray(-length)),

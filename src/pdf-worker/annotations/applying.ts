@@ -27,7 +27,7 @@ interface Context {
 }
 
 /** Moves an annotation of the file: all of it, or it would jump back when the file is read again. */
-export function moveAnnotation(annotation: PdfDictionary, dx: number, dy: number) {
+function moveAnnotation(annotation: PdfDictionary, dx: number, dy: number) {
   if (!dx && !dy) return
   const shift = (list: readonly PdfValue[]): PdfInput[] =>
     list.map((entry, index) => {

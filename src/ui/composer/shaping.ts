@@ -115,7 +115,7 @@ function isRemoved(name: string, removals: readonly string[]): boolean {
 }
 
 /** Joins the class lists and takes out the removed names; a removal ending in "*" means all that begin so. */
-export function joinAndRemove(removals: ClassList, ...lists: ClassList[]): string {
+function joinAndRemove(removals: ClassList, ...lists: ClassList[]): string {
   const tokens = joinClasses(removals).split(' ').filter(Boolean)
   const names = joinClasses(...lists)
   return tokens.length

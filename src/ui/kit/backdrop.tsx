@@ -140,7 +140,7 @@ interface UiBackdropOptions {
 }
 
 /** The first that switches the backdrop on owns it: when that one goes, the backdrop goes. */
-export function useUiBackdrop({ withoutMouseEvents, backdropStyle }: UiBackdropOptions): void {
+function useUiBackdrop({ withoutMouseEvents, backdropStyle }: UiBackdropOptions): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the options hold from the moment it is switched on.
   useEffect(() => {
     if (getState().ui.backdrop?.isActive) return

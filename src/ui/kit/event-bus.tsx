@@ -33,7 +33,7 @@ export interface EventBus extends EventEmitter<Record<string, BusEvent>> {
 
 export const nativeEventOf = (event: BusEvent): Event => ('nativeEvent' in event ? event.nativeEvent : event)
 
-export function createEventBus(names: readonly string[]): EventBus {
+function createEventBus(names: readonly string[]): EventBus {
   const emitter = createEventEmitter<Record<string, BusEvent>>()
   const emitting = (name: string) => [name, (event: BusEvent) => emitter.emit(name, event)] as const
   return Object.assign(emitter, { events: Object.fromEntries(names.map(emitting)) })

@@ -45,7 +45,7 @@ Scrollbar.displayName = 'Scrollbar'
 const GRADIENT_VARIABLES = ['--gradient-top-percent', '--gradient-bottom-percent'] as const
 
 /** How far the edges fade: not at all where the content ends, fully where `sizePx` or more of it lies beyond. */
-export function gradientPercents(
+function gradientPercents(
   { scrollTop, clientHeight, scrollHeight }: Pick<Element, 'scrollTop' | 'clientHeight' | 'scrollHeight'>,
   sizePx: number,
 ): readonly [top: string, bottom: string] {

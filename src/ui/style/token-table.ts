@@ -194,7 +194,7 @@ export const THEME_COLORS = {
  * These colours serve as a fill under white text and as text or line. On a dark surface no single value does both, so
  * text and lines take this lighter step there, while an element that is filled keeps the deep one.
  */
-export const DARK_TEXT_COLORS = {
+const DARK_TEXT_COLORS = {
   'ink-400': '#94AEF6',
   'ink-500': '#C7D2F0',
   'lime-600': '#3CC47C',
@@ -203,7 +203,7 @@ export const DARK_TEXT_COLORS = {
 } as const
 
 /** Text 100 to 300, control edges 400, hairlines 500: hue, saturation, lightness. Surfaces move the lightness. */
-export const FOREGROUND = {
+const FOREGROUND = {
   light: {
     contrastFactor: -0.8,
     steps: { 100: [216, 19, 10], 200: [221, 14, 29], 300: [218, 9, 41], 400: [219, 8, 56], 500: [228, 7, 88] },

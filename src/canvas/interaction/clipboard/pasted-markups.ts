@@ -57,7 +57,7 @@ export async function pdfToSnapshotAnnotation(
 
 const FONT_SIZE = 16
 
-export function textToAnnotation(text: string, { pageKey, point, dimensions }: PasteTarget): AnnotationRecord {
+function textToAnnotation(text: string, { pageKey, point, dimensions }: PasteTarget): AnnotationRecord {
   const box = normalizeAnnotation({
     ...createAnnotationBaseForPage(pageKey),
     type: 'text',

@@ -44,7 +44,7 @@ export async function readPastePayload(target: PasteTarget, event?: ClipboardEve
 }
 
 /** The tool that shows a frame around what it has copied drops it then. */
-export const PASTE_EVENT = 'canvasAnnotationPaste'
+const PASTE_EVENT = 'canvasAnnotationPaste'
 
 /** Pastes what was copied around a point of a page, on top of all others, and selects it. */
 export const pasteAnnotationsAction =

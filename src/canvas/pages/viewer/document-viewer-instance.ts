@@ -24,7 +24,7 @@ export interface ViewerState {
 }
 
 /** How the fit that users choose is called in the viewport */
-export const fitModeFor = (fit: string): string => (fit === 'page' ? 'full' : fit)
+const fitModeFor = (fit: string): string => (fit === 'page' ? 'full' : fit)
 
 /** Room around what was gone to, in relation to its larger extent */
 function withRoom(area: SceneRect, viewport: ViewportInstance, ratio: number): SceneRect {

@@ -5,7 +5,7 @@ import { updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
 import { VIEWER_LAYOUTS } from './layouts'
 
 export const PAGE_FITS = ['page', 'width', 'height']
-export const MOST_GRID_COLUMNS = 20
+const MOST_GRID_COLUMNS = 20
 
 const isFlag = (value: unknown) => typeof value === 'boolean'
 

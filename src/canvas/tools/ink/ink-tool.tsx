@@ -21,7 +21,7 @@ const INK_DRAG: DragOptions = { minDeltaTime: -1 }
 const TAPE_DRAG: DragOptions = { minDelta: 4 }
 
 /** Draws on the page with ink. What becomes of it, the tool decides. */
-export function useLiveInk(used: PageTool, options: InkOptions): void {
+function useLiveInk(used: PageTool, options: InkOptions): void {
   const graphics = useGraphics()
   const { page, tool, viewport, surface, interaction } = used
   const { dimensions, getScale } = page

@@ -103,7 +103,7 @@ async function fromDisk(urlKey: string, maxAge: number | undefined): Promise<HTM
 const originOf = (address: string) => new URL(address, window.location.href).origin
 
 /** Only our own service may see who asks: anybody can put an address of theirs into a profile or a document. */
-export function isApiAddress(address: string, apiUrl = appConfig.apiUrl): boolean {
+function isApiAddress(address: string, apiUrl = appConfig.apiUrl): boolean {
   return apiUrl !== '' && originOf(address) === originOf(apiUrl)
 }
 

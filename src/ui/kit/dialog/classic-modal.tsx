@@ -66,7 +66,7 @@ interface ModalCloseProps extends Partial<ClassicIconButtonProps> {
 }
 
 /** The cross that closes a dialog; so does the phone's back button while the cross is there. */
-export function ModalClose({ dialog, component = ClassicIconButton, ...rest }: ModalCloseProps) {
+function ModalClose({ dialog, component = ClassicIconButton, ...rest }: ModalCloseProps) {
   useBackButtonHandler(() => (dialog ? dialog.close() : rest.onPress?.(undefined as never)))
   const look = {
     icon: 'cross',

@@ -87,7 +87,7 @@ export interface AnchorHolder {
   get: () => DialogAnchor | null
 }
 
-export function createAnchorHolder(): AnchorHolder {
+function createAnchorHolder(): AnchorHolder {
   let anchor: DialogAnchor | null = null
   return {
     attach(element) {

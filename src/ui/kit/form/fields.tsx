@@ -24,7 +24,7 @@ interface LabelProps extends ComponentProps<'label'> {
   inline?: boolean
 }
 
-export function FormLabel({ name, field, inline, className, ...rest }: LabelProps) {
+function FormLabel({ name, field, inline, className, ...rest }: LabelProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the caller gives the control, inside or by its name.
     <label
