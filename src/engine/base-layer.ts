@@ -1,6 +1,6 @@
 import { joinBytes } from '@/core/values/bytes'
 import { readContent } from './content'
-import { Name, type PdfDictionary, type PdfInput } from './objects/values'
+import { nameOf, type PdfDictionary, type PdfInput } from './objects/values'
 import type { EngineLayerGroup } from './optional-content'
 import type { EnginePage } from './page'
 
@@ -88,8 +88,6 @@ class BaseLayerWriter {
     form.set('Resources', { ...resources?.fields(), Properties: fields })
   }
 }
-
-const nameOf = (operand: PdfInput | undefined) => (operand instanceof Name ? operand.value : '')
 
 /** Answers the layer that now holds everything that lay on none. */
 export function separateBaseLayer(page: EnginePage): EngineLayerGroup {

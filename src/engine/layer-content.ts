@@ -1,5 +1,5 @@
 import { type ContentOperation, joinContent, readContent } from './content'
-import { Name, type PdfDictionary, type PdfInput } from './objects/values'
+import { nameOf, type PdfDictionary } from './objects/values'
 import type { EnginePage } from './page'
 
 type Layers = ReadonlySet<PdfDictionary>
@@ -43,8 +43,6 @@ function isOnLayers(owner: PdfDictionary | undefined, layers: Layers): boolean {
   const members = single ? [single] : owner.dictionaries('OCGs')
   return members.length > 0 && members.every((member) => layers.has(member))
 }
-
-const nameOf = (operand: PdfInput | undefined) => (operand instanceof Name ? operand.value : '')
 
 /** Follows a content stream and tells what lies on the layers. */
 class LayerScope {

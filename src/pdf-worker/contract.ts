@@ -18,6 +18,9 @@ export const PDF_SERVICE_NAME = 'pdfsdk'
 /** Between the worker and those that help it draw. */
 export const PAINTER_SERVICE_NAME = 'painter'
 
+/** Pixels a point of pictures at scale 1: 200 an inch. */
+export const RASTER_ZOOM = 2.7777778
+
 // ---- documents ----
 
 /** Names a document that is open in the worker. */

@@ -2,8 +2,9 @@ import { beforeAll, expect, test } from 'vitest'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { samplePdf } from '@/engine/sample-pdf'
+import { RASTER_ZOOM } from './contract'
 import { drawPageTemplate, fillPageColor } from './draw-background'
-import { RASTER_ZOOM, rasterizePage } from './rasterising'
+import { rasterizePage } from './rasterising'
 
 beforeAll(loadNodeEngine)
 

@@ -3,9 +3,10 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { samplePdf } from '@/engine/sample-pdf'
 import type { EngineAnnotationInput, LayerRenderOptions, RasterizeOptions } from './contract'
+import { RASTER_ZOOM } from './contract'
 import { toEngineDocument } from './documents'
 import { annotationNames } from './pdf-objects'
-import { getPageDimensions, RASTER_ZOOM, rasterizePage, snapshotPage, writeBmp } from './rasterising'
+import { getPageDimensions, rasterizePage, snapshotPage, writeBmp } from './rasterising'
 
 beforeAll(loadNodeEngine)
 

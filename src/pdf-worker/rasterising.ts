@@ -7,22 +7,20 @@ import { type DrawRegion, type DrawStyle, drawPageRegion } from '@/engine/drawin
 import { type EnginePage, normalizeRotation, type PageRotation } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPageMeasurementScale } from './annotations/measure-dictionaries'
-import type {
-  EngineAnnotationInput,
-  EngineDocumentRef,
-  LayerRenderOptions,
-  LayerRenderState,
-  PageClip,
-  PageGeometry,
-  PagesData,
-  RasterizeOptions,
+import {
+  type EngineAnnotationInput,
+  type EngineDocumentRef,
+  type LayerRenderOptions,
+  type LayerRenderState,
+  type PageClip,
+  type PageGeometry,
+  type PagesData,
+  RASTER_ZOOM,
+  type RasterizeOptions,
 } from './contract'
 import { holdDocument } from './documents'
 import { annotationNames, hasAnnotationFlag, pageGeometry } from './pdf-objects'
 import { drawInStrips } from './strips'
-
-/** Pixels a point at scale 1: 200 an inch. */
-export const RASTER_ZOOM = 2.7777778
 
 type Rotation = number | null | undefined
 

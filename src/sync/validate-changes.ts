@@ -1,10 +1,8 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import type { PathCommand } from '@/core/geometry/path-commands'
-import type { Point } from '@/core/geometry/points'
+import { isFinitePoint } from '@/core/geometry/points'
 import type { AnnotationChange } from '@/documents/annotations/history'
-
-const isFinitePoint = ({ x, y }: Point): boolean => Number.isFinite(x) && Number.isFinite(y)
 
 function isFiniteCommand(command: PathCommand): boolean {
   if (command.type === 'Z') return true

@@ -18,6 +18,9 @@ export class Name {
 
 export const name = (value: string) => new Name(value)
 
+/** Empty for what is no name */
+export const nameOf = (value: PdfInput | undefined): string => (value instanceof Name ? value.value : '')
+
 /** What a dictionary holds. References are followed, so an indirect object reads like a direct one. */
 export type PdfValue = null | boolean | number | string | Name | PdfDictionary | readonly PdfValue[]
 

@@ -5,6 +5,7 @@ import { getState } from '@/core/store/access'
 import { getPageById } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { sdkDrawPage, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
+import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
 import {
   isSameLook,
@@ -36,7 +37,7 @@ import {
   scaleInView,
   type Tier,
 } from './page-view'
-import { isScaleGoodFor, measureWindow, RASTER_ZOOM, type RasterScales, rasterScalesFor } from './raster-scales'
+import { isScaleGoodFor, measureWindow, type RasterScales, rasterScalesFor } from './raster-scales'
 
 /** Of the sign that a page is on its way, in pixels of the screen */
 const LOADING_SIZE = 26

@@ -4,9 +4,10 @@ import type { PageKey } from '@/core/document-keys'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
 import type { LayerRenderOptions } from '@/pdf-worker/contract'
+import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { isSameLook, type RasterLook } from '../rasters/page-rasters'
-import { isFineScreen, RASTER_ZOOM, type RasterScales } from './raster-scales'
+import { isFineScreen, type RasterScales } from './raster-scales'
 
 /** What the page's component knows; given anew whenever something of it changes. */
 export interface PageView {

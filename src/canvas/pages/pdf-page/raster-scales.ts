@@ -1,7 +1,5 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
-
-/** Pixels a point at raster scale 1: 200 an inch */
-export const RASTER_ZOOM = 2.7777778
+import { RASTER_ZOOM } from '@/pdf-worker/contract'
 
 const LOW_PIXELS = 18_080
 const MOST_WINDOW_PIXELS = 2_167_520

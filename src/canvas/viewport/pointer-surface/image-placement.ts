@@ -3,11 +3,7 @@ import { type Matrix2D, quarterTurnMatrix } from '@/core/geometry/matrices'
 import { type PathCommand, rectToPath } from '@/core/geometry/path-commands'
 import { type PagePoint, pointDistance } from '@/core/geometry/points'
 import { rectCenter } from '@/core/geometry/rectangles'
-
-interface ImageSize {
-  readonly width: number
-  readonly height: number
-}
+import type { ImageSize } from '@/core/images/load'
 
 interface PlacementOptions {
   /** The part of the page that the image may take */
