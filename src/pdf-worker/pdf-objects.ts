@@ -1,4 +1,4 @@
-import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import type { Path, PathCommand } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import type { EdgeRect } from '@/core/geometry/rectangles'
@@ -6,8 +6,7 @@ import { derivedId } from '@/core/ids'
 import { type DrawnPath, readDrawing } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
 import { Name, type PdfDictionary } from '@/engine/objects/values'
-import { appearancePlacement, type EnginePage, formMatrix, normalAppearance } from '@/engine/page'
-import { extractPicture, type PictureFile } from '@/engine/pictures'
+import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
 import type { PageGeometry } from './contract'
 
 // ---- rectangles, lines and flags of annotations ----
@@ -25,9 +24,6 @@ export function readRect(dictionary: PdfDictionary): EdgeRect {
   const [left = 0, top = 0, right = 0, bottom = 0] = dictionary.numbers('Rect') ?? []
   return { left, top, right, bottom }
 }
-
-export const writeRect = (dictionary: PdfDictionary, { left, top, right, bottom }: EdgeRect) =>
-  dictionary.set('Rect', [left, top, right, bottom])
 
 /** The box around an annotation. */
 export const readBounds = (dictionary: PdfDictionary): EdgeRect => normalizeRect(readRect(dictionary))
@@ -144,31 +140,11 @@ export interface AppearancePaths {
   readonly style: ContentStyle | null
 }
 
-export function pathsAndStyleOfContent(form: PdfDictionary, matrix: Matrix2D = IDENTITY_MATRIX): AppearancePaths {
-  const { paths } = readDrawing(form, matrix)
-  const painted = paths.find(({ fill, stroke }) => fill || stroke)
-  return { paths: paths.flatMap(({ path }) => path), style: painted ? styleOf(painted) : null }
-}
-
 /** What an annotation's appearance draws, where it stands on the page. */
 export function appearancePaths(annotation: PdfDictionary): AppearancePaths {
   const form = normalAppearance(annotation)
   if (!form) return { paths: [], style: null }
-  return pathsAndStyleOfContent(form, appearancePlacement(annotation, form) ?? IDENTITY_MATRIX)
-}
-
-export function appearanceFrame(annotation: PdfDictionary): { bbox: number[]; matrix: Matrix2D } | null {
-  const form = normalAppearance(annotation)
-  const bbox = form?.numbers('BBox')
-  return form && bbox ? { bbox, matrix: formMatrix(form) } : null
-}
-
-/** The picture that an appearance shows, or null. */
-export async function appearanceImage(
-  document: EngineDocument,
-  annotation: PdfDictionary,
-): Promise<PictureFile | null> {
-  const form = normalAppearance(annotation)
-  const [shown] = form ? readDrawing(form).pictures : []
-  return shown ? extractPicture(document, shown.picture) : null
+  const { paths } = readDrawing(form, appearancePlacement(annotation, form) ?? IDENTITY_MATRIX)
+  const painted = paths.find(({ fill, stroke }) => fill || stroke)
+  return { paths: paths.flatMap(({ path }) => path), style: painted ? styleOf(painted) : null }
 }
