@@ -66,6 +66,14 @@ describe('a damaged file', () => {
     await expect(EngineDocument.open(new TextEncoder().encode(text))).rejects.toThrow('invalid_pdf')
   })
 
+  it('that only one of the two libraries can read opens', async () => {
+    const text = new TextDecoder('latin1').decode(samplePdf([{}, {}]))
+    // Nothing says any more where the pages are.
+    const damaged = text.slice(0, text.indexOf('xref'))
+    const document = await EngineDocument.open(Uint8Array.from(damaged, (character) => character.charCodeAt(0)))
+    expect(document.pageCount).toBe(2)
+  })
+
   it('whose objects run in circles stays usable', async () => {
     const circle = samplePdf(
       [{ content: '/F Do', entries: '/Annots[1000 0 R]/Resources<</XObject<</F 1001 0 R>>>>' }],

@@ -66,7 +66,14 @@ export class EngineDocument {
   static async open(bytes: Uint8Array): Promise<EngineDocument> {
     await loadPdfEngine()
     const file = fromHeader(bytes)
-    const copy = PdfiumCopy.open(file)
+    let copy: PdfiumCopy
+    try {
+      copy = PdfiumCopy.open(file)
+    } catch (error) {
+      const rescued = error instanceof PdfOpenError && error.code === 'invalid_pdf' && (await rescue(file))
+      if (!rescued) throw error
+      return EngineDocument.openMended(rescued)
+    }
     try {
       const objects = await ObjectStore.load(file).catch(() => undefined)
       if (objects && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
@@ -236,6 +243,19 @@ export class EngineDocument {
     this.closed = true
     this.copy?.close()
     this.copy = undefined
+  }
+}
+
+/** The object library finds pages in some damage that PDFium gives up on. Answers a sound file with them. */
+async function rescue(file: Uint8Array): Promise<Uint8Array | undefined> {
+  try {
+    const objects = await ObjectStore.load(file)
+    if (objects.isLocked || !new PageTree(objects).pages.length) return undefined
+    const mended = fullSave(objects)
+    PdfiumCopy.open(mended).close()
+    return mended
+  } catch {
+    return undefined
   }
 }
 
