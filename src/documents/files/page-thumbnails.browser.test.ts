@@ -26,6 +26,8 @@ it('keeps pictures of pages until their document goes', async () => {
 })
 
 it('deletes the oldest pictures when there are too many', async () => {
+  // Pictures that other tests have left in this browser would count as well.
+  await makeRoomForThumbnails(0)
   const keys = ['old', 'older', 'new', 'newest']
   const now = vi.spyOn(Date, 'now')
   for (const [key, time] of [
