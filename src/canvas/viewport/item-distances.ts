@@ -102,7 +102,7 @@ export class ItemViewportDistances {
 }
 
 /** Of a circle about as large as the view */
-const viewRadius = (view: EdgeRect) => Math.sqrt(rectArea(view) / 2)
+export const viewRadius = (view: EdgeRect) => Math.sqrt(rectArea(view) / 2)
 
 const closestPointInRect = <S extends string>(rect: EdgeRect<S>, { x, y }: Point<NoInfer<S>>): Point<S> => ({
   x: clamp(x, rect.left, rect.right),

@@ -144,12 +144,19 @@ export class ViewportInput {
       this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event), trackpadZoom))
     } else if (isAlternative || hasExactModifiers(event, zoomBehavior)) {
       this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event)))
-    } else if (hasExactModifiers(event, viewportHorizontalScroll)) {
+    } else if (hasExactModifiers(event, viewportHorizontalScroll) || this.#goesSideways()) {
       // Some systems turn the wheel sideways themselves.
-      this.#collect(event, y || x, 0, this.#scroll())
+      this.#collect(event, Math.abs(y) > Math.abs(x) ? y : x, 0, this.#scroll())
     } else {
       this.#collect(event, x, y, this.#scroll(WHEEL_SNAP_OPTIONS))
     }
+  }
+
+  /** Where pages follow each other from left to right, and nothing of them lies above or below the view */
+  #goesSideways(): boolean {
+    const { items = [], columns = 1, horizontalLayout, height = 0 } = this.#viewport.scene ?? {}
+    if (!horizontalLayout || items.length <= columns) return false
+    return height * this.#viewport.getTargetScale() <= this.#viewport.getContentDimensions().height + 1
   }
 
   readonly onDragStart = (event?: PointerEvent) => {

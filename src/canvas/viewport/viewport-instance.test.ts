@@ -46,6 +46,36 @@ test.each<[string, GoToTarget, number[]]>([
   expect(view(viewport)).toEqual(expected)
 })
 
+test('who goes to a page sees it, and its top, also where neither its row nor the page fits into the view', () => {
+  const { items, ...scene } = sampleScene({ pages: 2, width: 600, height: 500 })
+  const inRow = items.map((item, index) => ({
+    ...item,
+    ...{ left: index * 616, top: 0, right: index * 616 + 600, bottom: 500 },
+    rowBox: { left: 0, top: 0, right: 1216, bottom: 500 },
+  }))
+  const viewport = open({ ...scene, items: inRow, width: 1216, height: 500, columns: 2 })
+  viewport.goTo({ itemIndex: 1, fitMode: 'height' }, AT_ONCE)
+  expect(view(viewport)).toEqual([1, 1000 - 100 - 1216, 0])
+  viewport.zoomTo(1.5, undefined, AT_ONCE)
+  viewport.goTo({ itemIndex: 0, preserveScale: true }, AT_ONCE)
+  expect(view(viewport)).toEqual([1.5, 50, 0])
+})
+
+test('pages stay in the middle of a window while that is made smaller', () => {
+  const viewport = open()
+  viewport.container = { getBoundingClientRect: () => ({ width: 800, height: 500 }) } as HTMLElement
+  viewport.measure()
+  expect(viewport.getTranslation().x).toBe(212.5)
+})
+
+test('a long way is gone at once, as there would be nothing to see on it', () => {
+  const viewport = open(sampleScene({ pages: 100 }))
+  expect(viewport.goTo({ itemIndex: 2 })).toBe(true)
+  expect(viewport.getTranslation().y).toBe(0)
+  viewport.goTo({ itemIndex: 90 })
+  expect(viewport.getTranslation()).toEqual(viewport.getTargetTranslation())
+})
+
 test('a single page stands in the middle of the part that nothing covers', () => {
   expect(view(open(sampleScene({ pages: 1, height: 300 }), sides(200, 50)))).toEqual([1.333, 200, 75])
 })

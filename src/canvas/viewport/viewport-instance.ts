@@ -116,6 +116,8 @@ export class ViewportInstance extends ViewportNavigation {
   #followPadding(before: Sides, after: Sides): void {
     const x = after.left - before.left + before.right - after.right
     const y = after.top - before.top + before.bottom - after.bottom
-    this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
+    // The edge of a window is in somebody's hand: pages that glide would lag behind it.
+    const duration = deepEqual(before, after) ? 0 : 400
+    this.animateTranslate(x, y, { duration }, BY_ITSELF)
   }
 }

@@ -1,9 +1,10 @@
 import { invertMatrix, multiplyMatrices, sameZoomAndOffset, translationMatrix } from '@/core/geometry/matrices'
-import { type EdgeRect, transformRect } from '@/core/geometry/rectangles'
+import { pointDistance } from '@/core/geometry/points'
+import { type EdgeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
 import { Listeners } from '@/core/listeners'
 import { lerp } from '@/core/values/numbers'
 import { animateFrames, type Easing, easeInOutCubic } from './frame-animation'
-import { ItemViewportDistances } from './item-distances'
+import { ItemViewportDistances, viewRadius } from './item-distances'
 import type { SceneMatrix, SceneRect } from './scene'
 import { REST_MS, SceneLayer, toWholePixel, toWholePixels } from './scene-layer'
 import { ViewportSpace } from './viewport-space'
@@ -24,6 +25,9 @@ export interface TransformOptions {
 
 /** Without arguments when another page became the current one, without options when only the scene changed. */
 export type TransformListener = (transformation?: SceneMatrix, isFirst?: boolean, options?: TransformOptions) => void
+
+/** In radii of the view: on a longer way there would be nothing to see but empty desk, as pages can't come so fast. */
+const LONGEST_GLIDE = 8
 
 export const BY_THE_USER: TransformOptions = { breakFollowing: true }
 export const BY_ITSELF: TransformOptions = { breakFollowing: false }
@@ -64,7 +68,7 @@ export class ViewportMotion extends ViewportSpace {
     { duration = 200, easing = easeInOutCubic, onStart, onDone }: ViewportAnimation = {},
     options = BY_THE_USER,
   ): boolean {
-    if (duration === 0 || !this.#canShow(to)) {
+    if (duration === 0 || !this.#canShow(to) || this.#isFar(to)) {
       const hasMoved = this.transform(to, options)
       onDone?.()
       return hasMoved
@@ -84,6 +88,12 @@ export class ViewportMotion extends ViewportSpace {
     }
     animation.stop = animateFrames(step, { duration, easing, done })
     return true
+  }
+
+  #isFar(matrix: SceneMatrix): boolean {
+    const [from, to] = [this.getVisibleArea(), this.getVisibleArea(matrix)]
+    const way = pointDistance(rectCenter(from), rectCenter(to))
+    return way > LONGEST_GLIDE * Math.max(viewRadius(from), viewRadius(to))
   }
 
   get isAnimating(): boolean {

@@ -147,11 +147,15 @@ export class ViewportNavigation extends ViewportMotion {
     const padding = scaleRectSides(this.scene?.paddingScreenSpacePixels ?? ZERO_INSETS, 1 / scaleFor(box))
     const padded = inflateRectSides(box, padding.top, padding.right, padding.bottom, padding.left)
     const scale = scaleFor(padded)
+    const item = this.getSceneItemLayout(target.itemIndex ?? -1)
+    const shown = item ? this.#partOfRow(padded, item, scale) : padded
     const isCentred = (choice: GoToTarget['centerX'] = true) =>
       typeof choice === 'function' ? this.scene !== undefined && choice(this.scene) : choice
-    const x = isCentred(target.centerX) ? (content.width - rectWidth(padded) * scale) / 2 : 0
-    const y = isCentred(target.centerY) ? (content.height - rectHeight(padded) * scale) / 2 : 0
-    const start = { x: -padded.left - left, y: -padded.top - top }
+    const x = isCentred(target.centerX) ? (content.width - rectWidth(shown) * scale) / 2 : 0
+    const middle = isCentred(target.centerY) ? (content.height - rectHeight(shown) * scale) / 2 : 0
+    // Reading begins at the top of a page, also where it is higher than the view.
+    const y = item ? Math.max(0, middle) : middle
+    const start = { x: -shown.left - left, y: -shown.top - top }
     return this.getBoundTransformation([
       scale,
       0,
@@ -160,6 +164,14 @@ export class ViewportNavigation extends ViewportMotion {
       start.x * scale + view.left + x,
       start.y * scale + view.top + y,
     ])
+  }
+
+  /** Of a row that is longer than the view, the item that was gone to */
+  #partOfRow(row: SceneRect, item: SceneRect, scale: number): SceneRect {
+    const { width, height } = this.getContentDimensions()
+    const { left, right, top, bottom } = item
+    if (this.scene?.horizontalLayout) return rectHeight(row) * scale > height + 1 ? { ...row, top, bottom } : row
+    return rectWidth(row) * scale > width + 1 ? { ...row, left, right } : row
   }
 
   #boxOf({ point, itemIndex, itemIndexes, box, fitTo = 'row' }: GoToTarget): SceneRect {

@@ -106,9 +106,9 @@ export class ViewportSpace {
     return rectCenter(this.getViewBox())
   }
 
-  /** The part of the scene in view */
-  getVisibleArea(): SceneRect {
-    return transformRect(this.getViewBox(), invertMatrix(this.getTransformation()))
+  /** The part of the scene in view, now or when it lies elsewhere */
+  getVisibleArea(matrix = this.getTransformation()): SceneRect {
+    return transformRect(this.getViewBox(), invertMatrix(matrix))
   }
 
   getCenter(): ScenePoint {

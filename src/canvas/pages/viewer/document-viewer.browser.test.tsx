@@ -144,6 +144,20 @@ it('opens at the page of the address, and keeps the address up to date', async (
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
 })
 
+it('comes back to the exact place after a reload, but not for a link to the same page', async () => {
+  const documentKey = { documentId: 'reloaded' }
+  const first = await open([{}, {}, {}, {}], {}, documentKey)
+  first.viewer.go(2, { duration: 0 })
+  first.viewport.zoomBy(3, { x: 50, y: 80 })
+  const place = first.viewport.getTransformation()
+  await vi.waitFor(() => expect(window.history.state.place).toBeDefined())
+  const again = await open([{}, {}, {}, {}], {}, documentKey)
+  expect(again.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
+  replaceLocation((location) => ({ ...location, hash: '#3' }))
+  const linked = await open([{}, {}, {}, {}], {}, documentKey)
+  expect(linked.viewport.getScale()).toBeLessThan(place[0])
+})
+
 it('turns one page for a burst of the wheel where pages are shown one by one', async () => {
   const { viewer } = await open([{}, {}, {}, {}], { continuousMode: false })
   await realInput.wheel([200, 300], [0, 6])

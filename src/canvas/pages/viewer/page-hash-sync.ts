@@ -19,6 +19,7 @@ import type { ViewerScene } from '../../viewport/scene'
 import { useViewportEventDone } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { parsePageNumberHash, useHashState } from './location-hash'
+import { findPlace, rememberPlace, returnToPlace } from './remembered-place'
 
 /** Long enough that scrolling doesn't fill the address with every page on the way */
 const WRITE_DELAY_MS = 300
@@ -73,8 +74,11 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene, disableH
       focusPart(destination, latestKey.current)
       const page = findDestinationPage(destination, latestKey.current)
       // Who only comes back to a page sees it as large as all others.
-      if (page && destination.type === 'page' && destination.pageNumber) viewer.go(page.index, { duration })
-      else goToPageDestination(destination, latestKey.current, viewer, duration)
+      if (page && destination.type === 'page' && destination.pageNumber) {
+        const place = findPlace(latestKey.current.documentId)
+        if (place) viewer.go(page.index, { duration: 0, onDone: () => returnToPlace(place, viewport) })
+        else viewer.go(page.index, { duration })
+      } else goToPageDestination(destination, latestKey.current, viewer, duration)
     }
     if (viewport.getScene() === scene) {
       go()
@@ -102,6 +106,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene, disableH
       const next = `#${viewer.getCurrentPage() + 1}`
       known.current = next
       if (getHistory().location.hash !== next) setHash(next)
+      rememberPlace(documentKey.documentId, viewer, viewport)
     },
     WRITE_DELAY_MS,
   )

@@ -19,6 +19,8 @@ const ZOOM_SHORTCUT_FACTOR = 1.5
 
 interface Command {
   readonly shortcuts: readonly KeyboardShortcut[]
+  /** Wherever the keyboard has it */
+  readonly character?: string
   /** The browser must do nothing of its own. */
   readonly isOurs?: boolean
   /** The same keys move the view, or what is selected. */
@@ -36,8 +38,8 @@ function commandsOf(documentKey: DocumentKey, viewer: DocumentViewerInstance): r
   const goNext = () => void viewer.goNext()
   const goPrev = () => void viewer.goPrev()
   return [
-    { shortcuts: [keys.zoomIn, keys.zoomIn2], run: zoom(ZOOM_SHORTCUT_FACTOR) },
-    { shortcuts: [keys.zoomOut, keys.zoomOut2], run: zoom(1 / ZOOM_SHORTCUT_FACTOR) },
+    { shortcuts: [keys.zoomIn, keys.zoomIn2], character: '+', run: zoom(ZOOM_SHORTCUT_FACTOR) },
+    { shortcuts: [keys.zoomOut, keys.zoomOut2], character: '-', run: zoom(1 / ZOOM_SHORTCUT_FACTOR) },
     { shortcuts: [keys.undo], isOurs: true, run: () => void intents.canvasHistoryBookUndo(documentKey).catch(report) },
     {
       shortcuts: isApplePlatform() ? [keys.redo] : [keys.redo, keys.extraWindowsRedo],
@@ -65,7 +67,10 @@ function commandsOf(documentKey: DocumentKey, viewer: DocumentViewerInstance): r
 export function useViewerCommands(documentKey: DocumentKey, viewer: DocumentViewerInstance): void {
   useDocumentEvent('keydown', (event) => {
     if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
-    const matches = ({ shortcuts }: Command) => shortcuts.some((shortcut) => matchesShortcut(event, shortcut))
+    // With Ctrl, they zoom the browser.
+    const typed = event.ctrlKey || event.metaKey || event.altKey ? undefined : event.key
+    const matches = ({ shortcuts, character }: Command) =>
+      (character !== undefined && character === typed) || shortcuts.some((shortcut) => matchesShortcut(event, shortcut))
     const command = commandsOf(documentKey, viewer).find(matches)
     if (!command || (command.isShared && hasSelection(documentKey))) return
     if (command.isOurs) event.preventDefault()

@@ -17,10 +17,14 @@ interface ViewerPagesProps {
 /** The pages near the view. Nobody else has a component, however long the document is. */
 export function ViewerPages({ documentKey, scene, contentComponent }: ViewerPagesProps) {
   const viewport = useViewport()
+  const near = useNearItems(viewport, PAGES_AROUND_VIEW)
   // Drawn between two frames, in as many pieces as it takes: the view doesn't stumble over pages that come near.
-  const near = useDeferredValue(useNearItems(viewport, PAGES_AROUND_VIEW))
+  const drawn = useDeferredValue(near)
   if (!viewport) return null
-  return near.map((itemIndex) => {
+  // After a jump there is nothing yet: what is in view can't wait.
+  const isElsewhere = !near.some((itemIndex) => drawn.includes(itemIndex))
+  const shown = isElsewhere ? near.filter((itemIndex) => viewport.isSceneItemVisible(itemIndex)) : drawn
+  return shown.map((itemIndex) => {
     const item = scene.items[itemIndex]
     return (
       item && (
