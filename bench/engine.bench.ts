@@ -12,6 +12,8 @@ import { figure } from './figure'
 pdfjs.GlobalWorkerOptions.workerSrc = pdfjsWorkerUrl
 const worker = new Worker(new URL('../src/pdf-worker/worker.ts', import.meta.url), { type: 'module' })
 const client = createWorkerClient<PdfSdkService>(worker, PDF_SERVICE_NAME)
+// Whoever asks too late misses that the worker is ready.
+void client.load()
 
 /** What the first page is drawn at: a window of an ordinary screen. */
 const WIDTH = 1200
@@ -140,6 +142,31 @@ figure('engine: first page of 2,000 against pdf.js', {
   measure: async () => {
     const [ours, theirs] = await race(await textFile(2000), 5)
     console.log(`first page of 2,000: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
+    return ours / theirs
+  },
+})
+
+/** Text that a reader has marked: each mark is mixed with what lies beneath. */
+const highlightedPage = () =>
+  samplePdf(
+    [
+      {
+        content: Array.from({ length: 150 }, (_, i) => `/G gs /Mark Do 1 0 0 1 0 ${i % 2 ? 5 : 4} cm`).join('\n'),
+        entries: '/Resources<</ExtGState<</G<</BM/Multiply/ca 0.5>>>>/XObject<</Mark 1000 0 R>>>>',
+      },
+    ],
+    {
+      inherited,
+      objects: { 1000: ['/Subtype/Form/BBox[0 0 595 99]/Group<</S/Transparency>>', '1 1 0 rg 40 40 500 12 re f'] },
+    },
+  )
+
+figure('engine: page with 150 highlights against pdf.js', {
+  unit: 'times',
+  limit: 1,
+  measure: async () => {
+    const [ours, theirs] = await race(highlightedPage(), 3)
+    console.log(`page with 150 highlights: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
     return ours / theirs
   },
 })
