@@ -12,6 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { TooltipGroup } from '@/ui/kit/tooltip'
 import { BarButton } from './bar-button'
 import { OpenButton } from './open-button'
 import { saveCopy } from './save-copy'
@@ -69,7 +70,7 @@ function Bar({ children }: { readonly children?: ReactNode }) {
       style={{ height: BAR_HEIGHT }}
     >
       <Logo dark width={20} className="mx-1.5 shrink-0 max-sm:hidden" />
-      {children}
+      <TooltipGroup>{children}</TooltipGroup>
     </header>
   )
 }

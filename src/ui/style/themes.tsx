@@ -2,7 +2,6 @@ import { type ComponentProps, type CSSProperties, type ReactNode, useEffect } fr
 import { DEVICE_BREAKPOINTS } from '@/core/screen-breakpoints'
 import type { Enhancer, With } from '../composer/enhancer'
 import { withFields } from '../composer/enhancer'
-import { TooltipGroup } from '../kit/tooltip'
 import { cx } from './class-names'
 import { StyleProvider, useTheme } from './engine'
 import type { EngineConfiguration, ThemeName } from './style-values'
@@ -234,9 +233,7 @@ export function RootStyleProvider({ mode, className, children, ...rest }: Mode &
   }, [theme])
   return (
     <div {...rest} id="app-root" className={cx(ROOT_CLASSES.root, className)}>
-      <StyleProvider value={THEMES[theme]}>
-        <TooltipGroup>{children}</TooltipGroup>
-      </StyleProvider>
+      <StyleProvider value={THEMES[theme]}>{children}</StyleProvider>
     </div>
   )
 }
