@@ -12,6 +12,9 @@ export default mergeConfig(
       // Ends what hangs, and nothing that a busy machine is slow to finish.
       testTimeout: 60_000,
       hookTimeout: 60_000,
+      setupFiles: ['vitest.setup.ts'],
+      // Only what is slow by far: most tests of the page wait for a browser.
+      slowTestThreshold: 10_000,
       projects: [
         {
           extends: true,

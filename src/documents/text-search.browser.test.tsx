@@ -12,7 +12,7 @@ import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './
 let key: DocumentKey
 let root: Root
 
-const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 })
+const eventually = (check: () => void) => vi.waitFor(check)
 const results = () => getState().ui.canvasSearchResults?.results
 const set = (fields: Partial<UiState>) => {
   for (const [name, value] of Object.entries(fields)) intents.uiSet(name as keyof UiState, value as never)

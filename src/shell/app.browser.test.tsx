@@ -65,7 +65,7 @@ const boxes = () =>
   markups()
     .map((markup) => rectToArray(annotationBounds(markup) ?? { left: 0, top: 0, right: 0, bottom: 0 }).map(Math.round))
     .sort(([a = 0], [b = 0]) => a - b)
-const count = (expected: number) => vi.waitFor(() => expect(markups()).toHaveLength(expected), { timeout: 10_000 })
+const count = (expected: number) => vi.waitFor(() => expect(markups()).toHaveLength(expected))
 
 const centerOf = (label: string): Point => {
   const { x, y, width, height } = find(`[aria-label="${label}"]`).getBoundingClientRect()
@@ -102,7 +102,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
 
   await button('Pen').click()
-  await vi.waitFor(() => find('[data-playground] rect'), { timeout: 10_000 })
+  await vi.waitFor(() => find('[data-playground] rect'))
   await stroke('pen', at([50, 50]), at([150, 60]))
   await count(1)
   await stroke('touch', at([180, 50]), at([200, 150]))
@@ -124,7 +124,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await vi.waitFor(() => expect(boxes()).toEqual(changed))
 
   await button('Save a copy').click()
-  const copy = await vi.waitFor(() => saved[0] ?? Promise.reject(new Error('Nothing was saved')), { timeout: 10_000 })
+  const copy = await vi.waitFor(() => saved[0] ?? Promise.reject(new Error('Nothing was saved')))
   const [shown, second] = (await showElsewhere(copy)).pages
   expect([shown?.annotationCount, second?.annotationCount]).toEqual([3, 0])
   for (const [left = 0, top = 0, right = 0, bottom = 0] of changed) {

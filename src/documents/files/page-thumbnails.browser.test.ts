@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { isAppleSafari } from '@/core/platform'
 import { deleteStoredDocument } from './browser-storage'
 import { makeRoomForThumbnails, readPageThumbnail, writePageThumbnail } from './page-thumbnails'
@@ -8,6 +8,9 @@ Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
 expect(isAppleSafari()).toBe(true)
 
 const blob = new Blob([new Uint8Array(1000).fill(7)], { type: 'image/webp' })
+// Tests before this one leave pictures behind.
+beforeEach(() => makeRoomForThumbnails(0))
+
 const write = async (keys: readonly string[]) => {
   for (const key of keys) await writePageThumbnail(key, 'doc', { blob, scale: 2 })
 }

@@ -52,6 +52,6 @@ it('lets the ground through once among the drawings of a page, however many pict
       </EViewport>
     </div>,
   )
-  await vi.waitFor(() => expect(document.querySelectorAll('image, foreignObject canvas')).toHaveLength(3), 10_000)
+  await vi.waitFor(() => expect(document.querySelectorAll('image, foreignObject canvas')).toHaveLength(3))
   await vi.waitFor(async () => expect(await colorOf(find('#app-root > div'))).toMatch(/^#ff(7f|80){2}$/))
 })

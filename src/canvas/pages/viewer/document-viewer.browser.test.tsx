@@ -50,7 +50,7 @@ async function open(
   const viewer = await vi.waitFor(() => {
     expect(ref.current?.viewport?.getScene()?.items).toHaveLength(settings.continuousMode === false ? 1 : pages.length)
     return ref.current as DocumentViewerInstance
-  }, 10_000)
+  })
   const { viewport } = viewer
   if (!viewport) throw new Error('No viewport')
   return { documentId, viewer, viewport }
@@ -80,7 +80,7 @@ it.each([
     const colorAt = await readScreen()
     const colors = Object.entries(corners).map(([name, [x = 0, y = 0]]) => [name, colorAt(x, y)])
     expect(colors).toEqual(Object.keys(corners).map((name) => [name, name === corner ? RED : WHITE]))
-  }, 5000)
+  })
 })
 
 it('shows a page on the larger sheet that it was put on', async () => {
@@ -103,12 +103,12 @@ it('shows a page on the larger sheet that it was put on', async () => {
     const colorAt = await readScreen()
     const colors = [50, 110, 150].map((x) => colorAt(left + x * scale, bottom - 60 * scale))
     expect(colors).toEqual(['#0000ff', RED, WHITE])
-  }, 5000)
+  })
 })
 
 it('turns the old picture of a page that is turned, until there is a new one', async () => {
   const { documentId, viewer, viewport } = await open([{ content: RED_CORNER }, {}])
-  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] img')).not.toBeNull(), 5000)
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] img')).not.toBeNull())
   const handle = getDocumentHandle({ documentId })
   const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
   await dispatch(rotatePageAction({ documentId, pageId, page: 1 }, 1, handle))
@@ -116,7 +116,7 @@ it('turns the old picture of a page that is turned, until there is a new one', a
   const { left = 0, top = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
   const isRight = async () => expect((await readScreen())(left + 5, top + 5)).toBe(RED)
   await isRight()
-  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] canvas')).not.toBeNull(), 5000)
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] canvas')).not.toBeNull())
   await isRight()
 })
 
@@ -131,7 +131,7 @@ it('is exactly sharp wherever the view rests', async () => {
     const row = Array.from({ length: 12 }, (_, index) => colorAt(WIDTH / 2 + index, HEIGHT / 2))
     expect(new Set(row.filter((_, index) => index % 2 === 0)).size).toBe(1)
     expect(new Set(row).size).toBe(2)
-  }, 5000)
+  })
 })
 
 it('opens at the page of the address, and keeps the address up to date', async () => {
@@ -210,6 +210,6 @@ it('lays another document over the pages, each in its own colour', async () => {
     const colorAt = await readScreen()
     const colors = [25, 75, 125, 175].map((x) => colorAt(left + x * scale, bottom - 50 * scale))
     expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
-  }, 10_000)
+  })
   intents.canvasOverlaySet()
 })

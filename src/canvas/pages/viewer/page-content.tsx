@@ -1,6 +1,6 @@
 import { type ComponentType, startTransition, useEffect, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { once } from '@/core/async/calls'
+import { delayResolve, once } from '@/core/async/calls'
 import type { DocumentKey, PageKey } from '@/core/document-keys'
 import { useMount } from '@/core/hooks/values'
 import { registerTextFonts } from '../../renderers/text-fonts'
@@ -23,13 +23,17 @@ export interface PageContentProps {
   readonly cannotFetch: boolean
 }
 
+/** Over a slow line, drawings are worth more than texts that stay where they first appeared. */
+const LONGEST_WAIT_MS = 1000
+
 /**
  * The font of nearly all markups. Those of other scripts are several megabytes each; a text that needs one is laid out
  * again when it comes.
  */
 const loadTextFont = once(async () => {
   registerTextFonts()
-  await document.fonts.load('normal 16px "Noto Sans"').catch(() => undefined)
+  const loading = document.fonts.load('normal 16px "Noto Sans"').catch(() => undefined)
+  await Promise.race([loading, delayResolve(undefined, LONGEST_WAIT_MS)])
   isTextFontLoaded = true
 }) as () => Promise<void>
 let isTextFontLoaded = false

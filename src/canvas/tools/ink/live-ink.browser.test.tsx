@@ -34,7 +34,7 @@ function open(toolId: ToolId = 'ink', settings: Partial<ToolSettings> = {}, turn
 const strokes = (): AnnotationRecord[] => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
 
 async function newStroke(): Promise<AnnotationRecord> {
-  await vi.waitFor(() => expect(strokes()).toHaveLength(1), { timeout: 5000 })
+  await vi.waitFor(() => expect(strokes()).toHaveLength(1))
   return strokes()[0] as AnnotationRecord
 }
 

@@ -1,0 +1,9 @@
+import { vi } from 'vitest'
+
+const { waitFor } = vi
+
+/** The usual second is too short where many tests share a machine; what works is found just as soon. */
+const LONGEST_WAIT = 20_000
+
+vi.waitFor = (callback, options) =>
+  waitFor(callback, typeof options === 'number' ? options : { timeout: LONGEST_WAIT, ...options })
