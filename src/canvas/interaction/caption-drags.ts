@@ -1,7 +1,7 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type CaptionHelpers, shiftCaptionOffset } from '@/annotations/measurement/caption-placement'
 import type { AnnotationRecord, CaptionOffset } from '@/annotations/records'
-import { isMeasurementType } from '@/annotations/vocabulary'
+import { isMeasurementType, type MeasurementType } from '@/annotations/vocabulary'
 import { angleBetween, normalizeRadians } from '@/core/geometry/angles'
 import {
   addPoints,
@@ -36,10 +36,14 @@ export const CAPTION_SNAP_DISTANCE = 5
 /** Where the dragged caption belongs now; nothing where the markup has no such caption. */
 export type CaptionMove = (drag: CaptionDrag, pointer: PointerPoint) => AnnotationRecord | null
 
-function captionsOf(annotation: AnnotationRecord) {
-  const { type } = annotation
-  if (!isMeasurementType(type)) return {}
-  const captions = getAnnotationGeometry({ ...annotation, type }).captions()
+export const isMeasurement = (
+  annotation: AnnotationRecord,
+): annotation is AnnotationRecord & { readonly type: MeasurementType } => isMeasurementType(annotation.type)
+
+/** Of a measurement: its own caption, and those beside the pieces of its line. */
+export function captionsOf(annotation: AnnotationRecord) {
+  if (!isMeasurement(annotation)) return {}
+  const captions = getAnnotationGeometry(annotation).captions()
   return { main: captions.mainCaptionHelpers, segments: 'lines' in captions ? captions.segmentCaptionHelpers : [] }
 }
 

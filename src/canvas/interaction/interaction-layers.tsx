@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { AnnotationsLayer } from './annotations-layer'
-import { CaptionInteractionProvider } from './caption-interaction'
 import type { PageInteraction } from './gestures/page-interaction'
 import type { GripperOptions } from './grippers/grippers'
 import { SelectionBox } from './selection-box'
@@ -18,7 +17,7 @@ interface InteractionLayersProps extends GripperOptions {
 export function InteractionLayers({ interaction, children, endChildren, ...options }: InteractionLayersProps) {
   const { layer, vertex, snapping } = interaction.transform.preview
   return (
-    <CaptionInteractionProvider interaction={interaction}>
+    <>
       {children}
       <g data-ui>
         <SelectionBox {...options} interaction={interaction}>
@@ -27,6 +26,6 @@ export function InteractionLayers({ interaction, children, endChildren, ...optio
         </SelectionBox>
         {endChildren}
       </g>
-    </CaptionInteractionProvider>
+    </>
   )
 }

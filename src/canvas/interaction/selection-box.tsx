@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { UnexpectedError } from '@/core/errors'
@@ -8,6 +9,7 @@ import type { PagePoint } from '@/core/geometry/points'
 import { inflateQuadBy, quadAngle, transformQuad } from '@/core/geometry/quads'
 import { Graphics } from '../pages/graphics/graphics'
 import type { ViewportInstance } from '../viewport/viewport-instance'
+import { CaptionGrippers } from './caption-grippers'
 import { hasText, type PageInteraction } from './gestures/page-interaction'
 import { keepsAspectRatio } from './gripper-transforms'
 import { growThinFrame, layoutFrame } from './grippers/frame-layout'
@@ -15,7 +17,6 @@ import { type GripperOptions, Grippers } from './grippers/grippers'
 import { isSquare, RotationGuide, SquareScaleGuide } from './grippers/guides'
 import { SelectionOutline } from './grippers/selection-outline'
 import { VertexGrippers } from './grippers/vertex-grippers'
-import { InteractionPortal } from './interaction-portal'
 import type { PageMarkups } from './page-markups'
 import type { SelectionBounds } from './selection-geometry'
 
@@ -49,6 +50,7 @@ interface SelectionFrameProps extends GripperOptions {
   readonly interaction: PageInteraction
   readonly markups: PageMarkups
   readonly bounds: SelectionBounds
+  readonly dimensions: PageDimensions
   readonly scale: number
   /** Nothing is done to the selection now. */
   readonly isIdle: boolean
@@ -60,8 +62,7 @@ interface SelectionFrameProps extends GripperOptions {
  * drag then costs the same for one markup and for hundreds.
  */
 const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) {
-  const { interaction, markups, bounds, scale, isIdle, editedTextId, ...options } = props
-  const { dimensions } = interaction.state
+  const { interaction, markups, bounds, dimensions, scale, isIdle, editedTextId, ...options } = props
   const { selectedAnnotations, changedSelectedAnnotations, canEdit, isLockedSelection } = markups
   const [first, ...others] = changedSelectedAnnotations
   const only = others.length === 0 ? first : undefined
@@ -92,6 +93,7 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
         canMove={interaction.canTransform('translate')}
         onPress={interaction.pressFrame}
       />
+      <CaptionGrippers {...{ interaction, markups, dimensions, scale }} isInactive={!isIdle} />
       <Grippers
         {...options}
         key={first?.id}
@@ -150,8 +152,9 @@ interface SelectionBoxProps extends GripperOptions {
 /** What is selected on a page, with all that one can do to it */
 export function SelectionBox({ interaction, children, ...options }: SelectionBoxProps) {
   const { transform, state } = interaction
-  const { markups, viewport, editedTextId } = state
+  const { markups, dimensions, viewport, editedTextId } = state
   const scale = useLiveScale(viewport)
+  const isIdle = !transform.isTransforming
   const count = markups.selectedAnnotations.length
   return (
     <g
@@ -160,21 +163,18 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
       onPointerUp={(event) => interaction.releaseSelection(event.nativeEvent)}
     >
       {children}
-      <InteractionPortal.Renderer />
-      {count > 0 && (
-        <Graphics.Absolute>
+      <Graphics.Absolute>
+        {count === 0 ? (
+          <CaptionGrippers {...{ interaction, markups, dimensions, scale }} isInactive={!isIdle} />
+        ) : (
           <SelectionFrame
             {...options}
-            interaction={interaction}
-            markups={markups}
+            {...{ interaction, markups, dimensions, scale, isIdle, editedTextId }}
             bounds={transform.preview.bounds ?? transform.bounds}
-            scale={scale}
-            isIdle={!transform.isTransforming}
-            editedTextId={editedTextId}
           />
-          <TransformGuides interaction={interaction} scale={scale} />
-        </Graphics.Absolute>
-      )}
+        )}
+        <TransformGuides interaction={interaction} scale={scale} />
+      </Graphics.Absolute>
     </g>
   )
 }

@@ -13,7 +13,7 @@ import type { RecordChange } from '@/documents/annotations/change-intents'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 import type { DragGesture } from '../viewport/pointer-surface/gestures'
 import { tellAnnotationsTransforming } from '../viewport/tool-events'
-import { CAPTION_SNAP_DISTANCE, type CaptionMove } from './caption-drags'
+import { CAPTION_SNAP_DISTANCE, type CaptionMove, dragLeaderLength } from './caption-drags'
 import { gripperTransformMatrix, type HeldModifiers, keepsAspectRatio } from './gripper-transforms'
 import { type GripperName, rotatedSelectionBounds, type SelectionBounds } from './selection-geometry'
 import {
@@ -273,6 +273,8 @@ export class SelectionTransform {
   dragCaption(move: CaptionMove, shown: AnnotationRecord, originPoint: PagePoint, segmentIndex = 0): DragGesture {
     const annotation = this.#storedOf(shown)
     let changed: AnnotationRecord | null = null
+    // A leader line always lies level with what it measures: that is no news.
+    const targets = move === dragLeaderLength ? { movingIds: new Set([annotation.id]) } : { type: 'caption' }
     return {
       move: (pointer) => {
         const snapDistance = CAPTION_SNAP_DISTANCE / (this.#host.current.viewport?.getScale() || 1)
@@ -287,7 +289,7 @@ export class SelectionTransform {
         }, null)
         // Only a caption that has left its own place looks for another one.
         if (free) {
-          this.#snap({ point: free, type: 'caption' }, (snapping) => show((point) => snapping.point ?? point, snapping))
+          this.#snap({ point: free, ...targets }, (snapping) => show((point) => snapping.point ?? point, snapping))
         }
       },
       commit: () => {

@@ -6,7 +6,6 @@ import type { PageKey } from '@/core/document-keys'
 import { rectToPath } from '@/core/geometry/path-commands'
 import { makeRect } from '@/core/geometry/rectangles'
 import { find } from '@/ui/kit/mount'
-import { InteractionPortal } from '../interaction/interaction-portal'
 import { Graphics } from '../pages/graphics/graphics'
 import { ListBase } from '../renderers/annotation'
 import { sampleScene, sampleViewer } from '../viewport/sample-scene'
@@ -59,12 +58,10 @@ export function SampleToolPage({ toolId, turns = 0, ...props }: SampleToolPagePr
   const page = { pageId: SAMPLE_PAGE, pageIndex: 0, viewportIndex: 0, dimensions, canMarkup: true, ...props }
   return (
     <EViewport viewer={viewer} scene={scene} noPadding>
-      <InteractionPortal.Provider>
-        <Graphics dimensions={dimensions} pageIndex={0} className="absolute bg-white">
-          <ListBase pageKey={SAMPLE_PAGE} dimensions={dimensions} />
-          {Tool && <Tool {...page} />}
-        </Graphics>
-      </InteractionPortal.Provider>
+      <Graphics dimensions={dimensions} pageIndex={0} className="absolute bg-white">
+        <ListBase pageKey={SAMPLE_PAGE} dimensions={dimensions} />
+        {Tool && <Tool {...page} />}
+      </Graphics>
     </EViewport>
   )
 }

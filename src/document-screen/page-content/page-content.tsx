@@ -1,5 +1,4 @@
 import { useContext } from 'react'
-import { InteractionPortal } from '@/canvas/interaction/interaction-portal'
 import type { PageContentProps } from '@/canvas/pages/viewer/page-content'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
@@ -35,9 +34,9 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
 /** What lies on a page: its markups, and over them the tool that works on them */
 export function PageContent(props: PageContentProps) {
   return (
-    <InteractionPortal.Provider>
+    <>
       <PageAnnotations {...props} />
       {props.isVisible && <PageTool {...props} />}
-    </InteractionPortal.Provider>
+    </>
   )
 }

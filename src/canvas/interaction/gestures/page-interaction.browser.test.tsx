@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import type { AnnotationRecord, ReferenceAnnotation } from '@/annotations/records'
 import { pathBounds, pointsToPath, transformPath } from '@/core/geometry/path-commands'
 import { makeRect, rectToArray } from '@/core/geometry/rectangles'
@@ -201,6 +202,42 @@ test('a vertex reshapes its markup, Alt adds one or takes it away, and an area n
   await vi.waitFor(() => expect(points()).toHaveLength(5))
   await click([100, 400], ['alt'])
   await vi.waitFor(() => expect(points()).toHaveLength(4))
+})
+
+test('the caption of a length is dragged, also with Shift while nothing is selected, and takes an angle', async () => {
+  const line = pointsToPath([
+    { x: 100, y: 300 },
+    { x: 400, y: 300 },
+  ])
+  open([box('a', [0, 0, 0, 0], { type: 'length', geometry: line, scale: METRIC_IDENTITY })], ['a'])
+  const caption = () => find('[aria-label="Caption Gripper"]').getBoundingClientRect()
+  const before = caption()
+  await drag(centerOf('Caption Gripper'), [60, 70], { release: false })
+  // It is drawn there already, and nothing is stored.
+  const text = find('[data-page] text').getBoundingClientRect()
+  expect([Math.round(text.x + text.width / 2 - before.x - before.width / 2), markups().a?.captionOffset]).toEqual([
+    60,
+    undefined,
+  ])
+  await realInput.mouse('up', [0, 0])
+  await vi.waitFor(() => expect(caption().y - before.y).toBeCloseTo(70, 0))
+
+  const dragged = centerOf('Caption Gripper')
+  const offset = markups().a?.captionOffset?.y ?? 0
+  await realInput.mouse('down', centerOf('Caption Rotation Gripper'))
+  await realInput.mouse('up', centerOf('Caption Rotation Gripper'))
+  const field = await vi.waitFor(() => find<HTMLInputElement>('input[name="captionAngle"]'))
+  await vi.waitFor(() => expect(document.activeElement).toBe(field))
+  await userEvent.keyboard('90{Enter}')
+  await vi.waitFor(() => expect(markups().a?.captionAngle).toBeCloseTo(Math.PI / 2))
+
+  await click([550, 50])
+  await userEvent.keyboard('{Shift>}')
+  await drag(dragged, [0, 30], { modifiers: ['shift'] })
+  await userEvent.keyboard('{/Shift}')
+  await vi.waitFor(() => expect(undoSteps()).toBe(3))
+  expect((markups().a?.captionOffset?.y ?? 0) - offset).toBeCloseTo(-30)
+  expect(selected()).toEqual([])
 })
 
 test("locked markups stay, and those of others can't be touched by a guest of the document", async () => {

@@ -3,6 +3,7 @@ import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapRef
 import type { ToolSettings } from '@/annotations/tool-catalogue'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
+import type { Radians } from '@/core/geometry/angles'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
@@ -84,6 +85,13 @@ export interface SelectOptions {
   readonly isLasso?: boolean | undefined
   /** What can be selected, the lowest first; by default all that the user may work with */
   readonly annotations?: Annotations | undefined
+}
+
+export interface CaptionPress {
+  /** Of the caption beside one piece of a polyline */
+  readonly segmentIndex?: number | undefined
+  /** A click selects what is there: the caption itself is part of its markup, a handle beside it isn't. */
+  readonly selects?: boolean
 }
 
 const DOUBLE_CLICK_TIME = 300
@@ -224,8 +232,23 @@ export class PageInteraction {
     move: CaptionMove,
     annotation: AnnotationRecord,
     press: PointerEvent,
-    segmentIndex?: number,
-  ): void => this.#drag(press, (at) => this.transform.dragCaption(move, annotation, at, segmentIndex))
+    { segmentIndex, selects = false }: CaptionPress = {},
+  ): void => {
+    this.surface.onPointerDown(press, () => {
+      followDrag(this.surface, press, (at) => this.transform.dragCaption(move, annotation, at, segmentIndex), {
+        minDelta: JITTER,
+      })
+      if (selects) followClick(this.surface, press, (at) => this.clickSelect(at))
+    })
+  }
+
+  /** To an angle, clockwise from how the caption lies by itself; null for just that */
+  readonly turnCaption = (shown: AnnotationRecord, captionAngle: Radians | null): void => {
+    const { pageId, markups } = this.state
+    const before = markups.annotations[shown.id]
+    if (!before) return
+    intents.canvasPageAnnotationsReplace(pageId, [{ before, after: { ...before, captionAngle } }]).catch(reportError)
+  }
 
   #drag(press: PointerEvent, begin: (at: PlaygroundGestureEvent) => DragGesture, noBounds = false): void {
     this.surface.onPointerDown(press, () => followDrag(this.surface, press, begin, { noBounds }))

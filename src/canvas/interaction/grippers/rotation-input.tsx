@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { degreesToRadians, radiansToDegrees } from '@/core/geometry/angles'
+import { type Degrees, degreesToRadians, radiansToDegrees } from '@/core/geometry/angles'
 import { multiplyMatrices, rotationMatrix, transformPoint, uniformScaleMatrix } from '@/core/geometry/matrices'
 import { roundTo } from '@/core/values/numbers'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Graphics } from '../../pages/graphics/graphics'
 import { clockwiseDegrees } from '../selection-geometry'
@@ -16,42 +16,44 @@ const FOCUS_DELAY = 300
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
-interface RotationInputProps {
-  readonly transform: SelectionTransform
+interface AngleInputProps {
+  readonly name: string
+  readonly label: string
+  /** Clockwise */
+  readonly angle: Degrees
   readonly dimensions: PageDimensions
   /** Where its middle stands on the displayed page */
   readonly point: DisplayPoint
   readonly scale: number
-  readonly onClose: () => void
+  readonly onChange?: (text: string) => void
+  /** With Enter, with Escape, and when something else is clicked */
+  readonly onKeep: (text: string) => void
+  readonly button: { readonly label: string; readonly icon: IconDefinition; readonly onClick: () => void }
 }
 
-/** Turns the selection to a typed angle, clockwise. Only the close button takes it back. */
-export function RotationInput({ transform, dimensions, point, scale, onClose }: RotationInputProps) {
-  const [{ rotation, center }] = useState(() => transform.bounds)
-  const stored = rotation ?? 0
-  const [value, setValue] = useState(() => `${roundTo(clockwiseDegrees(radiansToDegrees(stored)))}`)
-  const input = useRef<HTMLInputElement>(null)
+/** A small field beside a handle that turns something, for typing the angle. Only its button doesn't keep it. */
+export function AngleInput({ name, label, angle, dimensions, point, scale, ...input }: AngleInputProps) {
+  const { onChange, onKeep, button } = input
+  const [value, setValue] = useState(() => `${roundTo(angle)}`)
+  const field = useRef<HTMLInputElement>(null)
   const keepInView = useKeepInView()
+  // Whoever is done leaves the field, too, and that must not count again.
+  const isDone = useRef(false)
+  const finish = (end: () => void) => {
+    if (isDone.current) return
+    isDone.current = true
+    end()
+  }
 
   useEffect(() => {
     const timer = setTimeout(() => {
-      input.current?.focus({ preventScroll: true })
-      input.current?.select()
+      field.current?.focus({ preventScroll: true })
+      field.current?.select()
     }, FOCUS_DELAY)
     return () => clearTimeout(timer)
   }, [])
 
-  const preview = (text: string) => {
-    setValue(text)
-    const degrees = Number.parseFloat(text)
-    if (!Number.isFinite(degrees)) return void transform.cancel()
-    const matrix = rotationMatrix(degreesToRadians(clockwiseDegrees(degrees)) - stored, center)
-    transform.setTransformation({ name: 'rotate', modifiers: {}, matrix })
-  }
-  const keep = () => {
-    transform.save()
-    onClose()
-  }
+  const keep = () => finish(() => onKeep(value))
   const onKeyUp = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (event.key === 'Escape') keep()
@@ -76,33 +78,71 @@ export function RotationInput({ transform, dimensions, point, scale, onClose }: 
       >
         <QlIcon icon={ICON_DEFINITIONS.rotate} className="w-[15px] flex-none" />
         <input
-          ref={input}
-          name="rotation"
+          ref={field}
+          name={name}
           type="number"
           step="any"
-          aria-label="Rotation"
+          aria-label={label}
           className="w-0 flex-auto appearance-none bg-transparent text-right text-sm tabular-nums outline-none [&::-webkit-inner-spin-button]:hidden"
           value={value}
-          onChange={(event) => preview(event.target.value)}
+          onChange={(event) => {
+            setValue(event.target.value)
+            onChange?.(event.target.value)
+          }}
           onBlur={keep}
           onKeyUp={onKeyUp}
         />
         <span aria-hidden>°</span>
         <button
           type="button"
-          aria-label="Cancel rotation"
+          aria-label={button.label}
           className="grid size-4 flex-none place-items-center rounded-full bg-grey-500 text-white hover:bg-grey-600"
           // The field keeps the focus, for leaving it keeps the angle.
           onPointerDown={(event) => event.preventDefault()}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => {
-            transform.cancel()
-            onClose()
-          }}
+          onClick={() => finish(button.onClick)}
         >
-          <QlIcon icon={ICON_DEFINITIONS.close} className="w-2.5" />
+          <QlIcon icon={button.icon} className="w-2.5" />
         </button>
       </form>
     </Graphics.ForeignObject>
+  )
+}
+
+interface RotationInputProps extends Pick<AngleInputProps, 'dimensions' | 'point' | 'scale'> {
+  readonly transform: SelectionTransform
+  readonly onClose: () => void
+}
+
+/** Turns the selection to a typed angle. */
+export function RotationInput({ transform, onClose, ...place }: RotationInputProps) {
+  const [{ rotation, center }] = useState(() => transform.bounds)
+  const stored = rotation ?? 0
+  const preview = (text: string) => {
+    const degrees = Number.parseFloat(text)
+    if (!Number.isFinite(degrees)) return void transform.cancel()
+    const matrix = rotationMatrix(degreesToRadians(clockwiseDegrees(degrees)) - stored, center)
+    transform.setTransformation({ name: 'rotate', modifiers: {}, matrix })
+  }
+  return (
+    <AngleInput
+      {...place}
+      name="rotation"
+      label="Rotation"
+      angle={clockwiseDegrees(radiansToDegrees(stored))}
+      onChange={preview}
+      onKeep={() => {
+        transform.save()
+        onClose()
+      }}
+      button={{
+        label: 'Cancel rotation',
+        icon: ICON_DEFINITIONS.close,
+        onClick: () => {
+          transform.cancel()
+          onClose()
+        },
+      }}
+    />
   )
 }
