@@ -3,7 +3,7 @@ import { useKeyHeld } from '@/core/keyboard/held-keys'
 import { GESTURE_STROKE_COLOR, LOCKED_SELECTION_COLOR } from '../../colors'
 import type { DisplayPoint } from './frame-layout'
 
-const toPolygonPoints = (points: readonly DisplayPoint[]) => points.map(({ x, y }) => `${x},${y}`).join(' ')
+export const toPolygonPoints = (points: readonly DisplayPoint[]) => points.map(({ x, y }) => `${x},${y}`).join(' ')
 
 /** Screen pixels around the frame within which it can be grasped */
 const REACH = 8
