@@ -17,6 +17,7 @@ import { isDialogFocused, leaveFields } from './canvas-focus'
 import { easeOutCubic } from './frame-animation'
 import { Momentum } from './momentum'
 import type { ViewportInstance } from './viewport-instance'
+import { WheelGlide } from './wheel-glide'
 
 export interface ViewportInputProps {
   /** The modifiers with which the wheel zooms */
@@ -31,6 +32,10 @@ export interface ViewportInputProps {
 const WHEEL_ZOOM_DIVISOR = 350
 /** No mouse's wheel turns by less. */
 const WHEEL_NOTCH = 50
+/** Milliseconds without any turn before a notch */
+const NOTCH_GAP = 40
+/** How finely a zoom glides: by so many pixels the scene grows to nearly three times its size. */
+const ZOOM_PIXELS = 500
 const KEYBOARD_PAN_STEP = 100
 /** Pixels along either axis that make a press a drag and no click */
 const CLICK_TOLERANCE = 3
@@ -57,6 +62,10 @@ export class ViewportInput {
   readonly #viewport: ViewportInstance
   readonly #props: { readonly current: ViewportInputProps }
   readonly #momentum: Momentum
+  readonly #wheelScroll: WheelGlide
+  readonly #wheelZoom: WheelGlide
+  #zoomCentre: ClientPoint = { x: 0, y: 0 }
+  #lastWheel = Number.NEGATIVE_INFINITY
   readonly #axisLock = new AxisLock()
   #pending: { x: number; y: number; time: number } | undefined
   #frame = 0
@@ -69,7 +78,13 @@ export class ViewportInput {
   constructor(viewport: ViewportInstance, props: { readonly current: ViewportInputProps }) {
     this.#viewport = viewport
     this.#props = props
-    this.#momentum = new Momentum((dx, dy) => !viewport.isAnimating && viewport.translate(dx, dy))
+    const translate = (dx: number, dy: number) => !viewport.isAnimating && viewport.translate(dx, dy)
+    this.#momentum = new Momentum(translate)
+    this.#wheelScroll = new WheelGlide(translate)
+    this.#wheelZoom = new WheelGlide(
+      (_x, pixels) =>
+        !viewport.isAnimating && viewport.zoomBy(Math.exp(pixels / ZOOM_PIXELS), this.#toView(this.#zoomCentre)),
+    )
   }
 
   /** Returns what stops listening. */
@@ -83,13 +98,23 @@ export class ViewportInput {
     document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
     document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
     window.addEventListener('keydown', this.#onKeyDown, { signal })
-    const stopHearing = this.#viewport.onBlock(() => this.#momentum.stop())
+    const stops = [this.#viewport.onBlock(this.#stopGliding), this.#viewport.onSceneChangeEvent(this.#stopWheel)]
     return () => {
       end.abort()
-      stopHearing()
-      this.#momentum.stop()
+      for (const stop of stops) stop()
+      this.#stopGliding()
       cancelAnimationFrame(this.#frame)
     }
+  }
+
+  readonly #stopWheel = (): void => {
+    this.#wheelScroll.stop()
+    this.#wheelZoom.stop()
+  }
+
+  readonly #stopGliding = (): void => {
+    this.#momentum.stop()
+    this.#stopWheel()
   }
 
   /** Adds to what the next frame does; the first event of a frame decides what that is. */
@@ -111,9 +136,12 @@ export class ViewportInput {
   }
 
   readonly #zoomAbout =
-    (centre: ClientPoint, toFactor = wheelZoom): Move =>
+    (centre: ClientPoint, toFactor = wheelZoom, isNotch = false): Move =>
     (_x, y) => {
-      this.#viewport.zoomBy(toFactor(y), this.#toView(centre))
+      const factor = toFactor(y)
+      this.#zoomCentre = centre
+      if (isNotch) this.#wheelZoom.add(0, Math.log(factor) * ZOOM_PIXELS)
+      else this.#viewport.zoomBy(factor, this.#toView(centre))
     }
 
   #toView({ x, y }: ClientPoint): ViewPoint {
@@ -122,7 +150,7 @@ export class ViewportInput {
   }
 
   readonly #scroll =
-    (lock?: AxisLockOptions): Move =>
+    (lock?: AxisLockOptions, isNotch = false): Move =>
     (x, y, time) => {
       this.#props.current.onScroll?.({ x, y }, this.#viewport)
       if (lock) this.#axisLock.update(x, y, lock, time)
@@ -130,7 +158,8 @@ export class ViewportInput {
       const dx = axis === 'vertical' ? 0 : -x
       const dy = axis === 'horizontal' ? 0 : -y
       this.#momentum.follow(dx, dy, time)
-      this.#viewport.translate(dx, dy)
+      if (isNotch) this.#wheelScroll.add(dx, dy)
+      else this.#viewport.translate(dx, dy)
     }
 
   readonly #onWheel = (event: WheelEvent) => {
@@ -139,17 +168,25 @@ export class ViewportInput {
     event.stopPropagation()
     const { zoomBehavior = viewportMouseZoom } = this.#props.current
     const { x, y } = wheelPixels(event, this.#viewport.getDimensions().height)
+    const isNotch = this.#isNotch(event, Math.max(Math.abs(x), Math.abs(y)))
     const isAlternative = zoomBehavior === viewportMouseZoom && hasExactModifiers(event, viewportMouseZoomAlt)
     if (isTrackpadPinch(event)) {
       this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event), trackpadZoom))
     } else if (isAlternative || hasExactModifiers(event, zoomBehavior)) {
-      this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event)))
+      this.#collect(event, x, y, this.#zoomAbout(mouseClientPoint(event), wheelZoom, isNotch))
     } else if (hasExactModifiers(event, viewportHorizontalScroll) || this.#goesSideways()) {
       // Some systems turn the wheel sideways themselves.
-      this.#collect(event, Math.abs(y) > Math.abs(x) ? y : x, 0, this.#scroll())
+      this.#collect(event, Math.abs(y) > Math.abs(x) ? y : x, 0, this.#scroll(undefined, isNotch))
     } else {
-      this.#collect(event, x, y, this.#scroll(WHEEL_SNAP_OPTIONS))
+      this.#collect(event, x, y, this.#scroll(WHEEL_SNAP_OPTIONS, isNotch))
     }
+  }
+
+  /** Whether a mouse's wheel was turned by a notch. Fingers on a trackpad begin slowly, and then tell of every frame. */
+  #isNotch({ timeStamp }: WheelEvent, pixels: number): boolean {
+    const isAlone = timeStamp - this.#lastWheel > NOTCH_GAP
+    this.#lastWheel = timeStamp
+    return pixels >= WHEEL_NOTCH && (isAlone || this.#wheelScroll.isMoving || this.#wheelZoom.isMoving)
   }
 
   /** Where pages follow each other from left to right, and nothing of them lies above or below the view */
@@ -182,7 +219,7 @@ export class ViewportInput {
 
   readonly #onPress = (event: PointerEvent) => {
     leaveFields()
-    this.#momentum.stop()
+    this.#stopGliding()
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()

@@ -64,6 +64,22 @@ test('the wheel moves the scene once a frame, in a straight line, and nothing is
   expect(drawn).not.toHaveBeenCalled()
 })
 
+test('between the notches of a wheel the scene glides, until a press stops it', async () => {
+  const { viewport } = open()
+  const turn = () => viewport.container?.dispatchEvent(new WheelEvent('wheel', { deltaY: 100, cancelable: true }))
+  turn()
+  await nextFrame()
+  expect(viewport.getTranslation().y).toBeGreaterThan(-90)
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBe(-100))
+  turn()
+  await nextFrame()
+  viewport.container?.dispatchEvent(new PointerEvent('pointerdown'))
+  const { y } = viewport.getTranslation()
+  await nextFrame()
+  await nextFrame()
+  expect([y > -190, viewport.getTranslation().y]).toEqual([true, y])
+})
+
 test('the wheel zooms about the pointer with Ctrl, and goes sideways with Shift', async () => {
   const { viewport } = open()
   viewport.goTo({ itemIndex: 1, fitMode: 'width' }, { duration: 0 })
