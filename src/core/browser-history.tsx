@@ -20,7 +20,7 @@ export type NavigationGuard = (next: PageLocation, action: HistoryAction) => boo
 type LocationFunction = (location: Location) => PageLocation
 
 /** An address, a location, or what makes one from the current location. */
-export type LocationSpec = string | PageLocation | LocationFunction | readonly LocationFunction[]
+export type LocationTarget = string | PageLocation | LocationFunction | readonly LocationFunction[]
 
 const MAX_BREADCRUMB = 100
 
@@ -95,23 +95,23 @@ export function HistoryRouter({ children }: { children?: ReactNode }) {
   )
 }
 
-export function resolveLocation(spec: LocationSpec): PageLocation {
+export function resolveLocation(target: LocationTarget): PageLocation {
   const { location } = getHistory()
-  if (typeof spec === 'string') return { pathname: '', search: '', hash: '', ...parsePath(spec) }
-  if (typeof spec === 'function') return spec(location)
-  if (!Array.isArray(spec)) return spec as PageLocation
+  if (typeof target === 'string') return { pathname: '', search: '', hash: '', ...parsePath(target) }
+  if (typeof target === 'function') return target(location)
+  if (!Array.isArray(target)) return target as PageLocation
   let built = location
-  for (const step of spec as readonly LocationFunction[]) built = { ...built, ...step(built) }
+  for (const step of target as readonly LocationFunction[]) built = { ...built, ...step(built) }
   return built
 }
 
-export function pushLocation(spec: LocationSpec): void {
-  const location = resolveLocation(spec)
+export function pushLocation(target: LocationTarget): void {
+  const location = resolveLocation(target)
   getHistory().push(location, location.state)
 }
 
-export function replaceLocation(spec: LocationSpec): void {
-  const location = resolveLocation(spec)
+export function replaceLocation(target: LocationTarget): void {
+  const location = resolveLocation(target)
   getHistory().replace(location, location.state)
 }
 

@@ -1,5 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import { getHistory, type LocationSpec, type PageLocation, resolveLocation } from '@/core/browser-history'
+import { getHistory, type LocationTarget, type PageLocation, resolveLocation } from '@/core/browser-history'
 import { compose } from './calls'
 
 type QueryValue = string | readonly string[]
@@ -37,12 +37,12 @@ function withTextHash(location: HashQuery): PageLocation {
   return { ...location, hash: text && `#${text}` }
 }
 
-/** Where a spec leads. Of a list of functions the last one is applied first. */
-export function toLocation(spec: LocationSpec): PageLocation {
-  if (typeof spec === 'string') return resolveLocation(spec)
-  if (typeof spec === 'function') return withTextHash(spec(getHistory().location))
-  if (!Array.isArray(spec)) return spec as PageLocation
-  const steps = spec as readonly ((location: PageLocation) => PageLocation)[]
+/** Where a target leads. Of a list of functions the last one is applied first. */
+export function toLocation(target: LocationTarget): PageLocation {
+  if (typeof target === 'string') return resolveLocation(target)
+  if (typeof target === 'function') return withTextHash(target(getHistory().location))
+  if (!Array.isArray(target)) return target as PageLocation
+  const steps = target as readonly ((location: PageLocation) => PageLocation)[]
   return withTextHash(compose(...steps)(getHistory().location))
 }
 
@@ -51,15 +51,15 @@ function isTransient(state: unknown): boolean {
 }
 
 /** An entry marked as transient, such as an open menu, is replaced instead of kept. */
-export function navigate(spec: LocationSpec, state?: unknown): void {
+export function navigate(target: LocationTarget, state?: unknown): void {
   const { push, replace, location: current } = getHistory()
-  const location = toLocation(spec)
+  const location = toLocation(target)
   const go = isTransient(current.state) ? replace : push
   go(location, state ?? location.state)
 }
 
-export function navigateReplace(spec: LocationSpec, state?: unknown): void {
-  const location = toLocation(spec)
+export function navigateReplace(target: LocationTarget, state?: unknown): void {
+  const location = toLocation(target)
   getHistory().replace(location, state ?? location.state)
 }
 

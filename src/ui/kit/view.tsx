@@ -26,12 +26,12 @@ interface ViewComponent<Default extends ElementType> {
   displayName: string
 }
 
-const SPEC = { style: null }
+const DEFAULTS = { style: null }
 
 function makeView<Default extends ElementType>(displayName: string, fallback: Default): ViewComponent<Default> {
   const draw = (props: ViewProps<ElementType>) => {
     const { component = fallback, styleLeft: _left, styleRight: _right, ...rest } = props
-    const { styles } = useStyleProps(SPEC, props)
+    const { styles } = useStyleProps(DEFAULTS, props)
     return createElement(component as ElementType, { ...rest, style: styles.style })
   }
   return Object.assign(draw as ViewComponent<Default>, { displayName })

@@ -164,11 +164,11 @@ export function useActiveBreakpointNames(): ReadonlySet<string> {
 
 /** The resolved styles. Size changes render the component only if its styles ask for the size. */
 export function useStyleProps<Name extends string>(
-  spec: Readonly<Record<Name, StyleValue>>,
+  defaults: Readonly<Record<Name, StyleValue>>,
   props: object,
 ): ResolvedStyles<Name> {
   const context = useStyleContext()()
-  const resolved = resolveStyleProps(spec, props, context)
+  const resolved = resolveStyleProps(defaults, props, context)
   const events: (keyof StyleEvents)[] = resolved.isResponsive ? ['themeChange', 'breakpointsChange'] : ['themeChange']
   useStyleSnapshot((now) => (resolved.isResponsive ? now : now.configuration), ...events)
   return resolved
@@ -182,24 +182,24 @@ type StyleProps<Name extends string> = {
   [Key in Name | `${Name}Left` | `${Name}Right`]?: StyleValue
 }
 
-/** For each style prop of the spec, its resolved object under the same name. */
+/** For each style prop, its resolved object under the same name. */
 export function styles<P, Name extends string>(
-  spec: Readonly<Record<Name, StyleValue>>,
+  defaults: Readonly<Record<Name, StyleValue>>,
 ): Enhancer<P, With<P, Record<Name, CSSProperties>>> {
   return (props) => {
-    const resolved = useStyleProps(spec, props as object)
+    const resolved = useStyleProps(defaults, props as object)
     const rest = withoutKeys(props as object, resolved.sideStyleProps)
     return withFields(rest as P, resolved.styles)
   }
 }
 
-/** Resolves its spec against the props it gets and hands plain style objects on. */
-export function createStyledComponent<Name extends string>(spec: Readonly<Record<Name, StyleValue>>) {
+/** Resolves its styles with the props it gets and hands plain style objects on. */
+export function createStyledComponent<Name extends string>(defaults: Readonly<Record<Name, StyleValue>>) {
   type Styled<P> = FunctionComponent<Omit<P, keyof StyleProps<Name>> & StyleProps<Name>>
   function styled<Tag extends keyof JSX.IntrinsicElements>(component: Tag): Styled<ComponentProps<Tag>>
   function styled<P extends object>(component: ComponentType<P>): Styled<P>
   function styled(component: string | ComponentType<object>): FunctionComponent<object> {
-    const enhance = styles<object, Name>(spec)
+    const enhance = styles<object, Name>(defaults)
     return (props) => createElement(component as string, enhance(props))
   }
   return styled

@@ -104,7 +104,7 @@ function resolveValue(target: Target, value: unknown, state: Resolving): void {
 
 /** Each style prop's base, its left side, itself and its right side, in that order; the last one wins. */
 export function resolveStyleProps<Name extends string>(
-  spec: Readonly<Record<Name, StyleValue>>,
+  defaults: Readonly<Record<Name, StyleValue>>,
   props: object,
   context: StyleEngineContext,
 ): ResolvedStyles<Name> {
@@ -112,11 +112,11 @@ export function resolveStyleProps<Name extends string>(
   const state: Resolving = { props, context, isResponsive: false }
   const sideStyleProps: string[] = []
   const styles = {} as Record<Name, CSSProperties>
-  for (const name of Object.keys(spec) as Name[]) {
+  for (const name of Object.keys(defaults) as Name[]) {
     const target: Target = {}
     const [left, right] = [`${name}Left`, `${name}Right`]
     sideStyleProps.push(...[left, right].filter((side) => side in given))
-    for (const value of [spec[name], given[left], given[name], given[right]]) resolveValue(target, value, state)
+    for (const value of [defaults[name], given[left], given[name], given[right]]) resolveValue(target, value, state)
     styles[name] = target
   }
   return { isResponsive: state.isResponsive, sideStyleProps, styles }
