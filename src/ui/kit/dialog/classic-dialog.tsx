@@ -1,12 +1,8 @@
 import {
-  type ComponentProps,
-  type ComponentType,
   type CSSProperties,
   createContext,
-  createElement,
   type ElementType,
   type ReactNode,
-  type Ref,
   type SyntheticEvent,
   useContext,
   useEffect,
@@ -17,7 +13,6 @@ import {
 import { createPortal } from 'react-dom'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
-import { type Enhancer, type With, withFields } from '../../composer/enhancer'
 import type { StyleValue } from '../../style/style-values'
 import { useClassicBackdrop } from '../backdrop'
 import { type BusEvent, nativeEventOf, STOP_DRAG_EVENTS, useBusEvent } from '../event-bus'
@@ -27,14 +22,20 @@ import { restingRect } from '../transition/runner'
 import { ClassicTransition, type ClassicTransitionProps } from '../transition/transition'
 import type { TransitionHandle } from '../transition/use-transition'
 import { View } from '../view'
+import { DialogAnchor, DialogToggle } from './dialog-anchor'
 import { DialogArrow } from './dialog-arrow'
 import {
-  type AnchorHolder,
+  DialogContext,
+  DialogProvider,
+  DialogRootContext,
+  DialogRootProvider,
+  dialogFromProvider,
+} from './dialog-provider'
+import {
   type CloseOptions,
   type DialogInstance,
   type DialogSettings,
   type DialogState,
-  useDialogState,
   withAnchor,
   withDialog,
 } from './dialog-state'
@@ -44,9 +45,7 @@ import { ScreenBoundaries, type ScreenShift } from './screen-boundaries'
 
 const DIALOG_Z_INDEX = 1000
 
-const DialogContext = createContext<DialogState | null>(null)
 const ParentContext = createContext<DialogInstance | null>(null)
-const RootContext = createContext<HTMLElement | null>(null)
 
 type AnchorLength = boolean | number | ((anchorLength: number) => number) | undefined
 
@@ -276,7 +275,7 @@ export function ClassicDialog(props: ClassicDialogProps) {
   const provided = useContext(DialogContext)
   const dialog = props.dialog ?? provided
   const parent = useContext(ParentContext)
-  const root = useContext(RootContext)
+  const root = useContext(DialogRootContext)
   const transition = useRef<TransitionHandle>(null)
   const [flipped, setFlipped] = useState<string>()
   const placement = flipped ?? props.placement
@@ -310,116 +309,10 @@ export function ClassicDialog(props: ClassicDialogProps) {
   )
 }
 
-interface AnchorProps {
-  dialog?: DialogState | undefined
-  anchor?: AnchorHolder | undefined
-  render?: (props: object) => ReactNode
-  component?: ElementType
-  innerComponent?: ElementType
-  ref?: Ref<HTMLElement>
-  children?: ReactNode
-  [prop: string]: unknown
-}
-
-/** The element beside which the dialog is placed */
-function Anchor({ dialog, anchor, render, component = 'div', innerComponent, ref: _ref, ...rest }: AnchorProps) {
-  const element = useRef<HTMLElement>(null)
-  const attach = dialog?.attachAnchor ?? anchor?.attach
-  const detach = dialog?.detachAnchor ?? anchor?.detach
-  useLayoutEffect(() => {
-    if (!attach) console.warn('Anchor with no dialog or anchor')
-    if (element.current) attach?.(element.current)
-    return detach
-  }, [attach, detach])
-  const props = {
-    ...rest,
-    ref: element,
-    ...(typeof component !== 'string' && { dialog }),
-    ...(innerComponent && { component: innerComponent }),
-  }
-  return render ? render(props) : createElement(component, props)
-}
-
-interface ToggleProps {
-  dialog?: DialogState | undefined
-  /** What is pressed */
-  component: ElementType
-  innerComponent?: ElementType
-  isAnchor?: boolean
-  withLongPress?: boolean
-  dialogState?: () => unknown
-  disabled?: boolean
-  onPress?: ((event: never) => unknown) | undefined
-  onLongPress?: ((event: never) => unknown) | undefined
-  [prop: string]: unknown
-}
-
-function Toggle({
-  dialog: given,
-  component,
-  innerComponent,
-  isAnchor = false,
-  withLongPress = false,
-  dialogState,
-  openDialog: _open,
-  passToggleDialog: _pass,
-  blockEventBubbling: _block,
-  ...rest
-}: ToggleProps) {
-  const provided = useContext(DialogContext)
-  const dialog = given ?? provided ?? undefined
-  const handlerName = withLongPress ? 'onLongPress' : 'onPress'
-  function toggle(event: SyntheticEvent) {
-    if (!rest.disabled) dialog?.toggle(event, dialogState?.())
-    return rest[handlerName]?.(event as never)
-  }
-  const props = { ...rest, [handlerName]: toggle, ...(innerComponent && { component: innerComponent }) }
-  return isAnchor ? <Anchor {...props} dialog={dialog} component={component} /> : createElement(component, props)
-}
-
-interface ProviderProps {
-  dialog?: DialogState | undefined
-  children?: ReactNode
-}
-
-function OwnProvider({ children }: ProviderProps) {
-  return <DialogContext value={useDialogState()}>{children}</DialogContext>
-}
-
-/** Gives a dialog's state to everything inside: the one given, or one of its own. */
-function Provider({ dialog, children }: ProviderProps) {
-  return dialog ? <DialogContext value={dialog}>{children}</DialogContext> : <OwnProvider>{children}</OwnProvider>
-}
-
-/** Fills a prop from the nearest provider when the caller left it out. */
-function hook<P extends object, Name extends string>(
-  name: Name,
-): Enhancer<P, With<P, Record<Name, DialogState | null>>> {
-  return (props) => {
-    const provided = useContext(DialogContext)
-    return withFields(props, { [name]: (props as Record<string, unknown>)[name] ?? provided })
-  }
-}
-
-/** Dialogs below are rendered into its element. */
-function RootProvider({
-  component = 'div',
-  children,
-  ...rest
-}: ComponentProps<'div'> & { component?: ElementType | ComponentType }) {
-  const [element, setElement] = useState<HTMLElement | null>(null)
-  return createElement(
-    component as ElementType,
-    { ...rest, ref: setElement },
-    <RootContext value={element}>{children}</RootContext>,
-  )
-}
-RootProvider.displayName = 'DialogProvider'
-
-ClassicDialog.Anchor = Anchor
-ClassicDialog.Toggle = Toggle
-ClassicDialog.Provider = Object.assign(Provider, { hook })
-ClassicDialog.RootProvider = RootProvider
+ClassicDialog.Anchor = DialogAnchor
+ClassicDialog.Toggle = DialogToggle
+ClassicDialog.Provider = Object.assign(DialogProvider, { hook: dialogFromProvider })
+ClassicDialog.RootProvider = DialogRootProvider
 ClassicDialog.withDialog = withDialog
 ClassicDialog.withAnchor = withAnchor
 ClassicDialog.zIndex = DIALOG_Z_INDEX
