@@ -24,6 +24,10 @@ const tellUser = vi.fn()
 
 async function openTab(state: Tree = {}): Promise<Tab> {
   let current = { ...createLegacyRootState(), ...state } as RootState
+  // Messages stand in the state, like everything on the screen.
+  tellUser.mockImplementation((message) => {
+    current = { ...current, messages: [message] } as unknown as RootState
+  })
   const listeners = new Set<() => void>()
   const dispatch = (action: StoreAction) => {
     current = rootReducer(current, action)
@@ -253,6 +257,7 @@ describe('trouble', () => {
     expect(third.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1 }, page2: { b: 1 } } })
     expect(third.get('canvasTabs')).toBeUndefined()
     expect(tellUser.mock.calls).toEqual([[expect.stringMatching(/before your last changes: markups.*Lost: open tabs/)]])
+    expect(third.get('messages')).toEqual(tellUser.mock.lastCall)
     await third.persistor.flush()
     tellUser.mockClear()
     await openTab()

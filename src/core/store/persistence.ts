@@ -156,8 +156,9 @@ export function createPersistor(
       const isAsSaved = state[key] === value && stored === loaded.stored[key]
       ;(savedState as Tree)[key] = isAsSaved ? value : undefined
     }
-    tellWhatWasDamaged(loaded)
     rehydrate(state)
+    // Only now: the message is part of the state, which has just been replaced.
+    tellWhatWasDamaged(loaded)
   }
 
   function rehydrate(state: Tree): void {
