@@ -52,6 +52,50 @@ function describeFailure(failure: unknown): string {
     : 'Your latest changes could not be saved on this device. Keep this page open; it tries again.'
 }
 
+/** The state and its stored form as of the last save */
+interface Saved {
+  readonly state: Partial<RootState>
+  readonly form: Tree
+}
+
+function collectChanges(saved: Saved, state: RootState) {
+  const form: Tree = { ...saved.form }
+  const changes = new Map<string, Change>()
+  for (const key of new Set([...Object.keys(saved.state), ...Object.keys(state)])) {
+    const value = state[key as keyof RootState]
+    if (value === saved.state[key as keyof RootState]) continue
+    form[key] = persistTransform.save(key, value)
+    visitChangedRecords(key, saved.form[key], form[key], (keys, next) => {
+      changes.set(keysText(keys), { keys, value: next, base: valueAt(saved.form, keys) })
+    })
+  }
+  return { state, form, changes: [...changes.values()] }
+}
+
+/** What was saved, with what has changed since the start of the page, which is newer. */
+function joinWithSaved(loaded: LoadedState, current: RootState): { state: Tree; savedState: Tree } {
+  const start = createLegacyRootState() as unknown as Tree
+  const state: Tree = { ...current }
+  const savedState = { ...start }
+  for (const [key, stored] of Object.entries(loaded.current)) {
+    let value: unknown
+    try {
+      value = persistTransform.load(key, stored)
+    } catch (failure) {
+      console.error(`The saved "${key}" can't be read`, failure)
+      loaded.lost.add(key)
+      continue
+    }
+    const initial = key in start ? start[key] : sliceRegistry.get(key)?.getState({} as RootState)
+    const isChanged = state[key] !== undefined && state[key] !== initial
+    if (!isChanged) state[key] = value
+    else if (isPlainObject(initial)) state[key] = mergeChanges(initial, state[key], value)
+    const isAsSaved = state[key] === value && stored === loaded.stored[key]
+    savedState[key] = isAsSaved ? value : undefined
+  }
+  return { state, savedState }
+}
+
 /**
  * Keeps the state in the browser's database: one record per root key, and one per document or page where there is a
  * value for each. Several tabs share the records. A tab writes only what it changed itself, and joins it with what
@@ -64,9 +108,7 @@ export function createPersistor(
   const writer = new RecordWriter(database)
   const inTurn = serialQueue()
 
-  /** The state and its stored form as of the last save. */
-  let savedState: Partial<RootState> = {}
-  let savedForm: Tree = {}
+  let saved: Saved = { state: {}, form: {} }
 
   let starting: Promise<void> | undefined
   let isPaused = true
@@ -79,29 +121,12 @@ export function createPersistor(
     setUnsaved('state', isFailing)
   }
 
-  function collectChanges() {
-    const state = store.getState()
-    const form: Tree = { ...savedForm }
-    const changes = new Map<string, Change>()
-    for (const key of new Set([...Object.keys(savedState), ...Object.keys(state)])) {
-      const value = state[key as keyof RootState]
-      if (value === savedState[key as keyof RootState]) continue
-      const before = savedForm[key]
-      form[key] = persistTransform.save(key, value)
-      visitChangedRecords(key, before, form[key], (keys, next) => {
-        changes.set(keysText(keys), { keys, value: next, base: valueAt(savedForm, keys) })
-      })
-    }
-    return { state, form, changes: [...changes.values()] }
-  }
-
   const save = inTurn(async () => {
     if (isPaused) return
     const start = performance.now()
-    const { state, form, changes } = collectChanges()
+    const { changes, ...next } = collectChanges(saved, store.getState())
     if (changes.length > 0 || writer.hasLeftovers) await writer.write(changes)
-    savedState = state
-    savedForm = form
+    saved = next
     setFailing(false)
     saveDelay = clamp(SAVE_PAUSE * (performance.now() - start), MIN_SAVE_DELAY_MS, MAX_SAVE_DELAY_MS)
   })
@@ -127,7 +152,7 @@ export function createPersistor(
   /** The page may be gone after this call. */
   function leaveChanges(): void {
     if (isPaused) return
-    const { changes } = collectChanges()
+    const { changes } = collectChanges(saved, store.getState())
     if (changes.length === 0) return
     writer.leave(changes).catch((failure) => console.error('Keeping the last changes failed', failure))
     saveInBackground()
@@ -135,28 +160,9 @@ export function createPersistor(
 
   function takeOver(loaded: LoadedState): void {
     writer.adopt(loaded)
-    const start = createLegacyRootState() as unknown as Tree
-    const state: Tree = { ...store.getState() }
-    savedState = { ...start }
-    savedForm = loaded.stored
-    for (const [key, stored] of Object.entries(loaded.current)) {
-      let value: unknown
-      try {
-        value = persistTransform.load(key, stored)
-      } catch (failure) {
-        console.error(`The saved "${key}" can't be read`, failure)
-        loaded.lost.add(key)
-        continue
-      }
-      // What has changed since the start of the page is newer than what was saved.
-      const initial = key in start ? start[key] : sliceRegistry.get(key)?.getState({} as RootState)
-      const isChanged = state[key] !== undefined && state[key] !== initial
-      if (!isChanged) state[key] = value
-      else if (isPlainObject(initial)) state[key] = mergeChanges(initial, state[key], value)
-      const isAsSaved = state[key] === value && stored === loaded.stored[key]
-      ;(savedState as Tree)[key] = isAsSaved ? value : undefined
-    }
-    rehydrate(state)
+    const restored = joinWithSaved(loaded, store.getState())
+    saved = { state: restored.savedState, form: loaded.stored }
+    rehydrate(restored.state)
     // Only now: the message is part of the state, which has just been replaced.
     tellWhatWasDamaged(loaded)
   }
@@ -174,8 +180,8 @@ export function createPersistor(
       setFailing(true)
       console.error('Loading the state failed', failure)
       // Should it only have been out of reach for a moment, start values must not replace what is saved.
-      savedState = createLegacyRootState()
-      savedForm = mapValues(savedState, (value, key) => persistTransform.save(key, value))
+      const state = createLegacyRootState()
+      saved = { state, form: mapValues(state, (value, key) => persistTransform.save(key, value)) }
       rehydrate({ ...store.getState() })
     }
     isPaused = false
@@ -201,8 +207,7 @@ export function createPersistor(
     },
     purge: inTurn(async () => {
       await writer.clear()
-      savedState = store.getState()
-      savedForm = {}
+      saved = { state: store.getState(), form: {} }
     }),
     pause() {
       isPaused = true
