@@ -65,135 +65,130 @@ const FILLS = new Set(['f', 'F', 'f*', 'B', 'B*', 'b', 'b*'])
 const STROKES = new Set(['S', 's', 'B', 'B*', 'b', 'b*'])
 const CLOSES = new Set(['s', 'b', 'b*'])
 
-/** What a form draws: its paths with their look, and its pictures. Text and shadings are left out. */
-export function readDrawing(form: PdfDictionary, outer: Matrix2D = IDENTITY_MATRIX): Drawing {
-  const paths: DrawnPath[] = []
-  const pictures: DrawnPicture[] = []
+type Numbers = readonly number[]
 
-  let forms = 0
+/** The path that is being built, in the space of the whole drawing */
+class OpenPath {
+  commands: PathCommand[] = []
+  #current = { x: 0, y: 0 }
 
-  const run = (content: PdfDictionary, start: State, depth: number) => {
-    const resources = content.dictionary('Resources')
+  /** Other operators than those of paths change nothing. */
+  add(operator: string, [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0]: Numbers, matrix: Matrix2D): void {
+    const at = (x: number, y: number) => transformXY(x, y, matrix)
+    const curve = (x1: number, y1: number, x2: number, y2: number, x: number, y: number) => {
+      const [from, to, end] = [at(x1, y1), at(x2, y2), at(x, y)]
+      this.commands.push(pathCommands.C(from.x, from.y, to.x, to.y, end.x, end.y))
+      this.#current = { x, y }
+    }
+    switch (operator) {
+      case 'm':
+      case 'l': {
+        const point = at(a, b)
+        this.commands.push(operator === 'm' ? pathCommands.M(point.x, point.y) : pathCommands.L(point.x, point.y))
+        this.#current = { x: a, y: b }
+        break
+      }
+      case 'c':
+        curve(a, b, c, d, e, f)
+        break
+      case 'v':
+        curve(this.#current.x, this.#current.y, a, b, c, d)
+        break
+      case 'y':
+        curve(a, b, c, d, c, d)
+        break
+      case 're': {
+        const corners = [at(a, b), at(a + c, b), at(a + c, b + d), at(a, b + d)]
+        this.commands.push(...corners.map(({ x, y }, index) => (index ? pathCommands.L(x, y) : pathCommands.M(x, y))))
+        this.commands.push(pathCommands.Z())
+        this.#current = { x: a, y: b }
+        break
+      }
+      case 'h':
+        this.commands.push(pathCommands.Z())
+    }
+  }
+}
+
+const FILL_COLOURS = new Set(['g', 'rg', 'k', 'sc', 'scn'])
+const STROKE_COLOURS = new Set(['G', 'RG', 'K', 'SC', 'SCN'])
+
+/** Other operators than those of the look change nothing. */
+function changeLook(state: State, operator: string, numbers: Numbers, operands: readonly PdfInput[]): void {
+  if (operator === 'w') state.strokeWidth = numbers[0] ?? 0
+  else if (operator === 'd') state.dash = listOfNumbers(operands[0])
+  else if (operator === 'cs') state.fill = BLACK
+  else if (operator === 'CS') state.stroke = BLACK
+  else if (FILL_COLOURS.has(operator)) state.fill = componentsToColour(numbers) ?? state.fill
+  else if (STROKE_COLOURS.has(operator)) state.stroke = componentsToColour(numbers) ?? state.stroke
+}
+
+function drawnPath({ matrix, fill, stroke, ...look }: State, path: PathCommand[], operator: string): DrawnPath {
+  const scale = Math.sqrt(Math.abs(matrix[0] * matrix[3] - matrix[1] * matrix[2]))
+  return {
+    ...look,
+    path,
+    fill: FILLS.has(operator) && look.fillOpacity > 0 ? fill : null,
+    stroke: STROKES.has(operator) && look.strokeOpacity > 0 && look.strokeWidth > 0 ? stroke : null,
+    strokeWidth: look.strokeWidth * scale,
+  }
+}
+
+class DrawingReader {
+  readonly paths: DrawnPath[] = []
+  readonly pictures: DrawnPicture[] = []
+  #forms = 0
+
+  read(form: PdfDictionary, start: State, depth = 0): void {
+    const resources = form.dictionary('Resources')
     const stack: State[] = []
     let state = { ...start }
-    let path: PathCommand[] = []
-    let current = { x: 0, y: 0 }
-    const at = (x: number, y: number) => transformXY(x, y, state.matrix)
-    const curve = (x1: number, y1: number, x2: number, y2: number, x: number, y: number) => {
-      const [a, b, end] = [at(x1, y1), at(x2, y2), at(x, y)]
-      path.push(pathCommands.C(a.x, a.y, b.x, b.y, end.x, end.y))
-      current = { x, y }
-    }
-
-    for (const { operator, operands } of readContent(content.data())) {
-      const values = operands.filter((operand) => typeof operand === 'number')
-      const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = values
+    let path = new OpenPath()
+    for (const { operator, operands } of readContent(form.data())) {
+      const numbers = operands.filter((operand) => typeof operand === 'number')
       const key = operands.find((operand) => operand instanceof Name)?.value ?? ''
-      switch (operator) {
-        case 'q':
-          stack.push({ ...state })
-          break
-        case 'Q':
-          state = stack.pop() ?? state
-          break
-        case 'cm':
-          state.matrix = composeMatrices([a, b, c, d, e, f], state.matrix)
-          break
-        case 'm':
-        case 'l': {
-          const point = at(a, b)
-          path.push(operator === 'm' ? pathCommands.M(point.x, point.y) : pathCommands.L(point.x, point.y))
-          current = { x: a, y: b }
-          break
-        }
-        case 'c':
-          curve(a, b, c, d, e, f)
-          break
-        case 'v':
-          curve(current.x, current.y, a, b, c, d)
-          break
-        case 'y':
-          curve(a, b, c, d, c, d)
-          break
-        case 'h':
-          path.push(pathCommands.Z())
-          break
-        case 're': {
-          const corners = [at(a, b), at(a + c, b), at(a + c, b + d), at(a, b + d)]
-          path.push(...corners.map(({ x, y }, index) => (index ? pathCommands.L(x, y) : pathCommands.M(x, y))))
-          path.push(pathCommands.Z())
-          current = { x: a, y: b }
-          break
-        }
-        case 'w':
-          state.strokeWidth = a
-          break
-        case 'd':
-          state.dash = listOfNumbers(operands[0])
-          break
-        case 'g':
-        case 'rg':
-        case 'k':
-        case 'sc':
-        case 'scn':
-          state.fill = componentsToColour(values) ?? state.fill
-          break
-        case 'G':
-        case 'RG':
-        case 'K':
-        case 'SC':
-        case 'SCN':
-          state.stroke = componentsToColour(values) ?? state.stroke
-          break
-        case 'cs':
-          state.fill = BLACK
-          break
-        case 'CS':
-          state.stroke = BLACK
-          break
-        case 'gs':
-          applyState(state, resources?.dictionary('ExtGState')?.dictionary(key))
-          break
-        case 'Do': {
-          const object = resources?.dictionary('XObject')?.dictionary(key)
-          if (object?.name('Subtype') === 'Image') pictures.push({ picture: object, matrix: state.matrix })
-          else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) {
-            run(object, { ...state, matrix: composeMatrices(formMatrix(object), state.matrix) }, depth + 1)
-          }
-          break
-        }
-        case 'n':
-          path = []
-          break
-        default:
-          if (!FILLS.has(operator) && !STROKES.has(operator)) break
-          if (CLOSES.has(operator)) path.push(pathCommands.Z())
-          if (path.length) {
-            const { matrix, fill, stroke, ...look } = state
-            const scale = Math.sqrt(Math.abs(matrix[0] * matrix[3] - matrix[1] * matrix[2]))
-            paths.push({
-              ...look,
-              path,
-              fill: FILLS.has(operator) && look.fillOpacity > 0 ? fill : null,
-              stroke: STROKES.has(operator) && look.strokeOpacity > 0 && look.strokeWidth > 0 ? stroke : null,
-              strokeWidth: look.strokeWidth * scale,
-            })
-          }
-          path = []
+      if (operator === 'q') stack.push({ ...state })
+      else if (operator === 'Q') state = stack.pop() ?? state
+      else if (operator === 'cm') {
+        const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = numbers
+        state.matrix = composeMatrices([a, b, c, d, e, f], state.matrix)
+      } else if (operator === 'gs') applyState(state, resources?.dictionary('ExtGState')?.dictionary(key))
+      else if (operator === 'Do') this.#readObject(resources?.dictionary('XObject')?.dictionary(key), state, depth)
+      else if (operator === 'n') path = new OpenPath()
+      else if (FILLS.has(operator) || STROKES.has(operator)) {
+        if (CLOSES.has(operator)) path.add('h', numbers, state.matrix)
+        if (path.commands.length) this.paths.push(drawnPath(state, path.commands, operator))
+        path = new OpenPath()
+      } else {
+        path.add(operator, numbers, state.matrix)
+        changeLook(state, operator, numbers, operands)
       }
     }
   }
-  const start = {
-    fill: BLACK,
-    stroke: BLACK,
-    fillOpacity: 1,
-    strokeOpacity: 1,
-    strokeWidth: 1,
-    dash: [],
-    multiply: false,
+
+  #readObject(object: PdfDictionary | undefined, state: State, depth: number): void {
+    if (object?.name('Subtype') === 'Image') this.pictures.push({ picture: object, matrix: state.matrix })
+    else if (object && depth < MAX_DEPTH && this.#forms++ < MAX_FORMS) {
+      this.read(object, { ...state, matrix: composeMatrices(formMatrix(object), state.matrix) }, depth + 1)
+    }
   }
-  run(form, { ...start, matrix: composeMatrices(formMatrix(form), outer) }, 0)
-  return { paths, pictures }
+}
+
+const START_LOOK = {
+  fill: BLACK,
+  stroke: BLACK,
+  fillOpacity: 1,
+  strokeOpacity: 1,
+  strokeWidth: 1,
+  dash: [],
+  multiply: false,
+}
+
+/** What a form draws: its paths with their look, and its pictures. Text and shadings are left out. */
+export function readDrawing(form: PdfDictionary, outer: Matrix2D = IDENTITY_MATRIX): Drawing {
+  const reader = new DrawingReader()
+  reader.read(form, { ...START_LOOK, matrix: composeMatrices(formMatrix(form), outer) })
+  return { paths: reader.paths, pictures: reader.pictures }
 }
 
 const listOfNumbers = (value: PdfInput | undefined): number[] =>
