@@ -40,8 +40,10 @@ export class WheelGlide {
     this.#x -= x
     this.#y -= y
     this.#last = now
-    if (this.#move(x, y) && !isEnd) this.#frame = requestAnimationFrame(this.#step)
-    else this.stop()
+    // A frame that comes late bears a time before the last one: nothing moves then, and that is no end.
+    const isStuck = part > 0 && !this.#move(x, y)
+    if (isStuck || isEnd) this.stop()
+    else this.#frame = requestAnimationFrame(this.#step)
   }
 
   stop(): void {

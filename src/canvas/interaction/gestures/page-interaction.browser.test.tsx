@@ -232,6 +232,7 @@ test('the caption of a length is dragged, also with Shift while nothing is selec
   await vi.waitFor(() => expect(markups().a?.captionAngle).toBeCloseTo(Math.PI / 2))
 
   await click([550, 50])
+  await vi.waitFor(() => expect(selected()).toEqual([]))
   await userEvent.keyboard('{Shift>}')
   await drag(dragged, [0, 30], { modifiers: ['shift'] })
   await userEvent.keyboard('{/Shift}')
