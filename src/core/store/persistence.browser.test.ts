@@ -220,6 +220,28 @@ describe('trouble', () => {
     expect((await readRecords()).map(({ key }) => key[0])).not.toContain('left')
   })
 
+  it('closes a tab in mid-write: its last changes do not wait for a write that dies with it', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    const { get } = IDBObjectStore.prototype
+    const endless = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
+      const goOn = () => {
+        get.call(this, 'nothing').onsuccess = goOn
+      }
+      goOn()
+      return get.call(this, key)
+    })
+    const saving = tab.persistor.flush()
+    await vi.waitFor(() => expect(endless).toHaveBeenCalled())
+    tab.setMarkup('page1', 'b', 2)
+    dispatchEvent(new Event('pagehide'))
+    tab.persistor.pause()
+    await saving
+    endless.mockRestore()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
+    expect(tellUser).not.toHaveBeenCalled()
+  })
+
   it('closes two tabs at once: what each of them changed last is found', async () => {
     const [first, second] = [await openTab(), await openTab()]
     first.setMarkup('page1', 'a', { color: 'red', points: [1] })

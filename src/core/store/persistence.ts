@@ -121,15 +121,17 @@ export function createPersistor(
     setUnsaved('state', isFailing)
   }
 
-  const save = inTurn(async () => {
+  async function saveNow(): Promise<void> {
     if (isPaused) return
     const start = performance.now()
     const { changes, ...next } = collectChanges(saved, store.getState())
-    if (changes.length > 0 || writer.hasLeftovers) await writer.write(changes)
+    const isWritten = (changes.length === 0 && !writer.hasLeftovers) || (await writer.write(changes))
+    if (!isWritten) return saveNow()
     saved = next
     setFailing(false)
     saveDelay = clamp(SAVE_PAUSE * (performance.now() - start), MIN_SAVE_DELAY_MS, MAX_SAVE_DELAY_MS)
-  })
+  }
+  const save = inTurn(saveNow)
 
   function schedule(delay = saveDelay): void {
     if (isPaused || timer !== undefined) return

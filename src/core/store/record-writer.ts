@@ -53,6 +53,8 @@ export class RecordWriter {
   #keepsBackups = true
   #leftovers: IDBValidKey[] = []
   #hasLocalText = false
+  #current: { abort: () => void } | undefined
+  #isInterrupted = false
 
   constructor(database: StateDatabase) {
     this.#database = database
@@ -70,16 +72,28 @@ export class RecordWriter {
     return this.#leftovers.length > 0 || this.#hasLocalText
   }
 
-  /** Writes all changes or none. */
-  async write(changes: readonly Change[]): Promise<void> {
+  /** Writes all changes or none. False when the page was about to go, and what it left behind came first. */
+  async write(changes: readonly Change[]): Promise<boolean> {
     try {
       await this.#writeAll(changes)
     } catch (failure) {
+      if (this.#isInterrupted) return false
       if (!this.#keepsBackups || !isFullDisk(failure)) throw failure
       // The copies for a damaged record are the first to go when the disk is full.
       this.#keepsBackups = false
       await this.#database.transaction((records) => records.delete(rangeOf('backup')), 'readwrite')
-      await this.#writeAll(changes)
+      return this.write(changes)
+    }
+    return true
+  }
+
+  /** The browser drops a write that waits for another one when the page goes, and the other one with it. */
+  #interrupt(): void {
+    try {
+      this.#current?.abort()
+      this.#isInterrupted = true
+    } catch {
+      // All of it is written already.
     }
   }
 
@@ -88,7 +102,9 @@ export class RecordWriter {
     const whenDone: (() => void)[] = []
     // A tab that is hidden meanwhile adds further ones.
     const leftoverCount = this.#leftovers.length
+    this.#isInterrupted = false
     await this.#database.transaction(async (records) => {
+      this.#current = records.transaction
       const writeOne = async (change: Change) => {
         const { keys, value } = change
         const id = keysText(keys)
@@ -137,6 +153,7 @@ export class RecordWriter {
    * replace. They go beside the records; who loads next puts them in, unless this tab lives on and writes them itself.
    */
   leave(changes: readonly Change[]): Promise<unknown> {
+    this.#interrupt()
     const leftAt = Date.now()
     this.#leftovers.push(...changes.map(({ keys }) => ['left', this.#tab, ...keys]))
     return this.#database.transaction((records) => {
