@@ -28,10 +28,10 @@ const JOINS = { miter: 0, round: 1, bevel: 2 }
 const numbers = (...values: readonly number[]) =>
   values.map((value) => formatNumber(Math.round(value * 1e5) / 1e5)).join(' ')
 
-const colour = (text: string) =>
+const color = (text: string) =>
   numbers(...[1, 3, 5].map((at) => Number.parseInt(text.slice(at, at + 2), 16) / 255 || 0))
 
-const isColour = (text: string | null | undefined): text is string =>
+const isColor = (text: string | null | undefined): text is string =>
   typeof text === 'string' && text !== 'none' && text !== ''
 
 /** To a thousandth of a point: finer than any printer, and short in the file. */
@@ -79,13 +79,13 @@ export class ContentBuilder {
   /** Draws a path with the given style, in which nothing visible may remain. The matrix must not enlarge it much. */
   path(path: Path, style: DrawingStyle, matrix: Matrix2D = IDENTITY_MATRIX): this {
     const { fill, fillOpacity = 1, stroke, strokeOpacity = 1, strokeWidth = 1 } = style
-    const fills = isColour(fill) && fillOpacity > 0
-    const strokes = isColour(stroke) && strokeOpacity > 0 && strokeWidth > 0
+    const fills = isColor(fill) && fillOpacity > 0
+    const strokes = isColor(stroke) && strokeOpacity > 0 && strokeWidth > 0
     if (!path.length || (!fills && !strokes)) return this
     const out = [`/${this.state(fills ? fillOpacity : 1, strokes ? strokeOpacity : 1, style.multiply)} gs`]
-    if (fills) out.push(`${colour(fill)} rg`)
+    if (fills) out.push(`${color(fill)} rg`)
     if (strokes) {
-      out.push(`${colour(stroke)} RG ${numbers(strokeWidth)} w`)
+      out.push(`${color(stroke)} RG ${numbers(strokeWidth)} w`)
       out.push(`${CAPS[style.lineCap ?? 'butt']} J ${JOINS[style.lineJoin ?? 'miter']} j`)
       if (style.miterLimit) out.push(`${numbers(style.miterLimit)} M`)
       // A pattern of nothing but zeros would hang or blacken some viewers.
@@ -104,8 +104,8 @@ export class ContentBuilder {
     matrix: Matrix2D = IDENTITY_MATRIX,
   ): this {
     const visible = letters.filter(({ path }) => path.length > 0)
-    if (!visible.length || !isColour(fill) || fillOpacity <= 0) return this
-    const out = [`/${this.state(fillOpacity, 1)} gs ${colour(fill)} rg`]
+    if (!visible.length || !isColor(fill) || fillOpacity <= 0) return this
+    const out = [`/${this.state(fillOpacity, 1)} gs ${color(fill)} rg`]
     // Each place counts from the last one, as it was rounded.
     let [penX, penY] = [0, 0]
     for (const { path, x, y } of visible) {
@@ -123,11 +123,11 @@ export class ContentBuilder {
     { font, size, fill, fillOpacity = 1 }: DrawingStyle & { readonly font: EmbeddedFont; readonly size: number },
     matrix: Matrix2D = IDENTITY_MATRIX,
   ): this {
-    if (!text || !isColour(fill) || fillOpacity <= 0) return this
+    if (!text || !isColor(fill) || fillOpacity <= 0) return this
     const known = Object.entries(this.fonts).find(([, dictionary]) => dictionary === font.dictionary)?.[0]
     const key = known ?? `F${Object.keys(this.fonts).length}`
     this.fonts[key] = font.dictionary
-    const style = `/${this.state(fillOpacity, 1)} gs ${colour(fill)} rg /${key} ${numbers(size)} Tf`
+    const style = `/${this.state(fillOpacity, 1)} gs ${color(fill)} rg /${key} ${numbers(size)} Tf`
     return this.wrapped(matrix, `BT ${style} <${font.encode(text)}> Tj ET`)
   }
 

@@ -53,7 +53,7 @@ const hex = (...parts: readonly number[]) =>
     .join('')}`
 
 /** Colour components by their count: none, grey, RGB or CMYK. */
-export function componentsToColour(components: readonly number[]): string | undefined {
+export function componentsToColor(components: readonly number[]): string | undefined {
   const [a, b, c, d] = components
   if (a === undefined) return undefined
   if (b === undefined || c === undefined) return hex(a, a, a)
@@ -110,8 +110,8 @@ class OpenPath {
   }
 }
 
-const FILL_COLOURS = new Set(['g', 'rg', 'k', 'sc', 'scn'])
-const STROKE_COLOURS = new Set(['G', 'RG', 'K', 'SC', 'SCN'])
+const FILL_COLORS = new Set(['g', 'rg', 'k', 'sc', 'scn'])
+const STROKE_COLORS = new Set(['G', 'RG', 'K', 'SC', 'SCN'])
 
 /** Other operators than those of the look change nothing. */
 function changeLook(state: State, operator: string, numbers: Numbers, operands: readonly PdfInput[]): void {
@@ -119,8 +119,8 @@ function changeLook(state: State, operator: string, numbers: Numbers, operands: 
   else if (operator === 'd') state.dash = listOfNumbers(operands[0])
   else if (operator === 'cs') state.fill = BLACK
   else if (operator === 'CS') state.stroke = BLACK
-  else if (FILL_COLOURS.has(operator)) state.fill = componentsToColour(numbers) ?? state.fill
-  else if (STROKE_COLOURS.has(operator)) state.stroke = componentsToColour(numbers) ?? state.stroke
+  else if (FILL_COLORS.has(operator)) state.fill = componentsToColor(numbers) ?? state.fill
+  else if (STROKE_COLORS.has(operator)) state.stroke = componentsToColor(numbers) ?? state.stroke
 }
 
 function drawnPath({ matrix, fill, stroke, ...look }: State, path: PathCommand[], operator: string): DrawnPath {

@@ -9,7 +9,7 @@ import { samplePdf } from './sample-pdf'
 beforeAll(loadNodeEngine)
 
 /** The colour at a point of the page's view. */
-const colourAt = (page: EnginePage, x: number, y: number, rotation: PageRotation = 0) =>
+const colorAt = (page: EnginePage, x: number, y: number, rotation: PageRotation = 0) =>
   drawPageRegion(
     page,
     { zoom: 1, rotation, left: x, top: y, width: 1, height: 1 },
@@ -20,7 +20,7 @@ const colourAt = (page: EnginePage, x: number, y: number, rotation: PageRotation
 const RED = '#ff0000'
 const BLUE = '#0000ff'
 const WHITE = '#ffffff'
-const square = (colour: string, x: number, y: number) => `${colour} rg ${x} ${y} 20 20 re f`
+const square = (color: string, x: number, y: number) => `${color} rg ${x} ${y} 20 20 re f`
 const redAt = (x: number, y: number) => ({ content: square('1 0 0', x, y) })
 
 /** Draws a file again after both ways of saving. */
@@ -36,14 +36,14 @@ describe('a document', () => {
   it('draws what was changed, again and again, and saves it either way', async () => {
     const document = await EngineDocument.open(samplePdf([redAt(10, 10), {}]))
     const page = document.page(0)
-    expect(colourAt(page, 20, 280)).toBe(RED)
+    expect(colorAt(page, 20, 280)).toBe(RED)
     page.addContent(square('0 0 1', 100, 100))
-    expect(colourAt(page, 110, 190)).toBe(BLUE)
+    expect(colorAt(page, 110, 190)).toBe(BLUE)
     page.addContent(square('0 0 1', 150, 100))
     await afterSaving(document, (again) => {
       expect(again.pageCount).toBe(2)
-      expect([colourAt(again.page(0), 20, 280), colourAt(again.page(0), 110, 190)]).toEqual([RED, BLUE])
-      expect(colourAt(again.page(0), 160, 190)).toBe(BLUE)
+      expect([colorAt(again.page(0), 20, 280), colorAt(again.page(0), 110, 190)]).toEqual([RED, BLUE])
+      expect(colorAt(again.page(0), 160, 190)).toBe(BLUE)
     })
   })
 
@@ -66,7 +66,7 @@ describe('a document', () => {
           [0, 50],
         ])
         // Turned by a quarter, x of the page runs down.
-        expect(again.pages.slice(0, 3).map((page) => [colourAt(page, 5, 5), colourAt(page, 5, 45)])).toEqual([
+        expect(again.pages.slice(0, 3).map((page) => [colorAt(page, 5, 5), colorAt(page, 5, 45)])).toEqual([
           [WHITE, RED],
           [WHITE, RED],
           [RED, WHITE],
@@ -98,7 +98,7 @@ describe('a document', () => {
       }),
     )
     const copy = await source.extractPage(source.page(0))
-    expect([colourAt(source.page(0), 10, 290), colourAt(copy.page(0), 10, 290)]).toEqual([RED, RED])
+    expect([colorAt(source.page(0), 10, 290), colorAt(copy.page(0), 10, 290)]).toEqual([RED, RED])
     expect(copy.objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')[0]?.text('V')).toBe('Rome')
   })
 
@@ -110,7 +110,7 @@ describe('a document', () => {
         objects: { 1002: ['/Subtype/Form/BBox[0 0 20 20]', '1 0 0 rg 0 0 20 20 re f'] },
       }),
     )
-    expect(colourAt(source.page(0), 10, 290)).toBe(RED)
+    expect(colorAt(source.page(0), 10, 290)).toBe(RED)
   })
 
   it.each<[PageRotation, PageRotation, [number, number]]>([
@@ -155,7 +155,7 @@ describe('a document', () => {
       }),
     )
     const page = document.page(0)
-    const look = () => [colourAt(page, 105, 195), colourAt(page, 105, 185)]
+    const look = () => [colorAt(page, 105, 195), colorAt(page, 105, 185)]
     expect(look()).toEqual([RED, WHITE])
     for (const entry of page.annotations) page.flatten(entry)
     expect(page.annotations).toEqual([])

@@ -11,7 +11,7 @@ export interface ShownPage {
   readonly text: string
   readonly annotationCount: number
   /** From the upper left corner, a pixel a point: "#rrggbb". */
-  colourAt(x: number, y: number): string
+  colorAt(x: number, y: number): string
 }
 
 export async function showElsewhere(file: Blob): Promise<{ pages: ShownPage[]; outline: string[] }> {
@@ -31,7 +31,7 @@ export async function showElsewhere(file: Blob): Promise<{ pages: ShownPage[]; o
       height,
       text: items.map((item) => ('str' in item ? item.str : '')).join(''),
       annotationCount: (await page.getAnnotations()).length,
-      colourAt(x, y) {
+      colorAt(x, y) {
         const [r = 0, g = 0, b = 0] = context?.getImageData(x, y, 1, 1).data ?? []
         return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`
       },

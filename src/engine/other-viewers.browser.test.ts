@@ -19,7 +19,7 @@ const POINTS: [number, number][] = [
 /** What another viewer shows of each page, at a few points. */
 async function shownElsewhere(bytes: Uint8Array<ArrayBuffer>) {
   const { pages, outline } = await showElsewhere(new Blob([bytes]))
-  return { pages: pages.map((page) => POINTS.map(([x, y]) => page.colourAt(x, y))), outline }
+  return { pages: pages.map((page) => POINTS.map(([x, y]) => page.colorAt(x, y))), outline }
 }
 
 it('writes files that another viewer shows the same, however often they are changed and saved', async () => {

@@ -31,10 +31,10 @@ it.each<[string, LayerRenderState, string[]]>([
   ['hides what starts hidden', { isHidden: true }, [PAPER, BLUE, RED]],
   ['shows what lost its layer', { isDeleted: true, isHidden: true }, [RED, BLUE, RED]],
   ['has nothing of deleted content', { isDeleted: true, isContentDeleted: true }, [PAPER, BLUE, RED]],
-])('another viewer %s', async (_, walls, colours) => {
+])('another viewer %s', async (_, walls, colors) => {
   const document = await EngineDocument.open(PLAN.slice())
   const dict = { a: { referenceId: 'walls', ...walls }, b: { referenceId: 'doors' }, c: { name: 'New' } }
   applyLayersToDocument(document, { dict })
   const { pages } = await showElsewhere(new Blob([document.save()]))
-  expect([10, 40, 70].map((x) => pages[0]?.colourAt(x, 290))).toEqual(colours)
+  expect([10, 40, 70].map((x) => pages[0]?.colorAt(x, 290))).toEqual(colors)
 })

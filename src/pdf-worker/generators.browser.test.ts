@@ -25,24 +25,24 @@ function drawQuarters(width: number, height: number) {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('No canvas')
-  for (const [index, colour] of QUARTERS.entries()) {
-    context.fillStyle = colour
+  for (const [index, color] of QUARTERS.entries()) {
+    context.fillStyle = color
     context.fillRect((index % 2) * (width / 2), Math.floor(index / 2) * (height / 2), width / 2, height / 2)
   }
   return { canvas, context }
 }
 
-const cornersOf = (colourAt: (x: number, y: number) => string, width: number, height: number) =>
+const cornersOf = (colorAt: (x: number, y: number) => string, width: number, height: number) =>
   [
     [width / 4, height / 4],
     [(width * 3) / 4, height / 4],
     [width / 4, (height * 3) / 4],
     [(width * 3) / 4, (height * 3) / 4],
-  ].map(([x = 0, y = 0]) => nearest(colourAt(Math.floor(x), Math.floor(y))))
+  ].map(([x = 0, y = 0]) => nearest(colorAt(Math.floor(x), Math.floor(y))))
 
 /** Lossy formats miss a colour by a little. */
-const nearest = (colour: string) =>
-  colour.replace(/[0-9a-f]{2}/g, (part) => (Number.parseInt(part, 16) > 127 ? 'ff' : '00'))
+const nearest = (color: string) =>
+  color.replace(/[0-9a-f]{2}/g, (part) => (Number.parseInt(part, 16) > 127 ? 'ff' : '00'))
 
 describe('pictures as PDF files', () => {
   it.each(['png', 'jpeg', 'webp', 'gif', 'tiff', 'bmp'])('takes %s', async (format) => {
@@ -53,7 +53,7 @@ describe('pictures as PDF files', () => {
     expect([result.name, result.type]).toEqual(['Plan.pdf', 'application/pdf'])
     const { pages } = await showElsewhere(result)
     expect(pages.map(({ width, height }) => [width, height])).toEqual([[62, 30]])
-    expect(pages[0] && cornersOf(pages[0].colourAt, 62, 30)).toEqual(QUARTERS)
+    expect(pages[0] && cornersOf(pages[0].colorAt, 62, 30)).toEqual(QUARTERS)
   })
 
   it('keeps what lets the paper through, in files of every depth', async () => {
@@ -62,7 +62,7 @@ describe('pictures as PDF files', () => {
     const { pages } = await showElsewhere(
       await imagesToPdf(new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' })),
     )
-    expect(pages[0] && cornersOf(pages[0].colourAt, 40, 40)).toEqual(['#ffffff', ...QUARTERS.slice(1)])
+    expect(pages[0] && cornersOf(pages[0].colorAt, 40, 40)).toEqual(['#ffffff', ...QUARTERS.slice(1)])
   })
 
   it('shows photos as they were taken, without packing them anew', async () => {
@@ -76,7 +76,7 @@ describe('pictures as PDF files', () => {
       const seen = await createImageBitmap(photo)
       const context = new OffscreenCanvas(seen.width, seen.height).getContext('2d')
       context?.drawImage(seen, 0, 0)
-      const colourAt = (x: number, y: number) => {
+      const colorAt = (x: number, y: number) => {
         const [r = 0, g = 0, b = 0] = context?.getImageData(x, y, 1, 1).data ?? []
         return `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`
       }
@@ -84,8 +84,8 @@ describe('pictures as PDF files', () => {
       expect(result.size).toBeLessThan(photo.size + 1500)
       const { pages } = await showElsewhere(result)
       expect([pages[0]?.width, pages[0]?.height]).toEqual([seen.width, seen.height])
-      expect(pages[0] && cornersOf(pages[0].colourAt, seen.width, seen.height)).toEqual(
-        cornersOf(colourAt, seen.width, seen.height),
+      expect(pages[0] && cornersOf(pages[0].colorAt, seen.width, seen.height)).toEqual(
+        cornersOf(colorAt, seen.width, seen.height),
       )
     }
   })
@@ -118,19 +118,19 @@ describe('pictures as PDF files', () => {
 
 describe('files from files', () => {
   it('merges in the order given, with bookmarks', async () => {
-    const file = (...colours: string[]) =>
+    const file = (...colors: string[]) =>
       pdfFile(
         samplePdf(
-          colours.map((colour) => ({ content: `${colour} rg 0 0 200 300 re f` })),
+          colors.map((color) => ({ content: `${color} rg 0 0 200 300 re f` })),
           {
             catalog: '/Outlines 1000 0 R',
-            objects: { 1000: '<</First 1001 0 R>>', 1001: `<</Title(${colours[0]})/Dest[100000 0 R/Fit]>>` },
+            objects: { 1000: '<</First 1001 0 R>>', 1001: `<</Title(${colors[0]})/Dest[100000 0 R/Fit]>>` },
           },
         ),
       )
     const merged = await createDocumentFromMerge({ title: 'All.pdf', files: [file('1 0 0', '0 1 0'), file('0 0 1')] })
     const { pages, outline } = await showElsewhere(merged)
-    expect(pages.map(({ colourAt }) => colourAt(9, 9))).toEqual(['#ff0000', '#00ff00', '#0000ff'])
+    expect(pages.map(({ colorAt }) => colorAt(9, 9))).toEqual(['#ff0000', '#00ff00', '#0000ff'])
     expect(outline).toEqual(['1 0 0', '0 0 1'])
     await expect(
       createDocumentFromMerge({ title: 'a', files: [file('1 0 0'), pdfFile(new Uint8Array(9))] }),
@@ -138,7 +138,7 @@ describe('files from files', () => {
   })
 
   it('flattens annotations into the page', async () => {
-    const look = (colour: string) => ['/Subtype/Form/BBox[0 0 9 9]', `${colour} rg 0 0 9 9 re f`] as const
+    const look = (color: string) => ['/Subtype/Form/BBox[0 0 9 9]', `${color} rg 0 0 9 9 re f`] as const
     const file = samplePdf(
       [
         {
@@ -153,8 +153,8 @@ describe('files from files', () => {
     expect(pages[0]?.annotationCount).toBe(0)
     // The last one has no look of its own: viewers draw it.
     const [red, blue, green] = ['#ff0000', '#0000ff', '#00ff00']
-    expect([10, 40, 60, 125].map((x) => pages[0]?.colourAt(x, 290))).toEqual([red, blue, blue, green])
-    expect(pages[0]?.colourAt(50, 150)).toBe('#ffffff')
+    expect([10, 40, 60, 125].map((x) => pages[0]?.colorAt(x, 290))).toEqual([red, blue, blue, green])
+    expect(pages[0]?.colorAt(50, 150)).toBe('#ffffff')
   })
 
   it('makes blank pages', async () => {
@@ -168,7 +168,7 @@ describe('files from files', () => {
       color: '#ffee00',
     }
     const again = await showElsewhere(await createBlankDocumentFile(ruled))
-    expect(again.pages.map(({ width, colourAt }) => [width, colourAt(5, 5), colourAt(28, 5) === '#ffee00'])).toEqual(
+    expect(again.pages.map(({ width, colorAt }) => [width, colorAt(5, 5), colorAt(28, 5) === '#ffee00'])).toEqual(
       Array.from({ length: 3 }, () => [100, '#ffee00', false]),
     )
   })
@@ -211,9 +211,9 @@ describe('compression', () => {
       [340, 240],
       [20, 20],
     ] as const) {
-      const [a, b] = [before, after].map(({ pages }) => pages[0]?.colourAt(x, y) ?? '')
+      const [a, b] = [before, after].map(({ pages }) => pages[0]?.colorAt(x, y) ?? '')
       for (const at of [1, 3, 5]) {
-        const [first, second] = [a, b].map((colour) => Number.parseInt(colour?.slice(at, at + 2) ?? '', 16))
+        const [first, second] = [a, b].map((color) => Number.parseInt(color?.slice(at, at + 2) ?? '', 16))
         expect(Math.abs((first ?? 0) - (second ?? 0))).toBeLessThan(12)
       }
     }

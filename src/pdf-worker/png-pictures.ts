@@ -37,7 +37,7 @@ function readPng(bytes: Uint8Array): PngFile | undefined {
   return { width: view.getUint32(16), height: view.getUint32(20), bits, kind, palette, data: joinBytes(parts) }
 }
 
-const pictureFields = ({ width, height, bits }: PngFile, colours: number, colorSpace: PdfInput): PdfFields => ({
+const pictureFields = ({ width, height, bits }: PngFile, colors: number, colorSpace: PdfInput): PdfFields => ({
   Type: name('XObject'),
   Subtype: name('Image'),
   Width: width,
@@ -45,27 +45,27 @@ const pictureFields = ({ width, height, bits }: PngFile, colours: number, colorS
   ColorSpace: colorSpace,
   BitsPerComponent: bits,
   Filter: name('FlateDecode'),
-  DecodeParms: { Predictor: 15, Colors: colours, BitsPerComponent: bits, Columns: width },
+  DecodeParms: { Predictor: 15, Colors: colors, BitsPerComponent: bits, Columns: width },
 })
 
 /** Filters work on one channel at a time, so that the rows can be parted without undoing them. */
-function partOpacity({ width, height, bits, kind, data }: PngFile): { colours: Uint8Array; opacity: Uint8Array } {
+function partOpacity({ width, height, bits, kind, data }: PngFile): { colors: Uint8Array; opacity: Uint8Array } {
   const bytes = bits / 8
-  const colourBytes = (kind === 6 ? 3 : 1) * bytes
+  const colorBytes = (kind === 6 ? 3 : 1) * bytes
   const rows = unzlibSync(data)
-  const colours = new Uint8Array((width * colourBytes + 1) * height)
+  const colors = new Uint8Array((width * colorBytes + 1) * height)
   const opacity = new Uint8Array((width * bytes + 1) * height)
-  let [from, toColour, toOpacity] = [0, 0, 0]
+  let [from, toColor, toOpacity] = [0, 0, 0]
   for (let y = 0; y < height; y++) {
     const filter = rows[from++] ?? 0
-    colours[toColour++] = filter
+    colors[toColor++] = filter
     opacity[toOpacity++] = filter
     for (let x = 0; x < width; x++) {
-      for (let i = 0; i < colourBytes; i++) colours[toColour++] = rows[from++] ?? 0
+      for (let i = 0; i < colorBytes; i++) colors[toColor++] = rows[from++] ?? 0
       for (let i = 0; i < bytes; i++) opacity[toOpacity++] = rows[from++] ?? 0
     }
   }
-  return { colours, opacity }
+  return { colors, opacity }
 }
 
 /** Puts a PNG file's pixels into a document as they are packed; nothing for the few that need decoding. */
@@ -80,7 +80,7 @@ export function embedPng(objects: ObjectStore, bytes: Uint8Array): PdfDictionary
   const colorSpace = name(kind === 2 || kind === 6 ? 'DeviceRGB' : 'DeviceGray')
   const count = kind === 2 || kind === 6 ? 3 : 1
   if (kind < 4) return objects.addStream(pictureFields(png, count, colorSpace), data)
-  const { colours, opacity } = partOpacity(png)
+  const { colors, opacity } = partOpacity(png)
   const mask = objects.addStream(pictureFields(png, 1, name('DeviceGray')), zlibSync(opacity))
-  return objects.addStream({ ...pictureFields(png, count, colorSpace), SMask: mask }, zlibSync(colours))
+  return objects.addStream({ ...pictureFields(png, count, colorSpace), SMask: mask }, zlibSync(colors))
 }

@@ -11,7 +11,7 @@ import { getPageDimensions, rasterizePage, snapshotPage, writeBmp } from './rast
 beforeAll(loadNodeEngine)
 
 /** Colours at points of the page's view, read from the file that the worker answers. */
-async function coloursOf(document: EngineDocument, points: [number, number][], options: RasterizeOptions = {}) {
+async function colorsOf(document: EngineDocument, points: [number, number][], options: RasterizeOptions = {}) {
   const blob = await rasterizePage(document, 0, null, { scale: 1 / RASTER_ZOOM, ...options })
   const view = new DataView(await blob.arrayBuffer())
   const rowLength = Math.ceil((view.getUint32(18, true) * 3) / 4) * 4
@@ -89,8 +89,8 @@ describe('drawing a page', () => {
   ])('shows %s', async (_name, layers, expected) => {
     const document = await layered()
     const { revision } = document.objects
-    expect(await coloursOf(document, LAYER_POINTS, { layers })).toEqual(expected)
-    expect(await coloursOf(document, LAYER_POINTS)).toEqual([RED, BLUE, GREEN, BLUE])
+    expect(await colorsOf(document, LAYER_POINTS, { layers })).toEqual(expected)
+    expect(await colorsOf(document, LAYER_POINTS)).toEqual([RED, BLUE, GREEN, BLUE])
     expect(document.objects.revision).toBe(revision)
   })
 
@@ -133,7 +133,7 @@ describe('drawing a page', () => {
       [[reference(second)], [WHITE, WHITE, RED]],
       [[], [WHITE, WHITE, WHITE]],
     ] as const) {
-      expect(await coloursOf(document, points, { annotations })).toEqual(expected)
+      expect(await colorsOf(document, points, { annotations })).toEqual(expected)
     }
     expect(document.objects.revision).toBe(revision)
   })
@@ -144,11 +144,8 @@ describe('drawing a page', () => {
       [100, 250],
       [100, 255],
     ]
-    expect(await coloursOf(document, points, { contentColor: '#0000ff', strokeThicknessScale: 4 })).toEqual([
-      BLUE,
-      BLUE,
-    ])
-    expect(await coloursOf(document, points)).toEqual([RED, WHITE])
+    expect(await colorsOf(document, points, { contentColor: '#0000ff', strokeThicknessScale: 4 })).toEqual([BLUE, BLUE])
+    expect(await colorsOf(document, points)).toEqual([RED, WHITE])
   })
 
   it('fits a page into a box and says how large it is', async () => {
@@ -175,7 +172,7 @@ describe('drawing a page', () => {
     const snapshot = toEngineDocument(ref)
     expect(getPageDimensions(snapshot, 0)).toMatchObject({ width: 30, height: 20.5 })
     expect(
-      await coloursOf(snapshot, [
+      await colorsOf(snapshot, [
         [0, 0],
         [29, 19],
       ]),

@@ -136,7 +136,7 @@ describe('watermarks', () => {
     const look = async (placement: 'above' | 'below', opacity: number) => {
       const params = { ...mark, imageFile, placement, opacity, scalePercent: null }
       const { pages } = await showElsewhere(await createDocumentWithWatermark({ file: redFile(), title: 'a', params }))
-      return pages.map(({ colourAt }) => [colourAt(300, 400), colourAt(245, 400)])
+      return pages.map(({ colorAt }) => [colorAt(300, 400), colorAt(245, 400)])
     }
     expect(await look('above', 1)).toEqual([
       ['#ff0000', '#0000ff'],

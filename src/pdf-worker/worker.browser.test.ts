@@ -20,7 +20,7 @@ async function open(bytes: Uint8Array<ArrayBuffer>): Promise<EngineDocumentRef> 
 }
 
 /** Colours at points of a picture, each as "#rrggbbaa". */
-async function colours(picture: Blob | ImageBitmap, ...points: [number, number][]): Promise<string[]> {
+async function colors(picture: Blob | ImageBitmap, ...points: [number, number][]): Promise<string[]> {
   const bitmap = picture instanceof Blob ? await createImageBitmap(picture) : picture
   const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
   context?.drawImage(bitmap, 0, 0)
@@ -76,11 +76,11 @@ describe('the PDF worker', () => {
     const file = await client.rasterizePage(ref, 0, null, options)
     expect(file.type).toBe('image/bmp')
     expect(file.size).toBe(54 + 304 * 300)
-    expect(await colours(file, ...points)).toEqual([RED, RED, WHITE])
-    expect(await colours(await client.drawPage(ref, 0, null, options), ...points)).toEqual([RED, RED, WHITE])
+    expect(await colors(file, ...points)).toEqual([RED, RED, WHITE])
+    expect(await colors(await client.drawPage(ref, 0, null, options), ...points)).toEqual([RED, RED, WHITE])
     const clear = await client.rasterizePage(ref, 0, null, { ...options, noBackground: true })
     expect(clear.type).toBe('image/webp')
-    expect((await colours(clear, [50, 290]))[0]).toMatch(/00$/)
+    expect((await colors(clear, [50, 290]))[0]).toMatch(/00$/)
 
     const saved = await client.getDocumentBuffer(ref)
     expect(new TextDecoder().decode(saved.slice(0, 5))).toBe('%PDF-')
@@ -96,7 +96,7 @@ describe('the PDF worker', () => {
       code: 'MEMORY',
     })
     const bitmaps = await Promise.all(refs.map((ref) => client.drawPage(ref, 0, null, { scale: 1 })))
-    const shown = await Promise.all(bitmaps.map((bitmap) => colours(bitmap, [5, 5], [500, 800])))
+    const shown = await Promise.all(bitmaps.map((bitmap) => colors(bitmap, [5, 5], [500, 800])))
     expect(shown).toEqual([
       [RED, RED],
       ['#00ff00ff', '#00ff00ff'],

@@ -129,8 +129,8 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   expect([shown?.annotationCount, second?.annotationCount]).toEqual([3, 0])
   for (const [left = 0, top = 0, right = 0, bottom = 0] of changed) {
     const middle = (top + bottom) / 2
-    const colours = Array.from({ length: right - left }, (_, x) => shown?.colourAt(left + x, 500 - middle))
-    expect(colours).toContain('#e11d2e')
+    const colors = Array.from({ length: right - left }, (_, x) => shown?.colorAt(left + x, 500 - middle))
+    expect(colors).toContain('#e11d2e')
   }
 
   const original = getActiveTabId(getState())

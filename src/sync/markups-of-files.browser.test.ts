@@ -37,13 +37,13 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
     intents.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...(before as AnnotationRecord), ...after } }])
 
   await load()
-  const [deleted, recoloured] = [named('deleted'), named('recoloured')]
-  if (!deleted || !recoloured) throw new Error('not read')
+  const [deleted, recolored] = [named('deleted'), named('recoloured')]
+  if (!deleted || !recolored) throw new Error('not read')
   await intents.canvasPageAnnotationsDelete(pageKey, deleted)
   await intents.canvasHistoryBookUndo(documentKey)
   expect(onPage()).toHaveLength(4)
   await intents.canvasHistoryBookRedo(documentKey)
-  await change(recoloured, { ...flattenIfReference(recoloured), stroke: '#0000ff' })
+  await change(recolored, { ...flattenIfReference(recolored), stroke: '#0000ff' })
   await change(named('moved'), { matrix: [1, 0, 0, 1, 0, 50] })
   const changed = onPage()
 

@@ -12,7 +12,7 @@ import {
 } from '@/annotations/vocabulary'
 import { parseHexColor } from '@/core/colors'
 import { capitalizeFirst } from '@/core/values/text'
-import { componentsToColour } from '@/engine/content-reader'
+import { componentsToColor } from '@/engine/content-reader'
 import { name, type PdfDictionary } from '@/engine/objects/values'
 import { ANNOTATION_FLAGS, type AnnotationFlag } from '../pdf-objects'
 
@@ -66,7 +66,7 @@ export const isVisibleColor = (color: string | null | undefined): color is strin
 /** The colour under the key by the number of its components; undefined for none, also where an array is empty. */
 export function readColor(dictionary: PdfDictionary, key: 'C' | 'IC'): string | undefined {
   const entries = dictionary.list(key) ?? []
-  return componentsToColour(entries.filter((entry) => typeof entry === 'number'))
+  return componentsToColor(entries.filter((entry) => typeof entry === 'number'))
 }
 
 export function putStrokeColor(dictionary: PdfDictionary, color: string, opacity = 1) {

@@ -1,7 +1,7 @@
 // The look of the text in a text box is written in two small languages of its own.
 
 import { readContent } from '@/engine/content'
-import { componentsToColour } from '@/engine/content-reader'
+import { componentsToColor } from '@/engine/content-reader'
 import type { PdfDictionary } from '@/engine/objects/values'
 
 export interface TextLook {
@@ -18,7 +18,7 @@ export function readTextStyle(annotation: PdfDictionary): TextLook {
   return { ...(color && { color }), ...(Number(size) > 0 && { size: Number(size) }) }
 }
 
-const COLOUR_OPERATORS = ['g', 'rg', 'k']
+const COLOR_OPERATORS = ['g', 'rg', 'k']
 
 /** "DA": "1 0 0 rg /Helv 12 Tf", the operators of a page's drawing. */
 export function readDefaultAppearance(annotation: PdfDictionary): TextLook {
@@ -27,7 +27,7 @@ export function readDefaultAppearance(annotation: PdfDictionary): TextLook {
   const bytes = Uint8Array.from(annotation.text('DA') ?? '', (character) => character.charCodeAt(0))
   for (const { operator, operands } of readContent(bytes)) {
     const numbers = operands.filter((operand) => typeof operand === 'number')
-    if (COLOUR_OPERATORS.includes(operator)) color = componentsToColour(numbers)
+    if (COLOR_OPERATORS.includes(operator)) color = componentsToColor(numbers)
     if (operator === 'Tf') size = numbers[0]
   }
   return { ...(color && { color }), ...(size && { size }) }

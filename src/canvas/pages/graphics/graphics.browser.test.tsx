@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { find, mount } from '@/ui/kit/mount'
-import { screenColours } from '@/ui/kit/screen-colours'
+import { screenColors } from '@/ui/kit/screen-colors'
 import { svgCursorCss } from './cursors'
 import { Graphics } from './graphics'
 
@@ -40,8 +40,8 @@ test('highlighters let the page through, also while they are moved', async () =>
       </Graphics>
     </div>,
   )
-  const colourAt = await screenColours(find('#paper'))
-  expect([colourAt(50, 25), colourAt(50, 75)]).toEqual(['#00ff00', '#00ff00'])
+  const colorAt = await screenColors(find('#paper'))
+  expect([colorAt(50, 25), colorAt(50, 75)]).toEqual(['#00ff00', '#00ff00'])
 })
 
 test('a picture with characters that would end the address works as a cursor', () => {

@@ -14,7 +14,7 @@ import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/st
 import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { screenColours } from '@/ui/kit/screen-colours'
+import { screenColors } from '@/ui/kit/screen-colors'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
 import { DocumentViewer } from './document-viewer'
 
@@ -56,7 +56,7 @@ async function open(
   return { documentId, viewer, viewport }
 }
 
-const readScreen = () => screenColours(document.body)
+const readScreen = () => screenColors(document.body)
 
 const RED = '#ff0000'
 const WHITE = '#ffffff'

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
  * For tests: what the user sees of an element, as "#rrggbb" for each point from its upper left corner.
  * Rounded a little, as small pictures of pages are stored with a small loss.
  */
-export async function screenColours(element: Element): Promise<(x: number, y: number) => string> {
+export async function screenColors(element: Element): Promise<(x: number, y: number) => string> {
   const base64 = await page.elementLocator(element).screenshot({ save: false })
   const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob())
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
