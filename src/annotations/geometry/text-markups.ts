@@ -20,7 +20,6 @@ const { M, C } = pathCommands
 interface MarkedLine {
   /** What is hit. */
   readonly line: Path
-  /** What is drawn. */
   readonly drawn: Path
 }
 

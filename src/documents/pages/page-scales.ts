@@ -33,7 +33,6 @@ export interface ScaleChoice extends MeasurementScale {
   readonly presetScaleId?: string | null
 }
 
-/** The scale of one page. */
 export interface PageScale extends ScaleChoice {
   readonly documentId: string
   readonly pageId: string

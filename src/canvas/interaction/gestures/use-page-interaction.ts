@@ -101,7 +101,6 @@ interface ClickSelectOptions {
   readonly noSilence?: boolean
 }
 
-/** Selects what is clicked on the page. */
 export function useClickSelect(
   interaction: PageInteraction,
   { withTextEdit = false, noSilence = false }: ClickSelectOptions = {},
