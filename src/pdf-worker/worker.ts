@@ -3,13 +3,13 @@
 import { serveWorkerRpc } from '@/core/worker-rpc'
 import { loadPdfEngine } from '@/engine/loader'
 import { PDF_SERVICE_NAME } from './contract'
-import { SERVED_METHODS, toWireError } from './service'
 
 addEventListener('unhandledrejection', (event) => console.error('Unhandled rejection:', event.reason))
 
 async function pdfWorkerMain() {
   try {
-    await loadPdfEngine()
+    // The engine is large: it is on its way while the rest of the worker loads.
+    const [{ SERVED_METHODS, toWireError }] = await Promise.all([import('./service'), loadPdfEngine()])
     serveWorkerRpc(SERVED_METHODS, PDF_SERVICE_NAME, { debug: true, onError: toWireError })
   } catch (error) {
     // Without the announcement of a ready service, no request will come.
