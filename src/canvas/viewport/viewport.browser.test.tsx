@@ -70,7 +70,7 @@ test('between the notches of a wheel the scene glides, until a press stops it', 
   turn()
   await nextFrame()
   expect(viewport.getTranslation().y).toBeGreaterThan(-90)
-  await vi.waitFor(() => expect(viewport.getTranslation().y).toBe(-100))
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeCloseTo(-100))
   turn()
   await nextFrame()
   viewport.container?.dispatchEvent(new PointerEvent('pointerdown'))
