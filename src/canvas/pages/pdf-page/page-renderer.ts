@@ -31,10 +31,10 @@ import {
   countPagesInView,
   findTier,
   isInView,
-  isSamePicture,
   type PageView,
   type SharpPicture,
   scaleInView,
+  showsAllOf,
   type Tier,
 } from './page-view'
 import { isScaleGoodFor, measureWindow, type RasterScales, rasterScalesFor } from './raster-scales'
@@ -44,6 +44,23 @@ const LOADING_SIZE = 26
 
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
+
+/**
+ * Parts of the view's shorter side. The exact picture reaches beyond the view, so that a page that is scrolled stays
+ * sharp; once less than the smaller one is left, it is drawn anew.
+ */
+const ROOM = 0.4
+const LEAST_ROOM = 0.2
+/** Milliseconds. Pages that take longer to draw get no such room: what comes into view next would have to wait. */
+const SLOW_DRAWING = 100
+
+/** Parts of a page as seen at zoom 1 */
+interface Aim {
+  readonly seen: EdgeRect | null | undefined
+  readonly needed?: EdgeRect | null | undefined
+  readonly wide?: EdgeRect | null | undefined
+  readonly scale: number
+}
 
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
 export class PageRenderer {
@@ -60,8 +77,10 @@ export class PageRenderer {
   #scales: RasterScales = { low: 0, high: 0 }
   /** Runs while the view moves. */
   #restTimer: ReturnType<typeof setTimeout> | undefined
-  /** What the view showed of the page when it rested last */
-  #aim: Omit<SharpPicture, 'look'> | null = null
+  /** What the view showed of the page when it rested last, and what was around that */
+  #aim: Aim | null = null
+  /** Milliseconds that the last picture took */
+  #drawingTime = 0
   #sharp: SharpPicture | null = null
   /** Those of the picture that is seen now; null as in the file */
   #shownAnnotations: PageView['annotations'] | undefined
@@ -245,9 +264,10 @@ export class PageRenderer {
     })
   }
 
-  #draw(view: PageView, scale: number, part?: EdgeRect): Promise<ImageBitmap> {
+  async #draw(view: PageView, scale: number, part?: EdgeRect): Promise<ImageBitmap> {
     const { document, pageKey, annotations, layers, look, noBackground } = view
-    return sdkDrawPage(document, pageKey.page - 1, null, {
+    const start = performance.now()
+    const bitmap = await sdkDrawPage(document, pageKey.page - 1, null, {
       scale,
       annotations,
       layers,
@@ -258,6 +278,8 @@ export class PageRenderer {
       // The worker leaves out pixels that are not whole; rounding must not cost any.
       ...(part && { viewClipBox: rectDiagonal(inflateRectSides(part, 0, 0.01 / scale, 0.01 / scale, 0)) }),
     })
+    this.#drawingTime = performance.now() - start
+    return bitmap
   }
 
   /** Text and markups of the file are read when the reader stays. */
@@ -300,8 +322,11 @@ export class PageRenderer {
     if (!view) return
     const scale = scaleInView(view)
     // Where the whole page has no more pixels than its large picture, it needn't be drawn again for every move.
-    const part = view.findPart(scale <= this.#scales.high)
-    this.#aim = part ? { part, scale: scale * devicePixelRatio } : null
+    const [seen, needed, wide] =
+      scale <= this.#scales.high
+        ? [view.findPart('whole')]
+        : [view.findPart(0), view.findPart(LEAST_ROOM), view.findPart(ROOM)]
+    this.#aim = { seen, needed, wide, scale: scale * devicePixelRatio }
     this.#update()
   }
 
@@ -309,20 +334,33 @@ export class PageRenderer {
     const key = rasterTaskKey(view.pageKey, 'sharp')
     // What is being drawn may be right, or nearly.
     if (tier === 'sharp' && this.#restTimer !== undefined) return
-    const wanted = tier === 'sharp' && this.#aim ? { ...this.#aim, look: view.look } : null
-    if (!wanted || isSamePicture(this.#sharp, wanted)) {
+    const wanted = tier === 'sharp' ? this.#findMissing(view) : null
+    if (!wanted) {
       rasterTaskQueue.cancel(this, key)
       return
     }
+    const { sharp, default: ahead, preload } = RASTER_PRIORITIES
     this.#do(view, 'sharp', {
-      priority: () => this.#priority(RASTER_PRIORITIES.sharp, RASTER_PRIORITIES.preload),
+      priority: () => this.#priority(wanted.isInView ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
         const bitmap = await this.#draw(view, wanted.scale, wanted.part)
         if (signal.aborted) return bitmap.close()
         this.#showSharp(view, bitmap, wanted)
+        // There may be time for more.
+        setTimeout(this.onIdle)
       },
     })
+  }
+
+  /** First what is in view, then what may come into it */
+  #findMissing({ look }: PageView): (SharpPicture & { readonly isInView: boolean }) | null {
+    if (!this.#aim) return null
+    const { seen, needed, wide, scale } = this.#aim
+    const isMissing = (part: EdgeRect | null | undefined) => part && !showsAllOf(this.#sharp, { part, scale, look })
+    if (seen && isMissing(seen)) return { part: seen, scale, look, isInView: true }
+    const isWorthIt = wide && isMissing(needed) && this.#drawingTime < SLOW_DRAWING
+    return isWorthIt ? { part: wide, scale, look, isInView: false } : null
   }
 
   #showSharp(view: PageView, bitmap: ImageBitmap, picture: SharpPicture): void {

@@ -8,6 +8,7 @@ import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { isSameLook, type RasterLook } from '../rasters/page-rasters'
 import { isFineScreen, type RasterScales } from './raster-scales'
+import type { PageReach } from './visible-part'
 
 /** What the page's component knows; given anew whenever something of it changes. */
 export interface PageView {
@@ -30,8 +31,8 @@ export interface PageView {
   readonly noBackground: boolean
   /** Factor of the scale at which the page is shown */
   readonly scaler: number
-  /** The page, or the part of it that is in view, as seen at zoom 1 */
-  readonly findPart: (isWhole: boolean) => EdgeRect | null
+  /** The page, or the part of it that is in view, as seen at zoom 1; null where nothing is */
+  readonly findPart: (reach: PageReach) => EdgeRect | null
 }
 
 /** The raster scale that matches the zoom */
@@ -71,11 +72,15 @@ export interface SharpPicture {
   readonly part: EdgeRect
 }
 
-const EDGES = ['left', 'top', 'right', 'bottom'] as const
-
-/** Whether one shows the other's pixels, at the same places of the screen */
-export function isSamePicture(a: SharpPicture | null, b: SharpPicture): boolean {
-  const isNear = (difference: number) => Math.abs(difference) * b.scale * RASTER_ZOOM < 0.05
-  const isSamePart = a !== null && EDGES.every((edge) => isNear(a.part[edge] - b.part[edge]))
-  return isSamePart && isNear((a.scale / b.scale - 1) * b.part.right) && isSameLook(a.look, b.look)
+/** Whether a picture holds all pixels of another one, at the same places of the screen */
+export function showsAllOf(picture: SharpPicture | null, wanted: SharpPicture): boolean {
+  if (!picture || !isSameLook(picture.look, wanted.look)) return false
+  const toPixels = (length: number) => length * wanted.scale * RASTER_ZOOM
+  const isNearZero = (pixels: number) => Math.abs(pixels) < 0.05
+  if (!isNearZero(toPixels((picture.scale / wanted.scale - 1) * wanted.part.right))) return false
+  const [left, top, right, bottom] = (['left', 'top', 'right', 'bottom'] as const).map((edge) =>
+    toPixels(wanted.part[edge] - picture.part[edge]),
+  ) as [number, number, number, number]
+  const isInside = left > -0.05 && top > -0.05 && right < 0.05 && bottom < 0.05
+  return isInside && (isFineScreen() || [left, top].every((pixels) => isNearZero(pixels - Math.round(pixels))))
 }

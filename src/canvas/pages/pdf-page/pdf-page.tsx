@@ -11,7 +11,7 @@ import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { PageRenderer } from './page-renderer'
 import { useDrawnLook } from './raster-look'
-import { findVisiblePart } from './visible-part'
+import { findVisiblePart, type PageReach } from './visible-part'
 
 export interface PdfPageProps {
   readonly pageKey: PageKey
@@ -59,10 +59,10 @@ export function PdfPage(props: PdfPageProps) {
     [dimensions, outerDimensions],
   )
   const itemIndex = props.viewportIndex ?? pageKey.page - 1
-  const findPart = useStableCallback((isWhole: boolean) => {
+  const findPart = useStableCallback((reach: PageReach) => {
     if (!viewport || !dimensions) return null
-    if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, size: dimensions }, isWhole)
-    return isWhole ? dimensions.box : props.getVisiblePart(viewport, dimensions)
+    if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, size: dimensions }, reach)
+    return reach === 'whole' ? dimensions.box : props.getVisiblePart(viewport, dimensions)
   })
 
   const hasPlace = dimensions !== undefined

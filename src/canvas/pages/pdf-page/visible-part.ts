@@ -1,4 +1,11 @@
-import { type EdgeRect, intersectRects, rectRelativeTo } from '@/core/geometry/rectangles'
+import {
+  type EdgeRect,
+  inflateRect,
+  intersectRects,
+  rectHeight,
+  rectRelativeTo,
+  rectWidth,
+} from '@/core/geometry/rectangles'
 import type { SceneRect } from '../../viewport/scene'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 
@@ -16,14 +23,19 @@ function pageBox(viewport: ViewportInstance, itemIndex: number, { offset, size }
   return { left, top, right: left + size.width, bottom: top + size.height }
 }
 
-/** What the view shows of a page, or all of it, as seen at zoom 1; each pixel of its picture falls on one of the screen's. */
+/** All of a page, or what the view shows of it with some room around: a part of the view's shorter side */
+export type PageReach = 'whole' | number
+
+/** A part of a page as seen at zoom 1. Each pixel of its picture falls on one of the screen's. */
 export function findVisiblePart(
   viewport: ViewportInstance,
   itemIndex: number,
   place: PagePlace,
-  isWhole = false,
+  reach: PageReach = 0,
 ): EdgeRect | null {
   const page = pageBox(viewport, itemIndex, place)
-  const part = page && (isWhole ? page : intersectRects(page, viewport.getVisibleArea()))
+  const view = viewport.getVisibleArea()
+  const room = Math.min(rectWidth(view), rectHeight(view)) * (reach === 'whole' ? 0 : reach)
+  const part = page && (reach === 'whole' ? page : intersectRects(page, inflateRect(view, room)))
   return part ? rectRelativeTo<string>(viewport.alignToPixels(part), page) : null
 }
