@@ -45,11 +45,11 @@ interface DragOptions {
   readonly release?: boolean
 }
 
-/** Slow enough to be meant */
+/** Slow enough to be meant, by the times of its events: a real wait might become a long press. */
 async function drag(from: Point, by: Point, { modifiers = [], release = true }: DragOptions = {}) {
-  await realInput.mouse('move', from, { modifiers })
-  await realInput.mouse('down', from, { modifiers })
-  await wait(160)
+  const time = performance.now() - 200
+  await realInput.mouse('move', from, { modifiers, time })
+  await realInput.mouse('down', from, { modifiers, time })
   const path = [0.1, 0.3, 0.5, 0.8, 1].map((part): Point => [from[0] + by[0] * part, from[1] + by[1] * part])
   for (const point of path) await realInput.mouse('move', point, { modifiers })
   if (release) await realInput.mouse('up', path.at(-1) ?? from, { modifiers })
