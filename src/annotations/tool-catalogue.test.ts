@@ -2,16 +2,8 @@ import { expect, test } from 'vitest'
 import { getDefaultToolColor, getStrokePalette, PALETTES, quickColors } from './palettes'
 import { type AnnotationDraft, normalizeAnnotation } from './records'
 import { STAMP_PRESETS } from './stamp-presets'
-import {
-  canonicalToolId,
-  getAnnotationToolId,
-  getSelectionPalette,
-  getTool,
-  getToolAnnotationStyle,
-  mergeToolStyle,
-  TOOL_ENGINE_NAMES,
-  type ToolDefinition,
-} from './tool-catalogue'
+import { canonicalToolId, getTool, TOOL_ENGINE_NAMES, type ToolDefinition } from './tool-catalogue'
+import { getAnnotationToolId, getSelectionPalette, getToolAnnotationStyle, mergeToolStyle } from './tool-styles'
 
 const tool = (id: string): ToolDefinition => {
   const definition = getTool(id)

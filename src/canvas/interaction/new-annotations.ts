@@ -1,7 +1,7 @@
 import { getMeasurementUnit } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getToolAnnotationStyle, type ToolSettings } from '@/annotations/tool-catalogue'
+import { getToolAnnotationStyle, type ToolSettings } from '@/annotations/tool-styles'
 import { getCurrentUserId } from '@/core/current-user'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'

@@ -1,6 +1,7 @@
 import { getMeasurementUnit } from '@/account/settings'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getTool, mergeToolStyle, PAN_TOOL, TOOL_CATALOGUE, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { getTool, PAN_TOOL, TOOL_CATALOGUE, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { mergeToolStyle } from '@/annotations/tool-styles'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'

@@ -1,6 +1,7 @@
 import { type ComponentType, type ReactNode, useMemo, useRef } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getTool, PAN_TOOL, SELECT_TOOL, type ToolSettings } from '@/annotations/tool-catalogue'
+import { getTool, PAN_TOOL, SELECT_TOOL } from '@/annotations/tool-catalogue'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import { transformPoint } from '@/core/geometry/matrices'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { getToolAnnotationStyle, TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
+import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
+import { getToolAnnotationStyle } from '@/annotations/tool-styles'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { ellipsePath, type Path, parseSvgPath, pathToString } from '@/core/geometry/path-commands'
 import { mapValues } from '@/core/values/records'

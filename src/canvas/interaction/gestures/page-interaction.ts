@@ -1,6 +1,6 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
-import type { ToolSettings } from '@/annotations/tool-catalogue'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
 import type { Radians } from '@/core/geometry/angles'

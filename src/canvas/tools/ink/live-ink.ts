@@ -1,6 +1,6 @@
 import { createCanvasBrush } from '@/annotations/geometry/ink-canvas'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import type { ToolSettings } from '@/annotations/tool-catalogue'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { composeMatrices, type Matrix2D, uniformScaleMatrix } from '@/core/geometry/matrices'

@@ -1,5 +1,5 @@
 import type { BrushShape } from '@/annotations/geometry/ink-brush'
-import type { ToolSettings } from '@/annotations/tool-catalogue'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { UnexpectedError } from '@/core/errors'
 import type { StrokeRadiusParams } from './ink-stroke'
 
