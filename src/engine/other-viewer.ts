@@ -4,6 +4,8 @@ import pdfjsWorkerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 // For tests in the browser: what another viewer makes of a file.
 
 pdfjs.GlobalWorkerOptions.workerSrc = pdfjsWorkerUrl
+/** One for all files: it takes longer to start than most of them to be read. */
+let worker: pdfjs.PDFWorker | undefined
 
 export interface ShownPage {
   readonly width: number
@@ -15,7 +17,8 @@ export interface ShownPage {
 }
 
 export async function showElsewhere(file: Blob): Promise<{ pages: ShownPage[]; outline: string[] }> {
-  const document = await pdfjs.getDocument({ data: await file.arrayBuffer(), verbosity: 0 }).promise
+  worker ??= new pdfjs.PDFWorker()
+  const document = await pdfjs.getDocument({ data: await file.arrayBuffer(), worker, verbosity: 0 }).promise
   const pages: ShownPage[] = []
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number)
