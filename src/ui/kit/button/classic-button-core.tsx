@@ -118,6 +118,48 @@ const TextStyleContext = createContext<StyleValue>(null)
 
 const PressableView = styledElement(ClassicButtonBase as ComponentType<ClassicButtonBaseProps>)
 
+interface ButtonStates {
+  readonly inert: boolean
+  readonly isFocus: FocusKind
+  readonly isHovered: boolean
+  readonly isPressed: boolean
+  readonly isLoading: boolean
+}
+
+/** The caller's styles lie over the button's own, and each state over the one at rest. */
+function stylesInState(
+  given: ClassicButtonProps,
+  look: ReturnType<typeof classicButtonLook>,
+  { inert, isFocus, isHovered, isPressed, isLoading }: ButtonStates,
+) {
+  const layer = (name: StyleLayer): StyleValue => [
+    name !== 'loadingStyle' && look[name],
+    given[`${name}Left`],
+    given[name],
+    given[`${name}Right`],
+  ]
+  const style = [
+    'relative',
+    layer('style'),
+    !inert && [
+      isFocus && layer('focusStyle'),
+      isFocus === 'key' && layer('keyFocusStyle'),
+      isHovered && layer('hoverStyle'),
+      isPressed && layer('pressedStyle'),
+    ],
+    isLoading && layer('loadingStyle'),
+  ]
+  const textStyle = [
+    layer('textStyle'),
+    !inert && [
+      isHovered && layer('hoverTextStyle'),
+      isFocus && layer('focusTextStyle'),
+      isPressed && layer('pressedTextStyle'),
+    ],
+  ]
+  return { style, textStyle }
+}
+
 /** The button of the older screens: a look for each state, a text, and a spinner while a press is being carried out. */
 export function ClassicButtonCore(props: ClassicButtonProps) {
   const [parsed, variants] = parseClassicVariants(props as object)
@@ -153,32 +195,9 @@ export function ClassicButtonCore(props: ClassicButtonProps) {
   const box = variants.plain || variants.outline
   const ring = props.outlineFocus !== false && Boolean(props.outlineFocus || box)
   const look = classicButtonLook({ ...variants, disabled: Boolean(given.disabled), ring }, inert)
-  const layer = (name: StyleLayer): StyleValue => [
-    name !== 'loadingStyle' && look[name],
-    rest[`${name}Left`],
-    rest[name],
-    rest[`${name}Right`],
-  ]
-  const isShownHovered = isHover || isHoverGiven
-  const style = [
-    'relative',
-    layer('style'),
-    !inert && [
-      isFocus && layer('focusStyle'),
-      isFocus === 'key' && layer('keyFocusStyle'),
-      isShownHovered && layer('hoverStyle'),
-      isPressed && layer('pressedStyle'),
-    ],
-    isLoading && layer('loadingStyle'),
-  ]
-  const textStyle = [
-    layer('textStyle'),
-    !inert && [
-      isShownHovered && layer('hoverTextStyle'),
-      isFocus && layer('focusTextStyle'),
-      isPressed && layer('pressedTextStyle'),
-    ],
-  ]
+  const isShownHovered = Boolean(isHover || isHoverGiven)
+  const states = { inert, isFocus, isHovered: isShownHovered, isPressed, isLoading }
+  const { style, textStyle } = stylesInState(rest, look, states)
   const hasOverlay = isLoading && showLoadingOverlay
   const elementProps = Object.fromEntries(
     Object.entries(rest).filter(([name]) => !/Style(Left|Right)?$|^style/.test(name)),
@@ -214,7 +233,7 @@ export function ClassicButtonCore(props: ClassicButtonProps) {
         {beforeChildren}
         {renderText(text, { style: textStyle, ...(textComponent && { textComponent }) })}
         {children}
-        {renderChildren?.({ isHover: Boolean(isShownHovered) })}
+        {renderChildren?.({ isHover: isShownHovered })}
       </TextStyleContext>
     </PressableView>
   )
