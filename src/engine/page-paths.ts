@@ -9,6 +9,53 @@ const MOVE = 2
 /** A line or curve by its two ends and the point halfway between them, which lies on it. */
 type SegmentVisitor = (x1: number, y1: number, x2: number, y2: number, middleX: number, middleY: number) => void
 
+/** Joins the points of a path to lines and curves. */
+class SegmentPath {
+  #startX = 0
+  #startY = 0
+  #lastX = 0
+  #lastY = 0
+  /** Points that have come of a curve's two control points, and their sum */
+  #control = 0
+  #controlsX = 0
+  #controlsY = 0
+
+  constructor(private readonly visit: SegmentVisitor) {}
+
+  /** Whether a line or curve has ended there, which may close the path. */
+  add(kind: number, x: number, y: number): boolean {
+    if (kind === CURVE && ++this.#control < 3) {
+      this.#controlsX = this.#control === 1 ? x : this.#controlsX + x
+      this.#controlsY = this.#control === 1 ? y : this.#controlsY + y
+      return false
+    }
+    const [lastX, lastY] = [this.#lastX, this.#lastY]
+    this.#control = 0
+    this.#lastX = x
+    this.#lastY = y
+    if (kind === MOVE) {
+      this.#startX = x
+      this.#startY = y
+      return false
+    }
+    if (kind === CURVE) {
+      this.visit(lastX, lastY, x, y, (lastX + 3 * this.#controlsX + x) / 8, (lastY + 3 * this.#controlsY + y) / 8)
+    } else this.#line(lastX, lastY, x, y)
+    return true
+  }
+
+  close(): void {
+    const [x, y] = [this.#startX, this.#startY]
+    if (this.#lastX !== x || this.#lastY !== y) this.#line(this.#lastX, this.#lastY, x, y)
+    this.#lastX = x
+    this.#lastY = y
+  }
+
+  #line(x1: number, y1: number, x2: number, y2: number): void {
+    this.visit(x1, y1, x2, y2, (x1 + x2) / 2, (y1 + y2) / 2)
+  }
+}
+
 /** Hands every line and curve of a page's own drawing to the visitor, in page space, also from within forms. */
 export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
   page.document.readPage(page, ({ handle }, pdfium) => {
@@ -26,47 +73,19 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
         const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
         return [a, b, c, d, e, f]
       }
-      const readPath = (path: number, outer: SixNumbers) => {
-        const [a, b, c, d, e, f] = multiplyMatrices(ownMatrix(path), outer)
-        const count = get('FPDFPath_CountSegments')(path)
+      const readPath = (object: number, outer: SixNumbers) => {
+        const [a, b, c, d, e, f] = multiplyMatrices(ownMatrix(object), outer)
+        const count = get('FPDFPath_CountSegments')(object)
+        const path = new SegmentPath(visit)
         // Read directly: these calls run a hundred thousand times on a dense plan.
         let floats = pdfium.floats(memory, 2)
-        let [startX, startY, lastX, lastY] = [0, 0, 0, 0]
-        let control = 0
-        let [controlsX, controlsY] = [0, 0]
-        const line = (x1: number, y1: number, x2: number, y2: number) =>
-          visit(x1, y1, x2, y2, (x1 + x2) / 2, (y1 + y2) / 2)
         for (let index = 0; index < count; index++) {
-          const segment = segmentOf(path, index)
+          const segment = segmentOf(object, index)
           if (!segment || !pointOf(segment, memory, memory + 4)) continue
           if (floats.length === 0) floats = pdfium.floats(memory, 2)
-          const px = floats[0] ?? 0
-          const py = floats[1] ?? 0
-          const x = a * px + c * py + e
-          const y = b * px + d * py + f
-          const kind = kindOf(segment)
-          if (kind === MOVE) {
-            startX = x
-            startY = y
-            control = 0
-          } else if (kind === CURVE && ++control < 3) {
-            controlsX = control === 1 ? x : controlsX + x
-            controlsY = control === 1 ? y : controlsY + y
-            continue
-          } else if (kind === CURVE) {
-            control = 0
-            visit(lastX, lastY, x, y, (lastX + 3 * controlsX + x) / 8, (lastY + 3 * controlsY + y) / 8)
-          } else {
-            control = 0
-            line(lastX, lastY, x, y)
-          }
-          lastX = x
-          lastY = y
-          if (kind !== MOVE && closes(segment)) {
-            if (lastX !== startX || lastY !== startY) line(lastX, lastY, startX, startY)
-            lastX = startX
-            lastY = startY
-          }
+          const [x = 0, y = 0] = [floats[0], floats[1]]
+          const hasEnded = path.add(kindOf(segment), a * x + c * y + e, b * x + d * y + f)
+          if (hasEnded && closes(segment)) path.close()
         }
       }
       const walk = (count: number, objectAt: (index: number) => number, outer: SixNumbers, depth: number) => {
