@@ -1,0 +1,154 @@
+import { joinBytes } from '@/core/values/bytes'
+import { ByteSink } from './byte-sink'
+import { type CrossReference, writeCrossReferenceStream } from './cross-reference'
+import { encryptionOf } from './encryption'
+import { PdfArray, PdfDict, PdfName, PdfNumber, type PdfObject, PdfRef, PdfStream } from './library'
+import type { ObjectStore } from './object-store'
+import { ObjectWriter } from './object-writer'
+
+/** Objects packed into one object stream. */
+const PACK_SIZE = 200
+
+/** Tells apart what has the same length; equal numbers still need a look at the bytes. */
+function hashOf(bytes: Uint8Array): number {
+  let hash = 0x811c9dc5
+  for (let i = 0; i < bytes.length; i++) hash = Math.imul(hash ^ (bytes[i] ?? 0), 0x01000193)
+  return hash
+}
+
+const areEqual = (a: Uint8Array, b: Uint8Array) => a.length === b.length && a.every((byte, index) => byte === b[index])
+
+/**
+ * Fonts and logos that came with several files are written once: whatever names a copy names the first one then.
+ * Answers the numbers of the copies.
+ */
+function shareEqualStreams(objects: readonly PdfObject[], numbers: Map<PdfRef, number>): Set<number> {
+  const streams = objects.flatMap((object, index) =>
+    object instanceof PdfStream ? [{ object, number: index + 1 }] : [],
+  )
+  const lengths = new Map<number, number>()
+  for (const { object } of streams) lengths.set(object.data.length, (lengths.get(object.data.length) ?? 0) + 1)
+  const candidates = streams
+    .filter(({ object }) => (lengths.get(object.data.length) ?? 0) > 1)
+    .map((stream) => ({ ...stream, hash: hashOf(stream.object.data) }))
+  const copies = new Map<number, number>()
+  const first = (number: number): number => {
+    const known = copies.get(number)
+    return known === undefined ? number : first(known)
+  }
+  // Masks first, then the pictures that name them, then the forms that show these.
+  for (let round = 0; round < 3; round++) {
+    const seen = new Map<string, (typeof candidates)[number]>()
+    for (const candidate of candidates) {
+      if (copies.has(candidate.number)) continue
+      const fields = new ByteSink()
+      const writer = new ObjectWriter(fields, (ref) => `${first(numbers.get(ref) ?? 0)} 0 R`)
+      writer.write(new PdfDict([...candidate.object].filter(([key]) => key.value !== 'Length')))
+      const key = `${candidate.hash} ${new TextDecoder('latin1').decode(fields.bytes())}`
+      const known = seen.get(key)
+      if (known && areEqual(known.object.data, candidate.object.data)) copies.set(candidate.number, known.number)
+      else seen.set(key, candidate)
+    }
+  }
+  for (const [ref, number] of numbers) numbers.set(ref, first(number))
+  return new Set(copies.keys())
+}
+
+interface Reachable {
+  /** The first has the number 1. */
+  readonly objects: readonly PdfObject[]
+  readonly numbers: Map<PdfRef, number>
+  readonly trailer: PdfDict
+}
+
+/** Whatever nothing leads to any more stays behind. */
+function findReachable(store: ObjectStore): Reachable {
+  const numbers = new Map<PdfRef, number>()
+  const objects: PdfObject[] = []
+  const missing = new Set<PdfRef>()
+  const queue: PdfObject[] = []
+  const visit = (value: PdfObject | undefined) => {
+    if (value instanceof PdfRef) {
+      if (numbers.has(value) || missing.has(value)) return
+      const object = store.resolve(value)
+      if (object === undefined) {
+        missing.add(value)
+        return
+      }
+      objects.push(object)
+      numbers.set(value, objects.length)
+      queue.push(object)
+    } else if (value instanceof PdfDict) for (const [, entry] of value) visit(entry)
+    else if (value instanceof PdfArray) for (const entry of value) visit(entry)
+  }
+  const trailer = new PdfDict()
+  for (const key of ['Root', 'Info', 'ID']) {
+    const value = store.trailer.get(key)
+    if (!value) continue
+    trailer.set(key, value)
+    visit(value)
+  }
+  for (let next = queue.pop(); next; next = queue.pop()) {
+    if (next instanceof PdfDict) for (const [, entry] of next) visit(entry)
+    else if (next instanceof PdfArray) for (const entry of next) visit(entry)
+  }
+  return { objects, numbers, trailer }
+}
+
+type NumberOf = (ref: PdfRef) => string
+type Numbered = readonly [number: number, object: PdfObject]
+
+/** Many small objects in one stream, which compresses them together. */
+function packObjects(objects: readonly Numbered[], numberOf: NumberOf): PdfStream {
+  const body = new ByteSink()
+  const writer = new ObjectWriter(body, numberOf)
+  let header = ''
+  for (const [number, object] of objects) {
+    header += `${number} ${body.position} `
+    writer.write(object)
+    body.writeAscii(' ')
+  }
+  const stream = new PdfStream([], joinBytes([new TextEncoder().encode(header), body.bytes()]))
+  stream.set('Type', PdfName.of('ObjStm'))
+  stream.set('N', PdfNumber.of(objects.length))
+  stream.set('First', PdfNumber.of(header.length))
+  return stream
+}
+
+/** The whole document anew: only what can be reached, packed. */
+export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
+  const encrypt = encryptionOf(store)
+  const { objects, numbers, trailer } = findReachable(store)
+  const copies = shareEqualStreams(objects, numbers)
+  const numberOf: NumberOf = (ref) => (numbers.has(ref) ? `${numbers.get(ref)} 0 R` : 'null')
+  const out = new ByteSink()
+  const writer = new ObjectWriter(out, numberOf)
+  const entries: CrossReference[] = []
+  const write = (stream: PdfStream, number: number) => {
+    entries.push({ number, offset: out.position, generation: 0 })
+    writer.writeIndirect(stream, number, 0, encrypt)
+  }
+  out.writeAscii('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n')
+
+  const packable: Numbered[] = []
+  for (const [index, object] of objects.entries()) {
+    const number = index + 1
+    if (!(object instanceof PdfStream)) packable.push([number, object])
+    else if (!copies.has(number)) write(object, number)
+  }
+  let next = objects.length + 1
+  for (let start = 0; start < packable.length; start += PACK_SIZE) {
+    const pack = packable.slice(start, start + PACK_SIZE)
+    for (const [place, [number]] of pack.entries()) {
+      entries.push({ number, offset: next, generation: place, packed: true })
+    }
+    write(packObjects(pack, numberOf), next++)
+  }
+  const start = out.position
+  if (encrypt) trailer.set('Encrypt', encrypt.dictionary)
+  trailer.set('Size', PdfNumber.of(next + 1))
+  entries.push({ number: next, offset: start, generation: 0 })
+  writeCrossReferenceStream(writer, trailer, next, entries)
+  out.writeAscii(`\nstartxref\n${start}\n%%EOF\n`)
+  return out.bytes()
+}
