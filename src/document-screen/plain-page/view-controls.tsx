@@ -27,6 +27,8 @@ export function PageNumber() {
     setTyped(undefined)
     if (wanted) viewport?.viewer.go({ index: clamp(wanted, 1, count) - 1, fitTo: 'row', preserveScale: true })
   }
+  // Nobody should read "1 of 0" while the document opens.
+  if (count === 0) return null
   return (
     <div className="flex items-center gap-1.5 px-1 text-xs tabular-nums max-[359px]:hidden">
       <input
@@ -49,7 +51,8 @@ export function PageNumber() {
 
 export function Zoom() {
   const viewport = useViewport()
-  const percent = useView((view) => Math.round(view.getTargetScale() * 100), 100)
+  const percent = useView((view) => (view.scene?.width ? Math.round(view.getTargetScale() * 100) : null), null)
+  if (percent === null) return null
   return (
     <div className="flex items-center gap-0.5 max-sm:hidden">
       <BarButton

@@ -1,5 +1,6 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
+import { ORIGIN, pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { getPageById } from '@/documents/pages/pages-slice'
@@ -54,6 +55,9 @@ const LEAST_ROOM = 0.2
 /** Milliseconds. Pages that take longer to draw get no such room: what comes into view next would have to wait. */
 const SLOW_DRAWING = 100
 
+/** Milliseconds */
+const GLANCE_INTERVAL = 200
+
 /** Parts of a page as seen at zoom 1 */
 interface Aim {
   readonly seen: EdgeRect | null | undefined
@@ -79,6 +83,7 @@ export class PageRenderer {
   #restTimer: ReturnType<typeof setTimeout> | undefined
   /** What the view showed of the page when it rested last, and what was around that */
   #aim: Aim | null = null
+  #glance = { time: 0, scale: 0, place: ORIGIN }
   /** Milliseconds that the last picture took */
   #drawingTime = 0
   #sharp: SharpPicture | null = null
@@ -136,7 +141,10 @@ export class PageRenderer {
   /** The view has moved: nearly always nothing has to be done. */
   readonly onTransform = (): void => {
     const tier = this.#view && findTier(this.#view, this.#scales)
-    if (tier === 'sharp') this.#aimSoon()
+    if (tier === 'sharp') {
+      if (this.#drawingTime < SLOW_DRAWING && this.#isReading()) this.#takeAim()
+      this.#aimSoon()
+    }
     if (tier !== this.#tier) this.#update()
   }
 
@@ -236,12 +244,13 @@ export class PageRenderer {
       rasterTaskQueue.cancel(this, key)
       return
     }
-    const { empty, preload } = RASTER_PRIORITIES
+    const { empty, sharp, preload } = RASTER_PRIORITIES
     const priority = () => {
       // Of pages that rush by, the small picture is all that anybody sees.
       if (name === 'high' && view.viewport?.isIdle === false) return null
-      const isFirst = name === 'low' && this.#pictures.isEmpty
-      return this.#priority(isFirst ? empty : RASTER_PRIORITIES[name], preload, name === 'low' ? 10 : 20)
+      if (name === 'low') return this.#priority(this.#pictures.isEmpty ? empty : RASTER_PRIORITIES.low, preload)
+      // Where no exact picture follows, this is the one that can be read.
+      return this.#priority(this.#tier === 'high' ? sharp : RASTER_PRIORITIES.high, preload, 20)
     }
     this.#do(view, name, {
       priority,
@@ -310,6 +319,19 @@ export class PageRenderer {
   }
 
   // ---- exactly what is in view ----
+
+  /** Now and then while the view moves: whether it does so slowly enough that somebody reads */
+  #isReading(): boolean {
+    const { viewport } = this.#view ?? {}
+    const before = this.#glance
+    const time = performance.now()
+    if (!viewport || time - before.time < GLANCE_INTERVAL) return false
+    const { width, height } = viewport.getContentDimensions()
+    this.#glance = { time, scale: viewport.getScale(), place: viewport.getTranslation() }
+    const isMoving = time - before.time < 2 * GLANCE_INTERVAL
+    const way = pointDistance(before.place, this.#glance.place)
+    return isMoving && before.scale === this.#glance.scale && way < ROOM * Math.min(width, height)
+  }
 
   #aimSoon(): void {
     clearTimeout(this.#restTimer)
