@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { type AnnotationRecord, withoutReference } from '@/annotations/records'
+import { type AnnotationRecord, unwrapReference, withoutReference } from '@/annotations/records'
 import { type TransformOptions, transformAnnotation, transformsWithProperties } from '@/annotations/transform'
+import { isMeasurementType } from '@/annotations/vocabulary'
 import { memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { IDENTITY_MATRIX, type Matrix2D, multiplyMatrices } from '@/core/geometry/matrices'
@@ -97,6 +98,12 @@ export class SelectionTransform {
   readonly #boundsOf = memoizeLast(rotatedSelectionBounds)
   readonly #withoutReferences = memoizeLast((annotations: Annotations) => annotations.map(withoutReference))
   readonly #idsOf = memoizeLast((annotations: Annotations) => new Set(annotations.map(({ id }) => id)))
+  readonly #turnsAsDrawn = memoizeLast((annotations: Annotations) =>
+    annotations.every((annotation) => {
+      const type = unwrapReference(annotation)?.type
+      return type !== 'text' && !isMeasurementType(type)
+    }),
+  )
   readonly #restingPoints = memoizeLast((annotations: Annotations, bounds: SelectionBounds) => {
     const [only, ...others] = annotations
     return only && others.length === 0 ? annotationSnapPoints(only) : frameSnapPoints(bounds)
@@ -204,13 +211,21 @@ export class SelectionTransform {
   #layerFor(transformation: TransformationState, snap: Matrix2D, areCopies: boolean): PreviewLayer {
     const matrix: Matrix2D<'page', 'page'> = multiplyMatrices(transformation.matrix, snap)
     const { changedSelectedAnnotations } = this.#host.current
-    if (transformation.name === 'translate' || changedSelectedAnnotations.length > MOST_REDRAWN) {
+    const keepsDrawing = changedSelectedAnnotations.length > MOST_REDRAWN || this.#isPicture(transformation)
+    if (keepsDrawing) {
       return { annotations: this.#withoutReferences(changedSelectedAnnotations), matrix, areCopies }
     }
     const annotations = changedSelectedAnnotations.map((annotation) =>
       this.#transform(withoutReference(annotation), transformation, matrix),
     )
     return { annotations, matrix: IDENTITY_MATRIX, areCopies }
+  }
+
+  /** What is only moved looks as before, and so does what is only turned, unless letters stay upright or wrap anew. */
+  #isPicture({ name }: TransformationState): boolean {
+    return (
+      name === 'translate' || (name === 'rotate' && this.#turnsAsDrawn(this.#host.current.changedSelectedAnnotations))
+    )
   }
 
   #transform(
