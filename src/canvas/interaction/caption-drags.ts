@@ -36,7 +36,7 @@ export const CAPTION_SNAP_DISTANCE = 5
 /** Where the dragged caption belongs now; nothing where the markup has no such caption. */
 export type CaptionMove = (drag: CaptionDrag, pointer: PointerPoint) => AnnotationRecord | null
 
-export const isMeasurement = (
+const isMeasurement = (
   annotation: AnnotationRecord,
 ): annotation is AnnotationRecord & { readonly type: MeasurementType } => isMeasurementType(annotation.type)
 

@@ -3,7 +3,7 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { firstTwoPoints } from '@/annotations/geometry/measurements'
 import type { CaptionHelpers } from '@/annotations/measurement/caption-placement'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, isMeasurementAnnotation, withoutReference } from '@/annotations/records'
 import { degreesToRadians, normalizeDegrees, radiansToDegrees } from '@/core/geometry/angles'
 import { transformPoint } from '@/core/geometry/matrices'
 import {
@@ -20,14 +20,7 @@ import { useKeyHeld } from '@/core/keyboard/held-keys'
 import { roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { SELECTION_COLOR } from '../colors'
-import {
-  captionsOf,
-  dragCaptionAngle,
-  dragCaptionOffset,
-  dragLeaderLength,
-  dragSegmentOffset,
-  isMeasurement,
-} from './caption-drags'
+import { captionsOf, dragCaptionAngle, dragCaptionOffset, dragLeaderLength, dragSegmentOffset } from './caption-drags'
 import type { PageInteraction } from './gestures/page-interaction'
 import type { DisplayPoint } from './grippers/frame-layout'
 import { Gripper } from './grippers/gripper'
@@ -150,7 +143,7 @@ function CaptionRotationGripper({ isTypingAngle, setIsTypingAngle, ...props }: C
   if (!start || !end) return null
   const angle = normalizeDegrees(roundTo(radiansToDegrees(annotation.captionAngle ?? 0)))
   const finish = (turnTo?: number | null) => {
-    if (turnTo !== undefined) interaction.turnCaption(annotation, turnTo)
+    if (turnTo !== undefined) interaction.transform.turnCaption(annotation, turnTo)
     setIsTypingAngle(false)
   }
   return (
@@ -211,10 +204,11 @@ export const CaptionGrippers = memo(function CaptionGrippers({ markups, ...props
   const [isTypingAngle, setIsTypingAngle] = useState(false)
   const { changedSelectedAnnotations: selected, visibleAnnotations, isEditable } = markups
   const isDraggable = (annotation: AnnotationRecord) =>
-    isMeasurement(annotation) && isEditable(annotation) && isTransformableAnnotation(annotation)
-  const measurements = (isShiftHeld ? visibleAnnotations() : selected).filter(isDraggable)
+    isMeasurementAnnotation(annotation) && isEditable(annotation) && isTransformableAnnotation(annotation)
+  const measurements = (isShiftHeld ? visibleAnnotations() : selected).filter(isDraggable).map(withoutReference)
   const [only, ...others] = selected
-  const single = only && others.length === 0 && isDraggable(only) && interaction.canTransform('translate') && only
+  const isSingle = only && others.length === 0 && isDraggable(only) && interaction.canTransform('translate')
+  const single = isSingle && withoutReference(only)
   return (
     <>
       {single && single.type === 'length' && <LengthOffsetGripper {...props} annotation={single} />}

@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { PageDimensions } from '@/annotations/page-dimensions'
-import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
+import { type AnnotationRecord, getAnnotationType, withoutReference } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX, multiplyMatrices } from '@/core/geometry/matrices'
@@ -65,7 +65,7 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
   const { interaction, markups, bounds, dimensions, scale, isIdle, editedTextId, ...options } = props
   const { selectedAnnotations, changedSelectedAnnotations, canEdit, isLockedSelection } = markups
   const [first, ...others] = changedSelectedAnnotations
-  const only = others.length === 0 ? first : undefined
+  const only = first && others.length === 0 ? withoutReference(first) : undefined
   const isWriting = selectedAnnotations.some(({ id }) => id === editedTextId)
 
   const vertices = only && canEdit && !options.withoutVertices ? verticesOf(only) : []

@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { type AnnotationRecord, unwrapReference, withoutReference } from '@/annotations/records'
+import { type AnnotationRecord, flattenIfReference, unwrapReference, withoutReference } from '@/annotations/records'
 import { type TransformOptions, transformAnnotation, transformsWithProperties } from '@/annotations/transform'
 import { isMeasurementType } from '@/annotations/vocabulary'
 import { memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
+import type { Radians } from '@/core/geometry/angles'
 import { IDENTITY_MATRIX, type Matrix2D, multiplyMatrices } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
 import { useLatestRef } from '@/core/hooks/values'
@@ -239,7 +240,7 @@ export class SelectionTransform {
 
   #optionsFor(annotation: AnnotationRecord, { name }: TransformationState): TransformOptions {
     return {
-      withProperties: transformsWithProperties(annotation, name),
+      withProperties: transformsWithProperties(withoutReference(annotation), name),
       autoResize: name !== 'translate',
       dimensions: this.#host.current.dimensions,
     }
@@ -267,26 +268,21 @@ export class SelectionTransform {
       commit: () => {
         const { vertex } = this.preview
         if (!vertex?.path || vertex.isInvalid) return void this.cancel()
-        const before = this.#storedOf(annotation)
-        this.#settle(
-          this.#host.current.replaceAnnotations([{ before, after: asFreeShape({ ...before, geometry: vertex.path }) }]),
-        )
+        this.#replace(annotation, (stored) => asFreeShape({ ...stored, geometry: vertex.path }))
       },
       cancel: () => this.cancel(),
     }
   }
 
   removeVertex(annotation: AnnotationRecord, points: readonly PagePoint[], index: number): void {
-    const before = this.#storedOf(annotation)
-    const after = withoutVertex(before, points, index)
-    if (after) this.#settle(this.#host.current.replaceAnnotations([{ before, after }]))
+    this.#replace(annotation, (stored) => withoutVertex(stored, points, index))
   }
 
   // ---- captions ----
 
   /** Moves or turns a caption, also of a measurement that isn't selected. */
   dragCaption(move: CaptionMove, shown: AnnotationRecord, originPoint: PagePoint, segmentIndex = 0): DragGesture {
-    const annotation = this.#storedOf(shown)
+    const annotation = withoutReference(this.#storedOf(shown))
     let changed: AnnotationRecord | null = null
     // A leader line always lies level with what it measures: that is no news.
     const targets = move === dragLeaderLength ? { movingIds: new Set([annotation.id]) } : { type: 'caption' }
@@ -308,11 +304,16 @@ export class SelectionTransform {
         }
       },
       commit: () => {
-        if (changed) this.#settle(this.#host.current.replaceAnnotations([{ before: annotation, after: changed }]))
+        if (changed) this.#replace(shown, () => changed)
         else this.cancel()
       },
       cancel: () => this.cancel(),
     }
+  }
+
+  /** To an angle, clockwise from how the caption lies by itself; null for just that */
+  turnCaption(shown: AnnotationRecord, captionAngle: Radians | null): void {
+    this.#replace(shown, (stored) => ({ ...stored, captionAngle }))
   }
 
   // ---- what they share ----
@@ -340,6 +341,14 @@ export class SelectionTransform {
   /** What is shown may have other colours and contain an edition in progress: none of it must be stored along. */
   #storedOf(shown: AnnotationRecord): AnnotationRecord {
     return this.#host.current.annotations[shown.id] ?? shown
+  }
+
+  /** A markup of the file becomes one of ours: the file can't draw it otherwise. */
+  #replace(shown: AnnotationRecord, change: (stored: AnnotationRecord) => AnnotationRecord | null): void {
+    const before = this.#storedOf(shown)
+    const stored = flattenIfReference(before)
+    const after = change(stored)
+    if (after) this.#settle(this.#host.current.replaceAnnotations([{ before, after: { ...after, id: stored.id } }]))
   }
 
   /** What was done stays in view until it is stored, so that nothing jumps back in between. */

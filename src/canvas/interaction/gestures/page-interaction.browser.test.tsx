@@ -110,21 +110,32 @@ test('the selection moves with its frame, stored once at the end, and one undo b
   ])
 })
 
+/** A markup that lies in the PDF file */
+const inFile = (annotation: AnnotationRecord): ReferenceAnnotation => ({
+  ...annotation,
+  id: 'a',
+  type: 'documentReference',
+  annotation,
+  referenceId: '',
+  referenceBounds: makeRect(100, 100, 200, 200),
+})
+
 test('a markup of the file, which the page itself shows, is seen while it moves', async () => {
-  const referenceBounds = makeRect(100, 100, 200, 200)
-  const annotation = box('inner', [100, 100, 200, 200])
-  const reference: ReferenceAnnotation = {
-    ...annotation,
-    id: 'a',
-    type: 'documentReference',
-    annotation,
-    referenceId: '',
-    referenceBounds,
-  }
-  open([reference], ['a'])
+  open([inFile(box('inner', [100, 100, 200, 200]))], ['a'])
   await drag(at([150, 150]), [40, -60], { release: false })
   expect(drawnAt('a')).toEqual([...at([140, 260]), ...at([240, 160])])
   await realInput.mouse('up', [0, 0])
+})
+
+test('a line of the file is reshaped, and ours from then on', async () => {
+  const geometry = pointsToPath([
+    { x: 100, y: 100 },
+    { x: 200, y: 200 },
+  ])
+  open([inFile(box('inner', [0, 0, 0, 0], { type: 'line', geometry }))], ['a'])
+  await drag(at([200, 200]), [50, 0])
+  const line = () => Object.values(markups()).find(({ type }) => type === 'line')
+  await vi.waitFor(() => expect(line()?.geometry?.at(-1)).toMatchObject({ x: 250, y: 200 }))
 })
 
 test('Escape, a second finger or a mere flick leave everything as it was', async () => {

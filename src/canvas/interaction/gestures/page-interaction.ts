@@ -3,7 +3,6 @@ import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapRef
 import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { PageKey } from '@/core/document-keys'
-import type { Radians } from '@/core/geometry/angles'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
@@ -240,14 +239,6 @@ export class PageInteraction {
       })
       if (selects) followClick(this.surface, press, (at) => this.clickSelect(at))
     })
-  }
-
-  /** To an angle, clockwise from how the caption lies by itself; null for just that */
-  readonly turnCaption = (shown: AnnotationRecord, captionAngle: Radians | null): void => {
-    const { pageId, markups } = this.state
-    const before = markups.annotations[shown.id]
-    if (!before) return
-    intents.canvasPageAnnotationsReplace(pageId, [{ before, after: { ...before, captionAngle } }]).catch(reportError)
   }
 
   #drag(press: PointerEvent, begin: (at: PlaygroundGestureEvent) => DragGesture, noBounds = false): void {
