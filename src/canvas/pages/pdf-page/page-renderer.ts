@@ -1,6 +1,5 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
-import { ORIGIN, pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { getPageById } from '@/documents/pages/pages-slice'
@@ -28,43 +27,15 @@ import {
 import type { RasterWork } from '../rasters/task-queue'
 import { forgetPicture, tellPictureShown } from './file-markups'
 import { PagePictures, type PaperSize, wholePage } from './page-pictures'
-import {
-  countPagesInView,
-  findTier,
-  isInView,
-  type PageView,
-  type SharpPicture,
-  scaleInView,
-  showsAllOf,
-  type Tier,
-} from './page-view'
+import { countPagesInView, findTier, isInView, type PageView, type SharpPicture, type Tier } from './page-view'
 import { isScaleGoodFor, measureWindow, type RasterScales, rasterScalesFor } from './raster-scales'
+import { SharpAim } from './sharp-aim'
 
 /** Of the sign that a page is on its way, in pixels of the screen */
 const LOADING_SIZE = 26
 
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
-
-/**
- * Parts of the view's shorter side. The exact picture reaches beyond the view, so that a page that is scrolled stays
- * sharp; once less than the smaller one is left, it is drawn anew.
- */
-const ROOM = 0.4
-const LEAST_ROOM = 0.2
-/** Milliseconds. Pages that take longer to draw get no such room: what comes into view next would have to wait. */
-const SLOW_DRAWING = 100
-
-/** Milliseconds */
-const GLANCE_INTERVAL = 200
-
-/** Parts of a page as seen at zoom 1 */
-interface Aim {
-  readonly seen: EdgeRect | null | undefined
-  readonly needed?: EdgeRect | null | undefined
-  readonly wide?: EdgeRect | null | undefined
-  readonly scale: number
-}
 
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
 export class PageRenderer {
@@ -81,11 +52,7 @@ export class PageRenderer {
   #scales: RasterScales = { low: 0, high: 0 }
   /** Runs while the view moves. */
   #restTimer: ReturnType<typeof setTimeout> | undefined
-  /** What the view showed of the page when it rested last, and what was around that */
-  #aim: Aim | null = null
-  #glance = { time: 0, scale: 0, place: ORIGIN }
-  /** Milliseconds that the last picture took */
-  #drawingTime = 0
+  readonly #aim = new SharpAim()
   #sharp: SharpPicture | null = null
   /** Those of the picture that is seen now; null as in the file */
   #shownAnnotations: PageView['annotations'] | undefined
@@ -142,7 +109,7 @@ export class PageRenderer {
   readonly onTransform = (): void => {
     const tier = this.#view && findTier(this.#view, this.#scales)
     if (tier === 'sharp') {
-      if (this.#drawingTime < SLOW_DRAWING && this.#isReading()) this.#takeAim()
+      if (this.#aim.isReading(this.#view?.viewport)) this.#takeAim()
       this.#aimSoon()
     }
     if (tier !== this.#tier) this.#update()
@@ -165,7 +132,7 @@ export class PageRenderer {
     this.#pictures.clear()
     this.#looked.clear()
     this.#tier = undefined
-    this.#aim = null
+    this.#aim.forget()
     this.#sharp = null
   }
 
@@ -287,7 +254,7 @@ export class PageRenderer {
       // The worker leaves out pixels that are not whole; rounding must not cost any.
       ...(part && { viewClipBox: rectDiagonal(inflateRectSides(part, 0, 0.01 / scale, 0.01 / scale, 0)) }),
     })
-    this.#drawingTime = performance.now() - start
+    this.#aim.drawingTime = performance.now() - start
     return bitmap
   }
 
@@ -320,19 +287,6 @@ export class PageRenderer {
 
   // ---- exactly what is in view ----
 
-  /** Now and then while the view moves: whether it does so slowly enough that somebody reads */
-  #isReading(): boolean {
-    const { viewport } = this.#view ?? {}
-    const before = this.#glance
-    const time = performance.now()
-    if (!viewport || time - before.time < GLANCE_INTERVAL) return false
-    const { width, height } = viewport.getContentDimensions()
-    this.#glance = { time, scale: viewport.getScale(), place: viewport.getTranslation() }
-    const isMoving = time - before.time < 2 * GLANCE_INTERVAL
-    const way = pointDistance(before.place, this.#glance.place)
-    return isMoving && before.scale === this.#glance.scale && way < ROOM * Math.min(width, height)
-  }
-
   #aimSoon(): void {
     clearTimeout(this.#restTimer)
     this.#restTimer = setTimeout(this.#takeAim, REST_MS)
@@ -340,15 +294,8 @@ export class PageRenderer {
 
   readonly #takeAim = (): void => {
     this.#restTimer = undefined
-    const view = this.#view
-    if (!view) return
-    const scale = scaleInView(view)
-    // Where the whole page has no more pixels than its large picture, it needn't be drawn again for every move.
-    const [seen, needed, wide] =
-      scale <= this.#scales.high
-        ? [view.findPart('whole')]
-        : [view.findPart(0), view.findPart(LEAST_ROOM), view.findPart(ROOM)]
-    this.#aim = { seen, needed, wide, scale: scale * devicePixelRatio }
+    if (!this.#view) return
+    this.#aim.take(this.#view, this.#scales)
     this.#update()
   }
 
@@ -356,7 +303,7 @@ export class PageRenderer {
     const key = rasterTaskKey(view.pageKey, 'sharp')
     // What is being drawn may be right, or nearly.
     if (tier === 'sharp' && this.#restTimer !== undefined) return
-    const wanted = tier === 'sharp' ? this.#findMissing(view) : null
+    const wanted = tier === 'sharp' ? this.#aim.findMissing(this.#sharp, view.look) : null
     if (!wanted) {
       rasterTaskQueue.cancel(this, key)
       return
@@ -373,16 +320,6 @@ export class PageRenderer {
         setTimeout(this.onIdle)
       },
     })
-  }
-
-  /** First what is in view, then what may come into it */
-  #findMissing({ look }: PageView): (SharpPicture & { readonly isInView: boolean }) | null {
-    if (!this.#aim) return null
-    const { seen, needed, wide, scale } = this.#aim
-    const isMissing = (part: EdgeRect | null | undefined) => part && !showsAllOf(this.#sharp, { part, scale, look })
-    if (seen && isMissing(seen)) return { part: seen, scale, look, isInView: true }
-    const isWorthIt = wide && isMissing(needed) && this.#drawingTime < SLOW_DRAWING
-    return isWorthIt ? { part: wide, scale, look, isInView: false } : null
   }
 
   #showSharp(view: PageView, bitmap: ImageBitmap, picture: SharpPicture): void {
