@@ -61,11 +61,17 @@ test('who goes to a page sees it, and its top, also where neither its row nor th
   expect(view(viewport)).toEqual([1.5, 50, 0])
 })
 
-test('pages stay in the middle of a window while that is made smaller', () => {
-  const viewport = open()
-  viewport.container = { getBoundingClientRect: () => ({ width: 800, height: 500 }) } as HTMLElement
-  viewport.measure()
-  expect(viewport.getTranslation().x).toBe(212.5)
+test('pages stay in the middle of a window while that is made smaller, and go on to fit it', () => {
+  const viewport = open({ ...sampleScene(), fitMode: 'width' })
+  const resize = (width: number) => {
+    viewport.container = { getBoundingClientRect: () => ({ width, height: 500 }) } as HTMLElement
+    viewport.measure()
+    return view(viewport)
+  }
+  viewport.goTo({ itemIndex: 2, fitMode: 'width' }, AT_ONCE)
+  expect(resize(300)).toEqual([0.5, 0, -816])
+  viewport.zoomTo(0.25, undefined, AT_ONCE)
+  expect(resize(400).slice(0, 2)).toEqual([0.25, 125])
 })
 
 test('a long way is gone at once, as there would be nothing to see on it', () => {

@@ -1,4 +1,4 @@
-import type { EdgeRect, Sides } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectCenter, type Sides } from '@/core/geometry/rectangles'
 import { Listeners } from '@/core/listeners'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentViewerInstance } from './document-viewer'
@@ -66,9 +66,12 @@ export class ViewportInstance extends ViewportNavigation {
     const { width, height } = this.getBoundingClientRect()
     // A hidden viewport keeps its place for the time when it is shown again.
     if (width === 0 || height === 0) return
+    // A keyboard on the screen takes height only, and pages shouldn't shrink for it.
+    const fitAgain = this.isReady && width !== this.dimensions.width ? this.holdFit() : undefined
     this.#changeLayout(() => {
       this.dimensions = { width, height }
     })
+    fitAgain?.()
   }
 
   #changeLayout(change: () => void): void {
@@ -78,7 +81,7 @@ export class ViewportInstance extends ViewportNavigation {
     const hasOtherScene = before.scene !== after.scene || before.isReady !== after.isReady
     const isFitted = hasOtherScene && this.#showScene(before, after)
     if (before.isReady === after.isReady && deepEqual(before.view, after.view)) return
-    if (!isFitted && before.isReady && after.isReady) this.#followPadding(before.padding, after.padding)
+    if (!isFitted && before.isReady && after.isReady) this.#followView(before, after)
     this.updateItemViewportDistances()
     this.#resizeListeners.trigger()
   }
@@ -113,11 +116,14 @@ export class ViewportInstance extends ViewportNavigation {
   }
 
   /** A panel that opens pushes the pages aside, and gives the room back when it closes. */
-  #followPadding(before: Sides, after: Sides): void {
+  #followView({ padding: before, view }: Layout, { padding: after, view: nextView }: Layout): void {
+    if (deepEqual(before, after)) {
+      // The edge of a window is in somebody's hand: pages that glide would lag behind it.
+      this.translate(rectCenter(nextView).x - rectCenter(view).x, 0, BY_ITSELF)
+      return
+    }
     const x = after.left - before.left + before.right - after.right
     const y = after.top - before.top + before.bottom - after.bottom
-    // The edge of a window is in somebody's hand: pages that glide would lag behind it.
-    const duration = deepEqual(before, after) ? 0 : 400
-    this.animateTranslate(x, y, { duration }, BY_ITSELF)
+    this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
   }
 }

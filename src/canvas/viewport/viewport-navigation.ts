@@ -23,7 +23,13 @@ import { fitWhole, VIEWPORT_FIT_MODES } from './fit-modes'
 import { easeOutCubic } from './frame-animation'
 import { flashHighlight } from './highlight'
 import type { GoToTarget, SceneMatrix, ScenePoint, SceneRect } from './scene'
-import { BY_THE_USER, type TransformOptions, type ViewportAnimation, ViewportMotion } from './viewport-motion'
+import {
+  BY_ITSELF,
+  BY_THE_USER,
+  type TransformOptions,
+  type ViewportAnimation,
+  ViewportMotion,
+} from './viewport-motion'
 import { KEEP_IN_VIEW_MARGIN } from './viewport-space'
 
 /** Pixels around a box, and how much of the view it may fill when it is jumped to */
@@ -129,8 +135,32 @@ export class ViewportNavigation extends ViewportMotion {
   /** What a new scene shows at first */
   protected getInitialTransformation(): SceneMatrix {
     if (!this.scene?.width) return IDENTITY_MATRIX
-    const mode = VIEWPORT_FIT_MODES[this.scene.fitMode ?? ''] ?? VIEWPORT_FIT_MODES.initial
-    return this.#placeOf({ ...mode, ...this.scene.fit })
+    return this.#placeOf({ ...this.#fitOfScene(), ...this.scene.fit })
+  }
+
+  #fitOfScene(): GoToTarget | undefined {
+    return VIEWPORT_FIT_MODES[this.scene?.fitMode ?? ''] ?? VIEWPORT_FIT_MODES.initial
+  }
+
+  /** At which the current item fits as the scene wants it */
+  #fitScale(): number {
+    return this.#placeOf({ ...this.#fitOfScene(), itemIndex: this.getCurrentItem() })[0]
+  }
+
+  /** Call it before the view changes its size. When pages fit it until then, what this returns makes them fit again. */
+  protected holdFit(): () => void {
+    const before = this.getTargetScale()
+    const { width } = this.getContentDimensions()
+    const isFitted = this.scene?.width && Math.abs(before / this.#fitScale() - 1) < 0.001
+    if (!this.currentTransformation || !isFitted) return () => {}
+    const { top, left, right } = this.getVisibleArea(this.getTargetTransformation())
+    return () => {
+      const view = this.getViewBox()
+      // Nobody turns a phone on its side to read smaller letters.
+      const scale = Math.max(this.#fitScale(), rectWidth(view) > width ? before : 0)
+      const x = rectCenter(view).x - ((left + right) / 2) * scale
+      this.transform(this.getBoundTransformation([scale, 0, 0, scale, x, view.top - top * scale]), BY_ITSELF)
+    }
   }
 
   #placeOf(target: GoToTarget): SceneMatrix {
