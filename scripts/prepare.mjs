@@ -1,6 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { findChromium } from './chromium.mjs'
 
 /** Runs a command with its output on the terminal; ends the whole script when it fails. */
@@ -10,14 +9,22 @@ export function run(command, args) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Installs the packages when there are none yet, or when the lock file has changed since. */
+const packagesIn = (file) => JSON.parse(readFileSync(file, 'utf8')).packages
+
+/** npm notes what it has installed. Optional packages are for other systems. */
+function hasPackages() {
+  const note = 'node_modules/.package-lock.json'
+  if (!existsSync(note)) return false
+  const installed = packagesIn(note)
+  return Object.entries(packagesIn('package-lock.json')).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  )
+}
+
+/** Installs the packages when there are none yet, or when others are wanted since. */
 export function ensurePackages() {
-  const mark = 'node_modules/.installed-lock'
-  const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   // Building and testing need the development packages, also where NODE_ENV says "production".
-  run('npm', ['ci', '--include=dev'])
-  writeFileSync(mark, lock)
+  if (!hasPackages()) run('npm', ['ci', '--include=dev'])
 }
 
 /** The tests need a real browser. On Debian it comes from the distribution's own packages. */
