@@ -14,10 +14,9 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { isDialogFocused, leaveFields } from './canvas-focus'
-import { easeOutCubic } from './frame-animation'
 import { Momentum } from './momentum'
+import { StepGlide } from './step-glide'
 import type { ViewportInstance } from './viewport-instance'
-import { WheelGlide } from './wheel-glide'
 
 export interface ViewportInputProps {
   /** The modifiers with which the wheel zooms */
@@ -62,8 +61,8 @@ export class ViewportInput {
   readonly #viewport: ViewportInstance
   readonly #props: { readonly current: ViewportInputProps }
   readonly #momentum: Momentum
-  readonly #wheelScroll: WheelGlide
-  readonly #wheelZoom: WheelGlide
+  readonly #glide: StepGlide
+  readonly #zoomGlide: StepGlide
   #zoomCentre: ClientPoint = { x: 0, y: 0 }
   #lastWheel = Number.NEGATIVE_INFINITY
   readonly #axisLock = new AxisLock()
@@ -80,8 +79,8 @@ export class ViewportInput {
     this.#props = props
     const translate = (dx: number, dy: number) => !viewport.isAnimating && viewport.translate(dx, dy)
     this.#momentum = new Momentum(translate)
-    this.#wheelScroll = new WheelGlide(translate)
-    this.#wheelZoom = new WheelGlide(
+    this.#glide = new StepGlide(translate)
+    this.#zoomGlide = new StepGlide(
       (_x, pixels) =>
         !viewport.isAnimating && viewport.zoomBy(Math.exp(pixels / ZOOM_PIXELS), this.#toView(this.#zoomCentre)),
     )
@@ -98,7 +97,7 @@ export class ViewportInput {
     document.addEventListener('pointerup', this.#onTouchEnd, { signal, capture: true })
     document.addEventListener('pointercancel', this.#onTouchEnd, { signal, capture: true })
     window.addEventListener('keydown', this.#onKeyDown, { signal })
-    const stops = [this.#viewport.onBlock(this.#stopGliding), this.#viewport.onSceneChangeEvent(this.#stopWheel)]
+    const stops = [this.#viewport.onBlock(this.#stopGliding), this.#viewport.onSceneChangeEvent(this.#stopSteps)]
     return () => {
       end.abort()
       for (const stop of stops) stop()
@@ -107,14 +106,14 @@ export class ViewportInput {
     }
   }
 
-  readonly #stopWheel = (): void => {
-    this.#wheelScroll.stop()
-    this.#wheelZoom.stop()
+  readonly #stopSteps = (): void => {
+    this.#glide.stop()
+    this.#zoomGlide.stop()
   }
 
   readonly #stopGliding = (): void => {
     this.#momentum.stop()
-    this.#stopWheel()
+    this.#stopSteps()
   }
 
   /** Adds to what the next frame does; the first event of a frame decides what that is. */
@@ -140,7 +139,7 @@ export class ViewportInput {
     (_x, y) => {
       const factor = toFactor(y)
       this.#zoomCentre = centre
-      if (isNotch) this.#wheelZoom.add(0, Math.log(factor) * ZOOM_PIXELS)
+      if (isNotch) this.#zoomGlide.add(0, Math.log(factor) * ZOOM_PIXELS)
       else this.#viewport.zoomBy(factor, this.#toView(centre))
     }
 
@@ -158,7 +157,7 @@ export class ViewportInput {
       const dx = axis === 'vertical' ? 0 : -x
       const dy = axis === 'horizontal' ? 0 : -y
       this.#momentum.follow(dx, dy, time)
-      if (isNotch) this.#wheelScroll.add(dx, dy)
+      if (isNotch) this.#glide.add(dx, dy)
       else this.#viewport.translate(dx, dy)
     }
 
@@ -186,7 +185,7 @@ export class ViewportInput {
   #isNotch({ timeStamp }: WheelEvent, pixels: number): boolean {
     const isAlone = timeStamp - this.#lastWheel > NOTCH_GAP
     this.#lastWheel = timeStamp
-    return pixels >= WHEEL_NOTCH && (isAlone || this.#wheelScroll.isMoving || this.#wheelZoom.isMoving)
+    return pixels >= WHEEL_NOTCH && (isAlone || this.#glide.isMoving || this.#zoomGlide.isMoving)
   }
 
   /** Where pages follow each other from left to right, and nothing of them lies above or below the view */
@@ -269,8 +268,15 @@ export class ViewportInput {
     if (matchesShortcut(event, keyboardShortcuts.cancel)) window.dispatchEvent(new CustomEvent('onPageToolStop'))
     if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
     const pan = KEYBOARD_PANS.find(({ shortcut }) => matchesShortcut(event, shortcut))
-    // A held key moves on before the last step has ended: it may not start slowly every time.
-    if (pan) this.#viewport.animateTranslate(pan.x, pan.y, event.repeat ? { easing: easeOutCubic } : {})
+    if (!pan) return
+    if (!event.repeat) {
+      this.#viewport.animateTranslate(pan.x, pan.y)
+      return
+    }
+    // A held key moves on before the last step has ended: steps that each begin anew would stutter.
+    const rest = subtractPoints(this.#viewport.getTargetTranslation(), this.#viewport.getTranslation())
+    this.#viewport.stopAnimation()
+    this.#glide.add(pan.x + rest.x, pan.y + rest.y)
   }
 }
 

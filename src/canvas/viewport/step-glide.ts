@@ -4,8 +4,11 @@ const FRAME_MS = 1000 / 60
 /** What is less isn't seen. */
 const SMALLEST_REST = 0.5
 
-/** A wheel turns notch by notch. Between two of them the view glides: pages that leap are hard to follow with the eyes. */
-export class WheelGlide {
+/**
+ * Wheels and held keys move the view step by step. Between two steps it glides: pages that leap are hard to follow with
+ * the eyes.
+ */
+export class StepGlide {
   #x = 0
   #y = 0
   #last = 0
