@@ -38,7 +38,8 @@ export function findPlace(documentId: string): Place | undefined {
 
 /** Call it once the page is in view. */
 export function returnToPlace(place: Place, viewport: ViewportInstance): void {
-  const item = viewport.getSceneItemLayout(viewport.getCurrentItem())
+  const index = viewport.getCurrentItem()
+  const item = viewport.getSceneItemLayout(index)
   if (!item) return
   const { width, height } = viewport.getDimensions()
   const { x, y } = viewport.center()
@@ -47,4 +48,6 @@ export function returnToPlace(place: Place, viewport: ViewportInstance): void {
     duration: 0,
     origin: { x: x / width, y: y / height },
   })
+  // The page beside it may be as near to the middle.
+  viewport.setCurrentItem(index)
 }
