@@ -7,6 +7,7 @@ import { useIsInPicture } from '../pages/pdf-page/file-markups'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle } from './annotation-outline'
+import { Image } from './image'
 import { Area, Callout, Length, PolyLength } from './measurements'
 import type { RendererProps } from './renderer-props'
 import { Line, Path, Shape, ShapeBase, Stroke } from './shapes'
@@ -100,7 +101,7 @@ export const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: Componen
   textHighlight: Shape,
   stamp: Stamp,
   hyperlink: Hyperlink,
-  image: Shape,
+  image: Image,
   snapshot: Shape,
   tape: Shape,
   documentReference: DocumentReference,
