@@ -2,7 +2,7 @@ import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/file-types'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { openFile } from '@/document-screen/plain-page/open-file'
-import { messageError } from '@/ui/toasts/toasts-slice'
+import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 
 const DropHint = lazy(() => import('./drop-hint'))
 
@@ -23,9 +23,11 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
     if (!carriesFiles(event)) return
     event.preventDefault()
     setIsDragging(false)
-    const file = [...(event.dataTransfer?.files ?? [])].find(({ type }) => PDF_AND_IMAGE_MIME_LIST.includes(type))
+    const files = [...(event.dataTransfer?.files ?? [])]
+    const file = files.find(({ type }) => PDF_AND_IMAGE_MIME_LIST.includes(type))
     if (file) openFile(file)
     else messageError('Only PDF files and pictures can be opened.')
+    if (file && files.length > 1) messageInfo(`Only "${file.name}" was opened: drop one file at a time.`)
   })
   return (
     <>
