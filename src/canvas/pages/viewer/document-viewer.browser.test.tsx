@@ -12,7 +12,7 @@ import { keepFile } from '@/documents/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
 import { getDocumentHandle } from '@/documents/worker/document-handle'
-import { mount } from '@/ui/kit/mount'
+import { mount, nextFrame } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { screenColors } from '@/ui/kit/screen-colors'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
@@ -171,6 +171,15 @@ it('turns one page for a burst of the wheel where pages are shown one by one', a
   viewer.go(3)
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
   expect([viewer.isPageInScene(3), viewer.isPageInScene(0), viewer.canGoNext()]).toEqual([true, false, false])
+})
+
+it('has the next page ready where pages are shown one by one', async () => {
+  const { viewer } = await open([{}, {}, {}], { continuousMode: false })
+  await vi.waitFor(() => expect(document.querySelectorAll('[hidden] img')).toHaveLength(3), 5000)
+  viewer.go(1)
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="2"]')).not.toBeNull())
+  await nextFrame()
+  expect(document.querySelector('[data-page-number="2"] img')).not.toBeNull()
 })
 
 it('turns pages with the keys, unless these move what is selected', async () => {

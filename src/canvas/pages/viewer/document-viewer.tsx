@@ -41,6 +41,7 @@ import { useLeaveGuard } from './leave-guard'
 import { LoadingDocument } from './loading-document'
 import { getCanvasOverlay } from './overlay'
 import type { PageContentProps } from './page-content'
+import { PagesAhead } from './pages-ahead'
 import { ViewFollower } from './view-follower'
 import { useViewSettingsParameter } from './view-settings-parameter'
 import { useViewerCommands } from './viewer-commands'
@@ -101,7 +102,8 @@ export function DocumentViewer(props: DocumentViewerProps) {
     dispatch(clearBookSelection(documentKey))
     if (isMultiBookKey(documentKey) && !hasEventMark(event, 'viewportClickPrevented')) setFocusedDocumentPageKey(null)
   }
-  const spread = isContinuousMode ? 'all' : layoutPageIndex(state.nonContinuousPage, state)
+  const firstShown = layoutPageIndex(state.nonContinuousPage, state)
+  const spread = isContinuousMode ? 'all' : firstShown
   const fadeKey = `${transitionKey ?? spread} ${documentKeyLabel(documentKey)}`
   const [firstFadeKey] = useState(fadeKey)
   const hasPages = scene.items.length > 0
@@ -148,6 +150,12 @@ export function DocumentViewer(props: DocumentViewerProps) {
           }
         >
           <ViewerPages documentKey={documentKey} scene={scene} contentComponent={props.pageContentComponent} />
+          {!isContinuousMode && (
+            <PagesAhead
+              documentKey={documentKey}
+              pageIds={state.allPages.slice(Math.max(0, firstShown - 2), firstShown + 4)}
+            />
+          )}
         </EViewport>
       )}
     />
