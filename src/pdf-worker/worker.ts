@@ -12,8 +12,9 @@ async function pdfWorkerMain() {
     const [{ SERVED_METHODS, toWireError }] = await Promise.all([import('./service'), loadPdfEngine()])
     serveWorkerRpc(SERVED_METHODS, PDF_SERVICE_NAME, { debug: true, onError: toWireError })
   } catch (error) {
-    // Without the announcement of a ready service, no request will come.
     console.error('Error loading pdfsdk:', error)
+    // Reaches the page, which waits for this worker and then starts another one.
+    reportError(error)
   }
 }
 

@@ -20,8 +20,10 @@ export async function start(root: HTMLElement): Promise<void> {
     buildNumber: 'unknown-build',
     environment: appConfig.env,
   })
-  // The worker takes a moment to start: its first document needn't wait for that.
-  void import('@/documents/worker/pdf-sdk-client').then(({ pdfSdkClient }) => pdfSdkClient.load())
+  // The worker takes a moment to start: its first document needn't wait for that, and tries again if it failed.
+  import('@/documents/worker/pdf-sdk-client')
+    .then(({ pdfSdkClient }) => pdfSdkClient.load())
+    .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
   createRoot(root).render(<App />)
 }
