@@ -77,6 +77,9 @@ const hasOwnData = (key: DocumentKey): boolean => isPdfDocumentKey(key) && isPer
 // One document after the other: the screen restores the next one while the one before is still being written.
 const inTurn = serialQueue()
 
+/** Each tab keeps the data of its own documents: what another one has drawn meanwhile must not go from its memory. */
+const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast: true })
+
 // ---- out of memory ----
 
 /** A pen that never rests could keep us writing. */
@@ -110,7 +113,9 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     // Only what is safely written leaves the memory.
     const now = getState()
     if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
-      offloadData(key)
+      dispatchHere(offloadData.toBeDispatched(key))
+      // The others learn where the data is, and keep what they have until they open the document.
+      setDocument(getDocumentById(documentId)(getState()))
       noteOffloaded(documentId)
       return documentId
     }
@@ -159,9 +164,6 @@ function onReadFailure(document: DocumentRecord, failure: unknown): undefined {
   tellUser(message)
   throw new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
 }
-
-/** Other tabs have no use for the data of a document that they don't show. */
-const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast: true })
 
 /** The browser has thrown the record away. What the file and the server know can be read again. */
 function startAnew(key: DocumentKey, document: DocumentRecord): void {

@@ -89,9 +89,7 @@ it('two tabs keep and find what each of them did to one document', async () => {
   await here.open()
   await here.draw('here')
   expect(await here.leave()).toBe('shared')
-  // Its own copy was older.
-  await vi.waitFor(() => expect(other.markups()).toEqual([]))
-  for (const tab of [here, other]) await tab.save()
+  await here.save()
   await other.open()
   expect(other.markups()).toEqual(['here', 'start'])
 

@@ -29,12 +29,8 @@ channel?.on('opened', ({ value = '' }) => {
   if (openHere.has(value)) channel.emit('alsoOpen', value)
 })
 channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
-channel?.on('offloaded', ({ value = '' }) => {
-  // This tab has dropped its copy, too, unless it was asleep with the document open.
-  if (openHere.has(value)) return
-  openedElsewhere.delete(value)
-  loadedHere.delete(value)
-})
+// Its record is newer than what this tab knows.
+channel?.on('offloaded', ({ value = '' }) => openedElsewhere.add(value))
 channel?.emit('hello')
 
 export const isOpenHere = (documentId: string): boolean => openHere.has(documentId)

@@ -57,17 +57,37 @@ export function parse(text: unknown): unknown {
   }
 }
 
-async function readRecords(database: StateDatabase, kind: RecordKind): Promise<StoredRecord[]> {
+interface StoredRecords {
+  readonly old: { value?: string } | undefined
+  readonly records: StoredRecord[]
+  readonly left: StoredRecord[]
+}
+
+/** One unreadable record fails a whole list: read one by one, it merely has no text. */
+async function readOneByOne(database: StateDatabase, kind: RecordKind): Promise<StoredRecord[]> {
+  const keys = (await database.getAllKeys(rangeOf(kind))) as string[][]
+  return Promise.all(
+    keys.map((key) =>
+      database.transaction((records) => records.get(key)).catch(() => ({ key, version: '', text: null })),
+    ),
+  )
+}
+
+/** All at one moment: a tab that is being closed moves its last changes from one kind of records to the other. */
+async function readRecords(database: StateDatabase): Promise<StoredRecords> {
   try {
-    return await database.transaction((records) => records.getAll(rangeOf(kind)))
+    return await database.transaction(async (objectStore) => {
+      const [old, records, left] = await Promise.all([
+        objectStore.get(OLD_KEY),
+        objectStore.getAll(rangeOf('state')),
+        objectStore.getAll(rangeOf('left')),
+      ])
+      return { old, records, left }
+    })
   } catch {
-    // One unreadable record fails the whole list: read them one by one, and leave that one without a text.
-    const keys = (await database.getAllKeys(rangeOf(kind))) as string[][]
-    return Promise.all(
-      keys.map((key) =>
-        database.transaction((records) => records.get(key)).catch(() => ({ key, version: '', text: null })),
-      ),
-    )
+    const [records, left] = await Promise.all([readOneByOne(database, 'state'), readOneByOne(database, 'left')])
+    const old = await database.transaction((objectStore) => objectStore.get(OLD_KEY)).catch(() => undefined)
+    return { old, records, left }
   }
 }
 
@@ -80,11 +100,7 @@ function parseOldState(text: string): Tree | undefined {
 
 export async function loadState(database: StateDatabase): Promise<LoadedState> {
   const oldLocalText = getLocalStorageItem(OLD_KEY)
-  const [old, records, left] = await Promise.all([
-    database.transaction((objectStore) => objectStore.get(OLD_KEY)) as Promise<{ value?: string } | undefined>,
-    readRecords(database, 'state'),
-    readRecords(database, 'left'),
-  ])
+  const { old, records, left } = await readRecords(database)
   const result: LoadedState = {
     stored: {},
     current: {},

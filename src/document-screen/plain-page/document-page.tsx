@@ -1,7 +1,9 @@
-import { useContext } from 'react'
+import { useContext, useEffect } from 'react'
 import { DocumentRefProvider } from '@/canvas/pages/viewer/document-ref'
 import { DocumentViewer } from '@/canvas/pages/viewer/document-viewer'
 import type { DocumentKey } from '@/core/document-keys'
+import { dispatch } from '@/core/store/access'
+import { offloadDocumentData, restoreDocumentData } from '@/documents/document-offload'
 import { DocumentHandleContext } from '@/documents/worker/document-handle'
 import { PageContent } from '../page-content/page-content'
 import { BAR_HEIGHT, DocumentBar } from './bar'
@@ -13,6 +15,21 @@ function OpenDocumentBar() {
   return document && <DocumentBar document={document} />
 }
 
+/** Only what is on the screen is in memory; whoever comes back to this tab also sees what was drawn in another one. */
+function useDocumentData({ documentId }: DocumentKey): void {
+  useEffect(() => {
+    const onFocus = () => {
+      // A failure has been told.
+      if (document.visibilityState === 'visible') dispatch(restoreDocumentData({ documentId })).catch(() => undefined)
+    }
+    document.addEventListener('visibilitychange', onFocus)
+    return () => {
+      document.removeEventListener('visibilitychange', onFocus)
+      void dispatch(offloadDocumentData({ documentId }))
+    }
+  }, [documentId])
+}
+
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
   readonly onOpenDocumentError: (failure: unknown) => void
@@ -20,6 +37,7 @@ interface DocumentPageProps {
 
 /** An open document with the few controls that drawing on it takes */
 export function DocumentPage(props: DocumentPageProps) {
+  useDocumentData(props.documentKey)
   return (
     <DocumentRefProvider>
       <DocumentViewer {...props} padding={PADDING} pageContentComponent={PageContent} className="dark bg-desk">

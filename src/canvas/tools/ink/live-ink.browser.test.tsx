@@ -136,6 +136,17 @@ test('while its markup is being made, a stroke stays on its page; a worker that 
   expect(boundsOf(await newStroke())).toEqual([195, 495, 305, 505])
 })
 
+test('a stroke that was just drawn is on its page before the window is closed', async () => {
+  open()
+  fire('pointerdown', [200, 300])
+  fire('pointermove', [300, 300])
+  fire('pointerup', [400, 300])
+  dispatchEvent(new Event('pagehide'))
+  // The browser waits for nothing else then.
+  for (let i = 0; i < 50; i++) await Promise.resolve()
+  expect(strokes()).toHaveLength(1)
+})
+
 test.each([0, 1, 2])('a tap leaves a dot under the pen, on a page turned by %i quarters', async (turns) => {
   open('ink', {}, turns)
   await realInput.pen('down', [300, 300])

@@ -1,7 +1,7 @@
 import { type CanvasBrush, clearBrushCanvas, drawBrushDot, drawBrushStroke } from '@/annotations/geometry/ink-canvas'
 import { inkStrokeOutline } from '@/annotations/geometry/ink-outline'
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import { UnexpectedError } from '@/core/errors'
+import { CancelledError, UnexpectedError } from '@/core/errors'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import { type Polygons, transformFixedPolygonsMut } from '@/core/geometry/polygons'
@@ -54,7 +54,14 @@ function patiently<T>(answer: Promise<T>): Promise<T> {
       replaceOutlineWorker()
       reject(new UnexpectedError('The outline of a stroke did not arrive'))
     }, WORKER_PATIENCE)
-    answer.then(resolve, reject).finally(() => clearTimeout(timer))
+    const settled = new AbortController()
+    const leave = () => reject(new CancelledError('CANCELLED_INK_OUTLINE', 'The page is closed'))
+    // Before the state is saved for the last time: the stroke shall be in it.
+    addEventListener('pagehide', leave, { capture: true, signal: settled.signal })
+    answer.then(resolve, reject).finally(() => {
+      clearTimeout(timer)
+      settled.abort()
+    })
   })
 }
 
@@ -171,7 +178,7 @@ export class LiveStroke {
     try {
       return await patiently(inkOutlineService.end(this.outline, matrix))
     } catch (failure) {
-      reportErrorOnce('ink.outline.worker', failure)
+      if (!CancelledError.is(failure)) reportErrorOnce('ink.outline.worker', failure)
       return transformFixedPolygonsMut(inkStrokeOutline(this.#points, this.#shape), matrix)
     }
   }
