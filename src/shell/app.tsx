@@ -1,5 +1,5 @@
 import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
-import { Navigate, Route, Routes, useParams } from 'react-router'
+import { Navigate, Route, Routes, useMatch, useParams } from 'react-router'
 import { HistoryRouter, replaceLocation } from '@/core/browser-history'
 import { documentRoute } from '@/core/routes'
 import { getState, useStoreSelector } from '@/core/store/access'
@@ -79,20 +79,20 @@ function Start() {
   return last ? <Navigate to={documentRoute({ documentId: last })} replace /> : <EmptyPage />
 }
 
-export function App() {
-  const mode = useThemeMode()
+function Screen() {
+  const theme = useThemeMode()
+  // The frame around a document is dark in both themes. The class stands here: a dark region inside a light one mixes both.
+  const mode = useMatch(documentRoute.route()) ? 'dark' : theme
   useEffect(() => void loadDocumentPage(), [])
   return (
     <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
       <ErrorBoundary withoutRouter>
         <ComponentsRoot className="size-full">
           <DropZone>
-            <HistoryRouter>
-              <Routes>
-                <Route path={documentRoute.route()} element={<DocumentOfAddress />} />
-                <Route path="*" element={<Start />} />
-              </Routes>
-            </HistoryRouter>
+            <Routes>
+              <Route path={documentRoute.route()} element={<DocumentOfAddress />} />
+              <Route path="*" element={<Start />} />
+            </Routes>
           </DropZone>
         </ComponentsRoot>
         <Suspense>
@@ -102,3 +102,9 @@ export function App() {
     </RootStyleProvider>
   )
 }
+
+export const App = () => (
+  <HistoryRouter>
+    <Screen />
+  </HistoryRouter>
+)
