@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { Navigate, Route, Routes, useMatch, useParams } from 'react-router'
+import { loadPart } from '@/core/async/load-part'
 import { HistoryRouter, replaceLocation } from '@/core/browser-history'
 import { documentRoute } from '@/core/routes'
 import { getState, useStoreSelector } from '@/core/store/access'
@@ -23,8 +24,8 @@ declare module '@/core/store/ui-state' {
 }
 
 // The empty page shows before the icons and all that a document needs are there.
-const Messages = lazy(async () => ({ default: (await import('@/ui/toasts/toast-banners')).Messages }))
-const loadDocumentPage = () => import('@/document-screen/plain-page/document-page')
+const Messages = lazy(async () => ({ default: (await loadPart(() => import('@/ui/toasts/toast-banners'))).Messages }))
+const loadDocumentPage = () => loadPart(() => import('@/document-screen/plain-page/document-page'))
 const DocumentPage = lazy(async () => ({ default: (await loadDocumentPage()).DocumentPage }))
 
 const darkness = window.matchMedia('(prefers-color-scheme: dark)')

@@ -1,9 +1,10 @@
+import { loadPart } from '@/core/async/load-part'
 import { tellUser } from '@/core/tell-user'
 
 /** Keeps a file on this device as a document of its own, and shows it. */
 export async function openFile(file: File): Promise<void> {
   try {
-    const { createLocalDocument } = await import('@/sync/local-documents')
+    const { createLocalDocument } = await loadPart(() => import('@/sync/local-documents'))
     await createLocalDocument({ file })
   } catch (failure) {
     console.error('Opening a file failed', failure)
