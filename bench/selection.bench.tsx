@@ -26,9 +26,17 @@ const markups = Array.from({ length: 2000 }, (_, index): AnnotationRecord => {
 
 type Point = readonly [x: number, y: number]
 
-function centerOf(selector: string): Point {
-  const { x, y, width, height } = document.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect()
-  return [x + width / 2, y + height / 2]
+/** Where the element can be pressed, near its middle: other handles may lie over it. */
+function pressPointOf(selector: string): Point {
+  const element = document.querySelector(selector)
+  const { x, y, width, height } = element?.getBoundingClientRect() ?? new DOMRect()
+  const [middleX, middleY] = [x + width / 2, y + height / 2]
+  const isFree = (top: number) => {
+    const gripper = document.elementFromPoint(middleX, top)?.closest('[data-gripper]')
+    return !gripper || gripper === element
+  }
+  const steps = Array.from({ length: 40 }, (_, step) => middleY + 4 * step)
+  return [middleX, steps.find(isFree) ?? middleY]
 }
 
 /** Follows the pointer that is pressed: the browser's own events come at the same pace. */
@@ -39,7 +47,7 @@ function move([clientX, clientY]: Point) {
 
 /** Moves the pointer once a frame, as a hand does, and answers with the frames a second. */
 async function drag(selector: string): Promise<number> {
-  const from = centerOf(selector)
+  const from = pressPointOf(selector)
   const [x, y] = from
   await realInput.mouse('move', from)
   await untilPainted()
@@ -58,7 +66,8 @@ async function drag(selector: string): Promise<number> {
 }
 
 const screen = (
-  <div style={{ width: 900, height: 900 }}>
+  // Higher than the page, so that the handles below the selection can be reached
+  <div style={{ width: 660, height: 940 }}>
     <SampleToolPage toolId="select" />
   </div>
 )
