@@ -20,3 +20,39 @@ export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unk
   }
   return result
 }
+
+/** What was changed in a value. An object that was changed inside also comes whole if another tab may have deleted it. */
+export type Changes =
+  | { readonly gone: true }
+  | { readonly value: unknown }
+  | { readonly within: Readonly<Record<string, Changes>>; readonly value?: unknown }
+
+/** Nothing when both are the same. */
+export function findChanges(base: unknown, ours: unknown): Changes | undefined {
+  if (isSame(ours, base)) return undefined
+  if (ours === undefined) return { gone: true }
+  if (!isPlainObject(base) || !isPlainObject(ours)) return { value: ours }
+  const within: Record<string, Changes> = {}
+  for (const key of new Set([...Object.keys(base), ...Object.keys(ours)])) {
+    const changes = findChanges(base[key], ours[key])
+    if (changes) within[key] = changes
+  }
+  if (Object.keys(within).length === 0) return undefined
+  return 'id' in ours ? { within, value: ours } : { within }
+}
+
+/** The value of another tab with our changes. */
+export function applyChanges(changes: Changes, theirs: unknown): unknown {
+  if ('gone' in changes) return undefined
+  const isTheirsWhole = isPlainObject(theirs)
+  if ('value' in changes && !('within' in changes && isTheirsWhole)) {
+    return mergeChanges(undefined, changes.value, theirs)
+  }
+  const result: Record<string, unknown> = isTheirsWhole ? { ...theirs } : {}
+  for (const [key, inner] of Object.entries('within' in changes ? changes.within : {})) {
+    const value = applyChanges(inner, result[key])
+    if (value === undefined) delete result[key]
+    else result[key] = value
+  }
+  return isTheirsWhole || Object.keys(result).length > 0 ? result : theirs
+}

@@ -242,6 +242,38 @@ describe('trouble', () => {
     expect(tellUser).not.toHaveBeenCalled()
   })
 
+  it('closes a tab that knows an older state of a page: only what it changed itself is taken over', async () => {
+    const first = await openTab()
+    first.setMarkup('page1', 'moved', { id: 'moved', x: 1, color: 'red' })
+    first.setMarkup('page1', 'erased', { id: 'erased' })
+    first.setMarkup('page1', 'erased, then changed', { id: 'erased, then changed', x: 1 })
+    await first.persistor.flush()
+    const second = await openTab()
+    const { moved } = (first.get('canvasAnnotationsCollection') as Pages).doc?.page1 ?? {}
+    first.set('canvasAnnotationsCollection', { doc: { page1: { moved: { ...(moved as object), x: 2 } } } })
+    await first.persistor.flush()
+
+    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+      throw new DOMException('The page is gone', 'InvalidStateError')
+    })
+    second.setMarkup('page1', 'new', { id: 'new' })
+    second.setMarkup('page1', 'moved', { id: 'moved', x: 1, color: 'blue' })
+    second.setMarkup('page1', 'erased, then changed', { id: 'erased, then changed', x: 2 })
+    dispatchEvent(new Event('pagehide'))
+    second.persistor.pause()
+    await vi.waitFor(async () => expect((await readRecords()).map(({ key }) => key[0])).toContain('left'))
+    save.mockRestore()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({
+      doc: {
+        page1: {
+          moved: { id: 'moved', x: 2, color: 'blue' },
+          new: { id: 'new' },
+          'erased, then changed': { id: 'erased, then changed', x: 2 },
+        },
+      },
+    })
+  })
+
   it('closes two tabs at once: what each of them changed last is found', async () => {
     const [first, second] = [await openTab(), await openTab()]
     first.setMarkup('page1', 'a', { color: 'red', points: [1] })

@@ -1,7 +1,7 @@
 import { UnexpectedError } from '../errors'
 import { newId } from '../ids'
 import { removeLocalStorageItem } from '../local-storage'
-import { mergeChanges } from './merge-changes'
+import { findChanges, mergeChanges } from './merge-changes'
 import type { StateKeys } from './saved-records'
 import {
   keysText,
@@ -157,11 +157,11 @@ export class RecordWriter {
     const leftAt = Date.now()
     this.#leftovers.push(...changes.map(({ keys }) => ['left', this.#tab, ...keys]))
     return this.#database.transaction((records) => {
-      const writes = changes.map((change) => {
-        const id = keysText(change.keys)
-        const text = change.value === undefined ? null : toText(id, joinWith(this.#joined.get(id), change))
+      const writes = changes.map(({ keys, base, value }) => {
+        const id = keysText(keys)
+        const text = toText(id, findChanges(base, value))
         const version = this.#versions.get(id) ?? ''
-        return text === undefined || records.put({ key: ['left', this.#tab, ...change.keys], version, text, leftAt })
+        return text === undefined || records.put({ key: ['left', this.#tab, ...keys], version, text, leftAt })
       })
       records.transaction.commit()
       return Promise.all(writes)

@@ -1,13 +1,13 @@
 import type { createKeyValueStore } from '../key-value-store'
 import { getLocalStorageItem } from '../local-storage'
-import { mergeChanges } from './merge-changes'
+import { applyChanges, type Changes } from './merge-changes'
 import type { StateKeys } from './saved-records'
 
 /**
  * The records of the database, by the first part of their key:
  * - state: the values themselves;
  * - backup: what a value was when the session that changed it began;
- * - left: what a tab had not saved yet when it was closed. Behind it stands the tab.
+ * - left: what a tab had changed and not saved yet when it was closed. Behind it stands the tab.
  */
 type RecordKind = 'state' | 'backup' | 'left'
 
@@ -15,7 +15,7 @@ export interface StoredRecord {
   key: string[]
   /** Names the write, so that a tab sees that another one has changed the record since. */
   version: string
-  /** JSON; null in what a tab left behind when the value was to be deleted. */
+  /** JSON: the value, or the `Changes` that a tab left behind; null when it can't be read. */
   text: string | null
   /** When a tab left the record behind, in milliseconds. */
   leftAt?: number
@@ -147,12 +147,11 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
   for (const { key, version, text } of left.toSorted((a, b) => (a.leftAt ?? 0) - (b.leftAt ?? 0))) {
     const [, , ...keys] = key
     result.leftovers.push(key)
+    const changes = parse(text) as Changes | undefined
     const isKnown = (result.versions.get(keysText(keys)) ?? '') === version
-    const value = parse(text)
-    // Only a null text says that the value was deleted.
-    if (value === undefined && (text !== null || !isKnown)) continue
-    const base = isKnown ? valueAt(result.stored, keys) : undefined
-    result.current = withValue(result.current, keys, mergeChanges(base, value, valueAt(result.current, keys)))
+    // What another tab has written since is not for this one to delete.
+    if (!changes || ('gone' in changes && !isKnown)) continue
+    result.current = withValue(result.current, keys, applyChanges(changes, valueAt(result.current, keys)))
   }
   return result
 }
