@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { createDeferred } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setAnnotation } from './annotations/collection'
 import { addBookmark, getDocumentBookmarkIds } from './bookmarks'
-import { documentDataStore, offloadDocumentData, restoreDocumentData } from './document-offload'
+import { documentDataStore, offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
 import { getPageScale, setPageScaleAction } from './pages/page-scales'
 import { getDocumentPageIds, setDocumentPages } from './pages/pages-slice'
 import { getDocumentById, setDocument } from './store/documents-slice'
@@ -99,6 +100,20 @@ describe('a document that leaves the screen', () => {
     expect(await left).toBe(false)
     expect(markupsOn(4)).toEqual(['ink'])
   })
+})
+
+it('is in memory as long as somebody needs it, and no longer', async () => {
+  await offload()
+  const [first, second] = [createDeferred(), createDeferred()]
+  const uses = [first, second].map(({ promise }) => withDocumentData(key, () => promise.then(() => markupsOn(4))))
+  await restore()
+  // The user leaves while a copy is being made.
+  expect(await offload()).toBe(false)
+  first.resolve()
+  expect(await uses[0]).toEqual(['ink'])
+  second.resolve()
+  expect(await uses[1]).toEqual(['ink'])
+  await vi.waitFor(() => expect(documentNow()).toMatchObject({ dataOffloaded: true }))
 })
 
 describe('a document that can’t be read back', () => {

@@ -18,6 +18,7 @@ import {
   noteLoaded,
   noteOffloaded,
   noteOpened,
+  noteWanted,
 } from './other-tabs'
 import type { PageRecord } from './pages/page-records'
 import { collectScaleData, type PageScale } from './pages/page-scales'
@@ -80,6 +81,9 @@ const inTurn = serialQueue()
 /** Each tab keeps the data of its own documents: what another one has drawn meanwhile must not go from its memory. */
 const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast: true })
 
+/** How many still need the data of a document, whatever the screen shows. */
+const inUse = new Map<string, number>()
+
 // ---- out of memory ----
 
 /** A pen that never rests could keep us writing. */
@@ -88,7 +92,7 @@ const MAX_WRITES = 3
 function canBeOffloaded(document: DocumentRecord | null, state: RootState): document is DocumentRecord {
   if (!document || document.accessRevoked || document.dataOffloaded || document.isUploading) return false
   // The user may be back, here or in another tab.
-  if (isOpenHere(document.id) || isOpenedElsewhere(document.id)) return false
+  if (isOpenHere(document.id) || isOpenedElsewhere(document.id) || inUse.has(document.id)) return false
   return getDocumentPageIds(document.id)(state).length > 0
 }
 
@@ -107,7 +111,7 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     try {
       await documentDataStore.set(documentId, { data: { documentId, data: toText(data) } })
     } catch (failure) {
-      console.warn('Offloading document data failed, it stays in memory', key, failure)
+      console.warn('Offloading document data failed, falling back to in-memory state', key, failure)
       return false
     }
     // Only what is safely written leaves the memory.
@@ -158,8 +162,9 @@ async function findData(key: DocumentKey, document: DocumentRecord, isStale: boo
 }
 
 function onReadFailure(document: DocumentRecord, failure: unknown): undefined {
+  console.error('Error retrieving from document data store', document.id, failure)
   // All is here but what another tab has done lately.
-  if (!document.offloaded) return void console.error('Reading what other tabs have saved failed', failure)
+  if (!document.offloaded) return undefined
   const message = `The markups of "${document.title}" could not be read from this device. They are still there: open the document again.`
   tellUser(message)
   throw new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
@@ -191,16 +196,36 @@ const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boole
   return false
 })
 
+async function bringBack(documentKey: DocumentKey): Promise<boolean> {
+  const { documentId } = documentKey
+  const isRestored = await restore(documentKey, noteWanted(documentId))
+  noteLoaded(documentId)
+  return isRestored
+}
+
 /** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */
 export const restoreDocumentData =
   (documentKey: DocumentKey): Thunk<Promise<boolean>> =>
   async () => {
     if (!hasOwnData(documentKey)) return false
-    const isStale = noteOpened(documentKey.documentId)
-    const isRestored = await restore(documentKey, isStale)
-    noteLoaded(documentKey.documentId)
-    return isRestored
+    noteOpened(documentKey.documentId)
+    return bringBack(documentKey)
   }
+
+/** Keeps the data of a document in memory as long as the function runs. The user may leave the document meanwhile. */
+export async function withDocumentData<T>(documentKey: DocumentKey, use: () => Promise<T>): Promise<T> {
+  const { documentId } = documentKey
+  inUse.set(documentId, (inUse.get(documentId) ?? 0) + 1)
+  try {
+    if (hasOwnData(documentKey)) await bringBack(documentKey)
+    return await use()
+  } finally {
+    const others = (inUse.get(documentId) ?? 1) - 1
+    if (others > 0) inUse.set(documentId, others)
+    else inUse.delete(documentId)
+    if (hasOwnData(documentKey) && !isOpenHere(documentId)) void offload(documentKey)
+  }
+}
 
 /** Forgets all that this device keeps of a document but its record. */
 export const discardDocumentData =

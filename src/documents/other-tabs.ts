@@ -37,9 +37,12 @@ export const isOpenHere = (documentId: string): boolean => openHere.has(document
 export const isLoadedHere = (documentId: string): boolean => loadedHere.has(documentId)
 export const isOpenedElsewhere = (documentId: string): boolean => openedElsewhere.has(documentId)
 
-/** Tells whether another tab may know more of the document than this one. */
-export function noteOpened(documentId: string): boolean {
+export function noteOpened(documentId: string): void {
   openHere.add(documentId)
+}
+
+/** To be called before its data is read. Tells whether another tab may know more of the document than this one. */
+export function noteWanted(documentId: string): boolean {
   // Whoever still has it open answers, and so it is marked again.
   const isStale = openedElsewhere.delete(documentId)
   channel?.emit('opened', documentId)

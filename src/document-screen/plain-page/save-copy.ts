@@ -9,6 +9,7 @@ import { tellUser } from '@/core/tell-user'
 import { omitByValue } from '@/core/values/records'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { selectDocumentBookmarks } from '@/documents/bookmarks'
+import { withDocumentData } from '@/documents/document-offload'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
 import { getPageScale } from '@/documents/pages/page-scales'
 import { getDocumentPages, getPageById } from '@/documents/pages/pages-slice'
@@ -55,7 +56,9 @@ function collectChanges(state: RootState, { documentKey }: DocumentHandle): Expo
 export async function saveCopy(document: DocumentHandle): Promise<void> {
   const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
   try {
-    const file = await exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))
+    const file = await withDocumentData(document.documentKey, () =>
+      exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document)),
+    )
     downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
   } catch (failure) {
     console.error('Saving a copy failed', failure)
