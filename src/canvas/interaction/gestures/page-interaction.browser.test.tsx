@@ -174,6 +174,12 @@ test.each([
   await vi.waitFor(() => expect(sidesOf('a')).toEqual(expected))
 })
 
+test('a markup smaller than its grippers is moved by itself', async () => {
+  open([box('a', [100, 100, 110, 106])], ['a'])
+  await drag(at([105, 103]), [40, -50])
+  await vi.waitFor(() => expect(sidesOf('a')).toEqual([140, 150, 150, 156]))
+})
+
 test('the rotate gripper turns about the centre, and by a click takes an angle', async () => {
   open([box('a', [100, 100, 300, 200])], ['a'])
   const [x, y] = centerOf('Rotate Gripper')

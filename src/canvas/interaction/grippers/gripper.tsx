@@ -6,7 +6,7 @@ import { cx } from '@/ui/style/class-names'
 import type { DisplayPoint } from './frame-layout'
 
 /** Screen pixels: fingers need more room than the mark takes. */
-const TOUCH_TARGET_SIZE = 34
+export const TOUCH_TARGET_SIZE = 34
 
 const ORIGIN: DisplayPoint = { x: 0, y: 0 }
 
@@ -25,6 +25,8 @@ export interface GripperProps {
   /** Of the corners; by default they are as round as they can be. */
   readonly radius?: number | undefined
   readonly touchSize?: number | undefined
+  /** Moves what can be touched away from the mark, in screen pixels. */
+  readonly touchOffset?: DisplayPoint | undefined
   /** Without a line, a shadow sets it off from the page. */
   readonly stroke?: string | undefined
   readonly fill?: string | undefined
@@ -51,6 +53,7 @@ export function Gripper({
   height = width,
   radius = Math.min(width, height) / 2,
   touchSize = TOUCH_TARGET_SIZE,
+  touchOffset = ORIGIN,
   stroke,
   fill = 'white',
   isInactive = false,
@@ -113,7 +116,7 @@ export function Gripper({
           width={hitWidth}
           height={hitHeight}
           fill="transparent"
-          transform={along && `rotate(${degrees(along)})`}
+          transform={`translate(${touchOffset.x} ${touchOffset.y}) rotate(${along ? degrees(along) : 0})`}
         />
       </g>
     </g>

@@ -1,13 +1,20 @@
 import { vectorAngle } from '@/core/geometry/angles'
-import type { ClientPoint } from '@/core/geometry/points'
+import { type ClientPoint, scalePoint } from '@/core/geometry/points'
 import { svgCursorCss } from '../../pages/graphics/cursors'
 import type { ScaleName } from '../selection-geometry'
 import { type DisplayPoint, type FrameLayout, hasRoomFor, roomOf } from './frame-layout'
-import { Gripper } from './gripper'
+import { Gripper, TOUCH_TARGET_SIZE } from './gripper'
 
 const GRIPPER_SIZE = 10
 /** How far the side grippers of a flat text box stand beside it: there is no room on it. */
 const SIDE_GRIPPER_PUSH = 14
+
+/** Fingers may miss a gripper to the outside. Inside, most of a small selection is left to be moved by. */
+function touchOffset(outward: DisplayPoint, { width, height }: FrameLayout, isSide: boolean): DisplayPoint {
+  const reach = Math.min(TOUCH_TARGET_SIZE / 2, Math.min(width, height) / 5)
+  // A corner is left along its diagonal.
+  return scalePoint(outward, (TOUCH_TARGET_SIZE / 2 - reach) * (isSide ? 1 : Math.SQRT2))
+}
 
 const LABELS: Readonly<Record<ScaleName, string>> = {
   scaleTC: 'Top Scale Gripper',
@@ -57,6 +64,7 @@ export function ScaleGrippers({ layout, scale, hasText, isInactive, onPress }: S
         width={isSide ? 2 * GRIPPER_SIZE : GRIPPER_SIZE}
         height={isSide ? 0.6 * GRIPPER_SIZE : GRIPPER_SIZE}
         along={isSide ? { x: -outward.y, y: outward.x } : undefined}
+        touchOffset={touchOffset(outward, layout, isSide)}
         cursor={scaleCursor(outward)}
         isInactive={isInactive || !hasRoomFor(name, room, hasText)}
         onPress={(event, center) => onPress(name, event, center)}
