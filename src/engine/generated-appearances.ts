@@ -1,19 +1,25 @@
 import { EngineDocument } from './document'
 import { Copier } from './objects/copying'
-import type { PdfDictionary } from './objects/values'
+import { name, type PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
 import { saveByPdfium } from './pdfium-copy'
+import { readPlainLook } from './plain-looks'
 
 /** They have no look at all: a place to click, and a window that opens beside its note. */
 const INVISIBLE = ['Link', 'Popup']
 
-/** PDFium's drawing of an annotation as a file with one page, or nothing where it knows none. */
-function drawByPdfium(page: EnginePage, annotation: PdfDictionary): Uint8Array<ArrayBuffer> | undefined {
+/**
+ * What an annotation is drawn as: operators of our own, PDFium's drawing as a file with one page, or nothing where
+ * nobody knows any.
+ */
+function draw(page: EnginePage, annotation: PdfDictionary): string | Uint8Array<ArrayBuffer> | undefined {
   return page.document.readPage(page, ({ handle }, pdfium) => {
     const { api } = pdfium
     const own = api.EPDFPage_GetAnnotByObjectNumber(handle, annotation.objectNumber ?? 0)
     if (!own) return undefined
     try {
+      const plain = readPlainLook(pdfium, own)
+      if (plain) return plain
       const isField = annotation.name('Subtype') === 'Widget'
       const isDrawn = isField ? api.EPDFAnnot_GenerateFormFieldAP(own) : api.EPDFAnnot_GenerateAppearance(own)
       const drawing = isDrawn ? api.EPDFAnnot_ExportAppearanceAsDocument(own) : 0
@@ -29,6 +35,26 @@ function drawByPdfium(page: EnginePage, annotation: PdfDictionary): Uint8Array<A
   })
 }
 
+/** The operators as a form that stands by itself, in the annotation's own place. */
+function toForm({ document }: EnginePage, annotation: PdfDictionary, operators: string): PdfDictionary {
+  const opacity = annotation.number('CA') ?? 1
+  const font = {
+    Type: name('Font'),
+    Subtype: name('Type1'),
+    BaseFont: name('Helvetica'),
+    Encoding: name('WinAnsiEncoding'),
+  }
+  return document.objects.addStream(
+    {
+      Type: name('XObject'),
+      Subtype: name('Form'),
+      BBox: annotation.numbers('Rect'),
+      Resources: { Font: { Helv: font }, ExtGState: { GS: { CA: opacity, ca: opacity } } },
+    },
+    new TextEncoder().encode(operators),
+  )
+}
+
 /**
  * Some programs leave it to the viewer to draw their annotations. Before these become part of the page they need a look
  * of their own, or they would vanish.
@@ -40,9 +66,13 @@ export async function drawBareAnnotations(page: EnginePage): Promise<void> {
   // PDFium finds them by number.
   page.annotations = page.annotations.map((annotation) => page.document.objects.makeIndirect(annotation))
   for (const annotation of page.annotations.filter(isBare)) {
-    const file = drawByPdfium(page, annotation)
-    if (!file) continue
-    const drawing = await EngineDocument.open(file)
+    const drawn = draw(page, annotation)
+    if (!drawn) continue
+    if (typeof drawn === 'string') {
+      annotation.set('AP', { N: toForm(page, annotation, drawn) })
+      continue
+    }
+    const drawing = await EngineDocument.open(drawn)
     annotation.set('AP', { N: new Copier(drawing.objects, page.document.objects).copy(drawing.page(0).toForm()) })
     drawing.close()
   }

@@ -1,6 +1,7 @@
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
+import { givePlainLooks } from './plain-looks'
 
 /** Pages that stay parsed: the one in view is drawn several times in a row. */
 const MAX_OPEN_PAGES = 4
@@ -142,6 +143,7 @@ export class PdfiumCopy {
     const handle = this.instance.api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber)
     if (!handle) throw new PdfOpenError('invalid_pdf')
     const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
+    givePlainLooks(this.instance, handle)
     this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
     this.pages.set(key, page)
     prepare?.(page)

@@ -1,0 +1,40 @@
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from './document'
+import { drawPageRegion } from './drawing'
+import { drawBareAnnotations } from './generated-appearances'
+import { loadNodeEngine } from './node-engine'
+import type { EnginePage } from './page'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+const draw = (page: EnginePage) =>
+  drawPageRegion(page, { zoom: 2, rotation: 0, left: 0, top: 0, width: 400, height: 200 }, {}, (pixels) =>
+    pixels.slice(),
+  )
+
+it.each([
+  ['An attached file', '/Subtype/FileAttachment/Name/PushPin'],
+  ['A sound', '/Subtype/Sound'],
+  ['A stamp with a standard name', '/Subtype/Stamp/Name/NotApproved'],
+  ['A pale stamp', '/Subtype/Stamp/Name/TopSecret/CA 0.4'],
+])('%s without an appearance is seen, also once it is part of the page, and saved as it was', async (_, entries) => {
+  const file = samplePdf([{ entries: '/Annots[1000 0 R]' }], {
+    objects: { 1000: `<</Type/Annot/Rect[20 20 160 60]/C[0.8 0.1 0.1]/F 4${entries}>>` },
+    inherited: '/MediaBox[0 0 200 100]',
+  })
+  const document = await EngineDocument.open(file)
+  const page = document.page(0)
+  const shown = draw(page)
+  expect(shown.filter((part) => part < 200).length).toBeGreaterThan(500)
+  expect(document.save('append')).toEqual(file)
+
+  await drawBareAnnotations(page)
+  for (const annotation of page.annotations) page.flatten(annotation)
+  const flattened = await EngineDocument.open(document.save())
+  expect(flattened.page(0).annotations).toEqual([])
+  const differences = draw(flattened.page(0)).filter((part, index) => Math.abs(part - (shown[index] ?? 0)) > 8)
+  expect(differences.length).toBe(0)
+  flattened.close()
+  document.close()
+})
