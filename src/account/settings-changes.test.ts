@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUserSettings, setCurrentUser, setSettings, type UserFields } from '@/core/current-user'
 import { getState } from '@/core/store/access'
-import { store } from '@/core/store/store'
+import { appResetAction, store } from '@/core/store/store'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
@@ -64,6 +64,13 @@ test('a change made before the settings arrive survives them and replaces none o
   await dispatch(updateUserSettingsAction({ gridSize: 300 }))
   expect(saved).toHaveBeenCalledTimes(1)
   expect(saved.mock.lastCall?.[0]?.settings).toMatchObject({ pageFit: 'height', pageLayout: 'double', gridSize: 300 })
+})
+
+test('changes of somebody who signs out before the settings arrive are not taken over by the next user', async () => {
+  dispatch(setUserSettingAction('pageFit', 'height'))
+  dispatch(appResetAction())
+  await dispatch(requireUserSettingsAction())
+  expect(setting('pageFit')).toBe('page')
 })
 
 test('nothing is sent while the settings cannot be fetched', async () => {

@@ -4,7 +4,7 @@ import { getUserSettings, type UserFields } from '@/core/current-user'
 import { ANALYTICS_TAXONOMY, type EventTree } from '@/core/diagnostics/analytics-taxonomy'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { appResetAction, store } from '@/core/store/store'
 import { mergeDeep } from '@/core/values/records'
 
 /** What the new-document form starts with. */
@@ -59,8 +59,17 @@ declare module '@/core/store/root-state' {
   }
 }
 
-/** What the user changed before the settings were fetched. It is laid over them when they arrive. */
-export const earlySettings = defineStore(store, { key: 'earlyUserSettings', initialState: {}, noBroadcast: true })
+/** What the user changed before the settings were fetched. It is laid over them when they arrive, perhaps another day. */
+export const earlySettings = defineStore(store, {
+  key: 'earlyUserSettings',
+  initialState: {},
+  persist: true,
+  noBroadcast: true,
+})
+earlySettings.handleExternalActionByKey(
+  appResetAction.actionType,
+  earlySettings.mapState(() => ({})),
+)
 
 export function withDefaultSettings(settings: UserFields): UserSettings {
   return mergeDeep(DEFAULT_USER_SETTINGS, settings)
