@@ -52,7 +52,9 @@ const REASONS: Readonly<Record<OpenFailureType, string>> = {
 function leaveDocument(documentId: string, failure: unknown): void {
   console.error('Opening a document failed', failure)
   const reason = failure instanceof OpenFailure ? failure.type : 'unknownIssue'
-  messageError(REASONS[reason], { messageId: `${documentId} not opened` })
+  const isKnown = getDocumentById(documentId)(getState()) !== null
+  const message = isKnown ? REASONS[reason] : 'This document is not on this device. Open its file to see it.'
+  messageError(message, { messageId: `${documentId} not opened` })
   // Else it would be tried again at once.
   if (getActiveTabId(getState()) === documentId) setActiveTab(undefined)
   replaceLocation('/')
