@@ -61,6 +61,8 @@ async function drag(selector: string): Promise<number> {
     move([x + 100 * Math.sin(frames / 20), y + 60 * Math.cos(frames / 15)])
     now = await nextFrame()
   }
+  // Far enough to count: small turns snap back.
+  move([x + 200, y - 100])
   await realInput.mouse('up', from)
   return (frames / (now - start)) * 1000
 }
