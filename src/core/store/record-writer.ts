@@ -1,3 +1,4 @@
+import { isFullDisk, withRoomOnDisk } from '../disk-space'
 import { UnexpectedError } from '../errors'
 import { newId } from '../ids'
 import { removeLocalStorageItem } from '../local-storage'
@@ -26,9 +27,6 @@ const BATCH_SIZE = 50
 
 const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
   theirs === undefined ? value : mergeChanges(base, value, theirs)
-
-export const isFullDisk = (failure: unknown): boolean =>
-  (failure as Partial<Error> | null)?.name === 'QuotaExceededError'
 
 function toText(id: string, value: unknown): string | undefined {
   try {
@@ -75,7 +73,7 @@ export class RecordWriter {
   /** Writes all changes or none. False when the page was about to go, and what it left behind came first. */
   async write(changes: readonly Change[]): Promise<boolean> {
     try {
-      await this.#writeAll(changes)
+      await withRoomOnDisk(() => this.#writeAll(changes))
     } catch (failure) {
       if (this.#isInterrupted) return false
       if (!this.#keepsBackups || !isFullDisk(failure)) throw failure

@@ -9,6 +9,7 @@ import {
   readStoredDocument,
   restoreStoredDocument,
 } from './browser-storage'
+import { readPageThumbnail, writePageThumbnail } from './page-thumbnails'
 
 // The one browser that can't read back stored blobs; all other tests run as in the others.
 Object.defineProperty(navigator, 'vendor', { value: 'Apple Computer, Inc.' })
@@ -41,6 +42,15 @@ describe('a stored file', () => {
     const reading = read('a')
     await expect(writing).rejects.toThrow('Full')
     expect(await reading).toEqual([1])
+  })
+
+  it('takes the room of what can be made again', async () => {
+    await writePageThumbnail('page/low', 'doc', { blob: new Blob(['picture']) })
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+      throw new DOMException('Full', 'QuotaExceededError')
+    })
+    await putDocumentFile('a', PDF, bytes(1))
+    expect([await read('a'), await readPageThumbnail('page/low')]).toEqual([[1], null])
   })
 
   it('gets a second key once', async () => {

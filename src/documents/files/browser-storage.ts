@@ -1,3 +1,4 @@
+import { withRoomOnDisk } from '@/core/disk-space'
 import { UnexpectedError } from '@/core/errors'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
 import { isAppleSafari } from '@/core/platform'
@@ -49,7 +50,8 @@ export function putDocumentFile(
   const start = async () => {
     // A small file is converted sooner than a large one, but the last write must win.
     await before?.catch(() => {})
-    return documentStore.set(String(key), { type, data: await toStoredData(type, data), ...details })
+    const value = { type, data: await toStoredData(type, data), ...details }
+    return withRoomOnDisk(() => documentStore.set(String(key), value))
   }
   const write = start()
   pendingWrites.set(key, write)

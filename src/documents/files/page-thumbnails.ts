@@ -1,4 +1,5 @@
 import { debounce } from '@/core/async/calls'
+import { addDiskCache } from '@/core/disk-space'
 import { UnexpectedError } from '@/core/errors'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
 import { isAppleSafari } from '@/core/platform'
@@ -123,3 +124,5 @@ const makeRoomLater = debounce(() => {
   if (storedBytes <= MOST_THUMBNAIL_BYTES) return
   makeRoomForThumbnails().catch((failure) => console.warn('Deleting old pictures of pages failed', failure))
 }, 10 * SECOND_MS)
+
+addDiskCache(thumbnailStore.clear)

@@ -1,4 +1,5 @@
 import { serialQueue } from '@/core/async/calls'
+import { isFullDisk } from '@/core/disk-space'
 import { tellUser } from '@/core/tell-user'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { uploadResource } from '../annotations/resources'
@@ -41,7 +42,7 @@ export async function changeOwnFile<T>(
   } catch (failure) {
     // The open document is ahead of its file.
     await pdfDataCache.expire(id)
-    if (failure instanceof DOMException && failure.name === 'QuotaExceededError') {
+    if (isFullDisk(failure)) {
       tellUser(`The pages of "${title}" stay as they are: this device has no room left for the changed document.`)
     }
     throw failure

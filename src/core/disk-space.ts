@@ -1,0 +1,18 @@
+const caches: (() => Promise<unknown>)[] = []
+
+/** Takes the function that empties a store of what can be made again, such as pictures of pages. */
+export const addDiskCache = (clear: () => Promise<unknown>) => void caches.push(clear)
+
+export const isFullDisk = (failure: unknown): boolean =>
+  (failure as Partial<Error> | null)?.name === 'QuotaExceededError'
+
+/** What the user made comes before all that is kept for speed: that goes when the disk is full. */
+export async function withRoomOnDisk<T>(write: () => Promise<T>): Promise<T> {
+  try {
+    return await write()
+  } catch (failure) {
+    if (!isFullDisk(failure)) throw failure
+    await Promise.allSettled(caches.map((clear) => clear()))
+    return write()
+  }
+}
