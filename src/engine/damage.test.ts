@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { MemoryError } from '@/core/errors'
+import { LimitReachedError, MemoryError } from '@/core/errors'
 import { damageFile } from './damage'
 import { readOutline } from './destinations'
 import { EngineDocument } from './document'
@@ -102,6 +102,29 @@ describe('a damaged file', () => {
     await loadPdfEngine()
     expect(draw()).toBe(255)
   })
+
+  it('with a page of a billion forms is given up for that page alone', async () => {
+    const twice = (next: number) =>
+      [`/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F ${next} 0 R>>>>`, '/F Do /F Do'] as const
+    const forms = Array.from({ length: 30 }, (_, index) => [1000 + index, twice(1001 + index)] as const)
+    const file = samplePdf([{ content: '/F Do', entries: '/Resources<</XObject<</F 1000 0 R>>>>' }, {}], {
+      objects: { ...Object.fromEntries(forms), 1030: ['/Subtype/Form/BBox[0 0 9 9]', ''] },
+    })
+    const document = await EngineDocument.open(file)
+    const draw = (index: number) =>
+      drawPageRegion(
+        document.page(index),
+        { zoom: 1, rotation: 0, left: 0, top: 0, width: 1, height: 1 },
+        {},
+        ([r]) => r,
+      )
+    expect(() => draw(0)).toThrow(LimitReachedError)
+    await loadPdfEngine()
+    expect(draw(1)).toBe(255)
+    // Without trying once more, which would stop the engine again.
+    expect(() => draw(0)).toThrow(LimitReachedError)
+    expect(draw(1)).toBe(255)
+  }, 60_000)
 
   it('opens or is refused with a reason, soon, and is left as it was', async () => {
     const [from = 0, to = 100] = (process.env.DAMAGE_SEEDS ?? '').split('-').filter(Boolean).map(Number)

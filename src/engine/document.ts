@@ -1,4 +1,4 @@
-import { MemoryError } from '@/core/errors'
+import { LimitReachedError, MemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError, PdfRangeError } from './errors'
 import { breakFormCircles } from './form-circles'
@@ -50,6 +50,8 @@ export class EngineDocument {
   private tree: PageTree | undefined
   private readonly pageOf = new WeakMap<PdfDictionary, EnginePage>()
   private readonly transfers = new WeakMap<EngineDocument, PageTransfer>()
+  /** Pages that PDFium gave up on, which costs seconds each time. */
+  private readonly unreadable = new WeakMap<PdfDictionary, LimitReachedError>()
   private closed = false
   readonly layers: OptionalContent
 
@@ -225,19 +227,26 @@ export class EngineDocument {
     variant?: { readonly key: string; readonly prepare: (page: OpenPage, pdfium: Pdfium) => void },
   ): T {
     if (this.closed) throw new PdfRangeError('The document is closed')
+    const failure = this.unreadable.get(page.dictionary)
+    if (failure) throw failure
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
-    return guardPdfium((pdfium) => {
-      if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
-        this.copy?.close()
-        this.copy = undefined
-        const update = this.objects.revision ? [appendedUpdate(this.objects, this.file, false)] : []
-        this.copy = PdfiumCopy.open(this.file, ...update)
-        this.copyRevision = this.objects.revision
-      }
-      const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
-      return use(open, pdfium)
-    })
+    try {
+      return guardPdfium((pdfium) => {
+        if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
+          this.copy?.close()
+          this.copy = undefined
+          const update = this.objects.revision ? [appendedUpdate(this.objects, this.file, false)] : []
+          this.copy = PdfiumCopy.open(this.file, ...update)
+          this.copyRevision = this.objects.revision
+        }
+        const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+        return use(open, pdfium)
+      })
+    } catch (error) {
+      if (error instanceof LimitReachedError) this.unreadable.set(page.dictionary, error)
+      throw error
+    }
   }
 
   close() {

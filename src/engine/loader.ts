@@ -1,8 +1,11 @@
 import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
 import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
-import { MemoryError } from '@/core/errors'
+import { LimitReachedError, MemoryError } from '@/core/errors'
 
 type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
+
+/** Plans of a million lines need less. */
+const MAX_PAGE_BYTES = 2 ** 30
 
 /**
  * One running copy of PDFium. `call` reaches its functions directly: numbers only, 0 and 1 for booleans, which is
@@ -12,6 +15,7 @@ export class Pdfium {
   readonly call: NumberFunctions
   /** An aborted instance can't be trusted with anything any more. */
   isDead = false
+  private maxHeapSize = Infinity
 
   constructor(readonly api: WrappedPdfiumModule) {
     this.call = api.pdfium.wasmExports as unknown as NumberFunctions
@@ -41,6 +45,26 @@ export class Pdfium {
     } finally {
       this.free(address)
     }
+  }
+
+  /**
+   * Some pages are made to keep their reader busy for ever: thirty forms that each show the next one twice stand for a
+   * billion. They are given up before they fill the memory that other documents need.
+   */
+  readPage<T>(read: () => T): T {
+    this.maxHeapSize = this.bytes.length + MAX_PAGE_BYTES
+    try {
+      return read()
+    } finally {
+      this.maxHeapSize = Infinity
+    }
+  }
+
+  /** Called from the middle of PDFium's work, which can't go on after an error. */
+  checkHeapSize(size: number) {
+    if (size <= this.maxHeapSize) return
+    this.isDead = true
+    throw new LimitReachedError('LIMIT_REACHED_PAGE_SIZE', 'The page is too complex to be shown')
   }
 
   floats(address: number, count: number): Float32Array {
@@ -86,14 +110,21 @@ async function start(source: EngineSource): Promise<Pdfium> {
   // The compiled module is kept: a fresh instance takes milliseconds then.
   compiled ??= compile(source)
   const module = await compiled
+  let instance: Pdfium | undefined
   const api = await init({
     instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => {
+      const { env = {} } = imports
+      const growHeap = env.emscripten_resize_heap as (size: number) => number
+      env.emscripten_resize_heap = (size: number) => {
+        instance?.checkHeapSize(size >>> 0)
+        return growHeap(size)
+      }
       void WebAssembly.instantiate(module, imports).then((instance) => done(instance))
       return {}
     },
   } as Parameters<typeof init>[0])
   api.PDFiumExt_Init()
-  const instance = new Pdfium(api)
+  instance = new Pdfium(api)
   for (const step of startSteps) step(instance)
   current = instance
   return instance

@@ -140,11 +140,12 @@ export class PdfiumCopy {
       this.pages.set(key, open)
       return open
     }
-    const handle = this.instance.api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber)
+    const { api } = this.instance
+    const handle = this.instance.readPage(() => api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber))
     if (!handle) throw new PdfOpenError('invalid_pdf')
     const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
     givePlainLooks(this.instance, handle)
-    this.instance.api.FORM_OnAfterLoadPage(handle, this.form)
+    api.FORM_OnAfterLoadPage(handle, this.form)
     this.pages.set(key, page)
     prepare?.(page)
     const [oldest] = this.pages
