@@ -62,11 +62,13 @@ export function applyPasteProps(annotation: AnnotationRecord, props: PasteProps)
 }
 
 export function assignPasteGroup(annotation: AnnotationRecord, groups: GroupMap): AnnotationRecord {
-  const { groupId } = annotation
-  if (!groupId) return { ...annotation, isLocked: false }
+  // The copy of a file's markup belongs to who made the copy.
+  const { author: _author, ...copy } = annotation
+  const { groupId } = copy
+  if (!groupId) return { ...copy, isLocked: false }
   const pasted = groups.get(groupId) ?? newId()
   groups.set(groupId, pasted)
-  return { ...annotation, isLocked: false, groupId: pasted }
+  return { ...copy, isLocked: false, groupId: pasted }
 }
 
 /** Down and to the right, so that the copy can be seen beside its original. */

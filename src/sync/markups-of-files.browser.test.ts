@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from '@/annotations/records'
-import { sortAnnotations } from '@/annotations/transform'
+import { sortAnnotations, transformAnnotation } from '@/annotations/transform'
 import { pageKeyOf } from '@/core/document-keys'
+import { scaleMatrix } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { store } from '@/core/store/store'
@@ -15,6 +16,7 @@ import { getDocumentHandle } from '@/documents/worker/document-handle'
 import { sdkGetPageAnnotations } from '@/documents/worker/pdf-worker-client'
 import './annotation-intents/page-intents'
 
+const note = '<</Type/Annot/Subtype/Text/Rect[150 0 170 20]/NM(note)/C[1 .8 0]/T(Bob)>>'
 const square = (name: string, left: number) =>
   `<</Type/Annot/Subtype/Square/Rect[${left} 0 ${left + 20} 20]/NM(${name})/C[1 0 0]/BS<</W 2>>>>`
 
@@ -22,7 +24,7 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
   const documentKey = { documentId: 'marked' }
   setDocument({ id: 'marked', title: 'Marked' })
   const annotations = ['deleted', 'recoloured', 'moved', 'left'].map((name, index) => square(name, index * 30)).join('')
-  await keepFile('marked', [{ entries: `/Annots[${annotations}]` }])
+  await keepFile('marked', [{ entries: `/Annots[${annotations}${note}]` }])
   const handle = getDocumentHandle(documentKey)
   await handle.initPromise
   const page = getPageAtIndex('marked', 0)(getState())
@@ -37,14 +39,15 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
     intents.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...(before as AnnotationRecord), ...after } }])
 
   await load()
-  const [deleted, recolored] = [named('deleted'), named('recoloured')]
-  if (!deleted || !recolored) throw new Error('not read')
+  const [deleted, recolored, enlarged] = [named('deleted'), named('recoloured'), named('note')]
+  if (!deleted || !recolored || !enlarged) throw new Error('not read')
   await intents.canvasPageAnnotationsDelete(pageKey, deleted)
   await intents.canvasHistoryBookUndo(documentKey)
-  expect(onPage()).toHaveLength(4)
+  expect(onPage()).toHaveLength(5)
   await intents.canvasHistoryBookRedo(documentKey)
   await change(recolored, { ...flattenIfReference(recolored), stroke: '#0000ff' })
   await change(named('moved'), { matrix: [1, 0, 0, 1, 0, 50] })
+  await change(enlarged, transformAnnotation(enlarged, scaleMatrix(1.5)))
   const changed = onPage()
 
   // As after a restart of the application.
@@ -63,5 +66,8 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
     [60, 50, '#ff0000'],
     [90, 0, '#ff0000'],
     [30, 0, '#0000ff'],
+    [230, 5, null],
   ])
+  // What is written anew looks as before, and is still Bob's.
+  expect(written.at(-1)?.annotation).toMatchObject({ type: 'note', noteColor: '#ffcc00', author: 'Bob' })
 })

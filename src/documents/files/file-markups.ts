@@ -63,11 +63,16 @@ async function toInnerAnnotation(
   annotation: ConvertedAnnotation,
   id: string,
 ): Promise<AnnotationRecord> {
-  const { resources, objId, groupObjId, pageNumber, scale, ...fields } = resolveHyperlinkUriData(documentId, annotation)
+  const { resources, objId, groupObjId, pageNumber, scale, noteColor, ...fields } = resolveHyperlinkUriData(
+    documentId,
+    annotation,
+  )
   const files = (resources ?? []).filter((file) => file !== null)
   const references = files.map((file, index) => storeResource(documentId, fields.type, `${id}${index || ''}`, file))
   const { created, userId, zOrder, revision, page, ...inner } = normalizeAnnotation({
     ...fields,
+    // Once it is changed here, the note is written anew, and must not lose its colour.
+    ...(noteColor && { fill: noteColor }),
     id,
     subject: fields.subject ?? undefined,
     scale: scale ?? undefined,

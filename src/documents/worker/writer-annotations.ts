@@ -24,10 +24,11 @@ function describe(
   documentId: string | undefined,
   state: RootState,
 ): EngineAnnotationMetadata {
-  const { pageId, scaleId, scale, depthUnit, turns, uri } = record
+  const { pageId, scaleId, scale, depthUnit, turns, uri, author, userId } = record
   const uriData = uri ? parseLinkUriData((id) => getPageById(id)(state)?.index ?? 0)(uri) : undefined
   return {
-    userName: getAuthorName(record.userId, documentId, state),
+    // A markup of the file that was changed here is still that of its author.
+    userName: author || getAuthorName(userId, documentId, state),
     turns,
     ...(uriData && { uriData }),
     scale: scale ?? resolveScale(state, { pageId }, scaleId),

@@ -6,7 +6,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, formMatrix, normalAppearance } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
 import { normalizeRect } from '../pdf-objects'
-import { type FillStyle, readBorderStyle, readColor, readDashStyle, readFillStyle, readGivenBorderWidth } from './keys'
+import { type FillStyle, readBorderStyle, readColor, readDashesOf, readFillStyle, readGivenBorderWidth } from './keys'
 import { scaleFromMeasureDictionary } from './measure-dictionaries'
 
 /** An annotation of a file on its way into the application. */
@@ -30,22 +30,23 @@ export interface ShapeStyle extends FillStyle {
   readonly strokeOpacity: number
   readonly strokeWidth: number
   readonly borderStyle: ReturnType<typeof readBorderStyle>
-  readonly strokeStyle: ReturnType<typeof readDashStyle>
+  readonly strokeStyle: ReturnType<typeof readDashesOf>
 }
 
 export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
   const stroke = readColor(annotation, 'C') ?? null
   const { fill, fillOpacity } = readFillStyle(annotation)
+  // The file format's own width, where the file leaves it to the viewer.
+  const strokeWidth = readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0)
   return {
     fill: fillOpacity ? fill : null,
     fillOpacity,
     stroke,
     // Full opacity may be left out, but only for a colour that is there.
     strokeOpacity: annotation.number('CA') ?? (stroke ? 1 : 0),
-    // The file format's own width, where the file leaves it to the viewer.
-    strokeWidth: readGivenBorderWidth(annotation) ?? (stroke ? 1 : 0),
+    strokeWidth,
     borderStyle: readBorderStyle(annotation),
-    strokeStyle: readDashStyle(annotation),
+    strokeStyle: readDashesOf(annotation, strokeWidth),
   }
 }
 

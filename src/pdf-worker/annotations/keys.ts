@@ -11,6 +11,7 @@ import {
   type StrokeStyle,
 } from '@/annotations/vocabulary'
 import { parseHexColor } from '@/core/colors'
+import { roundTo } from '@/core/values/numbers'
 import { capitalizeFirst } from '@/core/values/text'
 import { componentsToColor } from '@/engine/content-reader'
 import { name, type PdfDictionary } from '@/engine/objects/values'
@@ -124,6 +125,13 @@ export function readDashStyle(dictionary: PdfDictionary): StrokeStyle {
   if (border?.name('S') !== 'D') return 0
   const dashes = border.has('D') ? (border.numbers('D') ?? []) : [3, 3]
   return STROKE_STYLE_MAPPING.pdf.fromApi(dashes) ?? 0
+}
+
+/** Our dashes grow with the line, those of a file have their length. */
+export function readDashesOf(dictionary: PdfDictionary, strokeWidth: number): StrokeStyle {
+  const style = readDashStyle(dictionary)
+  if (typeof style === 'number' || strokeWidth <= 0) return style
+  return style.map((length) => roundTo(length / strokeWidth, 1000))
 }
 
 const BORDER_STYLE_NAMES: Readonly<Record<string, BorderStyle>> = { Cloud: 1, InvertedCloud: 2, None: 0, Undefined: 0 }

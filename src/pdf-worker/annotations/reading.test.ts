@@ -38,6 +38,7 @@ describe('annotations of other programs', () => {
     ['a broken colour', '/Subtype/Square/C[/Red null]', { stroke: null }],
     ['an old border', '/Subtype/Circle/C[0 0 0]/Border[0 0 3]', { type: 'ellipse', strokeWidth: 3 }],
     ['dashes without lengths', '/Subtype/Square/BS<</W 1/S/D>>', { strokeStyle: [3, 3] }],
+    ['dashes of a wide line', '/Subtype/Square/BS<</W 2/S/D/D[5 3]>>', { strokeStyle: [2.5, 1.5] }],
     ['known dashes', '/Subtype/Square/BS<</W 1/S/D/D[4 2]>>', { strokeStyle: 2 }],
     ['no author, subject or comment', '/Subtype/Square', { author: null, subject: null, content: '' }],
     ['a cloud', '/Subtype/Square/BE<</S/C>>/BS<</W 2>>', { type: 'cloud', path: 'M111,111L189,111L189,139L111,139Z' }],
@@ -52,7 +53,11 @@ describe('annotations of other programs', () => {
       '/Subtype/Line/L[1 2 3 4]/LE[/RClosedArrow/OpenArrow]',
       { type: 'line', startStyle: 'none', endStyle: 'openArrow', path: 'M1,2L3,4Z' },
     ],
-    ['a note in red', '/Subtype/Text/C[1 0 0]', { type: 'note', fill: '#568080', path: 'M150,125' }],
+    [
+      'a note in red',
+      '/Subtype/Text/C[1 0 0]',
+      { type: 'note', fill: '#568080', noteColor: '#ff0000', path: 'M150,125' },
+    ],
     [
       'ink without a drawing',
       '/Subtype/Ink/C[1 0 0]/BS<</W 3>>/InkList[[1 2 3 4][5 6 7 8 9]]',
@@ -105,6 +110,16 @@ describe('annotations of other programs', () => {
     const box = await read('/Subtype/FreeText/Rect[10 20 110 70]', { page: '/Rotate 90' })
     expect(box?.bounds).toEqual({ left: 0, top: 0, right: 50, bottom: 100 })
     expect(box?.matrix).toEqual([0, 1, -1, 0, 110, 20])
+  })
+
+  it.each([
+    ['', '1 1 0 rg 1 0 0 RG 2 w 1 1 98 98 re B', { fill: '#ffff00', tertiaryColor: '#ff0000', tertiarySize: 2 }],
+    ['/BS<</S/S>>', '0 0 1 RG 0 0 100 100 re S', { fill: null, tertiaryColor: '#0000ff', tertiarySize: 1 }],
+    ['/C[0 0 0]', '0 0 1 RG 5 20 m 95 20 l S', { fill: null, tertiaryColor: null, tertiarySize: 0 }],
+  ])('takes border and background of a text box from its drawing %#', async (entries, drawing, expected) => {
+    const appearance = `${drawing} BT /Helv 12 Tf 5 20 Td (Hi) Tj ET`
+    const box = await read(`/Subtype/FreeText/Rect[0 0 100 100]/DA(0 g /Helv 12 Tf)${entries}`, { appearance })
+    expect(box).toMatchObject({ stroke: '#000000', ...expected })
   })
 
   it('takes ink from its drawing, where it stands on the page', async () => {

@@ -187,8 +187,8 @@ export async function readSquare(source: AnnotationSource): Promise<ReadFields> 
   return withMeasureType(annotation, 'rectangleArea', isCloud && !style.borderStyle ? 'cloud' : 'rectangle', fields)
 }
 
-export function readNote({ bounds }: AnnotationSource): ReadFields {
+export function readNote({ annotation, bounds }: AnnotationSource): ReadFields {
   const { x, y } = rectCenter(bounds)
   const look = { fill: '#568080', fillOpacity: 1, stroke: null, strokeOpacity: 0, strokeWidth: 0 }
-  return { ...look, geometry: [pathCommands.M(x, y)] }
+  return { ...look, noteColor: readColor(annotation, 'C') ?? null, geometry: [pathCommands.M(x, y)] }
 }

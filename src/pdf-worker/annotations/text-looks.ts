@@ -10,6 +10,14 @@ export interface TextLook {
   readonly size?: number
 }
 
+/** By their number in a file. */
+export const TEXT_ALIGNMENTS: readonly (string | undefined)[] = [undefined, 'Center', 'Right']
+
+interface DefaultAppearance extends TextLook {
+  /** Of lines: some programs keep that of the border here. */
+  readonly lineColor?: string
+}
+
 /** "DS": "font:Arial 12pt;color:#FF0000". */
 export function readTextStyle(annotation: PdfDictionary): TextLook {
   const text = annotation.text('DS') ?? ''
@@ -19,16 +27,19 @@ export function readTextStyle(annotation: PdfDictionary): TextLook {
 }
 
 const COLOR_OPERATORS = ['g', 'rg', 'k']
+const LINE_COLOR_OPERATORS = ['G', 'RG', 'K']
 
 /** "DA": "1 0 0 rg /Helv 12 Tf", the operators of a page's drawing. */
-export function readDefaultAppearance(annotation: PdfDictionary): TextLook {
+export function readDefaultAppearance(annotation: PdfDictionary): DefaultAppearance {
   let color: string | undefined
+  let lineColor: string | undefined
   let size: number | undefined
   const bytes = Uint8Array.from(annotation.text('DA') ?? '', (character) => character.charCodeAt(0))
   for (const { operator, operands } of readContent(bytes)) {
     const numbers = operands.filter((operand) => typeof operand === 'number')
     if (COLOR_OPERATORS.includes(operator)) color = componentsToColor(numbers)
+    if (LINE_COLOR_OPERATORS.includes(operator)) lineColor = componentsToColor(numbers)
     if (operator === 'Tf') size = numbers[0]
   }
-  return { ...(color && { color }), ...(size && { size }) }
+  return { ...(color && { color }), ...(lineColor && { lineColor }), ...(size && { size }) }
 }

@@ -1,22 +1,28 @@
 import { textFrameOfBox } from '@/annotations/geometry/text-boxes'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
-import { pathCommands, quadToPath } from '@/core/geometry/path-commands'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import { pathBounds, pathCommands, quadToPath } from '@/core/geometry/path-commands'
 import { dot, type Point, subtractPoints } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
-import { deflateRect, type EdgeRect } from '@/core/geometry/rectangles'
+import { deflateRect, type EdgeRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
+import { readDrawing } from '@/engine/content-reader'
 import type { PdfDictionary } from '@/engine/objects/values'
-import { appearancePaths, readLineEnds, readRect } from '../pdf-objects'
+import { appearancePlacement, normalAppearance } from '@/engine/page'
+import { appearancePaths, readBounds, readLineEnds, readRect } from '../pdf-objects'
 import { type AnnotationSource, type ReadFields, readAppearanceFrame } from './annotation-source'
 import {
   type FillStyle,
   hasVisibleBorder,
   lineEndFromName,
+  PRIVATE_KEYS,
   readBorderWidth,
   readColor,
-  readDashStyle,
+  readDashesOf,
   readFillStyle,
+  readGivenBorderWidth,
 } from './keys'
-import { readDefaultAppearance, readTextStyle } from './text-looks'
+import { readDefaultAppearance, readTextStyle, TEXT_ALIGNMENTS } from './text-looks'
 
 // ---- marked text ----
 
@@ -62,34 +68,60 @@ export const readMarkedLine = (source: AnnotationSource): ReadFields => ({
 
 // ---- text boxes and callouts ----
 
+/** Background and border as the file shows them: many programs write them nowhere else. */
+function readDrawnBox(annotation: PdfDictionary, box: EdgeRect) {
+  const form = normalAppearance(annotation)
+  // Our own keys say all, and our letters are paths, too.
+  if (!form || annotation.has(PRIVATE_KEYS.turns)) return null
+  const { paths } = readDrawing(form, appearancePlacement(annotation, form) ?? IDENTITY_MATRIX)
+  // Smaller ones underline text, or belong to a picture.
+  const around = paths.filter(({ path }) => {
+    const bounds = pathBounds(path)
+    return rectWidth(bounds) > 0.8 * rectWidth(box) && rectHeight(bounds) > 0.8 * rectHeight(box)
+  })
+  return { background: around.find(({ fill }) => fill), border: around.find(({ stroke }) => stroke) }
+}
+
+type DrawnBox = ReturnType<typeof readDrawnBox>
+
 /** Other programs keep the background where shapes have their line's colour. */
-function readBackground(annotation: PdfDictionary): FillStyle {
+function readBackground(annotation: PdfDictionary, drawn: DrawnBox): FillStyle {
   const style = readFillStyle(annotation)
-  const isForeign = !annotation.has('IC') && readColor(annotation, 'C') !== undefined
-  return isForeign ? { ...style, fillOpacity: annotation.number('CA') ?? 1 } : style
+  if (annotation.has('IC')) return style
+  if (drawn && !drawn.background) return { fill: null, fillOpacity: 0 }
+  if (readColor(annotation, 'C') !== undefined) return { ...style, fillOpacity: annotation.number('CA') ?? 1 }
+  return drawn?.background ? { fill: drawn.background.fill, fillOpacity: drawn.background.fillOpacity } : style
+}
+
+function readBorderSize(annotation: PdfDictionary, drawn: DrawnBox): number {
+  const given = readGivenBorderWidth(annotation)
+  // The file format's own width, where there is a border without one.
+  return given ?? (drawn ? roundTo(drawn.border?.strokeWidth ?? 0, 100) : Number(annotation.has('BS')))
 }
 
 const DEFAULT_FONT_SIZE = 12
 
-function readTextLook(annotation: PdfDictionary) {
+function readTextLook(annotation: PdfDictionary, box: EdgeRect) {
   const style = readTextStyle(annotation)
   const defaults = readDefaultAppearance(annotation)
+  const drawn = readDrawnBox(annotation, box)
   const opacity = annotation.number('CA') ?? 1
-  const borderSize = readBorderWidth(annotation)
+  const borderSize = readBorderSize(annotation, drawn)
   const stroke = style.color ?? defaults.color ?? '#000000'
   const border = {
     size: borderSize,
-    color: defaults.color ?? (borderSize > 0 ? stroke : null),
+    color: drawn?.border?.stroke ?? defaults.lineColor ?? defaults.color ?? (borderSize > 0 ? stroke : null),
     opacity: annotation.number('BorderOpacity') ?? opacity,
   }
+  const alignment = annotation.number('Q')
   const look = {
-    ...readBackground(annotation),
+    ...readBackground(annotation, drawn),
     stroke,
     strokeOpacity: opacity,
     strokeWidth: style.size ?? defaults.size ?? DEFAULT_FONT_SIZE,
-    strokeStyle: readDashStyle(annotation),
+    strokeStyle: readDashesOf(annotation, borderSize),
     fontFamily: DEFAULT_FONT_FAMILY,
-    ...(annotation.number('Q') === 1 && { horizontalAlignment: 'Center' }),
+    ...(alignment && { horizontalAlignment: TEXT_ALIGNMENTS[alignment] }),
   }
   return { look, border }
 }
@@ -103,7 +135,7 @@ function readDistances(annotation: PdfDictionary): readonly [number, number, num
 export function readFreeText(source: AnnotationSource): ReadFields {
   const { annotation, bounds, turns } = source
   if (annotation.name('IT') === 'FreeTextCallout') return readCallout(annotation)
-  const { look, border } = readTextLook(annotation)
+  const { look, border } = readTextLook(annotation, bounds)
   const hasBorder = border.size > 0
   const tertiary = {
     tertiarySize: border.size,
@@ -122,9 +154,9 @@ export function readFreeText(source: AnnotationSource): ReadFields {
 }
 
 function readCallout(annotation: PdfDictionary): ReadFields {
-  const { look, border } = readTextLook(annotation)
   const rect = readRect(annotation)
   const [left, lower, right, upper] = readDistances(annotation)
+  const { look, border } = readTextLook(annotation, deflateRect(readBounds(annotation), lower, right, upper, left))
   const [headX = 0, headY = 0, elbowX = headX, elbowY = headY] = annotation.numbers('CL') ?? []
   const { M, L } = pathCommands
   const startStyle = lineEndFromName(annotation.name('LE') ?? readLineEnds(annotation)?.start)

@@ -17,6 +17,7 @@ import {
 } from './keys'
 import { boxOf, type Markup, type OfType, setPageAppearance, sideDistances } from './markup'
 import { drawTextBox } from './text-drawing'
+import { TEXT_ALIGNMENTS } from './text-looks'
 
 /** A fixed font: the record's list of families is no name that a viewer could look up. */
 const DEFAULT_APPEARANCE_FONT = 'Helv'
@@ -34,7 +35,7 @@ function putTextLook(annotation: PdfDictionary, record: OfType<'text' | 'callout
     Contents: record.content ?? '',
     DS: `font:${family} ${strokeWidth}pt;color:${textColor}`,
     DA: `${borderColor.join(' ')} rg /${DEFAULT_APPEARANCE_FONT} ${strokeWidth} Tf`,
-    Q: record.horizontalAlignment === 'Center' ? 1 : undefined,
+    Q: Math.max(TEXT_ALIGNMENTS.indexOf(record.horizontalAlignment), 0) || undefined,
     [PRIVATE_KEYS.turns]: record.turns,
   })
   if (isVisibleColor(fill) && fillOpacity > 0) {
