@@ -70,6 +70,7 @@ test.each<[string, Partial<SnapRequest>, [number, number]]>([
   ['not beside the view', { point: { x: 4, y: 3 }, snapPoints: [{ x: -1, y: -1 }] }, [4, 3]],
   ['along 15 degrees', { point: { x: 250, y: 307 }, angleTo: { x: 50, y: 300 } }, [250.12, 300]],
   ['along a slope to the nearest x', { point: { x: 137, y: 166 }, angleTo: { x: 0, y: 30 } }, [140, 170]],
+  ['as a square, also level with its corner', { point: { x: 340, y: 310 }, squareTo: { x: 300, y: 310 } }, [340, 350]],
   ['as a square', { point: { x: 340, y: 330 }, squareTo: { x: 300, y: 300 } }, [340, 340]],
 ])('a point: %s', (_name, request, expected) => {
   expect(round(snapped(request).point)).toEqual(expected)
@@ -203,4 +204,22 @@ test('a later search gives up the one before it', async () => {
   const [first, second] = [1, 2].map((x) => computeSnapping({ ...surroundings, point: { x: 400 + x, y: 500 } }))
   expect(await first?.promise).toBeNull()
   expect(await second?.promise).toMatchObject({ point: { x: 400, y: 500 } })
+})
+
+test('a failed search is followed by others', async () => {
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => undefined)
+  const request = { ...surroundings, isSnappingToContent: true, point: { x: 403, y: 500 } }
+  search.mockRejectedValueOnce(new Error('worker is gone')).mockResolvedValueOnce([{ x: 400, y: 500 }])
+  expect(await computeSnapping(request).promise).toBeNull()
+  expect(await computeSnapping(request).promise).toMatchObject({ point: { x: 400, y: 500 } })
+})
+
+test('what is found after the drawing was switched off moves nothing', async () => {
+  const point = { x: 403, y: 500 }
+  search.mockImplementationOnce(async () => {
+    snapped({ point, isSnappingToContent: false })
+    await Promise.resolve()
+    return [{ x: 400, y: 500 }]
+  })
+  expect(await computeSnapping({ ...surroundings, isSnappingToContent: true, point }).promise).toBeNull()
 })

@@ -25,8 +25,9 @@ export const constrainAngle = (point: PagePoint, anchor: PagePoint): Constraint 
 export function constrainToSquare({ x, y }: PagePoint, anchor: PagePoint): Constraint {
   const [dx, dy] = [x - anchor.x, y - anchor.y]
   const side = Math.max(Math.abs(dx), Math.abs(dy))
-  const point =
-    Math.abs(dx) > Math.abs(dy) ? { x, y: anchor.y + Math.sign(dy) * side } : { x: anchor.x + Math.sign(dx) * side, y }
+  // Level with the anchor, it would have no height.
+  const reach = (way: number) => (way < 0 ? -side : side)
+  const point = Math.abs(dx) > Math.abs(dy) ? { x, y: anchor.y + reach(dy) } : { x: anchor.x + reach(dx), y }
   return { anchor, point }
 }
 

@@ -68,7 +68,8 @@ export async function discoverContentSnapPoints(
 ): Promise<Points | null> {
   try {
     const known = knownOn(document, pageIndex)
-    await known.search
+    // Whoever started it reports its failure.
+    await known.search?.catch(() => undefined)
     await known.pause
     if (signal.aborted) return null
     const page = await document.getPage(pageIndex)
@@ -78,7 +79,8 @@ export async function discoverContentSnapPoints(
     const search = sdkSnapToPagePoints(document, pageIndex, points, key, SAMPLE_DISTANCE / scale, view, FOUND_DISTANCE)
     known.search = search
     const found = await search
-    if (known.search !== search) return null
+    // Snapping to the drawing was switched off meanwhile, or another page or search took over.
+    if (knownPoints.get(document)?.search !== search) return null
     known.pause = delayResolve(undefined, SEARCH_PAUSE)
     known.points = withNew(known.points, found)
     return known.points
