@@ -83,13 +83,18 @@ describe('annotations of other programs', () => {
         fill: '#ffff00',
         fillOpacity: 1,
         content: 'Hi',
-        tertiarySize: 0,
+        tertiarySize: 1,
       },
     ],
     [
       'a callout without a border',
       '/Subtype/FreeText/IT/FreeTextCallout/DS(font: Arial 24pt; color:#0A0B0C)/CL[1 2 3 4 5 6]/RD[10 0 0 10]',
       { type: 'callout', tertiarySize: 2, stroke: '#0A0B0C', path: 'M1,2L3,4L110,100L200,140' },
+    ],
+    [
+      'a text in the colours of CSS',
+      '/Subtype/FreeText/DS(font-size:9pt;color:rgb\\(255, 0, 128\\))',
+      { stroke: '#ff0080', strokeWidth: 9 },
     ],
     [
       'a link to a page',

@@ -18,10 +18,17 @@ interface DefaultAppearance extends TextLook {
   readonly lineColor?: string
 }
 
+/** Programs that write CSS may write colours in either way. */
+function readCssColor(text: string): string | undefined {
+  const [, hex] = /color:\s*(#[\da-f]{6})/i.exec(text) ?? []
+  const [, ...parts] = /color:\s*rgb\(\s*(\d+)[\s,]+(\d+)[\s,]+(\d+)/i.exec(text) ?? []
+  return hex ?? componentsToColor(parts.map((part) => Number(part) / 255))
+}
+
 /** "DS": "font:Arial 12pt;color:#FF0000". */
 export function readTextStyle(annotation: PdfDictionary): TextLook {
   const text = annotation.text('DS') ?? ''
-  const [, color] = /color:\s*(#[\da-f]{6})/i.exec(text) ?? []
+  const color = readCssColor(text)
   const [, size] = /font(?:-size)?:[^;]*?([\d.]+)\s*pt/i.exec(text) ?? []
   return { ...(color && { color }), ...(Number(size) > 0 && { size: Number(size) }) }
 }

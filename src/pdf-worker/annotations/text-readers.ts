@@ -93,20 +93,16 @@ function readBackground(annotation: PdfDictionary, drawn: DrawnBox): FillStyle {
   return drawn?.background ? { fill: drawn.background.fill, fillOpacity: drawn.background.fillOpacity } : style
 }
 
-function readBorderSize(annotation: PdfDictionary, drawn: DrawnBox): number {
-  const given = readGivenBorderWidth(annotation)
-  // The file format's own width, where there is a border without one.
-  return given ?? (drawn ? roundTo(drawn.border?.strokeWidth ?? 0, 100) : Number(annotation.has('BS')))
-}
-
 const DEFAULT_FONT_SIZE = 12
 
-function readTextLook(annotation: PdfDictionary, box: EdgeRect) {
+/** `usualBorder` is how wide viewers draw the border that the file says nothing of. */
+function readTextLook(annotation: PdfDictionary, box: EdgeRect, usualBorder: number) {
   const style = readTextStyle(annotation)
   const defaults = readDefaultAppearance(annotation)
   const drawn = readDrawnBox(annotation, box)
   const opacity = annotation.number('CA') ?? 1
-  const borderSize = readBorderSize(annotation, drawn)
+  const drawnSize = drawn ? roundTo(drawn.border?.strokeWidth ?? 0) : usualBorder
+  const borderSize = readGivenBorderWidth(annotation) ?? drawnSize
   const stroke = style.color ?? defaults.color ?? '#000000'
   const border = {
     size: borderSize,
@@ -135,7 +131,8 @@ function readDistances(annotation: PdfDictionary): readonly [number, number, num
 export function readFreeText(source: AnnotationSource): ReadFields {
   const { annotation, bounds, turns } = source
   if (annotation.name('IT') === 'FreeTextCallout') return readCallout(annotation)
-  const { look, border } = readTextLook(annotation, bounds)
+  // Without a default look, viewers draw nothing at all.
+  const { look, border } = readTextLook(annotation, bounds, annotation.has('DA') ? 1 : 0)
   const hasBorder = border.size > 0
   const tertiary = {
     tertiarySize: border.size,
@@ -156,7 +153,8 @@ export function readFreeText(source: AnnotationSource): ReadFields {
 function readCallout(annotation: PdfDictionary): ReadFields {
   const rect = readRect(annotation)
   const [left, lower, right, upper] = readDistances(annotation)
-  const { look, border } = readTextLook(annotation, deflateRect(readBounds(annotation), lower, right, upper, left))
+  const box = deflateRect(readBounds(annotation), lower, right, upper, left)
+  const { look, border } = readTextLook(annotation, box, 0)
   const [headX = 0, headY = 0, elbowX = headX, elbowY = headY] = annotation.numbers('CL') ?? []
   const { M, L } = pathCommands
   const startStyle = lineEndFromName(annotation.name('LE') ?? readLineEnds(annotation)?.start)
