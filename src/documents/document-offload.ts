@@ -18,6 +18,7 @@ import {
   noteLoaded,
   noteOffloaded,
   noteOpened,
+  noteUnread,
   noteWanted,
 } from './other-tabs'
 import type { PageRecord } from './pages/page-records'
@@ -118,9 +119,9 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     const now = getState()
     if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
       dispatchHere(offloadData.toBeDispatched(key))
+      noteOffloaded(documentId)
       // The others learn where the data is, and keep what they have until they open the document.
       setDocument(getDocumentById(documentId)(getState()))
-      noteOffloaded(documentId)
       return documentId
     }
   }
@@ -186,7 +187,10 @@ const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boole
   const isHere = isLoadedHere(documentId) && !isStale
   const data = isHere
     ? undefined
-    : await findData(key, document, isStale).catch((failure) => onReadFailure(document, failure))
+    : await findData(key, document, isStale).catch((failure) => {
+        if (isStale) noteUnread(documentId)
+        return onReadFailure(document, failure)
+      })
   if (data) {
     dispatchHere(restoreData.toBeDispatched(key, data))
     return true

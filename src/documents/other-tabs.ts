@@ -49,6 +49,11 @@ export function noteWanted(documentId: string): boolean {
   return isStale
 }
 
+/** What another tab may know could not be read: this one must not take its own copy for complete. */
+export function noteUnread(documentId: string): void {
+  openedElsewhere.add(documentId)
+}
+
 export function noteLoaded(documentId: string): void {
   loadedHere.add(documentId)
 }

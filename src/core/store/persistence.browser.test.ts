@@ -194,6 +194,17 @@ describe('two tabs', () => {
     await first.persistor.flush()
     expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
   })
+
+  it('do not delete it either after they have written to the same page', async () => {
+    const [first, second] = [await openTab(), await openTab()]
+    second.setMarkup('page1', 'b', 'second')
+    await second.persistor.flush()
+    first.setMarkup('page1', 'a', 'first')
+    await first.persistor.flush()
+    first.set('canvasAnnotationsCollection', {})
+    await first.persistor.flush()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { b: 'second' } } })
+  })
 })
 
 describe('trouble', () => {

@@ -2,6 +2,7 @@ import { isFullDisk, withRoomOnDisk } from '../disk-space'
 import { UnexpectedError } from '../errors'
 import { newId } from '../ids'
 import { removeLocalStorageItem } from '../local-storage'
+import { isPlainObject } from '../values/records'
 import { findChanges, mergeChanges } from './merge-changes'
 import type { StateKeys } from './saved-records'
 import {
@@ -27,6 +28,13 @@ const BATCH_SIZE = 50
 
 const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
   theirs === undefined ? value : mergeChanges(base, value, theirs)
+
+/** What one object has besides the fields of another; nothing when that is nothing. */
+function withoutFields(value: unknown, known: unknown): object | undefined {
+  if (!isPlainObject(value) || !isPlainObject(known)) return undefined
+  const others = Object.entries(value).filter(([field]) => !(field in known))
+  return others.length > 0 ? Object.fromEntries(others) : undefined
+}
 
 function toText(id: string, value: unknown): string | undefined {
   try {
@@ -110,9 +118,11 @@ export class RecordWriter {
         const present = (await records.get(key)) as StoredRecord | undefined
         const isForeign = present !== undefined && present.version !== this.#versions.get(id)
         if (value === undefined) {
-          // What another tab has written since is not ours to delete.
+          // What another tab has written is not ours to delete.
           if (isForeign) return
-          await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
+          const others = withoutFields(this.#joined.get(id), change.base)
+          if (others) await records.put({ key, version, text: JSON.stringify(others) })
+          else await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
           whenDone.push(() => {
             this.#versions.delete(id)
             this.#joined.delete(id)
