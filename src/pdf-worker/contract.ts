@@ -230,8 +230,8 @@ export interface ConvertedAnnotation extends Partial<ConvertedFields> {
   readonly objId: number | null
   readonly groupObjId: number | null
   readonly scale?: MeasurementScale | null
-  /** What the file gives a note, whose `fill` is the usual one of notes; null where it leaves that to us. */
-  readonly noteColor?: string | null
+  /** What the file gives a note, whose `fill` is the usual one of notes. */
+  readonly noteLook?: Pick<AnnotationRecord, 'fill' | 'fillOpacity'>
   readonly uriData?: ReadLinkTarget
   /** A picture or the one page of a snapshot; null where it couldn't be taken out. */
   readonly resources?: readonly (Blob | null)[]

@@ -69,5 +69,5 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
     [230, 5, null],
   ])
   // What is written anew looks as before, and is still Bob's.
-  expect(written.at(-1)?.annotation).toMatchObject({ type: 'note', noteColor: '#ffcc00', author: 'Bob' })
+  expect(written.at(-1)?.annotation).toMatchObject({ type: 'note', noteLook: { fill: '#ffcc00' }, author: 'Bob' })
 })

@@ -63,7 +63,7 @@ async function toInnerAnnotation(
   annotation: ConvertedAnnotation,
   id: string,
 ): Promise<AnnotationRecord> {
-  const { resources, objId, groupObjId, pageNumber, scale, noteColor, ...fields } = resolveHyperlinkUriData(
+  const { resources, objId, groupObjId, pageNumber, scale, noteLook, ...fields } = resolveHyperlinkUriData(
     documentId,
     annotation,
   )
@@ -72,7 +72,7 @@ async function toInnerAnnotation(
   const { created, userId, zOrder, revision, page, ...inner } = normalizeAnnotation({
     ...fields,
     // Once it is changed here, the note is written anew, and must not lose its colour.
-    ...(noteColor && { fill: noteColor }),
+    ...noteLook,
     id,
     subject: fields.subject ?? undefined,
     scale: scale ?? undefined,

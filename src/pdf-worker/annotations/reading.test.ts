@@ -56,7 +56,7 @@ describe('annotations of other programs', () => {
     [
       'a note in red',
       '/Subtype/Text/C[1 0 0]',
-      { type: 'note', fill: '#568080', noteColor: '#ff0000', path: 'M150,125' },
+      { type: 'note', fill: '#568080', noteLook: { fill: '#ff0000', fillOpacity: 1 }, path: 'M150,125' },
     ],
     [
       'ink without a drawing',

@@ -29,9 +29,9 @@ async function readStamp(source: AnnotationSource): Promise<ReadFields | null> {
   const read = await Promise.all(parts.map((part) => readPdfAnnotation(document, part, pageIndex)))
   const children = read.flatMap((child) => {
     if (!child || child.resources) return []
-    const { author, pageNumber, objId, groupObjId, uriData, resources, scale, subject, noteColor, ...fields } = child
+    const { author, pageNumber, objId, groupObjId, uriData, resources, scale, subject, noteLook, ...fields } = child
     const matrix = composeMatrices(child.matrix, toPage)
-    return normalizeAnnotation({ ...fields, ...(noteColor && { fill: noteColor }), matrix })
+    return normalizeAnnotation({ ...fields, ...noteLook, matrix })
   })
   return children.length === parts.length ? { childAnnotations: children } : null
 }

@@ -190,5 +190,7 @@ export async function readSquare(source: AnnotationSource): Promise<ReadFields> 
 export function readNote({ annotation, bounds }: AnnotationSource): ReadFields {
   const { x, y } = rectCenter(bounds)
   const look = { fill: '#568080', fillOpacity: 1, stroke: null, strokeOpacity: 0, strokeWidth: 0 }
-  return { ...look, noteColor: readColor(annotation, 'C') ?? null, geometry: [pathCommands.M(x, y)] }
+  const fill = readColor(annotation, 'C')
+  const fillOpacity = annotation.number('FillOpacity') ?? annotation.number('CA') ?? 1
+  return { ...look, ...(fill && { noteLook: { fill, fillOpacity } }), geometry: [pathCommands.M(x, y)] }
 }
