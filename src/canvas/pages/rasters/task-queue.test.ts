@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createDeferred } from '@/core/async/calls'
 import { createTaskQueue } from './task-queue'
 
@@ -18,19 +18,21 @@ function recorder() {
       return promise
     },
   })
-  return { started, running, work }
+  /** However long a busy machine takes */
+  const start = (name: string) => vi.waitFor(() => expect(started).toContain(name), { interval: 1 })
+  return { started, start, running, work }
 }
 
 it('does one piece at a time, the most urgent first, and leaves what waits', async () => {
   const queue = createTaskQueue()
-  const { started, running, work } = recorder()
+  const { started, start, running, work } = recorder()
   const view = {}
   queue.schedule(view, 'a', work('a', 3))
   queue.schedule(view, 'b', work('b', 2))
   queue.schedule(view, 'c', work('c', 2))
   queue.schedule(view, 'never', work('never', null))
   for (const name of ['b', 'c', 'a']) {
-    await turn()
+    await start(name)
     expect(started.at(-1)).toBe(name)
     running.get(name)?.end()
   }
@@ -50,11 +52,11 @@ it('starts waiting work as soon as it may', async () => {
 
 it('gives work up when the last view that wants it goes', async () => {
   const queue = createTaskQueue()
-  const { running, work } = recorder()
+  const { start, running, work } = recorder()
   const [thumbnail, page] = [{}, {}]
   queue.schedule(page, 'low', work('low', 1))
   queue.schedule(thumbnail, 'low', work('low', 1))
-  await turn()
+  await start('low')
   queue.cancel(thumbnail)
   expect(running.get('low')?.signal.aborted).toBe(false)
   queue.cancel(page)
@@ -64,16 +66,16 @@ it('gives work up when the last view that wants it goes', async () => {
 
 it('starts running work again only for other parameters', async () => {
   const queue = createTaskQueue()
-  const { started, running, work } = recorder()
+  const { started, start, running, work } = recorder()
   const view = {}
   queue.schedule(view, 'high', work('first', 1, [{ hash: 'x' }]))
-  await turn()
+  await start('first')
   queue.schedule(view, 'high', work('same', 1, [{ hash: 'x' }]))
   expect(running.get('first')?.signal.aborted).toBe(false)
   const result = queue.schedule(view, 'high', work('second', 1, [{ hash: 'y' }]))
   expect(running.get('first')?.signal.aborted).toBe(true)
   running.get('first')?.end()
-  await turn()
+  await start('second')
   expect(started).toEqual(['first', 'second'])
   running.get('second')?.end()
   await expect(result).resolves.toBe('second')
@@ -81,11 +83,11 @@ it('starts running work again only for other parameters', async () => {
 
 it('goes on after a failure', async () => {
   const queue = createTaskQueue()
-  const { started, work } = recorder()
+  const { started, start, work } = recorder()
   const failing = { priority: () => 1, run: () => Promise.reject(new Error('damaged')) }
   const result = queue.schedule({}, 'a', failing)
   queue.schedule({}, 'b', work('b', 2))
   await expect(result).rejects.toThrow('damaged')
-  await turn()
+  await start('b')
   expect(started).toEqual(['b'])
 })
