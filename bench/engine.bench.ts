@@ -61,17 +61,25 @@ const makeFiles = async () => [
   ),
 ]
 
+const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+
+/** Canvases may put their drawing off until somebody looks. */
+function readPixel(canvas: HTMLCanvasElement) {
+  pixel?.drawImage(canvas, 0, 0)
+  pixel?.getImageData(0, 0, 1, 1)
+}
+
 async function withEngine(file: Uint8Array<ArrayBuffer>): Promise<number> {
   const bytes = file.slice().buffer
   const start = performance.now()
   const answer = await client.getDocumentFromData.withOptions([bytes], [bytes])
   if (!('document' in answer)) throw new Error('Out of memory')
   const bitmap = await client.drawPage(answer.document, 0, null, { maxWidth: WIDTH / 2.7777778 })
-  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
-  context?.drawImage(bitmap, 0, 0)
-  context?.getImageData(0, 0, 1, 1)
+  // As the viewer shows it: the canvas takes the bitmap over.
+  const canvas = window.document.createElement('canvas')
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
+  readPixel(canvas)
   const time = performance.now() - start
-  bitmap.close()
   await client.disposeDocument(answer.document)
   return time
 }
@@ -88,7 +96,7 @@ async function withPdfjs(file: Uint8Array<ArrayBuffer>): Promise<number> {
   canvas.width = viewport.width
   canvas.height = viewport.height
   await page.render({ canvas, viewport }).promise
-  canvas.getContext('2d')?.getImageData(0, 0, 1, 1)
+  readPixel(canvas)
   const time = performance.now() - start
   await document.destroy()
   return time
