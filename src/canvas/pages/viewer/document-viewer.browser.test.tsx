@@ -12,7 +12,7 @@ import { keepFile } from '@/documents/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
 import { getDocumentHandle } from '@/documents/worker/document-handle'
-import { mount, nextFrame } from '@/ui/kit/mount'
+import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { screenColors } from '@/ui/kit/screen-colors'
 import type { DocumentViewerInstance } from '../../viewport/document-viewer'
@@ -175,11 +175,13 @@ it('turns one page for a burst of the wheel where pages are shown one by one', a
 
 it('has the next page ready where pages are shown one by one', async () => {
   const { viewer } = await open([{}, {}, {}], { continuousMode: false })
-  await vi.waitFor(() => expect(document.querySelectorAll('[hidden] img')).toHaveLength(3), 5000)
+  const pictures = (place: string) => [...document.querySelectorAll<HTMLImageElement>(`${place} img`)]
+  await vi.waitFor(() => expect(pictures('[hidden]').filter(({ src }) => src)).toHaveLength(3))
+  const next = pictures('[hidden]')[1]?.src
   viewer.go(1)
-  await vi.waitFor(() => expect(document.querySelector('[data-page-number="2"]')).not.toBeNull())
-  await nextFrame()
-  expect(document.querySelector('[data-page-number="2"] img')).not.toBeNull()
+  await vi.waitFor(() => expect(pictures('[data-page-number="2"]')[0]?.src).toBeTruthy())
+  // Another one would have been read anew, while the page was white.
+  expect(pictures('[data-page-number="2"]')[0]?.src).toBe(next)
 })
 
 it('turns pages with the keys, unless these move what is selected', async () => {

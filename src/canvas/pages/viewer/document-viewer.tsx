@@ -145,17 +145,18 @@ export function DocumentViewer(props: DocumentViewerProps) {
                 scene={scene}
                 disableHashSync={props.disableHashSync}
               />
+              {/* Not among the pages, which are made anew with every turn */}
+              {!isContinuousMode && (
+                <PagesAhead
+                  documentKey={documentKey}
+                  pageIds={state.allPages.slice(Math.max(0, firstShown - 2), firstShown + 4)}
+                />
+              )}
               {children}
             </>
           }
         >
           <ViewerPages documentKey={documentKey} scene={scene} contentComponent={props.pageContentComponent} />
-          {!isContinuousMode && (
-            <PagesAhead
-              documentKey={documentKey}
-              pageIds={state.allPages.slice(Math.max(0, firstShown - 2), firstShown + 4)}
-            />
-          )}
         </EViewport>
       )}
     />
