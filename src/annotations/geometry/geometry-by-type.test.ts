@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { rotationMatrix } from '@/core/geometry/matrices'
-import { type Path, parseSvgPath, pathBounds, pathToString } from '@/core/geometry/path-commands'
-import { pointInPolygons, toFixedPointPoint } from '@/core/geometry/polygons'
+import { ellipsePath, type Path, parseSvgPath, pathBounds, pathToString } from '@/core/geometry/path-commands'
+import { fromFixedPoint, pointInPolygons, toFixedPointPoint } from '@/core/geometry/polygons'
 import { rectToArray, ZERO_RECT } from '@/core/geometry/rectangles'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from '../records'
 import { setTextMeasurement, type TextMeasurer } from '../text-measurement'
@@ -91,6 +91,16 @@ describe('shapes', () => {
     ['hyperlink', 1, 1],
   ] as const)('reach beyond their path by the border: %s with border style %s by %d', (type, borderStyle, outset) => {
     expect(boxOf(make({ type, borderStyle }, SQUARE))).toEqual([-outset, -outset, 100 + outset, 100 + outset])
+  })
+
+  it('draws a circle round', () => {
+    const geometry = ellipsePath({ x: -100, y: -100 }, { x: 100, y: 100 })
+    const circle = make({ type: 'ellipse', fillOpacity: 1, strokeWidth: 0, geometry })
+    const radii = getAnnotationGeometry(circle)
+      .polygon()
+      .flat()
+      .map(({ x, y }) => Math.hypot(fromFixedPoint(x), fromFixedPoint(y)))
+    expect([Math.min(...radii), Math.max(...radii)]).toEqual([expect.closeTo(100, 0), expect.closeTo(100, 0)])
   })
 
   it('snap to the corners around a cloud, which stand for those of the shape', () => {

@@ -1,8 +1,8 @@
 import { memoizeLast } from '@/core/async/calls'
 import { type Path, pathBounds, transformPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
-import { ensurePositiveArea, fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
-import { deflateRect, type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
+import { ensurePositiveArea, pathToPolygons } from '@/core/geometry/polygons'
+import { type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
 import { strokeOutline, strokePolylines } from '@/core/geometry/stroke-outlines'
 import type { AnnotationRecord } from '../records'
 import { type BorderStyle, CLOUD_RADIUS_FACTOR } from '../vocabulary'
@@ -21,7 +21,7 @@ export function createPagePath() {
 }
 
 /** How far corners may reach before they are cut. */
-const MITER_LIMIT = 10
+export const MITER_LIMIT = 10
 
 /** The area that the stroke of an open path covers. */
 export const strokePathPolygons = (path: Path, strokeWidth: number) =>
@@ -102,23 +102,3 @@ const NO_POINTS: readonly Point[] = []
 
 /** Its corners follow the text and can't be dragged. */
 export const textHighlightGeometry = () => ({ ...shapeGeometry(), vertices: () => NO_POINTS })
-
-/** The path is made of curves already. */
-export function ellipseGeometry(): UnboundGeometry<PathGeometry> {
-  const pagePath = createPagePath()
-  const outline = memoizeLast(strokeOutline)
-  const bounds = memoizeLast(fixedPolygonsBounds)
-  const deflated = memoizeLast((rect: EdgeRect, amount: number) => deflateRect(rect, amount))
-
-  const polygon = (annotation: AnnotationRecord) => {
-    const halfStroke = strokeWidthOf(annotation) / 2
-    return outline(pagePath(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, MITER_LIMIT)
-  }
-  const boundingBox = (annotation: AnnotationRecord) => bounds(polygon(annotation))
-  return {
-    drawable: pagePath,
-    polygon,
-    boundingBox,
-    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), strokeWidthOf(annotation) / 2),
-  }
-}
