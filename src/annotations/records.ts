@@ -139,7 +139,7 @@ export interface AnnotationRecord extends CaptionFields {
   readonly tertiarySize?: number
 
   readonly content?: string | null
-  /** "Center" centres the lines of a text box; they start at its left otherwise. */
+  /** "Center" or "Right" for the lines of a text box; they start at its left otherwise. */
   readonly horizontalAlignment?: string
   /** Stands in a new text box until something is typed. */
   readonly placeholder?: string

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
-import { layoutText, wrapTextLines } from './text-layout'
+import { IDENTITY_MATRIX, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
+import { layoutText, type TextLayout, wrapTextLines } from './text-layout'
 import { setTextMeasurement, type TextMeasurer } from './text-measurement'
 
 /** Every character is 10 wide, "W" 30. */
@@ -34,8 +34,10 @@ describe('wrapTextLines', () => {
 })
 
 describe('layoutText', () => {
-  const layout = (height: number, matrix: Matrix2D = IDENTITY_MATRIX) =>
-    layoutText(10, 'any', 'a\nb\nc\nd', { left: 0, top: 0, right: 100, bottom: height }, matrix)
+  const layout = (height: number, matrix: Matrix2D = IDENTITY_MATRIX, alignment?: string) =>
+    layoutText(10, 'any', 'a\nb\nc\nd', { left: 0, top: 0, right: 100, bottom: height }, matrix, 0, alignment)
+  /** Where the baselines start on the page. */
+  const starts = ({ lines }: TextLayout) => lines.map(({ point, matrix }) => transformPoint(point, matrix))
 
   it.each([
     [33.6, 3],
@@ -47,17 +49,22 @@ describe('layoutText', () => {
   })
 
   it('starts at the upper edge of the box, which has the larger y', () => {
-    const [first, second] = layout(40).lines
-    expect(first?.lineStartPoint.y).toBeCloseTo(40 - 8.79)
-    expect(second?.lineStartPoint.y).toBeCloseTo(40 - 8.79 - 11.2)
-    expect(first?.point).toEqual({ x: 0, y: -(first?.lineStartPoint.y ?? 0) })
+    const [first, second] = starts(layout(40))
+    expect(first).toEqual({ x: 0, y: expect.closeTo(40 - 8.79) })
+    expect(second).toEqual({ x: 0, y: expect.closeTo(40 - 8.79 - 11.2) })
   })
 
   it('keeps the letters as they are in a stretched box', () => {
-    const { scaleX, scaleY, lines } = layout(40, [2, 0, 0, 3, 5, 7])
-    expect([scaleX, scaleY]).toEqual([2, 3])
-    const [a, b, c, d] = lines[0]?.matrix ?? []
-    expect([a, b, c, d]).toEqual([1, 0, 0, -1])
-    expect(lines[0]?.lineStartPoint.y).toBeCloseTo(7 + 120 - 8.79)
+    const stretched = layout(40, [2, 0, 0, 3, 5, 7])
+    expect([stretched.scaleX, stretched.scaleY]).toEqual([2, 3])
+    expect(stretched.lines[0]?.matrix.slice(0, 4)).toEqual([1, 0, 0, -1])
+    expect(starts(stretched)[0]).toEqual({ x: 5, y: expect.closeTo(7 + 120 - 8.79) })
+  })
+
+  it.each([
+    ['Center', 5 + 95],
+    ['Right', 5 + 190],
+  ])('aligns lines to the box: %s', (alignment, x) => {
+    expect(starts(layout(40, [2, 0, 0, 3, 5, 7], alignment))[0]?.x).toBeCloseTo(x)
   })
 })

@@ -6,12 +6,10 @@ import {
   matrixScaleY,
   scaleMatrix,
   transformPoint,
-  translationMatrix,
 } from '@/core/geometry/matrices'
 import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
-import { type Point, pointBeyond, pointDistance } from '@/core/geometry/points'
-import { type Quad, transformRectToQuad } from '@/core/geometry/quads'
-import { type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
+import type { Point } from '@/core/geometry/points'
+import { type EdgeRect, inflateRect, rectCorners, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { type TextMeasurer, textMeasurer } from './text-measurement'
 
 export interface TextLayoutOptions {
@@ -49,16 +47,11 @@ export interface TextLayoutLine {
   readonly content: string
   /** Where the baseline starts, in the flipped frame in which the text is drawn. */
   readonly point: Point
-  readonly lineStartPoint: Point
-  readonly lineEndPoint: Point
-  /** Places outlines that start at the origin, in a y-down frame without the box's stretch. */
-  readonly positionMatrix: Matrix2D
   /** From the flipped frame onto the page; letters keep their size in a stretched box. */
   readonly matrix: Matrix2D
 }
 
 export interface TextLayout {
-  readonly rect: Quad
   readonly outer: PathCommand[]
   readonly lines: readonly TextLayoutLine[]
   readonly clip: boolean
@@ -66,7 +59,6 @@ export interface TextLayout {
   readonly bounds: EdgeRect
   readonly scaleX: number
   readonly scaleY: number
-  readonly offScaleMatrix: Matrix2D
   /** The middle of the border. */
   readonly borderPoints: readonly Point[]
   readonly borderPath: PathCommand[]
@@ -176,8 +168,8 @@ function countLines(height: number, lineHeight: number) {
   return Math.max(1, Math.abs(count - nearest) < 0.001 ? nearest : Math.floor(count))
 }
 
-/** From one point towards another. */
-const towards = (from: Point, to: Point, distance: number) => pointBeyond(from, to, -distance)
+/** Which share of the room beside a line lies before it. */
+const ROOM_BEFORE_LINE: Readonly<Record<string, number | undefined>> = { Center: 0.5, Right: 1 }
 
 export type LayoutText = (
   fontSize: number,
@@ -186,37 +178,34 @@ export type LayoutText = (
   bounds: EdgeRect,
   matrix: Matrix2D,
   borderWidth?: number,
+  alignment?: string,
 ) => TextLayout
 
 /** Page space is y-up: the first line lies at the side of the box with the larger y, its `bottom`. */
 export const createTextLayout =
   (options: TextLayoutOptions): LayoutText =>
-  (fontSize, fontFamily, text, bounds, matrix, borderWidth = 0) => {
+  (fontSize, fontFamily, text, bounds, matrix, borderWidth = 0, alignment = '') => {
     const lineHeight = options.getLineHeight(fontSize)
-    const inner = rectCorners(inflateRect(bounds, -options.getPadding(fontSize)))
-    const [topLeft, topRight, bottomRight, bottomLeft] = inner.map((corner) => transformPoint(corner, matrix))
-    const [innerTopLeft, , , innerBottomLeft] = inner
-    if (!topLeft || !topRight || !bottomRight || !bottomLeft || !innerTopLeft || !innerBottomLeft) {
-      throw new RangeError('A rectangle has four corners')
-    }
-
+    const inner = inflateRect(bounds, -options.getPadding(fontSize))
+    // Letters keep their size in a stretched box.
     const scaleX = matrixScaleX(matrix)
     const scaleY = matrixScaleY(matrix)
-    const width = Math.max(lineHeight / 2, pointDistance(bottomLeft, bottomRight))
-    const height = Math.max(lineHeight, pointDistance(bottomLeft, topLeft))
+    const width = Math.max(lineHeight / 2, rectWidth(inner) * scaleX)
+    const height = Math.max(lineHeight, rectHeight(inner) * scaleY)
     const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
     const contents = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines).lines
 
+    const roomBefore = ROOM_BEFORE_LINE[alignment] ?? 0
+    const indentOf = (line: string) =>
+      roomBefore && roomBefore * (width - textMeasurer(fontSize, fontFamily)(line).width)
+
     const lines = contents.map((contentString, index): TextLayoutLine => {
       const depth = lineHeight * index + options.getBaseLine(fontSize)
-      const anchor = towards(innerBottomLeft, innerTopLeft, depth / scaleY)
+      const anchor = { x: inner.left + indentOf(contentString) / scaleX, y: inner.bottom - depth / scaleY }
       return {
         contentString,
         content: contentString.replaceAll(' ', '\u00a0'),
         point: { x: anchor.x, y: -anchor.y },
-        lineStartPoint: towards(bottomLeft, topLeft, depth),
-        lineEndPoint: towards(bottomRight, topRight, depth),
-        positionMatrix: translationMatrix(anchor.x * scaleX, -anchor.y * scaleY),
         matrix: composeMatrices(flipVerticalMatrix(), scaleMatrix(1 / scaleX, 1 / scaleY, anchor), matrix),
       }
     })
@@ -225,7 +214,6 @@ export const createTextLayout =
       rectCorners(inflateRect(bounds, margin)).map((corner) => transformPoint(corner, matrix))
     const borderPoints = cornersAround(borderWidth / 2)
     return {
-      rect: transformRectToQuad(bounds, matrix),
       outer: pointsToPath(cornersAround(0), true),
       lines,
       clip: options.withClip,
@@ -233,7 +221,6 @@ export const createTextLayout =
       bounds,
       scaleX,
       scaleY,
-      offScaleMatrix: scaleMatrix(1 / scaleX, 1 / scaleY),
       borderPoints,
       borderPath: pointsToPath(borderPoints, true),
       outlinePath: pointsToPath(cornersAround(borderWidth), true),

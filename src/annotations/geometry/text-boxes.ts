@@ -55,6 +55,7 @@ export function textGeometry(): UnboundGeometry<AnnotationGeometry<TextLayout>> 
       annotation.bounds ?? ZERO_RECT,
       annotation.matrix,
       annotation.tertiarySize ?? 0,
+      annotation.horizontalAlignment,
     )
   return {
     drawable,
@@ -206,6 +207,7 @@ export function calloutGeometry(): UnboundGeometry<AnnotationGeometry<CalloutDra
       shapes.frame.bounds,
       shapes.frame.matrix,
       annotation.tertiarySize ?? 0,
+      annotation.horizontalAlignment,
     )
     return combined(shapes, text)
   }

@@ -62,6 +62,17 @@ const TYPES: readonly Sample[] = [
     tertiarySize: 1,
     tertiaryOpacity: 1,
   }),
+  sample('text, centred', {
+    type: 'text',
+    content: 'Fire door\nKeep closed',
+    horizontalAlignment: 'Center',
+    strokeWidth: 14,
+    bounds: box(0, 0, 120, 36),
+    matrix: [1, 0, 0, 1, 40, 42],
+    tertiaryColor: RED,
+    tertiarySize: 1,
+    tertiaryOpacity: 1,
+  }),
   sample('text, four scripts', {
     type: 'text',
     content: 'Height שלום\n寸法 を 確認\n치수 확인',
