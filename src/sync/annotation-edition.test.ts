@@ -106,17 +106,14 @@ test('a rectangle that starts to show its perimeter measures to the outside of i
   expect(applyEdition(measured, edition, dimensions).geometry).toEqual(measured.geometry)
 })
 
-test('a caption that was moved goes along with the line of a length', () => {
-  const length = make({
-    type: 'length',
-    geometry: parseSvgPath('M0 0L100 0'),
-    lengthOffset: 10,
-    captionOffset: { x: 1, y: 5 },
-  })
-  expect(applyEdition(length, { measureOffsets: { lengthOffset: 30 } }, dimensions).captionOffset).toEqual({
-    x: 1,
-    y: 25,
-  })
+test.each([
+  [10, 25],
+  // Lengths of other programs may say nothing of leader lines: then there are none.
+  [undefined, 35],
+])('a caption that was moved goes along with the line of a length, from %s', (lengthOffset, y) => {
+  const fields = { geometry: parseSvgPath('M0 0L100 0'), lengthOffset, captionOffset: { x: 1, y: 5 } }
+  const edited = applyEdition(make({ type: 'length', ...fields }), { measureOffsets: { lengthOffset: 30 } }, dimensions)
+  expect(edited.captionOffset).toEqual({ x: 1, y })
 })
 
 test('a markup of the file becomes one of ours when it changes its colour', () => {

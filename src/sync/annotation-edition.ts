@@ -1,5 +1,4 @@
-import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { getLeaderLength } from '@/annotations/measurement/captions'
+import { shiftCaptionOffset } from '@/annotations/measurement/caption-placement'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
 import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
@@ -67,26 +66,24 @@ function applyText(annotation: AnnotationRecord, changes: EditedProperties, dime
   return 'content' in changes || 'strokeWidth' in changes ? fitHeight(changed, dimensions) : changed
 }
 
-/** Up to this version, a measured rectangle counted to the inside of its line; later ones count to its outside. */
-const INNER_RECTANGLE_VERSION = 2
+/** Up to this version, a rectangle's area counts to the outside of its line, while its path runs along the middle. */
+const OLD_RECTANGLE_VERSION = 2
 
+/** A perimeter is measured along the path, which therefore moves to where the area ends. */
 function applyMeasure(annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord {
   const changed = merge(annotation, changes)
   const { type, version = 1, captionSectionVisibility, geometry, strokeWidth = 0 } = changed
-  const isOutdated = type === 'rectangleArea' && version <= INNER_RECTANGLE_VERSION
+  const isOutdated = type === 'rectangleArea' && version <= OLD_RECTANGLE_VERSION
   if (!isOutdated || !captionSectionVisibility?.perimeter || !geometry) return changed
   return { ...changed, geometry: rectToPath(inflateRect(pathBounds(geometry), strokeWidth / 2)), version: 3 }
 }
 
 /** A caption that was moved by hand goes along with the line. */
 function applyMeasureOffsets(annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord {
-  const inner = unwrapReference(annotation)
   const { lengthOffset } = changes
-  if (lengthOffset === undefined || !inner?.captionOffset || inner.type !== 'length') return merge(annotation, changes)
-  const { captionLineCount } = getAnnotationGeometry({ ...inner, type: inner.type }).captions()
-  const { x, y } = inner.captionOffset
-  const captionOffset = { x, y: y + lengthOffset - getLeaderLength(inner, captionLineCount) }
-  return merge(annotation, { captionOffset, ...changes })
+  const { captionOffset, lengthOffset: before = 0 } = unwrapReference(annotation) ?? annotation
+  if (lengthOffset === undefined || !captionOffset) return merge(annotation, changes)
+  return merge(annotation, { captionOffset: shiftCaptionOffset(lengthOffset - before, captionOffset), ...changes })
 }
 
 type Applier = (annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) => AnnotationRecord
