@@ -124,6 +124,15 @@ describe('a markup of the file', () => {
     expect(rectToArray(corners)).toEqual(rectToArray(box ?? ZERO_RECT).map((side) => expect.closeTo(side, 0)))
   })
 
+  it('is hit on its caption, also when the font of that arrives late', () => {
+    const length = make({ type: 'length', strokeWidth: 1 }, 'M0 0L200 0')
+    const reference = normalizeAnnotation({ ...draft, annotation: length })
+    expect([hits(reference, 100, 12), hits(reference, 140, 12)]).toEqual([true, false])
+    setTextMeasurement(() => (text) => ({ width: text.length * 15 }))
+    expect(hits(reference, 140, 12)).toBe(true)
+    setTextMeasurement(() => measure)
+  })
+
   it('is a box where nobody knows what it is', () => {
     expect(hits(normalizeAnnotation(draft), 50, 50)).toBe(true)
   })

@@ -1,10 +1,10 @@
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
 import { getAnnotationScale, getPageTurns } from '../measurement/page-lookup'
-import { type AnnotationRecord, dispatchByType } from '../records'
+import { type AnnotationRecord, dispatchByType, isMeasurementAnnotation } from '../records'
 import type { TextLayout } from '../text-layout'
 import { getTextMeasurement } from '../text-measurement'
-import { type AnnotationType, isMeasurementType } from '../vocabulary'
+import type { AnnotationType } from '../vocabulary'
 import type { AnnotationGeometry, GeometryFactory, MeasurementGeometry, UnboundGeometry } from './annotation-geometry'
 import { ellipseGeometry } from './ellipses'
 import { dereferenceGeometry, referenceGeometry, type StampDrawable, stampGeometry } from './groups'
@@ -101,7 +101,7 @@ type Operation = (annotation: AnnotationRecord, argument?: unknown) => unknown
  * measurements the scale and rotation of their page.
  */
 function watchSurroundings(annotation: AnnotationRecord) {
-  const isMeasured = isMeasurementType(annotation.type)
+  const isMeasured = isMeasurementAnnotation(annotation)
   let version = 0
   let measurement: unknown
   let scale: unknown

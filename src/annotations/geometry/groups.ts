@@ -34,7 +34,7 @@ export function stampGeometry(
   }
 }
 
-/** The box of a turned markup, turned with it */
+/** The box of a turned markup, turned with it. */
 function turnedFrame(annotation: AnnotationRecord, { boundingBox }: UnboundGeometry): Path | null {
   const box = boundingBox(annotation)
   if (!box) return null
@@ -53,21 +53,20 @@ export function referenceGeometry(_annotation: AnnotationRecord, create: Create)
     const plain = flattenReferenceAnnotation(annotation)
     return { plain, geometry: create(plain) }
   })
-  const boundingBox = memoizeLast((annotation: AnnotationRecord) =>
-    transformRect((isReferenceAnnotation(annotation) && annotation.referenceBounds) || ZERO_RECT, annotation.matrix),
-  )
-  const drawable = memoizeLast((annotation: AnnotationRecord) => {
+  const boundingBox = (annotation: AnnotationRecord) =>
+    transformRect((isReferenceAnnotation(annotation) && annotation.referenceBounds) || ZERO_RECT, annotation.matrix)
+  const drawable = (annotation: AnnotationRecord) => {
     const { plain, geometry } = known(annotation) ?? {}
     const isTurned = plain && matrixRotation(plain.matrix) !== 0
     return (isTurned && geometry && turnedFrame(plain, geometry)) || rectToPath(boundingBox(annotation))
-  })
+  }
   return {
     drawable,
     boundingBox,
-    polygon: memoizeLast((annotation: AnnotationRecord) => {
+    polygon(annotation) {
       const { plain, geometry } = known(annotation) ?? {}
       return plain && geometry ? geometry.polygon(plain) : pathToPolygons(drawable(annotation))
-    }),
+    },
   }
 }
 
