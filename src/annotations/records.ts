@@ -368,14 +368,15 @@ export function mapAnnotationTree(
   return { ...mapped, childAnnotations: mapped.childAnnotations.map((child) => mapAnnotationTree(child, fn)) }
 }
 
+type Flags = Pick<AnnotationRecord, 'isLocked' | 'isHidden'>
+
 /** Locking and hiding are no edits: markups keep their time then. */
-function creationTime(annotation: AnnotationRecord, previous?: AnnotationRecord): string {
-  const now = () => new Date().toISOString()
-  if (previous) {
-    const isSameState = previous.isLocked === annotation.isLocked && previous.isHidden === annotation.isHidden
-    return isSameState ? now() : previous.created
-  }
-  return annotation.created || (annotation.isLocked || annotation.isHidden ? annotation.created : now())
+export const hasSameFlags = (a: Flags, b: Flags): boolean =>
+  Boolean(a.isLocked) === Boolean(b.isLocked) && Boolean(a.isHidden) === Boolean(b.isHidden)
+
+function creationTime(annotation: AnnotationRecord, previous: AnnotationRecord | undefined): string {
+  const kept = previous ? !hasSameFlags(previous, annotation) && previous.created : annotation.created
+  return kept || new Date().toISOString()
 }
 
 /** A new markup for a page that looks like another one. `previous` is the markup that the new one stands for. */

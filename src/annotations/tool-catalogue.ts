@@ -459,8 +459,7 @@ export const getTool = (id: MaybeId): ToolDefinition | null => (isToolId(id) ? T
 /** What people call a type of markup. */
 export function annotationTypeLabel(type: string): string {
   if (type === 'documentReference') return 'Unknown'
-  const tool = getTool(type)
-  return tool ? (tool.visibleName ?? tool.name) : type
+  return getTool(type)?.visibleName ?? type
 }
 
 export const isListedToolId = (id: MaybeId): id is ToolId => (TOOL_IDS as readonly unknown[]).includes(id)

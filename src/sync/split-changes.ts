@@ -1,6 +1,7 @@
 import {
   type AnnotationRecord,
   copyAnnotationForPage,
+  hasSameFlags,
   isOnlyInFile,
   type ReferenceAnnotation,
 } from '@/annotations/records'
@@ -29,9 +30,6 @@ export interface SplitChanges {
   readonly updates: readonly IdRemap[]
 }
 
-const hasSameFlags = (a: AnnotationRecord, b: AnnotationRecord): boolean =>
-  Boolean(a.isLocked) === Boolean(b.isLocked) && Boolean(a.isHidden) === Boolean(b.isHidden)
-
 const currentOf = ({ pageKey, annotation }: AnnotationPlace): AnnotationRecord | undefined =>
   getAnnotation(getState(), pageKey, annotation.id)
 
@@ -44,7 +42,6 @@ const removalOf = (place: AnnotationPlace): AnnotationRecord => ({
 function updateOf(before: AnnotationPlace, after: AnnotationPlace): AnnotationRecord {
   const current = currentOf(before)
   if (!current) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.annotation.id)
-  // Locking and hiding are no edits: markups keep their time then.
   const isEdit = hasSameFlags(before.annotation, after.annotation)
   return {
     ...after.annotation,
