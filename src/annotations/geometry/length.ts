@@ -1,6 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import { angleBetween, type QuarterTurns, type Radians } from '@/core/geometry/angles'
-import { clipperUnion } from '@/core/geometry/clipper'
+import type { QuarterTurns } from '@/core/geometry/angles'
 import {
   type Path,
   type PathCommand,
@@ -10,15 +9,15 @@ import {
   transformPathRaw,
 } from '@/core/geometry/path-commands'
 import { averagePoint, ORIGIN, type Point, pointDistance } from '@/core/geometry/points'
-import { fixedPolygonsBounds, pathToPolygons, toFixedPointPoints } from '@/core/geometry/polygons'
+import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
 import { subtractQuadFromPolyline } from '@/core/geometry/polylines'
-import { type Quad, quadToPoints, quadToRect } from '@/core/geometry/quads'
-import { copyRect, extendRectToPointsMut, inflateRect, unionRects } from '@/core/geometry/rectangles'
+import { type Quad, quadToRect } from '@/core/geometry/quads'
+import { inflateRect, unionRects } from '@/core/geometry/rectangles'
 import { lineIntersection, type Segment } from '@/core/geometry/segments'
 import { strokePolylines } from '@/core/geometry/stroke-outlines'
 import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
-import { getCaptionFontSize, getCaptionLines } from '../measurement/captions'
-import { applyToNumber, type MeasurementScale } from '../measurement/scales'
+import { getCaptionFontSize } from '../measurement/captions'
+import type { MeasurementScale } from '../measurement/scales'
 import type { AnnotationRecord } from '../records'
 import type { MeasurementGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
 import {
@@ -29,8 +28,15 @@ import {
   type LineEndStyle,
   lineWithEnds,
 } from './line-ends'
-import { rememberCaptions } from './measured-captions'
-import { firstTwoPoints } from './measurements'
+import { firstTwoPoints } from './lines'
+import {
+  captionPoint,
+  coverQuads,
+  getLengthCaptionLines,
+  includeStem,
+  type MainCaption,
+  rememberCaptions,
+} from './measured-captions'
 import { createPagePath, pathOf, strokeWidthOf } from './shapes'
 
 const { MVec2, LVec2 } = pathCommands
@@ -49,19 +55,10 @@ export function toMeasurementEnd(style: LineEndStyle): LineEndStyle {
 
 const isArrow = (style: LineEndStyle) => style === 'closedArrow' || style === 'openArrow'
 
-export interface LengthCaptions {
-  readonly captionAnchorPoint: Point
-  readonly captionBackgroundQuad?: Quad
-  readonly captionWidth: number
-  readonly captionHeight: number
-  readonly captionLines: readonly string[]
-  readonly captionLineCount: number
-  readonly captionFontSize: number
-  /** Direction of the measured line. */
-  readonly slope: Radians
+export interface LengthCaptions extends MainCaption {
+  readonly mainCaptionHelpers: CaptionHelpers
   /** The text leaves the arrows too little room: they point inwards from outside. */
   readonly flipped: boolean
-  readonly mainCaptionHelpers: CaptionHelpers
 }
 
 export interface LengthDrawable extends LineDrawable {
@@ -73,9 +70,6 @@ export interface LengthDrawable extends LineDrawable {
   readonly leaderLinesPath: Path
   /** Where the leader lines meet the drawn line. */
   readonly lineIntersections: readonly Point[]
-  readonly mainCaptionCenter: Point
-  readonly arrowStart: LineEndStyle
-  readonly arrowEnd: LineEndStyle
   readonly hitPath: Path
 }
 
@@ -108,22 +102,6 @@ export function leaderLine(
   return [MVec2(measured[index]), LVec2(end)]
 }
 
-export function getLengthCaptionLines(
-  annotation: AnnotationRecord,
-  [start, end]: Segment,
-  scale: MeasurementScale,
-): string[] {
-  if (annotation.captionDisplay === 'Hide') return []
-  return getCaptionLines({
-    measurementScale: scale,
-    captionSectionVisibilities: annotation.captionSectionVisibility,
-    captionLabel: annotation.captionLabel,
-    lengthValue: applyToNumber(scale, pointDistance(start, end)),
-    depthValue: annotation.depth,
-    depthUnit: annotation.depthUnit,
-  })
-}
-
 export function getLengthCaption(
   annotation: AnnotationRecord,
   scale: MeasurementScale,
@@ -135,8 +113,8 @@ export function getLengthCaption(
   const length = pointDistance(start, end)
   const headHeight = arrowHeadHeight(strokeWidth, length, FULL_HEADS)
   const captionLines = getLengthCaptionLines(annotation, measured, scale)
-  const captionFontSize = getCaptionFontSize(annotation)
-  const helpers = createCaptionHelpers({
+  const mainCaptionFontSize = getCaptionFontSize(annotation)
+  const mainCaptionHelpers = createCaptionHelpers({
     anchor: {
       type: 'line',
       start,
@@ -150,21 +128,16 @@ export function getLengthCaption(
     offset: annotation.captionOffset,
     captionAngle: annotation.captionAngle,
     textLines: captionLines,
-    fontSize: captionFontSize,
+    fontSize: mainCaptionFontSize,
     arrowHeadHeight: headHeight,
   })
-  const { x: captionWidth, y: captionHeight } = helpers.backgroundDimensions
+  const captionWidth = mainCaptionHelpers.backgroundDimensions.x
   return {
-    captionAnchorPoint: helpers.captionCenterPoint,
-    captionBackgroundQuad: captionWidth > 0 ? helpers.backgroundQuad : undefined,
-    captionWidth,
-    captionHeight,
     captionLines,
-    captionLineCount: captionLines.length,
-    captionFontSize,
-    slope: angleBetween(start, end),
+    mainCaptionFontSize,
+    mainCaptionHelpers,
+    mainCaptionBackgroundQuad: captionWidth > 0 ? mainCaptionHelpers.backgroundQuad : undefined,
     flipped: length - captionWidth < 2.5 * headHeight,
-    mainCaptionHelpers: helpers,
   }
 }
 
@@ -215,11 +188,9 @@ export function getLengthLine(
   const leaderLines = [leaderLineAt(0, start.style, shape.startCap), leaderLineAt(1, end.style, shape.endCap)] as const
   const leaderLinesPath = leaderLines.flat()
 
-  const helpers = captions.mainCaptionHelpers
+  const { mainCaptionBackgroundQuad: background, mainCaptionHelpers } = captions
   const line = segmentOf(shape.line)
-  const captionLinePieces = captions.captionBackgroundQuad
-    ? subtractQuadFromPolyline(line, captions.captionBackgroundQuad)
-    : [line]
+  const captionLinePieces = background ? subtractQuadFromPolyline(line, background) : [line]
   const full = [...shape.full, ...leaderLinesPath, ...shape.stubs]
   return {
     ...shape,
@@ -233,10 +204,7 @@ export function getLengthLine(
     maskedLine: flipped ? shape.stubs : captionLinePieces.flatMap((piece) => pointsToPath(piece)),
     captionLinePieces,
     lineIntersections: leaderLines.flatMap((leader) => lineIntersection(...line, ...segmentOf(leader)) ?? []),
-    mainCaptionCenter: helpers.captionCenterPoint,
-    arrowStart,
-    arrowEnd,
-    hitPath: helpers.armPath ? [...full, ...helpers.armPath] : full,
+    hitPath: [...full, ...(mainCaptionHelpers.armPath ?? [])],
   }
 }
 
@@ -245,20 +213,19 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
   const pagePath = createPagePath()
   const captions = rememberCaptions(getLengthCaption)
   const drawn = memoizeLast(getLengthLine)
-  const covered = memoizeLast((path: Path, strokeWidth: number, quad: Quad | undefined) => {
-    const strokes = strokePolylines(pathToPolygons(path), strokeWidth / 2)
-    return quad ? clipperUnion(strokes, [toFixedPointPoints(quadToPoints(quad))]) : strokes
-  })
+  const covered = memoizeLast((path: Path, strokeWidth: number, quad: Quad | undefined) =>
+    coverQuads(strokePolylines(pathToPolygons(path), strokeWidth / 2), quad ? [quad] : []),
+  )
   const bounds = memoizeLast(fixedPolygonsBounds)
   const ends = memoizeLast(firstTwoPoints)
   const snapTargets = memoizeLast(
     (
       vertices: readonly Point[],
-      { line, lineIntersections, mainCaptionCenter }: LengthDrawable,
-      hasCaption: boolean,
+      { line, lineIntersections }: LengthDrawable,
+      { mainCaptionBackgroundQuad, mainCaptionHelpers }: LengthCaptions,
     ): SnapPoint[] => [
       averagePoint(segmentOf(line)),
-      ...(hasCaption ? [{ ...mainCaptionCenter, type: 'caption' }] : []),
+      ...(mainCaptionBackgroundQuad ? captionPoint(mainCaptionHelpers) : []),
       ...lineIntersections,
       ...vertices,
     ],
@@ -274,7 +241,7 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
       captions(annotation),
     )
   const polygon = (annotation: AnnotationRecord) =>
-    covered(drawable(annotation).hitPath, strokeWidthOf(annotation), captions(annotation).captionBackgroundQuad)
+    covered(drawable(annotation).hitPath, strokeWidthOf(annotation), captions(annotation).mainCaptionBackgroundQuad)
   const vertices = (annotation: AnnotationRecord) => ends(pagePath(annotation))
   return {
     captions,
@@ -284,13 +251,10 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
     flushBoundingBox: (annotation) => pathBounds(pagePath(annotation)),
     extendedBoundingBox(annotation, zoom) {
       const box = inflateRect(pathBounds(drawable(annotation).hitPath), strokeWidthOf(annotation) / 2)
-      const { captionBackgroundQuad: quad, mainCaptionHelpers } = captions(annotation)
-      if (!quad) return box
-      const stem = mainCaptionHelpers.stem(zoom)
-      return extendRectToPointsMut(copyRect(unionRects(box, quadToRect(quad))), stem ? [stem.start, stem.end] : [])
+      const { mainCaptionBackgroundQuad: quad, mainCaptionHelpers } = captions(annotation)
+      return quad ? includeStem(unionRects(box, quadToRect(quad)), mainCaptionHelpers, zoom) : box
     },
     vertices,
-    snapPoints: (annotation) =>
-      snapTargets(vertices(annotation), drawable(annotation), captions(annotation).captionWidth > 0),
+    snapPoints: (annotation) => snapTargets(vertices(annotation), drawable(annotation), captions(annotation)),
   }
 }

@@ -1,17 +1,22 @@
 import { memoizeLast } from '@/core/async/calls'
 import { angleBetween, type QuarterTurns } from '@/core/geometry/angles'
+import { clipperUnion } from '@/core/geometry/clipper'
 import { midpoint, type Point, pointDistance } from '@/core/geometry/points'
-import { polylineSegments } from '@/core/geometry/polylines'
-import type { Quad } from '@/core/geometry/quads'
+import { type Polygons, toFixedPointPoints } from '@/core/geometry/polygons'
+import { polylineLength, polylineSegments } from '@/core/geometry/polylines'
+import { type Quad, quadToPoints } from '@/core/geometry/quads'
+import { copyRect, type EdgeRect, extendRectToPointsMut } from '@/core/geometry/rectangles'
 import type { Segment } from '@/core/geometry/segments'
 import { shallowEqualArrays } from '@/core/values/lists'
 import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
-import { getCaptionFontSize, segmentCaptionFontSize } from '../measurement/captions'
+import { getSegmentCaptionStyle } from '../measurement/caption-records'
+import { getCaptionFontSize, getCaptionLines, segmentCaptionFontSize } from '../measurement/captions'
 import { getAnnotationScale, getPageTurns } from '../measurement/page-lookup'
 import { applyToNumber, type MeasurementScale } from '../measurement/scales'
 import { formatScale } from '../measurement/units'
 import { type AnnotationRecord, CAPTION_KEYS, type CaptionOffset, type SegmentCaptionPlacement } from '../records'
 import { getTextMeasurement } from '../text-measurement'
+import type { SnapPoint } from './annotation-geometry'
 import { strokeWidthOf } from './shapes'
 
 /** All that a caption depends on in its record. */
@@ -55,29 +60,45 @@ export function rememberCaptions<Captions>(build: BuildCaptions<Captions>) {
     remembered(annotation, getAnnotationScale(annotation), getPageTurns(annotation), getTextMeasurement())
 }
 
+/** What every measurement says of itself. */
+export interface MainCaption {
+  readonly captionLines: readonly string[]
+  readonly mainCaptionFontSize: number
+  readonly mainCaptionHelpers?: CaptionHelpers
+  /** None where there is nothing to read. */
+  readonly mainCaptionBackgroundQuad?: Quad
+}
+
 /** One piece of a measured polyline. */
 export interface SegmentLine {
-  readonly p1: Point
-  readonly p2: Point
   readonly path: Segment
   readonly center: Point
   readonly label: string
   readonly fontSize: number
-  readonly captionAnchorPoint?: Point
-  readonly captionWidth: number
-  readonly captionHeight: number
 }
 
 /** The captions of a polylength or an area. A finished area has no captions on its sides. */
-export interface MeasuredShapeCaptions {
+export interface MeasuredShapeCaptions extends MainCaption {
   readonly lines: readonly SegmentLine[]
   /** One for each line that has a caption. */
   readonly segmentCaptionHelpers: readonly (CaptionHelpers | undefined)[]
-  readonly mainCaptionHelpers?: CaptionHelpers
-  readonly mainCaptionLinePath?: Segment
-  readonly mainCaptionFontSize: number
-  readonly captionLines: readonly string[]
-  readonly mainCaptionBackgroundQuad?: Quad
+}
+
+/** The lines of the caption of a length, measured along one line or several. */
+export function getLengthCaptionLines(
+  annotation: AnnotationRecord,
+  points: readonly Point[],
+  scale: MeasurementScale,
+): string[] {
+  if (annotation.captionDisplay === 'Hide') return []
+  return getCaptionLines({
+    measurementScale: scale,
+    captionSectionVisibilities: annotation.captionSectionVisibility,
+    captionLabel: annotation.captionLabel,
+    lengthValue: points.length < 2 ? undefined : applyToNumber(scale, polylineLength(points)),
+    depthValue: annotation.depth,
+    depthUnit: annotation.depthUnit,
+  })
 }
 
 interface SegmentCaptionStyle {
@@ -99,15 +120,15 @@ function getSegmentCaption(
   { strokeWidth, fontSize, placement, turns }: SegmentCaptionStyle,
   offset: CaptionOffset | undefined,
 ): SegmentCaption {
-  const [p1, p2] = segment
-  const line = { p1, p2, path: segment, center: midpoint(p1, p2), fontSize: segmentCaptionFontSize(fontSize) }
-  if (!scale) return { line: { ...line, label: '', captionWidth: 0, captionHeight: 0 } }
-  const label = formatScale(scale, applyToNumber(scale, pointDistance(p1, p2)))
+  const [start, end] = segment
+  const line = { path: segment, center: midpoint(start, end), fontSize: segmentCaptionFontSize(fontSize) }
+  if (!scale) return { line: { ...line, label: '' } }
+  const label = formatScale(scale, applyToNumber(scale, pointDistance(start, end)))
   const helpers = createCaptionHelpers({
     anchor: {
       type: 'line',
-      start: p1,
-      end: p2,
+      start,
+      end,
       display: placement === 'Upright' ? 'Upright' : 'Inline',
       forceLiftAboveLine: placement === 'Above',
       width: strokeWidth,
@@ -118,19 +139,7 @@ function getSegmentCaption(
     textLines: [label],
     fontSize: line.fontSize,
   })
-  const { x: captionWidth, y: captionHeight } = helpers.backgroundDimensions
-  return {
-    line: { ...line, label, captionAnchorPoint: helpers.captionCenterPoint, captionWidth, captionHeight },
-    helpers,
-  }
-}
-
-const isPlacement = (value: string | undefined): value is SegmentCaptionPlacement =>
-  value === 'Inline' || value === 'Upright' || value === 'Above'
-
-function getSegmentCaptionPlacement(annotation: AnnotationRecord): SegmentCaptionPlacement {
-  if (annotation.segmentCaptionPlacement) return annotation.segmentCaptionPlacement
-  return isPlacement(annotation.segmentCaptionDisplay) ? annotation.segmentCaptionDisplay : 'Inline'
+  return { line: { ...line, label }, helpers }
 }
 
 /** Captions along a polyline, and the main one above its last piece, clear of that piece's own. */
@@ -143,8 +152,9 @@ export function getPolyLengthCaptions(
 ): MeasuredShapeCaptions {
   const strokeWidth = strokeWidthOf(annotation)
   const fontSize = getCaptionFontSize(annotation)
-  const style = { strokeWidth, fontSize, placement: getSegmentCaptionPlacement(annotation), turns }
-  const labelScale = annotation.segmentCaptionDisplay === 'Hide' ? undefined : scale
+  const { display, placement } = getSegmentCaptionStyle(annotation)
+  const style = { strokeWidth, fontSize, placement, turns }
+  const labelScale = display === 'Hide' ? undefined : scale
   const segments = polylineSegments(points).map((segment, index) =>
     getSegmentCaption(segment, labelScale, style, annotation.segmentCaptionOffsets?.[index]),
   )
@@ -157,11 +167,12 @@ export function getPolyLengthCaptions(
   const last = segments.at(-1)
   if (!last || captionLines.length === 0) return captions
 
+  const [start, end] = last.line.path
   const mainCaptionHelpers = createCaptionHelpers({
     anchor: {
       type: 'line',
-      start: last.line.p1,
-      end: last.line.p2,
+      start,
+      end,
       forceLiftAboveLine: true,
       width: last.helpers ? roomForSegmentCaption(last.helpers, last.line.path, fontSize) : strokeWidth,
     },
@@ -174,7 +185,6 @@ export function getPolyLengthCaptions(
   return {
     ...captions,
     mainCaptionHelpers,
-    mainCaptionLinePath: last.line.path,
     mainCaptionBackgroundQuad: mainCaptionHelpers.backgroundQuad,
   }
 }
@@ -186,3 +196,21 @@ function roomForSegmentCaption(helpers: CaptionHelpers, [start, end]: Segment, f
   const height = Math.abs(box.x * Math.sin(slant)) + Math.abs(box.y * Math.cos(slant))
   return height + 0.125 * fontSize + (isDefaultOffset ? 2 * Math.abs(offset.y) : 0)
 }
+
+/** The area of a measurement with what its captions cover. */
+export function coverQuads(shape: Polygons, quads: readonly Quad[]): Polygons {
+  if (quads.length === 0) return shape
+  // As the union's second operand, they add to the shape whichever way round their corners run.
+  return clipperUnion(
+    shape,
+    quads.map((quad) => toFixedPointPoints(quadToPoints(quad))),
+  )
+}
+
+export function includeStem(rect: EdgeRect, helpers: CaptionHelpers | undefined, zoom: number): EdgeRect {
+  const stem = helpers?.stem(zoom)
+  return stem ? extendRectToPointsMut(copyRect(rect), [stem.start, stem.end]) : rect
+}
+
+export const captionPoint = (helpers: CaptionHelpers | undefined): SnapPoint[] =>
+  helpers ? [{ ...helpers.captionCenterPoint, type: 'caption' }] : []

@@ -45,13 +45,13 @@ describe('lengths', () => {
   })
 
   it('end in bars on their leader lines when no style was chosen', () => {
-    const { arrowStart, ends, leaderLines } = getAnnotationGeometry({
+    const { ends, leaderLines } = getAnnotationGeometry({
       ...length,
       startStyle: undefined,
       endStyle: 'none',
       lengthOffset: -20,
     }).drawable()
-    expect([arrowStart, ends]).toEqual(['measurementButt', []])
+    expect(ends).toEqual([])
     // The bar reaches across the drawn line, in the direction of the leader line.
     expect(pathBounds(leaderLines[0])).toMatchObject({ top: -26, bottom: 0 })
   })

@@ -1,71 +1,34 @@
 import { memoizeLast } from '@/core/async/calls'
 import type { QuarterTurns } from '@/core/geometry/angles'
-import { clipperUnion } from '@/core/geometry/clipper'
 import { type Path, pathBounds, pointsToPath, transformPathRaw } from '@/core/geometry/path-commands'
 import { centroid, type Point, pointsNearlyEqual } from '@/core/geometry/points'
-import { fixedPolygonsBounds, type Polygons, pathToPoints, toFixedPointPoints } from '@/core/geometry/polygons'
-import { joinPolylines, polylineLength, subtractQuadsFromPolyline } from '@/core/geometry/polylines'
-import { type Quad, quadToPoints, quadToRect } from '@/core/geometry/quads'
-import {
-  copyRect,
-  type EdgeRect,
-  extendRectToPointsMut,
-  inflateRect,
-  rectFromPoints,
-  rectsOverlap,
-  unionRects,
-} from '@/core/geometry/rectangles'
+import { fixedPolygonsBounds, type Polygons, pathToPoints } from '@/core/geometry/polygons'
+import { joinPolylines, subtractQuadsFromPolyline } from '@/core/geometry/polylines'
+import { type Quad, quadToRect } from '@/core/geometry/quads'
+import { type EdgeRect, inflateRect, rectFromPoints, rectsOverlap, unionRects } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
-import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
+import { createCaptionHelpers } from '../measurement/caption-placement'
 import { getCaptionFontSize, getCaptionLines, scaledArea, scaledPerimeter } from '../measurement/captions'
-import { applyToNumber, type MeasurementScale } from '../measurement/scales'
+import type { MeasurementScale } from '../measurement/scales'
 import type { AnnotationRecord } from '../records'
-import type { AnnotationGeometry, MeasurementGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
-import { type LineDrawable, type LineEndStyle, lineWithEnds } from './line-ends'
+import type { MeasurementGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
 import {
+  captionPoint,
+  coverQuads,
+  getLengthCaptionLines,
   getPolyLengthCaptions,
+  includeStem,
   type MeasuredShapeCaptions,
   rememberCaptions,
   type SegmentLine,
 } from './measured-captions'
 import { createPagePath, pathOf, strokePathPolygons, strokeWidthOf, withoutClosing } from './shapes'
 
-export const firstTwoPoints = (path: Path) => withoutClosing(path).slice(0, 2)
-
-/** Lines and arrows. */
-export function lineGeometry(): UnboundGeometry<AnnotationGeometry<LineDrawable>> {
-  const pagePath = createPagePath()
-  const ends = memoizeLast(firstTwoPoints)
-  const drawn = memoizeLast((path: Path, strokeWidth: number, startStyle: LineEndStyle, endStyle: LineEndStyle) =>
-    lineWithEnds(path, strokeWidth, { startStyle, endStyle }),
-  )
-  const stroked = memoizeLast(strokePathPolygons)
-  const bounds = memoizeLast(fixedPolygonsBounds)
-  const flushBounds = memoizeLast(pathBounds)
-
-  const vertices = (annotation: AnnotationRecord) => ends(pagePath(annotation))
-  const drawable = (annotation: AnnotationRecord) =>
-    drawn(vertices(annotation), strokeWidthOf(annotation), annotation.startStyle, annotation.endStyle)
-  const polygon = (annotation: AnnotationRecord) => stroked(drawable(annotation).full, strokeWidthOf(annotation))
-  return {
-    drawable,
-    polygon,
-    boundingBox: (annotation) => bounds(polygon(annotation)),
-    flushBoundingBox: (annotation) => flushBounds(vertices(annotation)),
-    vertices,
-  }
-}
-
-export interface DrawnSegmentLine extends SegmentLine {
-  /** The line without what its captions cover. */
-  readonly strokePieces: readonly (readonly Point[])[]
-}
-
 export interface MeasuredShapeDrawable {
   readonly path: Path
   /** Interrupted under the captions of its segments. */
   readonly strokePath: Path
-  readonly lines: readonly DrawnSegmentLine[]
+  readonly lines: readonly SegmentLine[]
 }
 
 export type MeasuredShapeGeometry = MeasurementGeometry<MeasuredShapeDrawable, MeasuredShapeCaptions>
@@ -80,46 +43,26 @@ const allQuads = (captions: MeasuredShapeCaptions): Quad[] =>
 
 function segmentedDrawable(path: Path, captions: MeasuredShapeCaptions): MeasuredShapeDrawable {
   const covers = segmentQuads(captions).map((quad) => ({ quad, box: quadToRect(quad) }))
-  const lines = captions.lines.map((line) => {
+  const pieces = captions.lines.flatMap((line) => {
     // Of the captions of a long measurement, only a few come near each of its lines.
-    const lineBox = rectFromPoints(line.p1, line.p2)
+    const lineBox = rectFromPoints(...line.path)
     const quads = covers.filter(({ box }) => rectsOverlap(lineBox, box)).map(({ quad }) => quad)
-    return { ...line, strokePieces: subtractQuadsFromPolyline(line.path, quads) }
+    return subtractQuadsFromPolyline(line.path, quads)
   })
-  const strokePath = joinPolylines(lines.flatMap((line) => line.strokePieces)).flatMap((piece) => pointsToPath(piece))
-  return { path, strokePath, lines }
+  return { path, strokePath: joinPolylines(pieces).flatMap((piece) => pointsToPath(piece)), lines: captions.lines }
 }
-
-// As the union's second operand, captions add to the shape whichever way round their corners run.
-const withCaptionQuads = (shape: Polygons, captions: MeasuredShapeCaptions): Polygons => {
-  const quads = allQuads(captions)
-  return quads.length === 0
-    ? shape
-    : clipperUnion(
-        shape,
-        quads.map((quad) => toFixedPointPoints(quadToPoints(quad))),
-      )
-}
-
-function includeStem(rect: EdgeRect, helpers: CaptionHelpers | undefined, zoom: number): EdgeRect {
-  const stem = helpers?.stem(zoom)
-  return stem ? extendRectToPointsMut(copyRect(rect), [stem.start, stem.end]) : rect
-}
-
-const captionPoint = (helpers: CaptionHelpers | undefined): SnapPoint[] =>
-  helpers ? [{ ...helpers.captionCenterPoint, type: 'caption' }] : []
 
 /** Lengths along a polyline, and perimeters. */
 export function polyLengthGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
   const pagePath = createPagePath()
   const captions = rememberCaptions((annotation, scale, turns) => {
     const points = pathToPoints(transformPathRaw(pathOf(annotation), annotation.matrix))
-    const lines = getPolyLengthCaptionLines(annotation, points, scale)
+    const lines = getLengthCaptionLines(annotation, points, scale)
     return getPolyLengthCaptions(annotation, points, scale, turns, lines)
   })
   const drawn = memoizeLast(segmentedDrawable)
   const covered = memoizeLast((path: Path, strokeWidth: number, shown: MeasuredShapeCaptions) =>
-    withCaptionQuads(strokePathPolygons(path, strokeWidth), shown),
+    coverQuads(strokePathPolygons(path, strokeWidth), allQuads(shown)),
   )
   const bounds = memoizeLast(fixedPolygonsBounds)
   const strokeBounds = memoizeLast((path: Path, strokeWidth: number) => inflateRect(pathBounds(path), strokeWidth / 2))
@@ -156,18 +99,6 @@ export function polyLengthGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
     vertices: (annotation) => withoutClosing(pagePath(annotation)),
     snapPoints: (annotation) => snapTargets(pagePath(annotation), captions(annotation)),
   }
-}
-
-function getPolyLengthCaptionLines(annotation: AnnotationRecord, points: readonly Point[], scale: MeasurementScale) {
-  if (annotation.captionDisplay === 'Hide') return []
-  return getCaptionLines({
-    measurementScale: scale,
-    captionSectionVisibilities: annotation.captionSectionVisibility,
-    captionLabel: annotation.captionLabel,
-    lengthValue: points.length < 2 ? undefined : applyToNumber(scale, polylineLength(points)),
-    depthValue: annotation.depth,
-    depthUnit: annotation.depthUnit,
-  })
 }
 
 function getAreaCaptionLines(annotation: AnnotationRecord, points: readonly Point[], scale: MeasurementScale) {
@@ -232,7 +163,7 @@ export function areaGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
     isUnfinished(path) ? segmentedDrawable(path, shown) : { path, strokePath: path, lines: [] },
   )
   const outline = memoizeLast(areaOutline)
-  const covered = memoizeLast(withCaptionQuads)
+  const covered = memoizeLast((shape: Polygons, shown: MeasuredShapeCaptions) => coverQuads(shape, allQuads(shown)))
   const bounds = memoizeLast(fixedPolygonsBounds)
   const selectionBounds = memoizeLast(fixedPolygonsBounds)
   const corners = memoizeLast(withoutClosing)

@@ -14,7 +14,7 @@ import {
   transformPoint,
   translationFromPoint,
 } from '@/core/geometry/matrices'
-import { type PathCommand, pointsToPath } from '@/core/geometry/path-commands'
+import { type Path, pointsToPath } from '@/core/geometry/path-commands'
 import {
   addPoints,
   dot,
@@ -35,7 +35,7 @@ import { subtractQuadFromPolyline } from '@/core/geometry/polylines'
 import { type Quad, quadAroundPoint, quadContainsPoint, transformQuad } from '@/core/geometry/quads'
 import type { Segment } from '@/core/geometry/segments'
 import type { SegmentCaptionPlacement } from '../records'
-import { type CaptionBox, captionMargin, captionStemLength, captionTextSize, measureCaptionBox } from './captions'
+import { type CaptionBox, captionMargin, captionStemLength, measureCaptionBox } from './captions'
 
 export interface LineCaptionAnchor {
   readonly type: 'line'
@@ -69,7 +69,6 @@ interface CaptionFrame {
   readonly yAxis: Point
   readonly baseAngle: Radians
   readonly armStart: Point
-  readonly isLineUpsideDown: boolean
   readonly defaultAngle: Radians
   readonly defaultOffset: Point
 }
@@ -86,8 +85,7 @@ export function getCaptionAnchor(
   const xAxis =
     anchor.type === 'line' ? normalizeVector(subtractPoints(anchor.end, anchor.start)) : rotatePoint(UNIT_X, pageAngle)
   const yAxis = perpendicular(xAxis)
-  const onScreen = rotatePoint(xAxis, -pageAngle)
-  const frame = { origin, xAxis, yAxis, isLineUpsideDown: onScreen.x < 0 }
+  const frame = { origin, xAxis, yAxis }
 
   if (anchor.type === 'point') {
     return { ...frame, baseAngle: pageAngle, armStart: origin, defaultAngle: 0, defaultOffset: ORIGIN }
@@ -97,6 +95,7 @@ export function getCaptionAnchor(
   if (anchor.display === 'Upright') {
     return { ...frame, baseAngle: pageAngle, armStart, defaultAngle: 0, defaultOffset: ORIGIN }
   }
+  const onScreen = rotatePoint(xAxis, -pageAngle)
   // Text on a line that was drawn from right to left would stand on its head.
   const pointsBack = onScreen.x < -0.0001 || pointsNearlyEqual(onScreen, NEGATIVE_UNIT_Y)
   const isBelow = leaderLength === 0 ? pointsBack : leaderLength < 0
@@ -133,13 +132,11 @@ export interface CaptionPlacementInput {
 
 /** A caption laid out on the page. */
 export interface CaptionHelpers {
-  readonly isLineUpsideDown: boolean
   readonly origin: Point
   readonly offset: Point
   readonly isDefaultOffset: boolean
   readonly baseAngle: Radians
   readonly angle: Radians
-  readonly isDefaultAngle: boolean
   readonly renderedAngle: Radians
   /** Draws text that is centred on the origin. */
   readonly transform: Matrix2D
@@ -153,13 +150,11 @@ export interface CaptionHelpers {
     readonly width: number
     readonly height: number
   }
-  /** Width in x, height in y; so with `textDimensions`. */
+  /** Width in x, height in y. */
   readonly backgroundDimensions: Point
-  readonly textDimensions: Point
   readonly backgroundQuad: Quad
   /** From the line to a caption that was moved away from it. */
-  readonly armPolyline: readonly Point[] | undefined
-  readonly armPath: readonly PathCommand[] | undefined
+  readonly armPath: Path | undefined
   /** A movement on the page as one in the caption's frame. */
   worldToLocalDelta(delta: Point): Point
   /** The handle by which the caption is turned; none without text. */
@@ -188,26 +183,20 @@ export function createCaptionHelpers(input: CaptionPlacementInput): CaptionHelpe
   const center = transformPoint(origin, transform)
   const backgroundQuad = transformQuad(quadAroundPoint(origin, box.width, box.height), transform)
   const elbow = addPoints(origin, toPage({ x: 0, y: effectiveOffset.y }))
-  const armPolyline = input.offset ? getArm([frame.armStart, center], elbow, backgroundQuad) : undefined
-  const textSize = captionTextSize(box, fontSize)
 
   return {
-    isLineUpsideDown: frame.isLineUpsideDown,
     origin,
     offset,
     isDefaultOffset: !input.offset,
     baseAngle,
     angle,
-    isDefaultAngle: !input.captionAngle,
     renderedAngle,
     transform,
     captionCenterPoint: center,
     captionProps: { x: origin.x, y: origin.y, transform, textAnchor: 'middle', ...box },
     backgroundDimensions: { x: box.width, y: box.height },
-    textDimensions: { x: textSize.width, y: textSize.height },
     backgroundQuad,
-    armPolyline,
-    armPath: armPolyline && pointsToPath(armPolyline),
+    armPath: input.offset ? getArm([frame.armStart, center], elbow, backgroundQuad) : undefined,
     worldToLocalDelta: (delta) => ({ x: dot(delta, xAxis), y: dot(delta, yAxis) }),
     stem(zoom) {
       if (box.height === 0) return undefined
@@ -219,11 +208,11 @@ export function createCaptionHelpers(input: CaptionPlacementInput): CaptionHelpe
 }
 
 /** Leaves the line at a right angle, then runs along it, and ends where the caption's background begins. */
-function getArm([start, center]: Segment, elbow: Point, background: Quad): readonly Point[] | undefined {
+function getArm([start, center]: Segment, elbow: Point, background: Quad): Path | undefined {
   if (pointDistance(start, center) < NEARLY_THE_SAME || quadContainsPoint(background, start)) return undefined
   const hasElbow = [start, center].every((end) => pointDistance(elbow, end) > NEARLY_THE_SAME)
   const [piece] = subtractQuadFromPolyline(hasElbow ? [start, elbow, center] : [start, center], background)
-  return piece
+  return piece && pointsToPath(piece)
 }
 
 /** Keeps a moved caption where it stands beside the line when the line itself is dragged. */

@@ -116,17 +116,19 @@ export function toCaptionStyle(annotation: StyledAnnotation): CaptionStyle | und
       label: annotation.captionLabel ?? null,
       componentDisplay: getCaptionComponentDisplay(annotation),
     },
-    ...(annotation.type === 'polyLength' && { segmentCaption: toSegmentCaption(annotation) }),
+    ...(annotation.type === 'polyLength' && {
+      segmentCaption: {
+        ...getSegmentCaptionStyle(annotation),
+        segmentOffsets: annotation.segmentCaptionOffsets ?? null,
+      },
+    }),
   }
 }
 
-function toSegmentCaption(annotation: StyledAnnotation): SegmentCaptionStyle {
-  const { display, placement } = splitSegmentCaptionDisplay(annotation.segmentCaptionDisplay ?? 'Visible')
-  return {
-    display,
-    placement: annotation.segmentCaptionPlacement ?? placement,
-    segmentOffsets: annotation.segmentCaptionOffsets ?? null,
-  }
+/** Whether the pieces of a measured line have captions, and how these stand. */
+export function getSegmentCaptionStyle({ segmentCaptionDisplay, segmentCaptionPlacement }: StyledAnnotation) {
+  const { display, placement } = splitSegmentCaptionDisplay(segmentCaptionDisplay ?? 'Visible')
+  return { display, placement: segmentCaptionPlacement ?? placement }
 }
 
 const mapOffsets = <From, To>(offsets: Nullable<Readonly<Record<number, From>>>, convert: (offset: From) => To) =>

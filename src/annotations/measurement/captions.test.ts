@@ -98,10 +98,12 @@ test('a caption lies on its line where it fits, and above it otherwise', () => {
 
 test('a caption that was moved is joined to its line', () => {
   const moved = placed(0, 100, { offset: { x: 30, y: 40 } })
-  expect(moved.armPolyline?.[0]).toEqual({ x: 50, y: 0 })
-  expect(moved.armPolyline?.[1]).toEqual({ x: 50, y: 40 })
-  expect(placed(0, 100).armPolyline).toBeUndefined()
-  expect(placed(0, 100, { offset: { x: 1, y: 1 } }).armPolyline).toBeUndefined()
+  expect(moved.armPath?.slice(0, 2)).toMatchObject([
+    { x: 50, y: 0 },
+    { x: 50, y: 40 },
+  ])
+  expect(placed(0, 100).armPath).toBeUndefined()
+  expect(placed(0, 100, { offset: { x: 1, y: 1 } }).armPath).toBeUndefined()
   expect(placed(0, 100, { textLines: [] }).stem(1)).toBeUndefined()
 })
 

@@ -192,12 +192,6 @@ export function measureCaptionBox(lines: readonly string[], fontSize: number): C
   }
 }
 
-/** The box without its paddings. */
-export const captionTextSize = ({ width, height }: CaptionBox, fontSize: number): CaptionBox =>
-  width === 0
-    ? NO_BOX
-    : { width: width - CAPTION_WIDTH_PADDING * fontSize, height: height - CAPTION_HEIGHT_PADDING * fontSize }
-
 /** The baseline of a caption's first line, from the middle of its box downwards. */
 export function captionFirstLine(lineCount: number, boxHeight: number, fontSize: number): number {
   const textHeight = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize) * Math.max(1, lineCount)

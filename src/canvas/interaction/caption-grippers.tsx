@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { firstTwoPoints } from '@/annotations/geometry/measurements'
+import { firstTwoPoints } from '@/annotations/geometry/lines'
 import type { CaptionHelpers } from '@/annotations/measurement/caption-placement'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, isMeasurementAnnotation, withoutReference } from '@/annotations/records'

@@ -1,8 +1,4 @@
-import {
-  getAreaCaptionProps,
-  getLengthCaptionProps,
-  getPolyLengthCaptionProps,
-} from '@/annotations/geometry/caption-props'
+import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { LengthDrawable } from '@/annotations/geometry/length'
 import type { SegmentLine } from '@/annotations/geometry/measured-captions'
@@ -57,7 +53,7 @@ export function Length({ isSelected, ...props }: RendererProps<'length'>) {
       {showsCaption && (
         <>
           <CaptionArm annotation={annotation} helpers={mainCaptionHelpers} />
-          <Caption {...getLengthCaptionProps(annotation)} isSelected={isSelected} />
+          <Caption {...getMeasurementCaptionProps(annotation)} isSelected={isSelected} />
         </>
       )}
     </>
@@ -95,7 +91,7 @@ export function PolyLength({ isSelected, ...props }: RendererProps<'polyLength' 
           />
         ))}
       {!outlineOnly && mainCaptionHelpers && (
-        <Caption {...getPolyLengthCaptionProps(annotation)} isSelected={isSelected} />
+        <Caption {...getMeasurementCaptionProps(annotation)} isSelected={isSelected} />
       )}
     </>
   )
@@ -131,7 +127,7 @@ export function Area({ invalidPoint, turns, isSelected, ...props }: RendererProp
   return (
     <>
       <Shape {...props} path={path} />
-      {!outlineOnly && <Caption {...getAreaCaptionProps(annotation)} isSelected={isSelected} />}
+      {!outlineOnly && <Caption {...getMeasurementCaptionProps(annotation)} isSelected={isSelected} />}
     </>
   )
 }

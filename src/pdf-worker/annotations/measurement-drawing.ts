@@ -1,8 +1,4 @@
-import {
-  getAreaCaptionProps,
-  getLengthCaptionProps,
-  getPolyLengthCaptionProps,
-} from '@/annotations/geometry/caption-props'
+import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { getCaptionColor } from '@/annotations/measurement/captions'
 import type { AnnotationRecord } from '@/annotations/records'
@@ -27,7 +23,7 @@ export async function drawLength(sheet: Sheet, record: OfType<'length'>) {
   if (record.captionDisplay === 'Hide' || captionLines.join('') === '') return
   const { armPath } = mainCaptionHelpers
   if (armPath) drawPath(sheet, armPath, drawingStyle(record, { fill: null, strokeWidth: half.strokeWidth }))
-  await drawCaption(sheet, getLengthCaptionProps(record))
+  await drawCaption(sheet, getMeasurementCaptionProps(record))
 }
 
 export async function drawPolyLength(sheet: Sheet, record: OfType<'polyLength' | AreaType>) {
@@ -48,12 +44,12 @@ export async function drawPolyLength(sheet: Sheet, record: OfType<'polyLength' |
       captionLines: [line.label],
     })
   }
-  if (mainCaptionHelpers) await drawCaption(sheet, getPolyLengthCaptionProps(record))
+  if (mainCaptionHelpers) await drawCaption(sheet, getMeasurementCaptionProps(record))
 }
 
 export async function drawArea(sheet: Sheet, record: OfType<AreaType>) {
   const { path, lines } = getAnnotationGeometry(record).drawable()
   if (lines.length > 0) return drawPolyLength(sheet, record)
   drawPath(sheet, path, drawingStyle(record))
-  await drawCaption(sheet, getAreaCaptionProps(record))
+  await drawCaption(sheet, getMeasurementCaptionProps(record))
 }
