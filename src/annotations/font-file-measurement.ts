@@ -1,20 +1,44 @@
-import { FONT_FILES } from '@/core/font-files'
-import { loadFontsFor, splitTextByFont } from '@/core/font-outlines'
-import type { TextMeasurement } from './text-measurement'
+import { addTextFonts, TEXT_FONTS } from '@/core/font-files'
+import { canDrawText, loadFontsFor, splitTextByFont } from '@/core/font-outlines'
+import { DEFAULT_FONT_FAMILY } from './records'
+import { canvasFont, createCanvasMeasurement, type TextMeasurement } from './text-measurement'
 
-/** In the order in which the page looks for a character too. */
-const TEXT_FONT_FILES = [FONT_FILES.regular, FONT_FILES.hebrew, FONT_FILES.japanese, FONT_FILES.korean]
+const TEXT_FONT_FILES = TEXT_FONTS.map(({ url }) => url)
+
+let hasCanvasFonts = false
+
+/** Gives a worker's canvas the fonts that the page has. */
+async function loadCanvasFonts(text: string) {
+  const fonts: FontFaceSet | undefined = Reflect.get(globalThis, 'fonts')
+  if (fonts && !hasCanvasFonts) addTextFonts(fonts)
+  hasCanvasFonts = true
+  await fonts?.load(canvasFont(1, DEFAULT_FONT_FAMILY), text)
+}
 
 /**
- * Measures without a canvas, as the page does. All that will be measured must be given first, so that no large font is
- * loaded for nothing; every family counts as the one that text boxes have by default.
+ * Whether a text must be left to the browser's canvas: for letters that the font files lack, the page shows those of the
+ * machine. Afterwards a canvas can draw the text.
+ */
+export async function needsCanvas(text: string): Promise<boolean> {
+  if (typeof OffscreenCanvas !== 'function') return false
+  if (canDrawText(await loadFontsFor(text, TEXT_FONT_FILES), text)) return false
+  await loadCanvasFonts(text)
+  return true
+}
+
+/**
+ * Measures as the page does. All that will be measured must be given first, so that no large font is loaded for nothing;
+ * every family counts as the one that text boxes have by default.
  */
 export async function loadFontFileMeasurement(text: string): Promise<TextMeasurement> {
   const fonts = await loadFontsFor(text, TEXT_FONT_FILES)
-  return (fontSize) => (line) => ({
+  const byFonts: TextMeasurement = (fontSize) => (line) => ({
     width: splitTextByFont(fonts, line).reduce(
       (width, run) => width + run.font.getAdvanceWidth(run.text, fontSize, { kerning: false }),
       0,
     ),
   })
+  if (!(await needsCanvas(text))) return byFonts
+  const byCanvas = createCanvasMeasurement()
+  return (fontSize) => (line) => (canDrawText(fonts, line) ? byFonts : byCanvas)(fontSize, DEFAULT_FONT_FAMILY)(line)
 }

@@ -34,6 +34,19 @@ export const fontLoader = (url: string) => (): Promise<Font> => loadFont(url)
 
 const hasGlyph = (font: Font, character: string) => font.charToGlyphIndex(character) !== 0
 
+/** Breaks lines, or steers how others are drawn. */
+const INVISIBLE = /[\p{Cc}\p{DI}]/u
+
+/** Marks over letters and Indian letters find their place by rules that the font parser doesn't follow. */
+const SHAPED = /[\p{M}\p{Script=Devanagari}]/u
+
+/** Whether the fonts draw a text as browsers do: they have all its letters, and each stands for itself. */
+export const canDrawText = (fonts: readonly Font[], text: string): boolean =>
+  Array.from(text.normalize()).every(
+    (character) =>
+      INVISIBLE.test(character) || (!SHAPED.test(character) && fonts.some((font) => hasGlyph(font, character))),
+  )
+
 /** The first font that knows the character, else the first of all. */
 export const pickFont = (fonts: readonly Font[], character: string): Font | undefined =>
   fonts.find((font) => hasGlyph(font, character)) ?? fonts[0]
@@ -45,7 +58,8 @@ export interface TextRun {
 
 export function splitTextByFont(fonts: readonly Font[], text: string): TextRun[] {
   const runs: TextRun[] = []
-  for (const character of text) {
+  for (const character of text.normalize().replaceAll('\t', ' ')) {
+    if (INVISIBLE.test(character)) continue
     const font = pickFont(fonts, character)
     const last = runs.at(-1)
     if (last && last.font === font) last.text += character
@@ -57,7 +71,7 @@ export function splitTextByFont(fonts: readonly Font[], text: string): TextRun[]
 /** Large fallback fonts are only loaded for a text that needs them. */
 export async function loadFontsFor(text: string, urls: readonly string[]): Promise<Font[]> {
   const loaded: Font[] = []
-  let missing = [...text]
+  let missing = Array.from(text.normalize()).filter((character) => !INVISIBLE.test(character))
   for (const url of urls) {
     if (missing.length === 0) break
     const font = await fontLoader(url)()

@@ -87,7 +87,7 @@ function packPixels({ data, width, height }: ImageData): { bits: number; colorSp
 }
 
 /** Colours and opacity lie in two pictures in a PDF file. */
-function embedPixels(objects: ObjectStore, image: ImageData): PdfDictionary {
+export function embedPixels(objects: ObjectStore, image: ImageData): PdfDictionary {
   const { data, width, height } = image
   const add = (pixels: Uint8Array, colorSpace: string, more: PdfFields = {}) =>
     objects.addStream(

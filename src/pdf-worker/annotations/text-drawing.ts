@@ -1,16 +1,23 @@
-import { loadFontFileMeasurement } from '@/annotations/font-file-measurement'
+import { loadFontFileMeasurement, needsCanvas } from '@/annotations/font-file-measurement'
 import type { MeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { CAPTION_CORNER_RADIUS, captionFirstLine, DEFAULT_CAPTION_COLOR } from '@/annotations/measurement/captions'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
 import { setTextMeasurement, textMeasurer } from '@/annotations/text-measurement'
 import { isMeasurementType } from '@/annotations/vocabulary'
-import { type PlacedLetter, placeCaptionLetters } from '@/core/font-outlines'
-import { composeMatrices, IDENTITY_MATRIX, translationFromPoint } from '@/core/geometry/matrices'
+import { placeCaptionLetters } from '@/core/font-outlines'
+import {
+  composeMatrices,
+  IDENTITY_MATRIX,
+  type Matrix2D,
+  translationFromPoint,
+  translationMatrix,
+} from '@/core/geometry/matrices'
 import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
 import { hasVisibleBorder, isVisibleColor } from './keys'
+import { drawTextPicture } from './text-pictures'
 
 // ---- fonts ----
 
@@ -33,7 +40,7 @@ const showsText = ({ type }: AnnotationRecord) =>
 export async function prepareTextMeasurement(records: readonly AnnotationRecord[]): Promise<void> {
   const withText = records.filter(showsText)
   if (!withText.length) return
-  const texts = new Set(withText.map(textsOf).join(''))
+  const texts = new Set(withText.map(textsOf).join('').normalize())
   const fresh = [...texts].filter((character) => !measuredCharacters.has(character))
   if (measuring && fresh.length === 0) return measuring
   for (const character of fresh) measuredCharacters.add(character)
@@ -50,6 +57,23 @@ export async function prepareTextMeasurement(records: readonly AnnotationRecord[
   return next
 }
 
+// ---- lines ----
+
+/** Prepares one line; what it answers draws it from the start of its baseline. Y grows downwards. */
+async function prepareLine(
+  { content, objects }: Sheet,
+  text: string,
+  fontSize: number,
+  look: { readonly fill: string; readonly fillOpacity: number | undefined },
+): Promise<(matrix: Matrix2D) => void> {
+  if (isVisibleColor(look.fill) && (await needsCanvas(text))) {
+    const drawn = drawTextPicture(objects, text, fontSize, look.fill)
+    return (matrix) => content.picture(drawn.picture, composeMatrices(drawn.matrix, matrix), look.fillOpacity)
+  }
+  const letters = await placeCaptionLetters(text, { fontSize })
+  return (matrix) => content.letters(letters, look, matrix)
+}
+
 // ---- text boxes ----
 
 /** Background, border and lines. A callout draws its border itself. */
@@ -62,11 +86,11 @@ export async function drawTextBox(sheet: Sheet, record: AnnotationRecord, layout
     drawPath(sheet, layout.borderPath, drawingStyle(record, border))
   }
   const fontSize = Math.max(record.strokeWidth ?? 0, 1)
-  const letters = { fill: record.stroke ?? '#000000', fillOpacity: record.strokeOpacity * opacity }
-  const lines = await Promise.all(layout.lines.map((line) => placeCaptionLetters(line.contentString, { fontSize })))
+  const look = { fill: record.stroke ?? '#000000', fillOpacity: record.strokeOpacity * opacity }
+  const lines = await Promise.all(layout.lines.map((line) => prepareLine(sheet, line.contentString, fontSize, look)))
   const drawLines = () => {
     for (const [index, { point, matrix }] of layout.lines.entries()) {
-      content.letters(lines[index] ?? [], letters, composeMatrices(translationFromPoint(point), matrix))
+      lines[index]?.(composeMatrices(translationFromPoint(point), matrix))
     }
   }
   if (layout.clip) content.clipped(layout.outer, drawLines)
@@ -96,19 +120,19 @@ function roundedBox(x: number, y: number, width: number, height: number, radius:
 }
 
 /** The lines of a caption, centred on its background. */
-export async function drawCaption({ content }: Sheet, caption: MeasurementCaptionProps) {
+export async function drawCaption(sheet: Sheet, caption: MeasurementCaptionProps) {
   const { x = 0, y = 0, width = 0, height = 0, transform = IDENTITY_MATRIX, fontSize, captionLines } = caption
   if (captionLines.join('') === '') return
   if (isVisibleColor(caption.background)) {
     const box = roundedBox(x, y, width, height, CAPTION_CORNER_RADIUS * fontSize)
-    content.path(box, { fill: caption.background, fillOpacity: caption.backgroundOpacity ?? 1 }, transform)
+    sheet.content.path(box, { fill: caption.background, fillOpacity: caption.backgroundOpacity ?? 1 }, transform)
   }
   const measure = textMeasurer(fontSize, DEFAULT_FONT_FAMILY)
-  const letters: PlacedLetter[] = []
+  const look = { fill: caption.fill ?? DEFAULT_CAPTION_COLOR, fillOpacity: caption.opacity }
   let baseline = y + captionFirstLine(captionLines.length, height, fontSize)
   for (const line of captionLines) {
-    letters.push(...(await placeCaptionLetters(line, { fontSize, x: x - measure(line).width / 2, y: baseline })))
+    const draw = await prepareLine(sheet, line, fontSize, look)
+    draw(composeMatrices(translationMatrix(x - measure(line).width / 2, baseline), transform))
     baseline += TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)
   }
-  content.letters(letters, { fill: caption.fill ?? DEFAULT_CAPTION_COLOR, fillOpacity: caption.opacity }, transform)
 }
