@@ -91,7 +91,11 @@ export class ContentBuilder {
       // A pattern of nothing but zeros would hang or blacken some viewers.
       if (style.dash?.some((length) => length > 0)) out.push(`[${numbers(...style.dash)}] 0 d`)
     }
-    return this.wrapped(matrix, `${out.join('\n')}\n${pathOperators(path)}\n${fills ? (strokes ? 'B' : 'f') : 'S'}`)
+    const shape = pathOperators(path)
+    // Some programs, those behind printers among them, give what is filled and stroked at once a single opacity.
+    const isDrawnTwice = fills && strokes && fillOpacity !== strokeOpacity
+    const paint = isDrawnTwice ? `f\n${shape}\nS` : fills ? (strokes ? 'B' : 'f') : 'S'
+    return this.wrapped(matrix, `${out.join('\n')}\n${shape}\n${paint}`)
   }
 
   /**

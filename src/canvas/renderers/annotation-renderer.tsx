@@ -18,6 +18,15 @@ import { useTextFonts } from './text-fonts'
 const Ink = (props: RendererProps<'ink'>) =>
   props.annotation.fillOpacity ? <Shape {...props} /> : <Stroke {...props} />
 
+/** What lies under a peeled tape is seen: only its edge is left. */
+function Tape(props: RendererProps<'tape'>) {
+  const scale = useViewportScale()
+  const { fill, isPeeled } = props.annotation
+  if (!isPeeled) return <Shape {...props} />
+  const edge = { fill: 'none', stroke: fill, strokeOpacity: 0.5, strokeWidth: 2 / scale }
+  return <Shape {...props} draw={(drawing) => <Path {...edge} {...drawing} />} />
+}
+
 /** An underlined link draws the first edge of its area. */
 function Hyperlink(props: RendererProps<'hyperlink'>) {
   const { annotation } = props
@@ -103,7 +112,7 @@ export const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: Componen
   hyperlink: Hyperlink,
   image: Image,
   snapshot: Shape,
-  tape: Shape,
+  tape: Tape,
   documentReference: DocumentReference,
   documentDereference: Nothing,
 }

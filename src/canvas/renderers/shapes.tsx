@@ -28,9 +28,11 @@ interface PathProps extends DrawingProps, SvgPathProps {
 export function Path({ annotation, path, className, transform, clipPath, isRegularStroke, ...drawing }: PathProps) {
   const data = pathData(path ?? drawablePath(annotation))
   const attributes = annotationSvgAttributes(annotation, drawing)
-  const { fillOpacity, strokeOpacity, strokeWidth } = attributes
+  const { fillOpacity, stroke, strokeOpacity = 1, strokeWidth } = attributes
   const svgProps = { ...attributes, className, clipPath, d: data }
-  return fillOpacity && strokeOpacity && strokeWidth && !isRegularStroke ? (
+  // An opaque stroke covers the fill, and the fill is seen between its dashes.
+  const isTranslucent = stroke && stroke !== 'none' && strokeWidth && strokeOpacity > 0 && strokeOpacity < 1
+  return fillOpacity && isTranslucent && !isRegularStroke ? (
     <XorPath {...svgProps} transform={transform} maskIdPrefix={drawing.maskIdPrefix} />
   ) : (
     <path {...svgProps} transform={transform} />
@@ -42,11 +44,12 @@ type XorPathProps = SVGProps<SVGPathElement> & Pick<DrawingProps, 'maskIdPrefix'
 /** Half of the stroke lies inside the shape; where both are translucent, the fill would darken that half. */
 export function XorPath({ maskIdPrefix, transform, id, ...props }: XorPathProps) {
   const maskId = `${maskIdPrefix ? `${maskIdPrefix}-` : ''}fill-mask-${id}`
-  const { d, strokeWidth } = props
+  const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit } = props
+  const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit }
   return (
     <g transform={transform}>
       <mask id={maskId}>
-        <path d={d} fill="white" stroke="black" fillOpacity={1} strokeOpacity={1} strokeWidth={strokeWidth} />
+        <path d={d} fill="white" stroke="black" fillOpacity={1} strokeOpacity={1} {...stroke} />
       </mask>
       <path {...props} id={id} fill="none" />
       <path {...props} strokeWidth={0} strokeOpacity={0} mask={`url(#${maskId})`} />

@@ -1,4 +1,4 @@
-import { clipperInflate, clipperUnion, EndType, JoinType } from './clipper'
+import { clipperDifference, clipperInflate, clipperUnion, EndType, JoinType } from './clipper'
 import {
   type ArcCommand,
   type CloseCommand,
@@ -8,7 +8,7 @@ import {
   type Path,
   pathCommands,
 } from './path-commands'
-import { type Point, pointDistance } from './points'
+import { type Point, pointDistance, pointsEqual } from './points'
 import { type Polygons, type Ring, sampleCubic, toFixedPoint, toFixedPointPoint } from './polygons'
 import { boundsOfPoints, type EdgeRect } from './rectangles'
 
@@ -100,14 +100,17 @@ export function curveBounds(path: Path): EdgeRect {
   return boundsOfPoints(points)
 }
 
-/** Flat to a few hundredths of a point at any size. */
+/** Flat to a few hundredths of a point at any size. The ring of a closed part ends where it begins. */
 function flatten(path: Path): Polygons {
   const rings: Ring[] = []
   let from: Point = { x: 0, y: 0 }
   for (const command of toCubicPath(path)) {
-    if (command.type === 'Z') continue
     if (command.type === 'M') rings.push([])
     const ring = rings.at(-1)
+    if (command.type === 'Z') {
+      if (ring?.[0]) ring.push(ring[0])
+      continue
+    }
     if (command.type === 'C') {
       const { x1, y1, x2, y2 } = command
       const length = pointDistance(from, { x: x1, y: y1 }) + pointDistance({ x: x1, y: y1 }, { x: x2, y: y2 })
@@ -119,9 +122,18 @@ function flatten(path: Path): Polygons {
   return rings.filter((ring) => ring.length > 2)
 }
 
+function isOpen(ring: Ring): boolean {
+  const [first, last] = [ring[0], ring.at(-1)]
+  return first !== undefined && last !== undefined && !pointsEqual(first, last)
+}
+
 /** What a stroke of this width along a closed path leaves free inside it. */
 export function insideOfStroke(path: Path, strokeWidth: number, miterLimit: number): Polygons {
+  const rings = flatten(path)
+  const half = toFixedPoint(strokeWidth / 2)
   // Joined first: rings that run round in opposite ways would grow where others shrink.
-  const shape = clipperUnion(flatten(path))
-  return clipperInflate(shape, -toFixedPoint(strokeWidth / 2), JoinType.Miter, EndType.Polygon, miterLimit)
+  const inside = clipperInflate(clipperUnion(rings), -half, JoinType.Miter, EndType.Polygon, miterLimit)
+  // Between its bumps, the line of a cloud curls into the shape.
+  const curls = rings.filter(isOpen)
+  return curls.length ? clipperDifference(inside, clipperInflate(curls, half, JoinType.Round, EndType.Round)) : inside
 }

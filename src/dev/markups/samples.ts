@@ -36,6 +36,22 @@ const ELLIPSE = pathToString(ellipsePath({ x: 40, y: 25 }, { x: 160, y: 95 }))
 const FILLED = { fill: '#0F70B0', fillOpacity: 0.3 } as const
 const box = (left: number, top: number, right: number, bottom: number) => ({ left, top, right, bottom })
 
+const TAPE: AnnotationDraft = { type: 'tape', fill: '#f5c81c', fillOpacity: 1, strokeOpacity: 0, strokeWidth: 0 }
+
+const STAMP: AnnotationDraft = {
+  type: 'stamp',
+  childAnnotations: [
+    sample('', { type: 'rectangle', strokeWidth: 3 }, 'M40 40L40 80L160 80L160 40Z').annotation,
+    sample('', {
+      type: 'text',
+      content: 'APPROVED',
+      strokeWidth: 20,
+      bounds: box(0, 0, 110, 23),
+      matrix: [1, 0, 0, 1, 47, 48],
+    }).annotation,
+  ],
+}
+
 const TYPES: readonly Sample[] = [
   sample('ink', { type: 'ink', strokeWidth: 5 }, WAVE),
   sample('ellipse', { type: 'ellipse', ...FILLED }, ELLIPSE),
@@ -44,6 +60,7 @@ const TYPES: readonly Sample[] = [
   sample('polygon', { type: 'polygon', ...FILLED, strokeWidth: 4 }, TRIANGLE),
   sample('polyLine', { type: 'polyLine' }, 'M25 30L70 95L120 30L175 95'),
   sample('cloud', { type: 'cloud', strokeWidth: 1 }, RECTANGLE),
+  sample('translucent cloud', { type: 'cloud', ...FILLED, strokeWidth: 4, strokeOpacity: 0.5 }, RECTANGLE),
   sample('mirrored cloud', { type: 'cloud', strokeWidth: 1, matrix: [-1, 0, 0, 1, 200, 0] }, RECTANGLE),
   sample(
     'cloud with corners',
@@ -80,6 +97,13 @@ const TYPES: readonly Sample[] = [
     bounds: box(0, 0, 150, 62),
     matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
   }),
+  sample('text, letters of the machine', {
+    type: 'text',
+    content: 'مرحبا بالعالم 123\n检查墙壁 ✗\nहिन्दी a\u0308 soft\u00adly',
+    strokeWidth: 15,
+    bounds: box(0, 0, 150, 62),
+    matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
+  }),
   sample(
     'callout',
     { type: 'callout', content: 'Steel beam, see detail 4', strokeWidth: 11, tertiarySize: 1.5, tertiaryColor: RED },
@@ -96,22 +120,12 @@ const TYPES: readonly Sample[] = [
   sample('textUnderline', { type: 'textUnderline', strokeWidth: 1 }, QUADS),
   sample('textHighlight', { type: 'textHighlight', fill: '#FFFF00', fillOpacity: 1, strokeWidth: 0 }, QUADS),
   sample('hyperlink', { type: 'hyperlink', linkStyle: 1, stroke: '#0066D4' }, RECTANGLE),
-  sample('stamp', {
-    type: 'stamp',
-    childAnnotations: [
-      sample('', { type: 'rectangle', strokeWidth: 3 }, 'M40 40L40 80L160 80L160 40Z').annotation,
-      sample('', {
-        type: 'text',
-        content: 'APPROVED',
-        strokeWidth: 20,
-        bounds: box(0, 0, 110, 23),
-        matrix: [1, 0, 0, 1, 47, 48],
-      }).annotation,
-    ],
-  }),
+  sample('stamp', STAMP),
+  sample('faded stamp', { ...STAMP, opacity: 0.4 }),
   sample('image', { type: 'image', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE),
   sample('snapshot', { type: 'snapshot', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE),
-  sample('tape', { type: 'tape', fill: '#f5c81c', fillOpacity: 1, strokeOpacity: 0, strokeWidth: 0 }, RECTANGLE),
+  sample('tape', TAPE, RECTANGLE),
+  sample('peeled tape', { ...TAPE, isPeeled: true }, RECTANGLE),
 ]
 
 /** As the ink tool leaves them: the outline of what the pen swept, filled. */

@@ -254,6 +254,7 @@ describe('a file with every kind of markup', () => {
       [{ type: 'snapshot' }, 'blue red white green'],
       [{ type: 'snapshot', matrix: quarterTurn }, 'red green blue white'],
       [{ type: 'snapshot', matrix: flipHorizontalMatrix(middle) }, 'red blue green white'],
+      [{ type: 'snapshot', opacity: 0.2 }, 'sky rose white mint'],
     ]
     const records = drafts.map(([draft]) => {
       const key = draft.type === 'image' ? 'photo' : 'cut'
@@ -274,11 +275,17 @@ const COLOURS: Readonly<Record<string, string>> = {
   '0,255,0': 'green',
   '0,0,255': 'blue',
   '255,255,255': 'white',
+  '255,204,204': 'rose',
+  '204,255,204': 'mint',
+  '204,204,255': 'sky',
 }
 
 /** The colours around the middle of a page, line by line. */
 function quadrants({ data, width }: ImageData): string {
-  const at = (x: number, y: number) =>
-    COLOURS[data.slice((y * width + x) * 4, (y * width + x) * 4 + 3).join()] ?? 'other'
+  const at = (x: number, y: number) => {
+    const start = (y * width + x) * 4
+    const parts = Array.from(data.slice(start, start + 3), (part) => 51 * Math.round(part / 51))
+    return COLOURS[parts.join()] ?? 'other'
+  }
   return [at(80, 40), at(120, 40), at(80, 80), at(120, 80)].join(' ')
 }

@@ -137,7 +137,10 @@ export function drawPath({ content }: Pick<Sheet, 'content'>, path: Path, style:
   } else content.path(path, style)
 }
 
-/** Draws strokes that overlap as one, so that a translucent arrow isn't darker where its head meets its line. */
+/**
+ * Fades a drawing as a whole: a translucent arrow isn't darker where its head meets its line, and what brings its own
+ * opacity along fades, too.
+ */
 export function drawTogether(sheet: Sheet, opacity: number, draw: (sheet: Sheet) => void) {
   if (opacity >= 1) {
     draw(sheet)

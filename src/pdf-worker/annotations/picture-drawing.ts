@@ -22,7 +22,7 @@ import { toEngineDocument } from '../documents'
 import { embedPicture } from '../embedded-pictures'
 import { hasAnnotationFlag } from '../pdf-objects'
 import { deferScopeAsync, pdfHost } from '../request-scope'
-import type { Sheet } from './appearances'
+import { drawTogether, type Sheet } from './appearances'
 
 type OfType<Type extends AnnotationRecord['type']> = AnnotationRecord & { readonly type: Type }
 
@@ -123,10 +123,10 @@ export function snapshotFrame(record: OfType<'snapshot'>): SnapshotFrame {
   return { box, isMirrored, angle: isMirrored ? Math.atan2(-b, -a) : matrixRotation(record.matrix) }
 }
 
-export async function drawSnapshot({ content }: Sheet, document: EngineDocument, record: OfType<'snapshot'>) {
+export async function drawSnapshot(sheet: Sheet, document: EngineDocument, record: OfType<'snapshot'>) {
   const reference = firstReference(record)
   const form = await embedOnce(document, `snapshot ${reference.key}`, () => embedSnapshot(document, reference))
   const { box, isMirrored } = snapshotFrame(record)
   const mirror = isMirrored ? flipHorizontalMatrix(rectCenter(box)) : IDENTITY_MATRIX
-  content.picture(form, composeMatrices(ontoBox(box), mirror), record.opacity)
+  drawTogether(sheet, record.opacity, ({ content }) => content.picture(form, composeMatrices(ontoBox(box), mirror)))
 }

@@ -12,10 +12,12 @@ import { ContentBuilder } from '@/engine/content-builder'
 import { readDrawing } from '@/engine/content-reader'
 import { EngineDocument } from '@/engine/document'
 import { Copier } from '@/engine/objects/copying'
+import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, normalAppearance } from '@/engine/page'
 import { extractPicture } from '@/engine/pictures'
 import { normalizeRect } from '../pdf-objects'
 import { type AnnotationSource, type ReadFields, readAppearanceFrame, readShapeStyle } from './annotation-source'
+import { PRIVATE_KEYS } from './keys'
 
 /** The picture that an annotation shows, as large and turned as it is shown; null where there is none. */
 export async function readImage({ annotation, document }: AnnotationSource): Promise<ReadFields | null> {
@@ -35,6 +37,12 @@ export async function readImage({ annotation, document }: AnnotationSource): Pro
   }
 }
 
+/** The markup fades its drawing by itself. */
+function unfade(form: PdfDictionary) {
+  const states = form.dictionary('Resources')?.dictionary('ExtGState')
+  for (const key of states?.keys() ?? []) states?.dictionary(key)?.assign({ ca: 1, CA: 1 })
+}
+
 /** The drawing of an annotation as a document of one page, exactly as large as the drawing. */
 export async function extractSnapshotDocument({
   document,
@@ -51,6 +59,7 @@ export async function extractSnapshotDocument({
       const copier = new Copier(document.objects, snapshot.objects)
       const copy = copier.copy(form)
       copy.set('Matrix', [...IDENTITY_MATRIX])
+      if (annotation.dictionary(PRIVATE_KEYS.style)?.has('Opacity')) unfade(copy)
       for (const [original, layer] of copier.layers) {
         snapshot.layers.adopt(layer, document.layers.findByDictionary(original)?.isVisible ?? true)
       }

@@ -56,7 +56,7 @@ export async function writeInk(markup: Markup<'ink' | 'tape'>) {
     annotation.assign({ [PRIVATE_KEYS.tape]: true, [PRIVATE_KEYS.tapePeeled]: record.isPeeled === true })
   } else if (record.blendMode === 'multiply') annotation.set('IT', name('InkHighlight'))
   // What lies under a peeled tape is seen: only its edge is left.
-  const peeled = { fillOpacity: 0, stroke: fill, strokeOpacity: fillOpacity, strokeWidth: 2, isSolid: true }
+  const peeled = { fillOpacity: 0, stroke: fill, strokeOpacity: 0.5, strokeWidth: 2, isSolid: true }
   const style = drawingStyle(record, isTape && record.isPeeled ? peeled : {})
   await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, style))
 }

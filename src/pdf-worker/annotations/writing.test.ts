@@ -3,6 +3,7 @@ import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from
 import { degreesToRadians } from '@/core/geometry/angles'
 import { composeMatrices, rotationMatrix, scaleMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath, pathToString, transformPath } from '@/core/geometry/path-commands'
+import { readContent } from '@/engine/content'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { Name, PdfDictionary, type PdfValue } from '@/engine/objects/values'
@@ -124,6 +125,19 @@ describe('the keys that other programs read', () => {
     expect(annotation?.numbers('Rect')).toEqual(sides.map((side) => expect.closeTo(side, 1)))
   })
 })
+
+it.each([
+  [0.5, ['f', 'S']],
+  [1, ['B']],
+])(
+  'paints a fill of opacity %d and its opaque line so that no program gives both one opacity',
+  async (fillOpacity, painted) => {
+    const { annotation } = await write({ type: 'rectangle', fill: '#00ff00', fillOpacity })
+    const drawing = annotation?.dictionary('AP')?.dictionary('N')?.data() ?? new Uint8Array()
+    const operators = [...readContent(drawing)].map(({ operator }) => operator)
+    expect(operators.filter((operator) => ['f', 'S', 'B'].includes(operator))).toEqual(painted)
+  },
+)
 
 it('has no way to write what the file has already', async () => {
   expect((await write({ type: 'documentReference' })).annotation).toBeNull()

@@ -6,6 +6,7 @@ import { name, type PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
 import { ANNOTATION_FLAGS } from '../pdf-objects'
+import { drawTogether } from './appearances'
 import { type AnnotationGroups, registerGroupMember } from './groups'
 import { type PdfSubtype, PRIVATE_KEYS, pdfDateString, putRestOfStyle } from './keys'
 import { writeLink } from './link-writer'
@@ -46,15 +47,16 @@ async function writeStamp(markup: Markup<'stamp'>) {
     if (written) parts.push(written)
   }
   annotation.set(PRIVATE_KEYS.stampParts, parts)
-  await setPageAppearance(markup, box, ({ content }) => {
-    for (const part of parts) {
-      const form = normalAppearance(part)
-      const placement = form && appearancePlacement(part, form)
-      if (!placement) continue
-      const onPage = composeMatrices(placement as Matrix2D, translationMatrix(box.left, box.top))
-      content.picture(form, onPage, record.opacity)
-    }
-  })
+  await setPageAppearance(markup, box, (sheet) =>
+    drawTogether(sheet, record.opacity, ({ content }) => {
+      for (const part of parts) {
+        const form = normalAppearance(part)
+        const placement = form && appearancePlacement(part, form)
+        if (!placement) continue
+        content.picture(form, composeMatrices(placement as Matrix2D, translationMatrix(box.left, box.top)))
+      }
+    }),
+  )
 }
 
 type Writers = { readonly [Type in AnnotationType]: Writer<Type> | null }
