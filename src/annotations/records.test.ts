@@ -4,7 +4,6 @@ import {
   type AnnotationDraft,
   type AnnotationRecord,
   DEFAULT_FONT_FAMILY,
-  dispatchByType,
   flattenReferenceAnnotation,
   getAnnotationType,
   normalizeAnnotation,
@@ -63,14 +62,4 @@ test('flattens a markup of the file with both its moves', () => {
   const { annotation: _, ...unread } = reference
   expect(getAnnotationType({ ...unread, referenceType: 'ink' } as AnnotationRecord)).toBe('ink')
   expect(() => flattenReferenceAnnotation(unread)).toThrow('Annotation is not a reference annotation')
-})
-
-test('names that every object inherits are no types', () => {
-  const draw = dispatchByType(
-    { ink: (subject: { type?: string }, by: string) => `${subject.type} ${by}` },
-    () => 'else',
-  )
-  expect(draw('constructor')).toBe(draw('toString'))
-  expect(draw.invoke({ type: 'ink' }, 'pen')).toBe('ink pen')
-  expect(draw.invoke({ type: 'note' }, 'pen')).toBe('else')
 })

@@ -206,31 +206,8 @@ export const CAPTION_KEYS = [
 /** Text boxes break their lines alike everywhere only if all measure with these fonts. */
 export const DEFAULT_FONT_FAMILY = '"Noto Sans Hebrew", "Noto Sans", "Noto Sans JP", "Noto Sans KR"'
 
+/** How far corners may reach before they are cut. */
 export const DEFAULT_MITER_LIMIT = 10
-
-type TypeName = string | { readonly type?: string } | null | undefined
-
-/** The table's own entry for a markup, or for a type's name. */
-export interface TypeDispatch<Entry> {
-  (subject: TypeName): Entry
-  readonly map: Readonly<Record<string, Entry | undefined>>
-  /** Calls the entry for the first argument with all of them. */
-  readonly invoke: Entry extends (...args: infer Args) => infer Result ? (...args: Args) => Result : never
-}
-
-/** For tables that leave most types to a fallback. Where every type counts, use `Record<AnnotationType, …>`. */
-export function dispatchByType<Entry>(
-  map: Readonly<Record<string, Entry | undefined>>,
-  fallback: Entry,
-): TypeDispatch<Entry> {
-  const lookup = (subject: TypeName): Entry => {
-    const type = typeof subject === 'string' ? subject : subject?.type
-    return (type !== undefined && Object.hasOwn(map, type) ? map[type] : undefined) ?? fallback
-  }
-  const invoke = (subject: { readonly type?: string }, ...rest: unknown[]) =>
-    (lookup(subject) as (...args: unknown[]) => unknown)(subject, ...rest)
-  return Object.assign(lookup, { map, invoke }) as TypeDispatch<Entry>
-}
 
 type StyleRule = (record: AnnotationRecord) => AnnotationRecord
 

@@ -1,22 +1,11 @@
 import { describe, expect, it, test } from 'vitest'
 import { type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from './records'
-import { sortAnnotations, transformAnnotation, transformsWithProperties } from './transform'
+import { transformAnnotation, transformsWithProperties } from './transform'
 import type { AnnotationType } from './vocabulary'
 
 const scale = (x: number, y = x): Matrix2D => [x, 0, 0, y, 0, 0]
 const make = (type: AnnotationType, fields: Partial<AnnotationRecord> = {}) => normalizeAnnotation({ type, ...fields })
-
-test('what is part of the page lies below the markups of the file, and ours lie on top', () => {
-  const markups = [
-    make('line', { id: 'newer', zOrder: 3, created: '2026-01-02' }),
-    make('line', { id: 'older', zOrder: 3, created: '2026-01-01' }),
-    make('line', { id: 'flat', zOrder: 50, isFlattened: true }),
-    make('documentReference', { id: 'file', zOrder: 9 }),
-    make('line', { id: 'low', zOrder: 1 }),
-  ]
-  expect(sortAnnotations(markups).map(({ id }) => id)).toEqual(['flat', 'file', 'low', 'older', 'newer'])
-})
 
 test.each<[AnnotationType, number | undefined, Matrix2D, number | undefined]>([
   ['rectangle', 2, scale(3, 2), 4],

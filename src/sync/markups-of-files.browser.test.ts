@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import { sortAnnotations } from '@/annotations/drawing-order'
 import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from '@/annotations/records'
-import { sortAnnotations, transformAnnotation } from '@/annotations/transform'
+import { transformAnnotation } from '@/annotations/transform'
 import { pageKeyOf } from '@/core/document-keys'
 import { scaleMatrix } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'

@@ -4,9 +4,9 @@ import { addPoints, midpoint, scalePoint, subtractPoints } from '@/core/geometry
 import { fixedPolygonsBounds } from '@/core/geometry/polygons'
 import { deflateRect, type EdgeRect } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
-import type { AnnotationRecord } from '../records'
+import { type AnnotationRecord, DEFAULT_MITER_LIMIT } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
-import { MITER_LIMIT, pathOf, strokeWidthOf } from './shapes'
+import { pathOf, strokeWidthOf } from './shapes'
 
 const { C, Z } = pathCommands
 
@@ -42,7 +42,7 @@ export function ellipseGeometry(): UnboundGeometry<PathGeometry> {
   const drawable = (annotation: AnnotationRecord) => toPage(round(pathOf(annotation)), annotation.matrix)
   const polygon = (annotation: AnnotationRecord) => {
     const halfStroke = strokeWidthOf(annotation) / 2
-    return outline(drawable(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, MITER_LIMIT)
+    return outline(drawable(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, DEFAULT_MITER_LIMIT)
   }
   const boundingBox = (annotation: AnnotationRecord) => bounds(polygon(annotation))
   return {

@@ -1,7 +1,7 @@
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
 import { getAnnotationScale, getPageTurns } from '../measurement/page-lookup'
-import { type AnnotationRecord, dispatchByType, isMeasurementAnnotation } from '../records'
+import { type AnnotationRecord, isMeasurementAnnotation } from '../records'
 import type { TextLayout } from '../text-layout'
 import { getTextMeasurement } from '../text-measurement'
 import type { AnnotationType } from '../vocabulary'
@@ -50,7 +50,7 @@ export type GeometryOf<Type extends AnnotationType> = Type extends keyof Caption
   ? MeasurementGeometry<DrawableOf<Type>, CaptionsByType[Type]>
   : AnnotationGeometry<DrawableOf<Type>>
 
-const FACTORIES: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf<Type>> } = {
+const GEOMETRY_BY_TYPE: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf<Type>> } = {
   ink: inkGeometry,
   tape: tapeGeometry,
   line: lineGeometry,
@@ -78,8 +78,6 @@ const FACTORIES: { readonly [Type in AnnotationType]: GeometryFactory<GeometryOf
   documentDereference: dereferenceGeometry,
 }
 
-export const GEOMETRY_BY_TYPE = dispatchByType<GeometryFactory>(FACTORIES, shapeGeometry)
-
 const nothing = () => []
 
 /** Lists may hold stubs whose content has not been fetched yet. */
@@ -92,8 +90,10 @@ const EMPTY_GEOMETRY: UnboundGeometry = {
   captions: nothing,
 }
 
-export const createAnnotationGeometry = (annotation: AnnotationRecord): UnboundGeometry =>
-  annotation.type ? GEOMETRY_BY_TYPE(annotation)(annotation, createAnnotationGeometry) : EMPTY_GEOMETRY
+export function createAnnotationGeometry(annotation: AnnotationRecord): UnboundGeometry {
+  const factory: GeometryFactory | undefined = GEOMETRY_BY_TYPE[annotation.type]
+  return factory ? factory(annotation, createAnnotationGeometry) : EMPTY_GEOMETRY
+}
 
 type Operation = (annotation: AnnotationRecord, argument?: unknown) => unknown
 

@@ -177,8 +177,6 @@ type EndPoint = Extract<PathCommand, { type: 'M' | 'L' }>
 
 const isEndPoint = (command: PathCommand): command is EndPoint => command.type === 'M' || command.type === 'L'
 
-export const getPathStart = (path: readonly PathCommand[]): PathCommand | undefined => path[0]
-
 /** The last point of a path. A line can only end in a straight piece: its cap would not know its direction otherwise. */
 export function getPathEnd(path: readonly PathCommand[]): EndPoint | undefined {
   const last = path.at(-1)
@@ -209,7 +207,7 @@ export interface LineEndSettings extends LineEndOptions {
 
 /** A straight line with a cap at each end. */
 export function lineWithEnds(path: readonly PathCommand[], width: number, settings: LineEndSettings): LineDrawable {
-  const startPoint = getPathStart(path)
+  const [startPoint] = path
   const endPoint = getPathEnd(path)
   if (!startPoint || startPoint.type === 'Z' || !endPoint) {
     throw new UnexpectedError('IMPOSSIBLE - path points are undefined, path line will be ill-formed').withData({

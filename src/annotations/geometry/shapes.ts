@@ -4,7 +4,7 @@ import type { Point } from '@/core/geometry/points'
 import { ensurePositiveArea, pathToPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
 import { strokeOutline, strokePolylines } from '@/core/geometry/stroke-outlines'
-import type { AnnotationRecord } from '../records'
+import { type AnnotationRecord, DEFAULT_MITER_LIMIT } from '../records'
 import { type BorderStyle, CLOUD_RADIUS_FACTOR } from '../vocabulary'
 import type { PathGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
 import { cloudPath } from './clouds'
@@ -20,12 +20,9 @@ export function createPagePath() {
   return (annotation: AnnotationRecord) => toPage(pathOf(annotation), annotation.matrix)
 }
 
-/** How far corners may reach before they are cut. */
-export const MITER_LIMIT = 10
-
 /** The area that the stroke of an open path covers. */
 export const strokePathPolygons = (path: Path, strokeWidth: number) =>
-  strokePolylines(pathToPolygons(path), strokeWidth / 2, MITER_LIMIT)
+  strokePolylines(pathToPolygons(path), strokeWidth / 2, DEFAULT_MITER_LIMIT)
 
 export const withoutClosing = (path: Path) => path.filter((command) => command.type !== 'Z')
 
@@ -76,7 +73,7 @@ export function shapeGeometry(): UnboundGeometry<PathGeometry> {
         pagePath(annotation),
         borderOutset(annotation),
         isFilled(annotation) ? 0 : -strokeWidthOf(annotation) / 2,
-        MITER_LIMIT,
+        DEFAULT_MITER_LIMIT,
       ),
     boundingBox,
     flushBoundingBox,

@@ -1,7 +1,7 @@
+import { drawClass, sortAnnotations, Z_ORDER_STEP } from '@/annotations/drawing-order'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { hitAnnotations } from '@/annotations/geometry/hit-test'
 import type { AnnotationRecord } from '@/annotations/records'
-import { drawClass, sortAnnotations, Z_ORDER_STEP } from '@/annotations/transform'
 import { getCurrentUserId } from '@/core/current-user'
 import type { PageKey } from '@/core/document-keys'
 import { rectToFixedPolygons } from '@/core/geometry/polygons'

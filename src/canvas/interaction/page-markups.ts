@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
+import { sortAnnotations } from '@/annotations/drawing-order'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
-import { sortAnnotations } from '@/annotations/transform'
 import { memoizeLast } from '@/core/async/calls'
 import { getCurrentUserId } from '@/core/current-user'
 import type { PageKey } from '@/core/document-keys'

@@ -1,6 +1,6 @@
+import { compareAnnotations } from '@/annotations/drawing-order'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
-import { compareAnnotations } from '@/annotations/transform'
 import type { BlendMode } from '@/annotations/vocabulary'
 import { type EdgeRect, rectsOverlap } from '@/core/geometry/rectangles'
 import type { AnnotationMap } from '@/documents/annotations/collection'

@@ -1,5 +1,5 @@
+import { sortAnnotations } from '@/annotations/drawing-order'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
-import { sortAnnotations } from '@/annotations/transform'
 import { pageKeyOf } from '@/core/document-keys'
 import { downloadBlob } from '@/core/downloads'
 import { appendFileNameSuffix, PDF_MIME_TYPE, replaceFileExtension } from '@/core/file-types'

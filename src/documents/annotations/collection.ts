@@ -1,5 +1,5 @@
+import { Z_ORDER_STEP } from '@/annotations/drawing-order'
 import type { AnnotationRecord } from '@/annotations/records'
-import { Z_ORDER_STEP } from '@/annotations/transform'
 import type { DocumentKey, PageKey } from '@/core/document-keys'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import type { Matrix2D } from '@/core/geometry/matrices'

@@ -1,5 +1,5 @@
+import { sortAnnotations, Z_ORDER_STEP } from '@/annotations/drawing-order'
 import type { AnnotationRecord } from '@/annotations/records'
-import { sortAnnotations, Z_ORDER_STEP } from '@/annotations/transform'
 import { getCurrentUserId } from '@/core/current-user'
 import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'

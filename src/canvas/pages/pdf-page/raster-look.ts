@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
+import { sortAnnotations } from '@/annotations/drawing-order'
 import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
-import { sortAnnotations } from '@/annotations/transform'
 import { memoizeLast, throttle } from '@/core/async/calls'
 import type { PageKey } from '@/core/document-keys'
 import { type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
