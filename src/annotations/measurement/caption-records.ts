@@ -1,5 +1,6 @@
 import { argbToColor, argbToOpacity, colorToArgb } from '@/core/colors'
 import { omitByValue } from '@/core/values/records'
+import { capitalizeFirst } from '@/core/values/text'
 import {
   type AnnotationColor,
   type AnnotationRecord,
@@ -42,44 +43,18 @@ export interface CaptionStyle {
 }
 
 interface SegmentCaptionStyle {
-  readonly display?: CaptionDisplay
+  /** Projects say here how the captions stand, too, but for "Above". */
+  readonly display?: CaptionDisplay | SegmentCaptionPlacement
   readonly placement?: SegmentCaptionPlacement
   readonly segmentOffsets?: SegmentOffsets | null
 }
 
-interface OffsetRecord {
-  readonly X: number
-  readonly Y: number
-}
+type WithCapitalKeys<T> = T extends object
+  ? { readonly [Key in keyof T as Key extends string ? Capitalize<Key> : Key]: WithCapitalKeys<T[Key]> }
+  : T
 
 /** The same in the server's projects. */
-export interface CaptionStyleRecord {
-  readonly TextColor?: string | null
-  readonly FillColor?: string | null
-  readonly FontSize?: number
-  readonly MainCaption?: {
-    readonly Display?: CaptionDisplay
-    readonly Placement?: CaptionPlacement
-    readonly Offset?: OffsetRecord | null
-    readonly Angle?: number | null
-    readonly Label?: string | null
-    readonly ComponentDisplay?: {
-      readonly TotalLength?: boolean
-      readonly Area?: boolean
-      readonly Label?: boolean
-      readonly Perimeter?: boolean
-      readonly Depth?: boolean
-      readonly WallArea?: boolean
-      readonly Volume?: boolean
-    } | null
-  }
-  readonly SegmentCaption?: {
-    readonly Placement?: SegmentCaptionPlacement
-    /** Says both whether segments have captions and how these stand; "Above" only shows in `Placement`. */
-    readonly Display?: CaptionDisplay | SegmentCaptionPlacement
-    readonly SegmentOffsets?: Readonly<Record<number, OffsetRecord>> | null
-  }
-}
+export type CaptionStyleRecord = WithCapitalKeys<CaptionStyle>
 
 type StyledAnnotation = Partial<AnnotationRecord>
 
@@ -131,44 +106,17 @@ export function getSegmentCaptionStyle({ segmentCaptionDisplay, segmentCaptionPl
   return { display, placement: segmentCaptionPlacement ?? placement }
 }
 
-const mapOffsets = <From, To>(offsets: Nullable<Readonly<Record<number, From>>>, convert: (offset: From) => To) =>
-  offsets ? Object.fromEntries(Object.entries(offsets).map(([segment, offset]) => [segment, convert(offset)])) : null
-
-const offsetToRecord = ({ x, y }: CaptionOffset): OffsetRecord => ({ X: x, Y: y })
-const offsetFromRecord = ({ X, Y }: OffsetRecord): CaptionOffset => ({ x: X, y: Y })
+/** At every depth. The numbers of segments have no case, and stay. */
+function renameKeys(value: unknown, rename: (key: string) => string): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [rename(key), renameKeys(item, rename)]))
+}
 
 export function captionStyleToRecord(style: Nullable<CaptionStyle>): CaptionStyleRecord | null {
   if (!style) return null
-  const { mainCaption: main, segmentCaption: segment } = style
-  const sections = main?.componentDisplay
-  return {
-    TextColor: style.textColor,
-    FillColor: style.fillColor,
-    FontSize: style.fontSize,
-    MainCaption: main && {
-      Display: main.display,
-      Placement: main.placement,
-      Offset: main.offset ? offsetToRecord(main.offset) : null,
-      Angle: main.angle,
-      Label: main.label,
-      ComponentDisplay: sections
-        ? {
-            TotalLength: sections.totalLength,
-            Area: sections.area,
-            Label: sections.label,
-            Perimeter: sections.perimeter,
-            Depth: sections.depth,
-            WallArea: sections.wallArea,
-            Volume: sections.volume,
-          }
-        : null,
-    },
-    SegmentCaption: segment && {
-      Placement: segment.placement,
-      Display: segmentDisplayToRecord(segment),
-      SegmentOffsets: mapOffsets(segment.segmentOffsets, offsetToRecord),
-    },
-  }
+  const { segmentCaption: segment } = style
+  const segmentCaption = segment && { ...segment, display: segmentDisplayToRecord(segment) }
+  return renameKeys({ ...style, segmentCaption }, capitalizeFirst) as CaptionStyleRecord
 }
 
 function segmentDisplayToRecord({ display, placement }: SegmentCaptionStyle) {
@@ -178,39 +126,11 @@ function segmentDisplayToRecord({ display, placement }: SegmentCaptionStyle) {
 
 export function captionStyleFromRecord(record: Nullable<CaptionStyleRecord>): CaptionStyle | null {
   if (!record) return null
-  const { MainCaption: main, SegmentCaption: segment } = record
-  const sections = main?.ComponentDisplay
-  return {
-    textColor: record.TextColor,
-    fillColor: record.FillColor,
-    fontSize: record.FontSize,
-    mainCaption: main && {
-      display: main.Display,
-      placement: main.Placement,
-      offset: main.Offset ? offsetFromRecord(main.Offset) : null,
-      angle: main.Angle,
-      label: main.Label,
-      componentDisplay: sections
-        ? omitByValue(
-            {
-              totalLength: sections.TotalLength,
-              area: sections.Area,
-              label: sections.Label,
-              perimeter: sections.Perimeter,
-              depth: sections.Depth,
-              wallArea: sections.WallArea,
-              volume: sections.Volume,
-            },
-            undefined,
-          )
-        : null,
-    },
-    segmentCaption: segment && {
-      display: splitSegmentCaptionDisplay(segment.Display ?? 'Visible').display,
-      placement: segment.Placement ?? splitSegmentCaptionDisplay(segment.Display ?? 'Visible').placement,
-      segmentOffsets: mapOffsets(segment.SegmentOffsets, offsetFromRecord),
-    },
-  }
+  const style = renameKeys(record, (key) => key.charAt(0).toLowerCase() + key.slice(1)) as CaptionStyle
+  const { segmentCaption: segment } = style
+  if (!segment) return style
+  const { display, placement } = splitSegmentCaptionDisplay(segment.display ?? 'Visible')
+  return { ...style, segmentCaption: { ...segment, display, placement: segment.placement ?? placement } }
 }
 
 /** The sections that a record shows: those of its type, but for what it says itself. */

@@ -132,7 +132,11 @@ test('the caption of a markup survives both dialects', () => {
   const style = toCaptionStyle(annotation)
   const record = captionStyleToRecord(style)
   expect(style?.segmentCaption).toMatchObject({ display: 'Visible', placement: 'Above' })
-  expect(record?.SegmentCaption).toMatchObject({ Display: 'Inline', Placement: 'Above' })
+  expect(record?.SegmentCaption).toEqual({
+    Display: 'Inline',
+    Placement: 'Above',
+    SegmentOffsets: { 1: { X: 3, Y: 4 } },
+  })
   expect(captionStyleFromRecord(JSON.parse(JSON.stringify(record)))).toEqual(style)
   expect(captionFieldsFromApi({ captionStyle: style, strokeThickness: 3 }, annotation)).toMatchObject({
     captionColor: '#FF0000',
