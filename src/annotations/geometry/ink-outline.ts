@@ -29,7 +29,6 @@ import { createEllipseSweep } from './ink-sweeps'
 
 const FULL_TURN = 2 * Math.PI
 const ELLIPSE_SEGMENTS = 128
-export const ellipseSegmentCount = (angle: number) => Math.ceil((ELLIPSE_SEGMENTS * angle) / FULL_TURN)
 
 /** How far a finished outline may leave the true one, in fixed point: thin pens need finer outlines than thick ones. */
 export function brushTolerance(state: BrushState): number {

@@ -14,14 +14,7 @@ import {
   sweepEllipseBrush,
   sweepPolylineBrush,
 } from './ink-brush'
-import {
-  brushFootprint,
-  brushTolerance,
-  ellipseSegmentCount,
-  inkPathOutline,
-  inkStrokeOutline,
-  sweepBrushPolygon,
-} from './ink-outline'
+import { brushFootprint, brushTolerance, inkPathOutline, inkStrokeOutline, sweepBrushPolygon } from './ink-outline'
 
 const round = (radius: number, quality?: number): BrushShape => ({
   type: 'ellipse',
@@ -106,7 +99,6 @@ describe('outlines of strokes', () => {
     expect([round(3), round(0.05), round(3, 0.5), NIB].map((shape) => brushTolerance(initBrushState(shape)))).toEqual([
       400, 100, 200, 1000,
     ])
-    expect([ellipseSegmentCount(Math.PI), ellipseSegmentCount(2 * Math.PI)]).toEqual([64, 128])
   })
 
   it('outlines a dot and a line', () => {

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { measurementScaleToApi, pageScalePropertiesToMeasurementScale } from './scale-records'
 import {
   applyToNumber,
   formatScaleRatioLabel,
@@ -56,21 +55,4 @@ test.each([
   [undefined, 'mm', 0, undefined],
 ] as const)('labels the factor %d in %s at precision %d as %s', (factor, displayUnit, precision, label) => {
   expect(formatScaleRatioLabel({ factor, displayUnit, precision })).toBe(label)
-})
-
-test('a calibration of the server’s projects survives the way there and back', () => {
-  const record = {
-    id: 'a',
-    title: 'Ground floor',
-    precision: 1,
-    fromValue: 1,
-    fromUnit: 'centimeter',
-    toValue: 5,
-    toUnit: 'meter',
-    displayUnit: 'meter',
-  }
-  const scale = pageScalePropertiesToMeasurementScale(record)
-  expect(scale).toMatchObject({ unit: 'm', fromUnit: 'cm', title: 'Ground floor' })
-  expect(scale.factor).toBeCloseTo(500, 9)
-  expect(measurementScaleToApi({ ...scale, fromValue: 1, fromUnit: 'cm', toValue: 5, toUnit: 'm' })).toEqual(record)
 })

@@ -310,6 +310,3 @@ export function convertToValueOnUnitChange(
 }
 
 export const depthOrZero = (depth: number | null | undefined): number => depth ?? 0
-
-/** Only people who set their browser to American English measure in inches unless they say otherwise. */
-export const isUsEnglishLocale = (): boolean => navigator.language === 'en-US'
