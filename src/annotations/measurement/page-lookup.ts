@@ -7,7 +7,8 @@ type MarkupPlace = Partial<Pick<AnnotationRecord, 'pageId' | 'scaleId' | 'scale'
 /** What only the documents know about the page of a markup. */
 export interface PageLookup {
   getScale(place: MarkupPlace): MeasurementScale
-  getTurns(pageId: string | undefined): QuarterTurns
+  /** Undefined while nothing is known of the page. */
+  getTurns(pageId: string | undefined): QuarterTurns | undefined
 }
 
 let lookup: PageLookup | undefined

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { getAnnotationScale } from '@/annotations/measurement/page-lookup'
+import { getAnnotationScale, getPageTurns } from '@/annotations/measurement/page-lookup'
 import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { setSettings } from '@/core/current-user'
 import type { BookDocumentKey } from '@/core/document-keys'
@@ -48,6 +48,10 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
   expect(getAnnotationScale({ pageId: 'p' })).toBe(scale)
   store.dispatch({ type: 'documents/remove', payload: ['d'] })
   expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
+})
+
+test('the caption of a measurement stands as it was made where its page is not known', () => {
+  expect([getPageTurns({ turns: 2 }), getPageTurns({ turns: 2, pageId: 'p' }), getPageTurns({})]).toEqual([2, 2, 0])
 })
 
 test('remembers the five newest scales, each once', () => {

@@ -120,7 +120,7 @@ export function getBookScale(
 
 setPageLookup({
   getScale: (place) => scaleSelector(place)(store.getState()),
-  getTurns: (pageId) => (pageId && getPageById(pageId)(store.getState())?.dimensions?.turns) || 0,
+  getTurns: (pageId) => (pageId ? getPageById(pageId)(store.getState())?.dimensions?.turns : undefined),
 })
 
 // ---- choosing scales ----
