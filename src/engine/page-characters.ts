@@ -1,8 +1,9 @@
+import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
 import type { PageBox } from '@/core/geometry/rectangles'
 import type { Pdfium } from './loader'
-import type { EnginePage, SixNumbers } from './page'
+import type { EnginePage } from './page'
 
 export class PageCharacter {
   constructor(
@@ -12,7 +13,7 @@ export class PageCharacter {
     /** Where the letter stands on its baseline. */
     readonly origin: Point<'page'>,
     /** The direction of the writing, and how the letter stands on it. */
-    readonly matrix: SixNumbers,
+    readonly matrix: Matrix2D,
     readonly fontSize: number,
     /** How far tall and deep letters of the font reach from the baseline, in parts of its size. */
     readonly heights: FontHeights,
@@ -122,7 +123,7 @@ class CharacterReader {
     }
     const { floats, doubles } = this
     const at = (place: number) => floats[place] ?? 0
-    const matrix: SixNumbers = [at(0), at(1), at(2), at(3), at(4), at(5)]
+    const matrix: Matrix2D = [at(0), at(1), at(2), at(3), at(4), at(5)]
     const box = { left: at(6), top: at(7), right: at(8), bottom: at(9) }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
     const text = second === undefined ? String.fromCodePoint(code) : String.fromCharCode(code, second)

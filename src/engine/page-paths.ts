@@ -1,5 +1,5 @@
-import { multiplyMatrices } from '@/core/geometry/matrices'
-import type { EnginePage, SixNumbers } from './page'
+import { type Matrix2D, multiplyMatrices } from '@/core/geometry/matrices'
+import type { EnginePage } from './page'
 
 const PATH = 2
 const FORM = 5
@@ -68,12 +68,12 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
     const kindOf = get('FPDFPathSegment_GetType')
     const closes = get('FPDFPathSegment_GetClose')
     pdfium.withMemory(32, (memory) => {
-      const ownMatrix = (object: number): SixNumbers => {
+      const ownMatrix = (object: number): Matrix2D => {
         if (!matrixOf(object, memory)) return [1, 0, 0, 1, 0, 0]
         const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = pdfium.floats(memory, 6)
         return [a, b, c, d, e, f]
       }
-      const readPath = (object: number, outer: SixNumbers) => {
+      const readPath = (object: number, outer: Matrix2D) => {
         const [a, b, c, d, e, f] = multiplyMatrices(ownMatrix(object), outer)
         const count = get('FPDFPath_CountSegments')(object)
         const path = new SegmentPath(visit)
@@ -88,7 +88,7 @@ export function eachPageSegment(page: EnginePage, visit: SegmentVisitor) {
           if (hasEnded && closes(segment)) path.close()
         }
       }
-      const walk = (count: number, objectAt: (index: number) => number, outer: SixNumbers, depth: number) => {
+      const walk = (count: number, objectAt: (index: number) => number, outer: Matrix2D, depth: number) => {
         for (let index = 0; index < count; index++) {
           const object = objectAt(index)
           const type = object ? typeOf(object) : 0

@@ -1,6 +1,6 @@
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import type { Degrees } from '@/core/geometry/angles'
-import type { Matrix2D } from '@/core/geometry/matrices'
+import { type Degrees, degreesToQuarterTurns } from '@/core/geometry/angles'
+import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, quarterTurnMatrix } from '@/core/geometry/matrices'
 import type { PageBox } from '@/core/geometry/rectangles'
 import { joinContent } from './content'
 import type { EngineDocument } from './document'
@@ -8,8 +8,6 @@ import { formatNumber } from './objects/library'
 import { name, type PdfDictionary, type PdfInput } from './objects/values'
 
 export type PageRotation = 0 | 90 | 180 | 270
-
-export type SixNumbers = readonly [number, number, number, number, number, number]
 
 export interface PageView {
   readonly width: number
@@ -37,9 +35,18 @@ const intersect = (a: PageBox, b: PageBox): PageBox => ({
 export const normalizeRotation = (degrees: number): PageRotation =>
   ((((Math.round(degrees / 90) % 4) + 4) % 4) * 90) as PageRotation
 
-/** Flags of annotations that are seen nowhere, or in print only. */
-const HIDDEN = 2
-const NO_VIEW = 32
+/** `noView`: seen in print only; `noRotate`: stays upright on a turned page, as the icons of notes do. */
+export const ANNOTATION_FLAGS = {
+  hidden: 2,
+  print: 4,
+  noRotate: 16,
+  noView: 32,
+  locked: 128,
+} as const
+export type AnnotationFlag = keyof typeof ANNOTATION_FLAGS
+
+export const hasAnnotationFlag = (annotation: PdfDictionary, flag: AnnotationFlag): boolean =>
+  ((annotation.number('F') ?? 0) & ANNOTATION_FLAGS[flag]) !== 0
 
 /** Streams that open the wrapping of a page's own drawing, which is needed once. */
 const wrappers = new WeakSet<PdfDictionary>()
@@ -163,8 +170,8 @@ export class EnginePage {
    */
   flatten(annotation: PdfDictionary) {
     const appearance = normalAppearance(annotation)
-    const isHidden = ((annotation.number('F') ?? 0) & (HIDDEN | NO_VIEW)) !== 0
-    const placement = appearance && !isHidden ? appearancePlacement(annotation, appearance) : undefined
+    const isHidden = hasAnnotationFlag(annotation, 'hidden') || hasAnnotationFlag(annotation, 'noView')
+    const placement = appearance && !isHidden ? this.placementOf(annotation, appearance) : undefined
     if (appearance && placement) {
       const key = this.addResource('XObject', appearance)
       const layer = annotation.dictionary('OC')
@@ -172,6 +179,19 @@ export class EnginePage {
       this.addContent(layer ? `/OC /${this.addResource('Properties', layer)} BDC ${drawing} EMC` : drawing)
     }
     this.annotations = this.annotations.filter((other) => other !== annotation)
+  }
+
+  /** How the page shows an annotation that lies in its rectangle: upright ones are turned about its upper left corner. */
+  uprightTurn(annotation: PdfDictionary): Matrix2D {
+    const rect = toBox(annotation.numbers('Rect'))
+    if (!rect || !hasAnnotationFlag(annotation, 'noRotate')) return IDENTITY_MATRIX
+    return quarterTurnMatrix(degreesToQuarterTurns(this.rotation), { x: rect.left, y: rect.top })
+  }
+
+  /** From the space of an annotation's appearance onto the page. */
+  placementOf(annotation: PdfDictionary, appearance: PdfDictionary): Matrix2D | undefined {
+    const placement = appearancePlacement(annotation, appearance)
+    return placement && composeMatrices(placement, this.uprightTurn(annotation))
   }
 
   /** The page's drawing as a form that any page of the same document can show, its lower left corner at 0, 0. */
@@ -199,13 +219,13 @@ export function normalAppearance(annotation: PdfDictionary): PdfDictionary | und
   return state?.isStream ? state : undefined
 }
 
-export function formMatrix(form: PdfDictionary): SixNumbers {
+export function formMatrix(form: PdfDictionary): Matrix2D {
   const numbers = form.numbers('Matrix')
-  return numbers?.length === 6 ? (numbers as unknown as SixNumbers) : [1, 0, 0, 1, 0, 0]
+  return numbers?.length === 6 ? (numbers as unknown as Matrix2D) : IDENTITY_MATRIX
 }
 
 /** Viewers stretch the turned box of an appearance onto the annotation's rectangle. */
-export function appearancePlacement(annotation: PdfDictionary, form: PdfDictionary): SixNumbers | undefined {
+export function appearancePlacement(annotation: PdfDictionary, form: PdfDictionary): Matrix2D | undefined {
   const box = toBox(form.numbers('BBox'))
   const rect = toBox(annotation.numbers('Rect'))
   if (!box || !rect) return undefined

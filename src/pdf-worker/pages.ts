@@ -3,7 +3,7 @@ import { newId } from '@/core/ids'
 import type { EngineDocument } from '@/engine/document'
 import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary } from '@/engine/objects/values'
-import type { EnginePage } from '@/engine/page'
+import { type EnginePage, hasAnnotationFlag } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPdfAnnotation } from './annotations/reading'
 import type {
@@ -19,7 +19,7 @@ import type {
 import { getDocumentSize, holdDocument, saveDocumentToBuffer, toEngineDocument } from './documents'
 import { drawPageTemplate, fillPageColor } from './draw-background'
 import { removeLayersOfPage } from './file-layers'
-import { forEachNamedAnnotation, hasAnnotationFlag, nameUnnamedAnnotations, readBounds } from './pdf-objects'
+import { forEachNamedAnnotation, nameUnnamedAnnotations, shownBounds } from './pdf-objects'
 
 const DEFAULT_PAGE_SIZE = { width: 2385, height: 3370 }
 
@@ -173,7 +173,7 @@ async function toReferenceRecord(
     id: newId(),
     type: 'documentReference',
     referenceId: name,
-    referenceBounds: readBounds(annotation),
+    referenceBounds: shownBounds(document.page(pageIndex), annotation),
     revision: 1,
     zOrder: index,
     matrix: [1, 0, 0, 1, 0, 0],

@@ -1,7 +1,7 @@
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import type { Path, PathCommand } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
-import type { EdgeRect } from '@/core/geometry/rectangles'
+import { type EdgeRect, transformRect } from '@/core/geometry/rectangles'
 import { derivedId } from '@/core/ids'
 import { type DrawnPath, readDrawing } from '@/engine/content-reader'
 import type { EngineDocument } from '@/engine/document'
@@ -25,8 +25,11 @@ export function readRect(dictionary: PdfDictionary): EdgeRect {
   return { left, top, right, bottom }
 }
 
-/** The box around an annotation. */
 export const readBounds = (dictionary: PdfDictionary): EdgeRect => normalizeRect(readRect(dictionary))
+
+/** The box around an annotation as the page shows it. */
+export const shownBounds = (page: EnginePage, annotation: PdfDictionary): EdgeRect =>
+  transformRect(readBounds(annotation), page.uprightTurn(annotation))
 
 export function readLinePoints(dictionary: PdfDictionary): { start: Point; end: Point } | null {
   const [x1, y1, x2, y2] = dictionary.numbers('L') ?? []
@@ -40,12 +43,6 @@ export function readLineEnds(dictionary: PdfDictionary): { start: string; end: s
   if (!(start instanceof Name)) return null
   return { start: start.value, end: end instanceof Name ? end.value : 'None' }
 }
-
-export const ANNOTATION_FLAGS = { invisible: 1, hidden: 2, print: 4, noView: 32, readOnly: 64, locked: 128 } as const
-export type AnnotationFlag = keyof typeof ANNOTATION_FLAGS
-
-export const hasAnnotationFlag = (annotation: PdfDictionary, flag: AnnotationFlag): boolean =>
-  ((annotation.number('F') ?? 0) & ANNOTATION_FLAGS[flag]) !== 0
 
 /** Quads of five path commands: four corners and a close. The file format wants the lower corners swapped. */
 export function quadPointsOf(path: Path): number[] {

@@ -4,7 +4,7 @@ import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } f
 import { separateBaseLayer } from '@/engine/base-layer'
 import type { EngineDocument } from '@/engine/document'
 import { type DrawRegion, type DrawStyle, drawPageRegion } from '@/engine/drawing'
-import { type EnginePage, normalizeRotation, type PageRotation } from '@/engine/page'
+import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPageMeasurementScale } from './annotations/measure-dictionaries'
 import {
@@ -19,7 +19,7 @@ import {
   type RasterizeOptions,
 } from './contract'
 import { holdDocument } from './documents'
-import { annotationNames, hasAnnotationFlag, pageGeometry } from './pdf-objects'
+import { annotationNames, pageGeometry } from './pdf-objects'
 import { drawInStrips } from './strips'
 
 type Rotation = number | null | undefined

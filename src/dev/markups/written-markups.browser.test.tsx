@@ -188,9 +188,13 @@ const clearlyDifferent = (names: readonly string[], a: readonly ImageData[], b: 
 
 // ---- the tests ----
 
-/** All that people can draw: no pictures, and neither half-drawn shapes nor the ends that only measurements have. */
+/**
+ * All that people can draw: no pictures, and neither half-drawn shapes nor the ends that only measurements have. The
+ * other program keeps notes upright by a style sheet that is missing here.
+ */
 const samples = SAMPLE_GROUPS.flatMap((group) => group.samples).filter(
-  ({ name, annotation }) => !/measurement|unfinished/.test(name) && !['image', 'snapshot'].includes(annotation.type),
+  ({ name, annotation }) =>
+    !/measurement|unfinished|note, page turned/.test(name) && !['image', 'snapshot'].includes(annotation.type),
 )
 const names = samples.map(({ name }) => name)
 

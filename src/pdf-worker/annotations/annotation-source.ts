@@ -80,6 +80,6 @@ export function readAppearanceFrame(annotation: PdfDictionary): AppearanceFrame 
   const own = formMatrix(form)
   if (!isTurned(own)) return null
   const [left = 0, top = 0, right = 0, bottom = 0] = form.numbers('BBox') ?? []
-  const matrix = composeMatrices(own as Matrix2D, placement as Matrix2D)
+  const matrix = composeMatrices(own, placement)
   return { box: normalizeRect({ left, top, right, bottom }), matrix }
 }

@@ -15,7 +15,7 @@ import { roundTo } from '@/core/values/numbers'
 import { capitalizeFirst } from '@/core/values/text'
 import { componentsToColor } from '@/engine/content-reader'
 import { name, type PdfDictionary } from '@/engine/objects/values'
-import { ANNOTATION_FLAGS, type AnnotationFlag } from '../pdf-objects'
+import { ANNOTATION_FLAGS, type AnnotationFlag } from '@/engine/page'
 
 /** What a kind of annotation in a file is to the reader, which may still find another type in its details. */
 export const PDF_SUBTYPE_TO_TYPE = {
@@ -153,7 +153,7 @@ export const hasCloudEffect = (dictionary: PdfDictionary): boolean => dictionary
 
 export const putCloudEffect = (dictionary: PdfDictionary) => dictionary.set('BE', { S: name('C') })
 
-export const BORDER_NAMES = { solid: 'S', dashed: 'D', underline: 'U' } as const
+export const BORDER_NAMES = { solid: 'S', underline: 'U' } as const
 
 export const putBorderStyleName = (dictionary: PdfDictionary, style: keyof typeof BORDER_NAMES) =>
   borderOf(dictionary)?.set('S', name(BORDER_NAMES[style]))
@@ -197,16 +197,18 @@ export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationReco
   const { startStyle, endStyle, borderStyle, strokeStyle, opacity, linkStyle } = record
   const lost = (style: LineEndSetting) =>
     style && lineEndFromName(lineEndName(style)) !== style ? name(style) : undefined
+  const dashes = STROKE_STYLE_MAPPING.pdf.toApi(strokeStyle)
+  // To other programs, a border is either dashed or an underline.
+  const isLostDash = Array.isArray(strokeStyle) || linkStyle === LINK_STYLES.underline
   const rest = {
     Start: lost(startStyle),
     End: lost(endStyle),
     Border: borderStyle === 2 ? name('InvertedCloud') : undefined,
-    Dash: Array.isArray(strokeStyle) && strokeStyle.length ? (strokeStyle as number[]) : undefined,
+    Dash: isLostDash && dashes.length ? dashes : undefined,
     Opacity: opacity === 1 ? undefined : opacity,
     Kind: record.subtype,
-    // The width of a link's border says whether it has one, and dashes take the place of "underlined".
+    // The width of a link's border says whether it has one.
     Width: record.type === 'hyperlink' && !linkStyle ? record.strokeWidth : undefined,
-    Underline: linkStyle === LINK_STYLES.underline && strokeStyle ? true : undefined,
   }
   if (Object.values(rest).some((value) => value !== undefined)) dictionary.set(PRIVATE_KEYS.style, rest)
 }
@@ -214,7 +216,7 @@ export function putRestOfStyle(dictionary: PdfDictionary, record: AnnotationReco
 type StyleFields = Partial<
   Pick<
     AnnotationRecord,
-    'subtype' | 'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth' | 'linkStyle'
+    'subtype' | 'startStyle' | 'endStyle' | 'borderStyle' | 'strokeStyle' | 'opacity' | 'strokeWidth'
   >
 >
 
@@ -230,9 +232,8 @@ export function readRestOfStyle(dictionary: PdfDictionary, read: StyleFields): S
     ...(read.startStyle === 'none' && isReversedArrow('Start') && { startStyle: 'reversedClosedArrow' }),
     ...(read.endStyle === 'none' && isReversedArrow('End') && { endStyle: 'reversedClosedArrow' }),
     ...(!read.borderStyle && rest.name('Border') === 'InvertedCloud' && { borderStyle: 2 }),
-    ...(!read.strokeStyle && dashes && { strokeStyle: dashes }),
+    ...(!read.strokeStyle && dashes && { strokeStyle: STROKE_STYLE_MAPPING.pdf.fromApi(dashes) }),
     ...(!read.strokeWidth && rest.has('Width') && { strokeWidth: rest.number('Width') ?? 0 }),
-    ...(read.linkStyle && rest.boolean('Underline') && { linkStyle: LINK_STYLES.underline }),
     ...(rest.has('Opacity') && { opacity: rest.number('Opacity') ?? 1 }),
   }
 }

@@ -28,15 +28,13 @@ const linkQuadPoints = (path: Path): number[] =>
 
 export async function writeLink(markup: Markup<'hyperlink'>) {
   const { annotation, record, page, input } = markup
-  const { linkStyle = LINK_STYLES.none, strokeStyle = 0, stroke, strokeOpacity } = record
+  const { linkStyle = LINK_STYLES.none, strokeStyle, stroke, strokeOpacity } = record
   const width = linkStyle === LINK_STYLES.none ? 0 : (record.strokeWidth ?? 0)
   putLook(annotation, { ...record, strokeWidth: width })
   // Older viewers draw a border around every link that doesn't forbid it here.
   annotation.set('Border', [0, 0, width])
-  if (linkStyle === LINK_STYLES.stroke && strokeStyle === 2) putBorderStyleName(annotation, 'dashed')
-  else if (strokeStyle === 0) {
-    putBorderStyleName(annotation, linkStyle === LINK_STYLES.underline ? 'underline' : 'solid')
-  }
+  if (linkStyle === LINK_STYLES.underline) putBorderStyleName(annotation, 'underline')
+  else if (!strokeStyle) putBorderStyleName(annotation, 'solid')
   if (isVisibleColor(stroke)) putStrokeColor(annotation, stroke, strokeOpacity)
   const path = pagePath(record)
   annotation.set('QuadPoints', linkQuadPoints(path))

@@ -17,10 +17,9 @@ import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { Copier } from '@/engine/objects/copying'
 import { name, type PdfDictionary } from '@/engine/objects/values'
-import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
+import { type EnginePage, hasAnnotationFlag, normalAppearance } from '@/engine/page'
 import { toEngineDocument } from '../documents'
 import { embedPicture } from '../embedded-pictures'
-import { hasAnnotationFlag } from '../pdf-objects'
 import { deferScopeAsync, pdfHost } from '../request-scope'
 import { drawTogether, type Sheet } from './appearances'
 
@@ -79,7 +78,7 @@ function copyPageDrawing(page: EnginePage, { objects, layers }: EngineDocument):
   const drawing = new ContentBuilder(objects).picture(form, IDENTITY_MATRIX)
   for (const annotation of page.annotations) {
     const appearance = hasAnnotationFlag(annotation, 'hidden') ? undefined : normalAppearance(annotation)
-    const placement = appearance && appearancePlacement(annotation, appearance)
+    const placement = appearance && page.placementOf(annotation, appearance)
     if (placement) drawing.picture(copier.copy(appearance), placement)
   }
   for (const [original, layer] of copier.layers) {
@@ -100,7 +99,7 @@ async function embedSnapshot(document: EngineDocument, { key, isRemote }: Resour
     const page = toEngineDocument(ref).page(0)
     const { width, height, matrix } = page.view()
     // The view's y runs down.
-    const upright = composeMatrices(matrix as Matrix2D, scaleMatrix(1 / width, -1 / height), translationMatrix(0, 1))
+    const upright = composeMatrices(matrix, scaleMatrix(1 / width, -1 / height), translationMatrix(0, 1))
     const form = copyPageDrawing(page, document).toForm(width, height, upright)
     const { left, bottom, right, top } = page.cropBox
     form.set('BBox', [left, bottom, right, top])

@@ -117,6 +117,11 @@ describe('annotations of other programs', () => {
     expect(box?.matrix).toEqual([0, 1, -1, 0, 110, 20])
   })
 
+  it('finds a note where it stays upright on a turned page', async () => {
+    const note = await read('/Subtype/Text/F 28/Rect[10 20 30 40]', { page: '/Rotate 90' })
+    expect(note).toMatchObject({ path: 'M20,50', bounds: { left: 10, top: 40, right: 30, bottom: 60 } })
+  })
+
   it.each([
     ['', '1 1 0 rg 1 0 0 RG 2 w 1 1 98 98 re B', { fill: '#ffff00', tertiaryColor: '#ff0000', tertiarySize: 2 }],
     ['/BS<</S/S>>', '0 0 1 RG 0 0 100 100 re S', { fill: null, tertiaryColor: '#0000ff', tertiarySize: 1 }],

@@ -1,12 +1,12 @@
 import { normalizeAnnotation } from '@/annotations/records'
 import { degreesToQuarterTurns } from '@/core/geometry/angles'
-import { composeMatrices, IDENTITY_MATRIX, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
+import { composeMatrices, IDENTITY_MATRIX, translationMatrix } from '@/core/geometry/matrices'
 import { newId } from '@/core/ids'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, normalAppearance } from '@/engine/page'
 import type { ConvertedAnnotation } from '../contract'
-import { readBounds } from '../pdf-objects'
+import { shownBounds } from '../pdf-objects'
 import type { AnnotationSource, Reader, ReadFields } from './annotation-source'
 import { isGroupMember } from './groups'
 import { isPdfSubtype, PDF_SUBTYPE_TO_TYPE, PRIVATE_KEYS, type ReadableType, readRestOfStyle } from './keys'
@@ -25,7 +25,7 @@ async function readStamp(source: AnnotationSource): Promise<ReadFields | null> {
   if (!placement || !parts.length) return null
   const [left = 0, bottom = 0] = form.numbers('BBox') ?? []
   // The parts lie where they were drawn, also when another program has moved or stretched the stamp.
-  const toPage = composeMatrices(translationMatrix(left, bottom), placement as Matrix2D)
+  const toPage = composeMatrices(translationMatrix(left, bottom), placement)
   const read = await Promise.all(parts.map((part) => readPdfAnnotation(document, part, pageIndex)))
   const children = read.flatMap((child) => {
     if (!child || child.resources) return []
@@ -62,8 +62,9 @@ export async function readPdfAnnotation(
   const subtype = annotation.name('Subtype')
   if (!isPdfSubtype(subtype)) return undefined
   const type = PDF_SUBTYPE_TO_TYPE[subtype]
-  const bounds = readBounds(annotation)
-  const turns = annotation.number(PRIVATE_KEYS.turns) ?? degreesToQuarterTurns(document.page(pageIndex).rotation)
+  const page = document.page(pageIndex)
+  const bounds = shownBounds(page, annotation)
+  const turns = annotation.number(PRIVATE_KEYS.turns) ?? degreesToQuarterTurns(page.rotation)
   const base: ConvertedAnnotation = {
     type,
     id: newId(),

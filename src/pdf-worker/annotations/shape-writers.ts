@@ -3,10 +3,19 @@ import { applyToNumber } from '@/annotations/measurement/scales'
 import { formatDecimal } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
 import { parseHexColor } from '@/core/colors'
+import { degreesToQuarterTurns, normalizeQuarterTurns } from '@/core/geometry/angles'
 import { curveBounds } from '@/core/geometry/curves'
-import { type Path, pathBounds } from '@/core/geometry/path-commands'
+import { quarterTurnMatrix } from '@/core/geometry/matrices'
+import { type Path, pathBounds, transformPath } from '@/core/geometry/path-commands'
 import { pointDistance } from '@/core/geometry/points'
-import { type EdgeRect, inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import {
+  type EdgeRect,
+  inflateRect,
+  rectCorners,
+  rectHeight,
+  rectWidth,
+  transformRect,
+} from '@/core/geometry/rectangles'
 import { name } from '@/engine/objects/values'
 import { quadPointsOf } from '../pdf-objects'
 import { cornerReach, drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
@@ -18,6 +27,7 @@ import {
   putCloudEffect,
   putFillColor,
   putStrokeColor,
+  setAnnotationFlag,
 } from './keys'
 import {
   boxOf,
@@ -129,14 +139,18 @@ export async function writePolygon(markup: Markup<'polygon' | 'polyLine'>) {
 }
 
 export async function writeNote(markup: Markup<'note'>) {
-  const { annotation, record } = markup
+  const { annotation, record, page } = markup
   putLook(annotation, record)
   // Viewers that draw notes in their own way take the colour from here.
   if (isVisibleColor(record.fill)) annotation.set('C', parseHexColor(record.fill))
   annotation.assign({ Name: name('Comment'), [PRIVATE_KEYS.turns]: record.turns })
-  await setPageAppearance(markup, boxOf(record), (sheet) =>
-    drawPath(sheet, getAnnotationGeometry(record).drawable(), drawingStyle(record)),
-  )
+  // Many viewers keep every note upright on a turned page, by its upper left corner. The flag tells the others, too.
+  setAnnotationFlag(annotation, 'noRotate', true)
+  const turns = degreesToQuarterTurns(page.rotation)
+  const box = boxOf(record)
+  const toUpright = quarterTurnMatrix(normalizeQuarterTurns(-turns), rectCorners(box).at(turns - 1))
+  const icon = transformPath(getAnnotationGeometry(record).drawable(), toUpright)
+  await setPageAppearance(markup, transformRect(box, toUpright), (sheet) => drawPath(sheet, icon, drawingStyle(record)))
 }
 
 // ---- marked text ----

@@ -5,8 +5,10 @@ import { composeMatrices, rotationMatrix, scaleMatrix } from '@/core/geometry/ma
 import { parseSvgPath, pathToString, transformPath } from '@/core/geometry/path-commands'
 import { readContent } from '@/engine/content'
 import { EngineDocument } from '@/engine/document'
+import { drawPageRegion } from '@/engine/drawing'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { Name, PdfDictionary, type PdfValue } from '@/engine/objects/values'
+import { hasAnnotationFlag } from '@/engine/page'
 import type { EngineAnnotationMetadata } from '../contract'
 import { readPdfAnnotation } from './reading'
 import { writePdfAnnotation } from './writing'
@@ -23,6 +25,7 @@ interface Draft extends AnnotationDraft {
 async function write({ path = SQUARE, metadata, ...draft }: Draft) {
   const document = await EngineDocument.create()
   for (let i = 0; i < 3; i++) document.addPage(i, { width: 100, height: 100 })
+  document.page(0).rotation = (draft.turns ?? 0) * 90
   const record = normalizeAnnotation({ stroke: '#ff8000', strokeWidth: 2, geometry: parseSvgPath(path), ...draft })
   const page = document.page(0)
   const annotation = await writePdfAnnotation(page, { ...record, metadata: { userName: 'Ada', ...metadata } })
@@ -103,6 +106,11 @@ describe('the keys that other programs read', () => {
       { Subtype: '/Link', BS: { W: 2, S: '/U' }, A: { S: '/GoTo', D: ['page 2', '/FitR', 1, 2, 3, 4] } },
     ],
     [
+      'a link with dashes under it',
+      { type: 'hyperlink', linkStyle: 2, strokeStyle: 2 },
+      { Subtype: '/Link', BS: { W: 2, S: '/U', D: [4, 2] } },
+    ],
+    [
       'an invisible link',
       { type: 'hyperlink', metadata: { uriData: { type: 'website', location: 'https://example.org' } } },
       { Border: [0, 0, 0], A: { S: '/URI', URI: 'https://example.org' } },
@@ -136,6 +144,22 @@ it.each([
     const drawing = annotation?.dictionary('AP')?.dictionary('N')?.data() ?? new Uint8Array()
     const operators = [...readContent(drawing)].map(({ operator }) => operator)
     expect(operators.filter((operator) => ['f', 'S', 'B'].includes(operator))).toEqual(painted)
+  },
+)
+
+it.each([0, 1, 2, 3] as const)(
+  'writes a note that stays upright in its place on a page turned %d times',
+  async (turns) => {
+    const look = { stroke: null, fill: '#568080', fillOpacity: 1 }
+    const { document, annotation } = await write({ type: 'note', path: 'M50,50', turns, ...look })
+    const region = { zoom: 1, rotation: 0, left: 40, top: 40, width: 20, height: 20 } as const
+    const corners = drawPageRegion(document.page(0), region, {}, (pixels) =>
+      [0, 1].flatMap((row) => [0, 1].map((column) => pixels[4 * (20 * (1 + 17 * row) + 1 + 17 * column)] ?? 0)),
+    )
+    // The sheet's lower right corner is turned up.
+    expect(corners.map((red) => red < 128)).toEqual([true, true, true, false])
+    // Some programs keep every note upright, the others those with this flag.
+    expect(hasAnnotationFlag(annotation as PdfDictionary, 'noRotate')).toBe(true)
   },
 )
 

@@ -1,11 +1,10 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { type AnnotationType, isMeasurementType } from '@/annotations/vocabulary'
-import { composeMatrices, type Matrix2D, rotationMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { composeMatrices, rotationMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { rectCenter } from '@/core/geometry/rectangles'
 import { name, type PdfDictionary } from '@/engine/objects/values'
-import { appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
+import { ANNOTATION_FLAGS, appearancePlacement, type EnginePage, normalAppearance } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
-import { ANNOTATION_FLAGS } from '../pdf-objects'
 import { drawTogether } from './appearances'
 import { type AnnotationGroups, registerGroupMember } from './groups'
 import { type PdfSubtype, PRIVATE_KEYS, pdfDateString, putRestOfStyle } from './keys'
@@ -53,7 +52,7 @@ async function writeStamp(markup: Markup<'stamp'>) {
         const form = normalAppearance(part)
         const placement = form && appearancePlacement(part, form)
         if (!placement) continue
-        content.picture(form, composeMatrices(placement as Matrix2D, translationMatrix(box.left, box.top)))
+        content.picture(form, composeMatrices(placement, translationMatrix(box.left, box.top)))
       }
     }),
   )
