@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import './scripts/interruptible-pdfium.mjs'
 
 const noSigning = fileURLToPath(new URL('./src/engine/objects/no-signing.ts', import.meta.url))
 

@@ -4,7 +4,7 @@ import { damageFile } from './damage'
 import { readOutline } from './destinations'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
-import { PdfOpenError } from './errors'
+import { PdfOpenError, SlowDrawing } from './errors'
 import { guardPdfium, loadPdfEngine } from './loader'
 import { loadNodeEngine } from './node-engine'
 import { samplePdf } from './sample-pdf'
@@ -125,6 +125,43 @@ describe('a damaged file', () => {
     expect(() => draw(0)).toThrow(LimitReachedError)
     expect(draw(1)).toBe(255)
   }, 60_000)
+
+  /** Each form shows the next one four times, and blends it with what it has already drawn. */
+  const forms = Array.from({ length: 7 }, (_, index) => {
+    const resources = `/Resources<</ExtGState<</G<</ca 0.5>>>>/XObject<</F ${1001 + index} 0 R>>>>`
+    const entries = `/Subtype/Form/BBox[0 0 600 800]/Group<</S/Transparency/I true>>${resources}`
+    return [1000 + index, [entries, '/G gs /F Do /F Do /F Do /F Do'] as const] as const
+  })
+  const pattern = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]/XStep 1/YStep 1/Resources<<>>'
+  const shading = '/ShadingType 1/ColorSpace/DeviceRGB/Domain[0 1 0 1]/Matrix[600 0 0 800 0 0]/Function 1000 0 R'
+  it.each([
+    [
+      'groups that multiply each other',
+      { content: '/F Do', entries: '/Resources<</XObject<</F 1000 0 R>>>>' },
+      { ...Object.fromEntries(forms), 1007: ['/Subtype/Form/BBox[0 0 600 800]', '0 0 600 800 re f'] as const },
+    ],
+    [
+      'a huge pattern',
+      { content: '/Pattern cs /P scn 0 0 600 800 re f', entries: '/Resources<</Pattern<</P 1000 0 R>>>>' },
+      { 1000: [pattern, '0 0 m 600 800 l S'] as const },
+    ],
+    [
+      'endless sums for each dot',
+      { content: '/S sh '.repeat(100), entries: `/Resources<</Shading<</S<<${shading}>>>>>>` },
+      { 1000: ['/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]', `{${'dup sin add '.repeat(500)}0 0}`] as const },
+    ],
+  ])(
+    'with a page of %s is stopped in the middle of drawing, and its other pages are there',
+    async (_, page, objects) => {
+      const document = await EngineDocument.open(
+        samplePdf([page, {}], { objects, inherited: '/MediaBox[0 0 600 800]' }),
+      )
+      const region = { zoom: 2, rotation: 0, left: 0, top: 0, width: 1200, height: 1600 } as const
+      expect(() => drawPageRegion(document.page(0), region, { patience: 100 }, () => 'drawn')).toThrow(SlowDrawing)
+      await loadPdfEngine()
+      expect(drawPageRegion(document.page(1), region, {}, ([red]) => red)).toBe(255)
+    },
+  )
 
   it('opens or is refused with a reason, soon, and is left as it was', async () => {
     const [from = 0, to = 100] = (process.env.DAMAGE_SEEDS ?? '').split('-').filter(Boolean).map(Number)

@@ -1,6 +1,6 @@
 import { LimitReachedError, MemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
-import { PdfOpenError, PdfRangeError } from './errors'
+import { PdfOpenError, PdfRangeError, SlowDrawing } from './errors'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { appendedUpdate } from './objects/appended-update'
@@ -244,7 +244,8 @@ export class EngineDocument {
         return use(open, pdfium)
       })
     } catch (error) {
-      if (error instanceof LimitReachedError) this.unreadable.set(page.dictionary, error)
+      if (error instanceof LimitReachedError && !(error instanceof SlowDrawing))
+        this.unreadable.set(page.dictionary, error)
       throw error
     }
   }

@@ -1,4 +1,5 @@
-import { MemoryError } from '@/core/errors'
+import { LimitReachedError, MemoryError } from '@/core/errors'
+import { SlowDrawing } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
@@ -24,6 +25,8 @@ export interface DrawStyle {
   /** Draws every line as thin as the screen allows. */
   readonly thinStrokes?: boolean
   readonly withoutAnnotations?: boolean
+  /** How long it may take, in milliseconds, before it ends with `SlowDrawing`. */
+  readonly patience?: number
 }
 
 const WITH_ANNOTATIONS = 1
@@ -106,9 +109,11 @@ function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, sty
   try {
     const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
     api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
-    drawInto(pdfium, open, bitmap, region, style)
+    pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
     api.FPDFBitmap_Destroy(bitmap)
     return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
+  } catch (error) {
+    throw error instanceof LimitReachedError ? new SlowDrawing() : error
   } finally {
     pdfium.free(buffer)
   }

@@ -1,3 +1,5 @@
+import { LimitReachedError } from '@/core/errors'
+
 export type PdfOpenFailure = 'passwordRequired' | 'invalid_pdf'
 
 /** A file that can't be opened. Its message is the code, by which the page tells a missing password from damage. */
@@ -15,4 +17,11 @@ export class PdfOpenError extends Error {
 /** A page, annotation or layer that the document doesn't have. */
 export class PdfRangeError extends RangeError {
   override readonly name = 'PdfRangeError'
+}
+
+/** Whoever has more time may try again. */
+export class SlowDrawing extends LimitReachedError {
+  constructor() {
+    super('LIMIT_REACHED_DRAWING_TIME', 'The page takes too long to draw')
+  }
 }

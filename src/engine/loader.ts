@@ -6,6 +6,7 @@ type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
 
 /** Plans of a million lines need less. */
 const MAX_PAGE_BYTES = 2 ** 30
+const MAX_READING_MS = 8000
 
 /**
  * One running copy of PDFium. `call` reaches its functions directly: numbers only, 0 and 1 for booleans, which is
@@ -16,6 +17,7 @@ export class Pdfium {
   /** An aborted instance can't be trusted with anything any more. */
   isDead = false
   private maxHeapSize = Infinity
+  private deadline = Infinity
 
   constructor(readonly api: WrappedPdfiumModule) {
     this.call = api.pdfium.wasmExports as unknown as NumberFunctions
@@ -54,15 +56,26 @@ export class Pdfium {
   readPage<T>(read: () => T): T {
     this.maxHeapSize = this.bytes.length + MAX_PAGE_BYTES
     try {
-      return read()
+      return this.within(MAX_READING_MS, read)
     } finally {
       this.maxHeapSize = Infinity
     }
   }
 
+  /** Ends work that takes longer, with a `LimitReachedError`. */
+  within<T>(milliseconds: number, work: () => T): T {
+    const before = this.deadline
+    this.deadline = Math.min(before, performance.now() + milliseconds)
+    try {
+      return work()
+    } finally {
+      this.deadline = before
+    }
+  }
+
   /** Called from the middle of PDFium's work, which can't go on after an error. */
-  checkHeapSize(size: number) {
-    if (size <= this.maxHeapSize) return
+  checkLimits(heapSize = 0) {
+    if (heapSize <= this.maxHeapSize && performance.now() <= this.deadline) return
     this.isDead = true
     throw new LimitReachedError('LIMIT_REACHED_PAGE_SIZE', 'The page is too complex to be shown')
   }
@@ -116,8 +129,13 @@ async function start(source: EngineSource): Promise<Pdfium> {
       const { env = {} } = imports
       const growHeap = env.emscripten_resize_heap as (size: number) => number
       env.emscripten_resize_heap = (size: number) => {
-        instance?.checkHeapSize(size >>> 0)
+        instance?.checkLimits(size >>> 0)
         return growHeap(size)
+      }
+      // PDFium has been taught to ask for the time while it works: scripts/interruptible-pdfium.mjs.
+      env.emscripten_date_now = () => {
+        instance?.checkLimits()
+        return Date.now()
       }
       void WebAssembly.instantiate(module, imports).then((instance) => done(instance))
       return {}

@@ -1,5 +1,6 @@
-// The entry of a further worker, which draws strips of pages for the PDF worker.
+// The entry of a further worker, which draws heavy pages, or strips of them, for the PDF worker.
 
+import { serializeError } from '@/core/errors'
 import { serveWorkerRpc } from '@/core/worker-rpc'
 import { type DrawRegion, type DrawStyle, drawCopiedPage } from '@/engine/drawing'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
@@ -18,26 +19,49 @@ export interface Strip {
 }
 
 /** One file at a time: the one that is looked at. */
-let opened: { readonly file: number; readonly copy: PdfiumCopy } | undefined
+let opened: { readonly file: number; readonly parts: readonly Uint8Array[]; readonly copy: PdfiumCopy } | undefined
 
 async function openFile({ file, parts }: Strip): Promise<PdfiumCopy> {
   if (opened?.file === file && opened.copy.isAlive) return opened.copy
+  const bytes = parts ?? (opened?.file === file ? opened.parts : undefined)
   opened?.copy.close()
   opened = undefined
   await loadPdfEngine()
-  if (!parts) throw new Error('No file to draw from')
-  opened = { file, copy: PdfiumCopy.open(...parts) }
+  if (!bytes) throw new Error('No file to draw from')
+  opened = { file, parts: bytes, copy: PdfiumCopy.open(...bytes) }
   return opened.copy
 }
+
+/** On a good computer, the slowest of a thousand real plans takes six seconds. */
+const PATIENCE_MS = 7000
+
+/** How many times as long as a good computer this one takes: the best of five tries, for it may be busy otherwise. */
+function measureSlowness(): number {
+  const tries = Array.from({ length: 5 }, () => {
+    const start = performance.now()
+    let sum = 0
+    for (let index = 0; index < 3e6; index++) sum = Math.imul(sum ^ index, 0x9e3779b1)
+    // The sum is used, or there would be nothing to do.
+    return sum === 0 ? 0 : performance.now() - start
+  })
+  return Math.max(1, Math.min(...tries) / 3)
+}
+
+let slowness = 1
 
 const PAINTER = {
   async start(program: WebAssembly.Module, fonts: readonly FallbackFont[]): Promise<void> {
     setFallbackFonts(fonts.map(fontOnDemand))
     await loadPdfEngine(program)
+    slowness = measureSlowness()
   },
   draw: {
     async withOptions(strip: Strip): Promise<[Uint8ClampedArray<ArrayBuffer>, StructuredSerializeOptions]> {
-      const pixels = drawCopiedPage(await openFile(strip), strip.objectNumber, strip.region, strip.style)
+      const { objectNumber, region, style } = strip
+      const pixels = drawCopiedPage(await openFile(strip), objectNumber, region, {
+        ...style,
+        patience: PATIENCE_MS * slowness,
+      })
       return [pixels, { transfer: [pixels.buffer] }]
     },
   },
@@ -45,4 +69,4 @@ const PAINTER = {
 
 export type PainterService = typeof PAINTER
 
-serveWorkerRpc(PAINTER, PAINTER_SERVICE_NAME)
+serveWorkerRpc(PAINTER, PAINTER_SERVICE_NAME, { onError: serializeError })

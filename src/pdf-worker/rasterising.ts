@@ -3,7 +3,7 @@ import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
 import { separateBaseLayer } from '@/engine/base-layer'
 import type { EngineDocument } from '@/engine/document'
-import { type DrawRegion, type DrawStyle, drawPageRegion } from '@/engine/drawing'
+import type { DrawRegion, DrawStyle } from '@/engine/drawing'
 import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPageMeasurementScale } from './annotations/measure-dictionaries'
@@ -19,8 +19,8 @@ import {
   type RasterizeOptions,
 } from './contract'
 import { holdDocument } from './documents'
+import { drawRegion } from './heavy-pages'
 import { annotationNames, pageGeometry } from './pdf-objects'
-import { drawInStrips } from './strips'
 
 type Rotation = number | null | undefined
 
@@ -197,22 +197,19 @@ async function prepareScene(document: EngineDocument, page: EnginePage, options:
   }
 }
 
-const styleOf = ({ withoutAnnotations }: Scene, style: DrawStyle): DrawStyle =>
-  withoutAnnotations ? { ...style, withoutAnnotations } : style
-
-const isMixed = ({ withoutFaded, opacity }: Scene) => withoutFaded !== undefined && opacity < 1
-
-function drawScene<T>(
+/** As `drawRegion` answers: the result may still be on its way. */
+async function drawScene<T>(
   scene: Scene,
   region: DrawRegion,
   style: DrawStyle,
   use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
-): T {
-  const { page, withoutFaded, opacity } = scene
-  const own = styleOf(scene, style)
-  if (!withoutFaded || !isMixed(scene)) return drawPageRegion(page, region, own, use)
-  const without = drawPageRegion(withoutFaded, region, own, (pixels) => pixels.slice())
-  return drawPageRegion(page, region, own, (pixels) => {
+): Promise<{ readonly result: T | Promise<T> }> {
+  const { page, withoutFaded, opacity, withoutAnnotations = false } = scene
+  const own = { ...style, withoutAnnotations }
+  if (!withoutFaded || opacity === 1) return drawRegion(page, region, own, use)
+  const { result } = await drawRegion(withoutFaded, region, own, (pixels) => pixels.slice())
+  const without = await result
+  return drawRegion(page, region, own, (pixels) => {
     if (style.transparent) mixTransparent(without, pixels, opacity)
     else for (let i = 0; i < pixels.length; i++) pixels[i] = mix(without[i], pixels[i], opacity)
     return use(pixels)
@@ -302,13 +299,15 @@ export async function rasterizePage(
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
   const { width, height } = region
   if (!style.transparent) {
-    const rows = drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height))
-    return new Blob([writeBmp(width, height, 24), rows], { type: 'image/bmp' })
+    const { result } = await drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height))
+    return new Blob([writeBmp(width, height, 24), await result], { type: 'image/bmp' })
   }
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw rasterError(width, height)
-  drawScene(scene, region, style, (pixels) => context.putImageData(new ImageData(pixels, width, height), 0, 0))
+  const draw = (pixels: Uint8ClampedArray<ArrayBuffer>) =>
+    context.putImageData(new ImageData(pixels, width, height), 0, 0)
+  await (await drawScene(scene, region, style, draw)).result
   return canvas.convertToBlob({ type: 'image/webp' })
 }
 
@@ -318,14 +317,13 @@ export async function drawPage(
   pageIndex: number,
   rotation: Rotation,
   options: RasterizeOptions,
-): Promise<ImageBitmap> {
+): Promise<{ readonly result: Promise<ImageBitmap> }> {
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
-  const picture = isMixed(scene) ? undefined : await drawInStrips(scene.page, region, styleOf(scene, style))
-  if (picture) return createImageBitmap(picture)
   // The pixels are copied as soon as the bitmap is asked for.
-  return drawScene(scene, region, style, (pixels) =>
+  const { result } = await drawScene(scene, region, style, (pixels) =>
     createImageBitmap(new ImageData(pixels, region.width, region.height)),
   )
+  return { result: Promise.resolve(result) }
 }
 
 const rasterError = (width: number, height: number) =>

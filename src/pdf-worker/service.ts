@@ -22,10 +22,10 @@ import * as generators from './generators'
 import { searchPage } from './page-search'
 import { getPageText } from './page-text'
 import * as pages from './pages'
+import { setPainterFonts } from './painters'
 import * as rasters from './rasterising'
 import { dropSnapCache, snapToPagePoints } from './snapping'
 import { createDocumentWithHeaderFooter, createDocumentWithPageNumbers, createDocumentWithWatermark } from './stamping'
-import { setPainterFonts } from './strips'
 
 type Work<Args extends unknown[], R> = (document: EngineDocument, ...args: Args) => R | Promise<R>
 
@@ -34,6 +34,12 @@ const onDocument =
   <Args extends unknown[], R>(work: Work<Args, R>) =>
   (ref: EngineDocumentRef, ...args: Args): Promise<R> =>
     inDocumentQueue([ref.doc.ptr], () => work(documents.toEngineDocument(ref), ...args))
+
+/** The next request of the document needn't wait for the result. */
+const ahead =
+  <Args extends unknown[], R>(work: (...args: Args) => Promise<{ readonly result: Promise<R> }>) =>
+  async (...args: Args): Promise<R> =>
+    (await work(...args)).result
 
 function loadFallbackFonts(fonts: readonly FallbackFont[]): boolean {
   setFallbackFonts(fonts.map(fontOnDemand))
@@ -109,7 +115,7 @@ export const PDFSDK_SERVICE = {
   getAllPagesData: onDocument(rasters.getAllPagesData),
   setPageViewport: onDocument(setPageViewport),
   rasterizePage: onDocument(rasters.rasterizePage),
-  drawPage: onDocument(rasters.drawPage),
+  drawPage: ahead(onDocument(rasters.drawPage)),
   snapshotPage: onDocument(rasters.snapshotPage),
   getPageText: onDocument(getPageText),
   searchPage: onDocument(searchPage),

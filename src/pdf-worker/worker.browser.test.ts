@@ -105,6 +105,27 @@ describe('the PDF worker', () => {
     await refusal
   })
 
+  it('gives up a page that takes hours to draw, and does everything else meanwhile', async () => {
+    const pattern = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]/XStep 1/YStep 1/Resources<<>>'
+    const endless = {
+      content: '/Pattern cs /P scn 0 0 600 800 re f '.repeat(1000),
+      entries: '/MediaBox[0 0 600 800]/Resources<</Pattern<</P 1000 0 R>>>>',
+    }
+    const objects = { 1000: [pattern, '0 0 m 600 800 l S'] as const }
+    const ref = await open(samplePdf([endless, { content: '1 0 0 rg 0 0 200 300 re f' }], { objects }))
+    let hasEnded = false
+    const drawing = client.drawPage(ref, 0, null, { scale: 1 }).finally(() => {
+      hasEnded = true
+    })
+    const refusal = expect(drawing).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
+    expect(await colors(await client.drawPage(ref, 1, null, { scale: 1 }), [5, 5])).toEqual([RED])
+    expect((await client.getDocumentBuffer(ref)).byteLength).toBeGreaterThan(0)
+    expect(hasEnded).toBe(false)
+    await refusal
+    // Without trying again.
+    await expect(client.drawPage(ref, 0, null, { scale: 1 })).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
+  })
+
   it('reads text and stamps pages, with fonts of its own', async () => {
     const file = new File([samplePdf([{ content: 'BT /F1 12 Tf 20 50 Td (Kitchen) Tj ET' }, {}])], 'plan.pdf')
     const look = { fontFamily: 'Noto Sans', fontVariant: 'bold', fontSize: 12, pageRangeStr: 'all' } as const

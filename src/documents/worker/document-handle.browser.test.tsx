@@ -10,7 +10,7 @@ import { getDocumentPageIds, getDocumentPages, setDocumentPages } from '../pages
 import { getDocumentById, setDocument } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
-import { sdkDrawPage, sdkGetDocumentLayers, sdkGetPageDimensions } from './pdf-worker-client'
+import { sdkGetDocumentLayers, sdkGetPageDimensions } from './pdf-worker-client'
 
 const pageOfWidth = (width: number) => ({ entries: `/MediaBox[0 0 ${width} 100]` })
 const keep = (id: string, ...widths: number[]) =>
@@ -34,31 +34,26 @@ afterEach(async () => {
 })
 
 describe('an open document', () => {
-  it('comes back when one of its pages has kept the worker busy for ever', async () => {
+  it('comes back when its worker got stuck', async () => {
     const key = newDocument()
-    const form = (index: number) =>
-      [`/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F ${index + 1} 0 R>>>>`, '/F Do /F Do'] as const
-    // Each form draws the next one twice.
-    const objects = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [1000 + index, form(1000 + index)]))
-    const file = samplePdf([{ content: '/F Do', entries: '/Resources<</XObject<</F 1000 0 R>>>>' }, {}], {
-      objects: { ...objects, 1030: ['/Subtype/Form/BBox[0 0 9 9]', ''] },
-    })
-    await putDocumentFile(documentId, 'application/pdf', file, documentId)
+    await keep(documentId, 100)
     const handle = getDocumentHandle(key)
     await handle.initPromise
-    const draw = (index: number) => sdkDrawPage(handle, index, null, { scale: 0.1 })
-    await draw(1)
+    expect(await widthOf(handle, 0)).toBe(100)
+    // A worker that never answers again.
+    const { postMessage } = Worker.prototype
+    const silence = vi.spyOn(Worker.prototype, 'postMessage').mockReturnValue()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     try {
-      const endless = expect(draw(0)).rejects.toThrow('busy for too long')
-      await new Promise((resolve) => setTimeout(resolve, 100))
+      const stuck = expect(widthOf(handle, 0)).rejects.toThrow('busy for too long')
+      await vi.waitFor(() => expect(silence).toHaveBeenCalled())
+      silence.mockImplementation(postMessage)
       vi.advanceTimersByTime(70_000)
-      await endless
+      await stuck
     } finally {
       vi.useRealTimers()
     }
-    expect((await draw(1)).width).toBeGreaterThan(0)
-    await expect(draw(0)).rejects.toThrow('busy for too long')
+    expect(await widthOf(handle, 0)).toBe(100)
   })
 
   it('learns its pages from its file, once for all who open it', async () => {

@@ -1,4 +1,4 @@
-import { createDeferred, type Deferred } from '@/core/async/calls'
+import { createDeferred, type Deferred, delayResolve } from '@/core/async/calls'
 import { deepEqual } from '@/core/values/deep-equal'
 
 export interface RasterWork<R = unknown> {
@@ -22,6 +22,9 @@ interface Task extends Deferred<unknown> {
 /** Until work that waits is asked again whether it may start */
 const WAITING_MS = 100
 
+/** What takes longer is done apart by the PDF worker, which has time for other work then. */
+const LONG_MS = 4000
+
 /**
  * The work on pages that all views of the window share, one piece at a time. Several views may want the same piece: it
  * is given up only when none of them wants it any more.
@@ -44,7 +47,7 @@ export function createTaskQueue() {
     let lowest = Number.POSITIVE_INFINITY
     for (const task of tasks.values()) {
       const priority = priorityOf(task)
-      if (priority >= lowest) continue
+      if (task.running || priority >= lowest) continue
       first = task
       lowest = priority
     }
@@ -67,6 +70,12 @@ export function createTaskQueue() {
 
   async function run(task: Task): Promise<void> {
     isBusy = true
+    await Promise.race([perform(task), delayResolve(undefined, LONG_MS)])
+    isBusy = false
+    start()
+  }
+
+  async function perform(task: Task): Promise<void> {
     task.running = [...task.views.values()].at(-1)
     try {
       task.resolve(await task.running?.run(task.controller.signal))
@@ -75,8 +84,6 @@ export function createTaskQueue() {
     }
     // It may have been replaced meanwhile.
     if (tasks.get(task.key) === task) remove(task)
-    isBusy = false
-    start()
   }
 
   function remove(task: Task): void {
