@@ -191,10 +191,10 @@ export function getPolyLengthCaptions(
 
 /** An upright caption reaches further across a slanted line than one that runs along it. */
 function roomForSegmentCaption(helpers: CaptionHelpers, [start, end]: Segment, fontSize: number) {
-  const { backgroundDimensions: box, isDefaultOffset, offset, renderedAngle } = helpers
+  const { backgroundDimensions: box, captionCenterPoint, isDefaultOffset, origin, renderedAngle } = helpers
   const slant = renderedAngle - angleBetween(start, end)
   const height = Math.abs(box.x * Math.sin(slant)) + Math.abs(box.y * Math.cos(slant))
-  return height + 0.125 * fontSize + (isDefaultOffset ? 2 * Math.abs(offset.y) : 0)
+  return height + 0.125 * fontSize + (isDefaultOffset ? 2 * pointDistance(origin, captionCenterPoint) : 0)
 }
 
 /** The area of a measurement with what its captions cover. */

@@ -86,6 +86,7 @@ describe('lengths', () => {
 })
 
 describe('polylengths', () => {
+  const boxOf = (helpers: CaptionHelpers | undefined) => helpers && quadToRect(helpers.backgroundQuad)
   const bent = make({ type: 'polyLength' }, 'M0 0L200 0L200 200')
 
   it('label each piece and stand the sum beside the last one', () => {
@@ -94,8 +95,13 @@ describe('polylengths', () => {
       ['200 mm', '200 mm'],
       ['400 mm'],
     ])
-    const boxOf = (helpers: CaptionHelpers | undefined) => helpers && quadToRect(helpers.backgroundQuad)
     expect(boxOf(captions.mainCaptionHelpers)?.right).toBeLessThan(boxOf(captions.segmentCaptionHelpers[1])?.left ?? 0)
+  })
+
+  it('stand the sum clear of an upright caption, which lies a little above its line', () => {
+    const upright = make({ type: 'polyLength', segmentCaptionPlacement: 'Upright' }, 'M0 0L200 0')
+    const { mainCaptionHelpers, segmentCaptionHelpers } = getAnnotationGeometry(upright).captions()
+    expect(boxOf(mainCaptionHelpers)?.top).toBeGreaterThan(boxOf(segmentCaptionHelpers[0])?.bottom ?? 0)
   })
 
   it('interrupt the line under the captions of its pieces', () => {
