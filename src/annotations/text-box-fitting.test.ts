@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { matrixRotation, rotationMatrix, scaleMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { type EdgeRect, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import { getAnnotationGeometry } from './geometry/geometry-by-type'
 import { pageDimensionsFromCrop } from './page-dimensions'
 import { type AnnotationRecord, normalizeAnnotation } from './records'
 import { autosizeTextAnnotation } from './text-box-fitting'
@@ -50,6 +51,14 @@ test('a turned text box keeps its angle, and one mirrored by its side stays read
   expect(matrixRotation(autosizeTextAnnotation(tilted, page, { heightOnly: true }).matrix)).toBeCloseTo(0.5)
   const mirrored = text('abcde', 80, { matrix: scaleMatrix(-1, 1, { x: 50, y: 50 }) })
   expect(autosizeTextAnnotation(mirrored, page, { heightOnly: true }).matrix.slice(0, 4)).toEqual([1, 0, 0, 1])
+})
+
+test('a box that was fitted to its text shows all of it, in small letters too', () => {
+  for (let fontSize = 2; fontSize < 12; fontSize += 0.1) {
+    const fitted = autosizeTextAnnotation(text('a\nb\nc\nd', 50, { strokeWidth: fontSize }), page)
+    const { lines } = getAnnotationGeometry({ ...fitted, type: 'text' }).drawable()
+    expect(lines.map(({ contentString }) => contentString).join('')).toBe('abcd')
+  }
 })
 
 const callout = (geometry: string, fields: Partial<AnnotationRecord> = {}) =>

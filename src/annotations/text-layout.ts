@@ -74,8 +74,11 @@ export interface WrappedText {
   readonly fitWidth: number
 }
 
-/** Canvas and font files differ in the last digits; a box made to fit its text must hold it in both. */
-const WIDTH_TOLERANCE = 0.01
+/**
+ * A box made to fit its text must hold it everywhere: canvas and font files differ in the last digits, and the sides of
+ * boxes are rounded to hundredths, those of callouts several times.
+ */
+const BOX_TOLERANCE = 0.03
 
 /** A no-break space is a letter here: it must keep its neighbours on one line. */
 const WORD_AND_SPACE = /^((?:\S|[\u00a0\u202f\ufeff])*)((?:(?![\u00a0\u202f\ufeff])\s)*)/
@@ -102,7 +105,7 @@ export function wrapTextLines(
     if (!candidate) return true
     const { width } = measure(candidate)
     if (isOneCharacter(candidate)) fitWidth = Math.max(fitWidth, width)
-    return !(width > maxWidth + WIDTH_TOLERANCE)
+    return !(width > maxWidth + BOX_TOLERANCE)
   }
 
   /** Fills lines with pieces of a word that is wider than the column; the last piece is left for what follows. */
@@ -162,11 +165,8 @@ export const textWrapper =
   (maxWidth: number, text: string, maxLines?: number): WrappedText =>
     wrapTextLines(textMeasurer(fontSize, fontFamily), maxWidth, text, maxLines)
 
-function countLines(height: number, lineHeight: number) {
-  const count = height / lineHeight
-  const nearest = Math.round(count)
-  return Math.max(1, Math.abs(count - nearest) < 0.001 ? nearest : Math.floor(count))
-}
+/** A thousandth of the last line may be missing. */
+const countLines = (height: number, lineHeight: number) => Math.max(1, Math.floor(height / lineHeight + 0.001))
 
 /** Which share of the room beside a line lies before it. */
 const ROOM_BEFORE_LINE: Readonly<Record<string, number | undefined>> = { Center: 0.5, Right: 1 }
@@ -191,7 +191,7 @@ export const createTextLayout =
     const scaleX = matrixScaleX(matrix)
     const scaleY = matrixScaleY(matrix)
     const width = Math.max(lineHeight / 2, rectWidth(inner) * scaleX)
-    const height = Math.max(lineHeight, rectHeight(inner) * scaleY)
+    const height = (rectHeight(inner) + BOX_TOLERANCE) * scaleY
     const maxLines = options.clipMaxLines ? countLines(height, lineHeight) : undefined
     const contents = textWrapper(fontSize, fontFamily)(width, text ?? '', maxLines).lines
 
