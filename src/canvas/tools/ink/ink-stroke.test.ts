@@ -71,6 +71,14 @@ describe('the line of a stroke', () => {
     for (const [i, point] of points.entries()) expect(point.x - (points[i - 1]?.x ?? 0)).toBeLessThan(5)
   })
 
+  it('runs out smoothly where the pen was lifted in the middle of a bend', () => {
+    const state = createInkStrokeState()
+    draw(state, circle, 0.5)
+    const points = endInkStroke(state, circle(0.5), { timeStamp: 501, pressure: 0.5 })
+    expect(points.at(-1)?.x).toBeCloseTo(circle(0.5).x, 3)
+    expect(totalTurn(points)).toBeLessThan(Math.PI / 4)
+  })
+
   it('catches up with a resting pen and then adds nothing', () => {
     const state = createInkStrokeState()
     draw(state, straight(600), 0.5)

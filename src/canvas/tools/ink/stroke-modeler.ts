@@ -97,22 +97,19 @@ export class StrokeModeler {
     return points
   }
 
-  /** Ends a stroke: the tip runs on until it reaches the place where the pen was lifted. */
+  /** Ends a stroke: the tip runs on until it is nearest to the place where the pen was lifted, and is led there. */
   up(sample: PenSample): ModeledPoint[] {
     const points = this.move(sample)
     const { minOutputRate, endOfStrokeStoppingDistance } = this.params
     for (let i = 0; i < SETTLING_TIME * minOutputRate; i++) {
-      const toX = sample.x - this.tip.x
-      const toY = sample.y - this.tip.y
-      // Past the pen the spring would swing back and draw a hook.
-      if (Math.hypot(toX, toY) < endOfStrokeStoppingDistance || toX * this.speed.x + toY * this.speed.y < 0) break
+      const distance = Math.hypot(sample.x - this.tip.x, sample.y - this.tip.y)
       this.pull(sample.x, sample.y, 1 / minOutputRate)
-      const passes = (sample.x - this.tip.x) * toX + (sample.y - this.tip.y) * toY <= 0
-      if (!passes) this.addTip(points, sample.pressure)
+      // The spring would swing back and draw a hook.
+      const isNearer = Math.hypot(sample.x - this.tip.x, sample.y - this.tip.y) < distance
+      if (distance < endOfStrokeStoppingDistance || !isNearer) break
+      this.addTip(points, sample.pressure)
     }
-    this.tip = { x: sample.x, y: sample.y }
-    this.addTip(points, sample.pressure)
-    return points
+    return endAt(points, sample)
   }
 
   /** How the line would go on if the pen kept its way: from the tip to the pen, and a moment ahead of it. */
@@ -154,4 +151,14 @@ export class StrokeModeler {
     const trust = clampedMapRange(way / time, wobbleSpeedFloor, wobbleSpeedCeiling, 0, 1)
     return { x: lerp(x / time, sample.x, trust), y: lerp(y / time, sample.y, trust) }
   }
+}
+
+/** Bends a piece of line, more and more towards its end, so that this lies at the given place. */
+function endAt(points: readonly ModeledPoint[], { x, y, pressure }: PenSample): ModeledPoint[] {
+  const end = points.at(-1)
+  if (!end) return [{ x, y, pressure, velocity: 0 }]
+  return points.map((point, index) => {
+    const share = ((index + 1) / points.length) ** 2
+    return { ...point, x: point.x + share * (x - end.x), y: point.y + share * (y - end.y) }
+  })
 }
