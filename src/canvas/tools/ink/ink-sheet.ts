@@ -111,3 +111,53 @@ export class InkSheet {
     this.#container.remove()
   }
 }
+
+/** The line and its predicted end */
+const PLAIN_LAYERS = 2
+/** A fast hand begins the next stroke before the last one has become a markup. */
+const MOST_SPARES = 2
+
+/**
+ * The sheets that no stroke needs just now. Canvases as large as the window take longer to make than a frame, so the pens
+ * of all pages share them.
+ */
+class InkSheets {
+  readonly #spares: InkSheet[] = []
+  #pens = 0
+
+  /** For as long as a pen is in hand on some page; makes the first sheet before a stroke needs it. */
+  readonly keep = (): (() => void) => {
+    this.#pens++
+    setTimeout(this.#makeFirst)
+    return () => {
+      this.#pens--
+      // The next page or tool may have a pen, too.
+      setTimeout(this.#forget)
+    }
+  }
+
+  take(): InkSheet {
+    return this.#spares.pop() ?? new InkSheet()
+  }
+
+  giveBack(sheet: InkSheet): void {
+    sheet.clear()
+    if (this.#pens > 0 && this.#spares.length < MOST_SPARES) this.#spares.push(sheet)
+    else sheet.remove()
+  }
+
+  readonly #makeFirst = (): void => {
+    if (this.#pens === 0 || this.#spares.length > 0) return
+    const sheet = new InkSheet()
+    sheet.prepare({ opacity: 1 })
+    for (let layer = 0; layer < PLAIN_LAYERS; layer++) sheet.nextLayer(new DOMRect(), null)
+    this.giveBack(sheet)
+  }
+
+  readonly #forget = (): void => {
+    if (this.#pens > 0) return
+    for (const sheet of this.#spares.splice(0)) sheet.remove()
+  }
+}
+
+export const inkSheets = new InkSheets()

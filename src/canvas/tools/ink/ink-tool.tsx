@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { type Polygons, polygonsToPath } from '@/core/geometry/polygons'
 import { useLatestRef } from '@/core/hooks/values'
@@ -9,7 +9,8 @@ import type { DragOptions } from '../../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../../viewport/pointer-surface/playground'
 import { Creation, type MarkupCreation, useCreation } from '../creation'
 import { type PageTool, type PageToolProps, usePageTool } from '../tool-base'
-import { type InkHost, LiveInk } from './live-ink'
+import { inkSheets } from './ink-sheet'
+import { beginLiveStroke, type InkHost } from './live-ink'
 import { warmUpInkServices } from './outline-worker-client'
 
 type InkOptions = Pick<InkHost, 'inkType' | 'inkStroke' | 'inkScaleOff' | 'onInkStart' | 'onInkUpdate' | 'onInkEnd'>
@@ -33,15 +34,14 @@ function useLiveInk(used: PageTool, options: InkOptions): void {
     getScale,
     getPage: () => graphics?.getNode(),
   })
-  const [ink] = useState(() => new LiveInk(surface, host))
-  useEffect(() => ink.take(), [ink])
+  useEffect(inkSheets.keep, [])
   useEffect(warmUpInkServices, [])
   useDragAndDrop(
     surface,
     ({ event }) => {
       if (!(event instanceof PointerEvent) || event.button !== LEFT_BUTTON) return undefined
       if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
-      return ink.beginLiveStroke(event)
+      return beginLiveStroke(surface, event, host.current)
     },
     options.inkType === 'tape' ? TAPE_DRAG : INK_DRAG,
   )

@@ -10,7 +10,7 @@ import { strokeAsFill } from '../../interaction/new-annotations'
 import type { DragGesture } from '../../viewport/pointer-surface/gestures'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { InkSheet } from './ink-sheet'
+import { type InkSheet, inkSheets } from './ink-sheet'
 import { LiveStroke, type StrokeBrushes } from './live-stroke'
 import { inkStrokeShape, type PenShape } from './pen-shape'
 import { addPendingInkStroke } from './pending-strokes'
@@ -69,95 +69,64 @@ function takeBrushes(sheet: InkSheet, page: DOMRect, shape: PenShape, color: str
   return { border, body: takeBrush('back', color, widths.body), tail: takeBrush('front', color, widths.body) }
 }
 
-/** The ink of one tool: a stroke that is being drawn, and those whose markups are being made. */
-export class LiveInk {
-  readonly #surface: PointerSurface
-  readonly #host: { readonly current: InkHost }
-  #freeSheet: InkSheet | undefined
-  #isInHand = false
-
-  constructor(surface: PointerSurface, host: { readonly current: InkHost }) {
-    this.#surface = surface
-    this.#host = host
+/** The drawing stays in view, and whoever closes the page is warned, until the stroke is kept for good. */
+async function commitLiveStroke(stroke: LiveStroke, sheet: InkSheet, page: Element, toPage: Matrix2D, host: InkHost) {
+  const stopWaiting = addPendingInkStroke()
+  const stopFollowing = sheet.followViewportWhileInking(page, host.viewport)
+  try {
+    await host.onInkEnd(await stroke.finish(toPage))
+  } catch (failure) {
+    reportError(failure)
+    tellUser('Your last stroke could not be kept. Please draw it again.')
+  } finally {
+    stopWaiting()
+    stopFollowing()
+    inkSheets.giveBack(sheet)
   }
+}
 
-  /** Puts the pen down. */
-  readonly beginLiveStroke = (press: PointerEvent): DragGesture => {
-    const host = this.#host.current
-    const { dimensions, viewport, inkType, inkScaleOff } = host
-    const page = host.getPage()
-    UnexpectedError.assert(page, 'Failed to start ink stroke')
-    const place = page.getBoundingClientRect()
-    const scale = host.getScale?.() ?? (place.width / dimensions.width || 1)
-    const { fill, fillOpacity } = strokeAsFill(host.tool, true)
-    UnexpectedError.assert(fill, 'No fill color')
+/** Puts the pen down. */
+export function beginLiveStroke(surface: PointerSurface, press: PointerEvent, host: InkHost): DragGesture {
+  const { dimensions, viewport, inkType, inkScaleOff } = host
+  const page = host.getPage()
+  UnexpectedError.assert(page, 'Failed to start ink stroke')
+  const place = page.getBoundingClientRect()
+  const scale = host.getScale?.() ?? (place.width / dimensions.width || 1)
+  const { fill, fillOpacity } = strokeAsFill(host.tool, true)
+  UnexpectedError.assert(fill, 'No fill color')
 
-    const shape = inkStrokeShape(host.tool, inkScaleOff ? 1 : scale, inkType)
-    const sheet = this.#freeSheet ?? new InkSheet()
-    this.#freeSheet = undefined
-    sheet.prepare({ blendMode: host.tool.blendMode, opacity: fillOpacity ?? 1 })
-    const stroke = new LiveStroke(press, place, shape, takeBrushes(sheet, place, shape, fill, host))
-    // A finger may be the first of two, and a press on a tape may be a click.
-    sheet.isVisible = press.pointerType !== 'touch' && !inkType
-    const releaseViewport = viewport?.blockTransform()
-    host.onInkStart?.(stroke)
+  const shape = inkStrokeShape(host.tool, inkScaleOff ? 1 : scale, inkType)
+  const sheet = inkSheets.take()
+  sheet.prepare({ blendMode: host.tool.blendMode, opacity: fillOpacity ?? 1 })
+  const stroke = new LiveStroke(press, place, shape, takeBrushes(sheet, place, shape, fill, host))
+  // A finger may be the first of two, and a press on a tape may be a click.
+  sheet.isVisible = press.pointerType !== 'touch' && !inkType
+  const releaseViewport = viewport?.blockTransform()
+  host.onInkStart?.(stroke)
 
-    // Browsers that also tell of every single sample place it wrongly in a scaled frame; the moves hold all of them.
-    const draw = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return
-      stroke.continueLiveStroke(event)
-      if (this.#surface.dragAndDropBeyondThreshold) sheet.isVisible = true
-      host.onInkUpdate?.(stroke)
-    }
-    const commit = (release?: PointerEvent) => {
-      releaseViewport?.()
-      stroke.lift(release)
-      const toPage = composeMatrices<string, 'page'>(uniformScaleMatrix(1 / scale), dimensions.inverseMatrix)
-      void this.#commitLiveStroke(stroke, sheet, page, toPage, host)
-    }
-    const cancel = () => {
-      releaseViewport?.()
-      stroke.cancel()
-      this.#giveBack(sheet)
-    }
-    return {
-      move: ({ event }) => event instanceof PointerEvent && draw(event),
-      commit: () => commit(this.#surface.lastUpEvent),
-      cancel,
-      // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead.
-      interrupt: press.pointerType === 'touch' ? cancel : () => commit(),
-    }
+  // Browsers that also tell of every single sample place it wrongly in a scaled frame; the moves hold all of them.
+  const draw = (event: PointerEvent) => {
+    if (event.pointerId !== press.pointerId) return
+    stroke.continueLiveStroke(event)
+    if (surface.dragAndDropBeyondThreshold) sheet.isVisible = true
+    host.onInkUpdate?.(stroke)
   }
-
-  /** The drawing stays in view, and whoever closes the page is warned, until the stroke is kept for good. */
-  async #commitLiveStroke(stroke: LiveStroke, sheet: InkSheet, page: Element, toPage: Matrix2D, host: InkHost) {
-    const stopWaiting = addPendingInkStroke()
-    const stopFollowing = sheet.followViewportWhileInking(page, host.viewport)
-    try {
-      await host.onInkEnd(await stroke.finish(toPage))
-    } catch (failure) {
-      reportError(failure)
-      tellUser('Your last stroke could not be kept. Please draw it again.')
-    } finally {
-      stopWaiting()
-      stopFollowing()
-      this.#giveBack(sheet)
-    }
+  const commit = (release?: PointerEvent) => {
+    releaseViewport?.()
+    stroke.lift(release)
+    const toPage = composeMatrices<string, 'page'>(uniformScaleMatrix(1 / scale), dimensions.inverseMatrix)
+    void commitLiveStroke(stroke, sheet, page, toPage, host)
   }
-
-  /** Takes the pen in hand. Strokes get their markups also after it was put away by what this returns. */
-  readonly take = (): (() => void) => {
-    this.#isInHand = true
-    return () => {
-      this.#isInHand = false
-      this.#freeSheet?.remove()
-      this.#freeSheet = undefined
-    }
+  const cancel = () => {
+    releaseViewport?.()
+    stroke.cancel()
+    inkSheets.giveBack(sheet)
   }
-
-  #giveBack(sheet: InkSheet) {
-    sheet.clear()
-    if (this.#freeSheet || !this.#isInHand) sheet.remove()
-    else this.#freeSheet = sheet
+  return {
+    move: ({ event }) => event instanceof PointerEvent && draw(event),
+    commit: () => commit(surface.lastUpEvent),
+    cancel,
+    // Whatever takes the pen away, what it has drawn stays. A second finger wants to zoom instead.
+    interrupt: press.pointerType === 'touch' ? cancel : () => commit(),
   }
 }
