@@ -1,5 +1,5 @@
 import type { Point } from '@/core/geometry/points'
-import { type EdgeRect, rectArea, rectCenter, rectContainsPoint } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectCenter, rectContainsPoint, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
 import type { SceneItem, ScenePoint, SceneRect } from './scene'
 
@@ -101,8 +101,8 @@ export class ItemViewportDistances {
   }
 }
 
-/** Of a circle about as large as the view */
-export const viewRadius = (view: EdgeRect) => Math.sqrt(rectArea(view) / 2)
+/** Of the circle around the view: also at the ends of a long window, items count as in view. */
+export const viewRadius = (view: EdgeRect) => Math.hypot(rectWidth(view), rectHeight(view)) / 2
 
 const closestPointInRect = <S extends string>(rect: EdgeRect<S>, { x, y }: Point<NoInfer<S>>): Point<S> => ({
   x: clamp(x, rect.left, rect.right),

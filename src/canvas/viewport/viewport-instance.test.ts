@@ -8,9 +8,9 @@ const AT_ONCE = { duration: 0 }
 const sides = (left = 0, top = 0, right = 0, bottom = 0): Sides => ({ left, top, right, bottom })
 
 /** A container of 1000 by 500 pixels; the pages measure 600 by 800. */
-function open(scene: ViewerScene = sampleScene(), padding = sides()) {
+function open(scene: ViewerScene = sampleScene(), padding = sides(), [width, height] = [1000, 500]) {
   const viewport = new ViewportInstance(sampleViewer(), { padding })
-  viewport.container = { getBoundingClientRect: () => ({ width: 1000, height: 500 }) } as HTMLElement
+  viewport.container = { getBoundingClientRect: () => ({ width, height }) } as HTMLElement
   viewport.measure()
   viewport.setScene(scene)
   return viewport
@@ -192,4 +192,14 @@ test('the current item is the one gone to until the view moves on', () => {
   viewport.translate(0, 10)
   expect(viewport.getCurrentItem()).toBe(9)
   expect(viewport.getVisibleItemsRange()).toEqual({ first: 8, last: 9 })
+})
+
+test('whatever is seen at the ends of a long window counts as in view', () => {
+  const across = sampleScene({ width: 100, height: 100 }).items.map(({ key, top: left }) => {
+    const box = { left, top: 0, right: left + 100, bottom: 100 }
+    return { key, ...box, rowBox: box }
+  })
+  const viewport = open({ ...sampleScene(), items: across, width: 1144, height: 100 }, sides(), [1144, 100])
+  viewport.goTo({ box: { left: 0, top: 0, right: 1144, bottom: 100 } }, AT_ONCE)
+  expect(viewport.getVisibleItemsRange()).toEqual({ first: 0, last: 9 })
 })
