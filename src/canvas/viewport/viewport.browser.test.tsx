@@ -154,8 +154,9 @@ test('arrow keys move the view, but not while a text is typed', async () => {
 test('a new animation takes over from where the last one had got to', async () => {
   const { viewport } = open()
   const onDone = [vi.fn(), vi.fn()]
-  viewport.animateTranslate(0, -1000, { onDone: onDone[0] })
-  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(-100))
+  // So slow that it can't end by itself
+  viewport.animateTranslate(0, -1000, { duration: 1e6, easing: Math.sqrt, onDone: onDone[0] })
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(0))
   const { y } = viewport.getTranslation()
   viewport.animateTranslate(0, -1000, { onDone: onDone[1] })
   await nextFrame()
@@ -204,19 +205,22 @@ test('nothing moves while somebody blocks, and listeners that fail disturb nobod
 test('the scene gives way while a tool draws at the edge of the view, but not to a pen', async () => {
   const { viewport } = open()
   viewport.goTo({ itemIndex: 1, fitMode: 'zoom', scale: 3 }, { duration: 0 })
-  const x = () => viewport.getTranslation().x
-  const before = x()
-  const moveBy = async (tool: 'ink' | 'rectangle', at: readonly [number, number]) => {
+  const { x } = viewport.getTranslation()
+  const draw = async (tool: 'ink' | 'rectangle', at: readonly [number, number]) => {
     dispatch(setCurrentTool(tool))
     tellPageToolStart()
     await realInput.mouse('move', at)
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    tellPageToolStop()
-    const moved = x() - before
-    viewport.translate(-moved, 0)
-    return moved
+    for (let i = 0; i < 3; i++) await nextFrame()
   }
-  expect(await moveBy('ink', [980, 300])).toBe(0)
-  expect(await moveBy('rectangle', [900, 300])).toBe(0)
-  expect(await moveBy('rectangle', [980, 300])).toBeLessThan(-10)
+  for (const [tool, at] of [
+    ['ink', 980],
+    ['rectangle', 900],
+  ] as const) {
+    await draw(tool, [at, 300])
+    tellPageToolStop()
+    expect(viewport.getTranslation().x).toBe(x)
+  }
+  await draw('rectangle', [980, 300])
+  await vi.waitFor(() => expect(viewport.getTranslation().x).toBeLessThan(x - 10))
+  tellPageToolStop()
 })
