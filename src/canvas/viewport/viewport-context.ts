@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useState } from 'react'
+import { createContext, useContext, useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
 import { shallowEqualArrays } from '@/core/values/lists'
@@ -49,15 +49,20 @@ export function useViewportEventDone(
   }, [viewport, eventName, call, delay])
 }
 
-/** Calls back at once and whenever an item may lie elsewhere in the view. */
+/** Hears whenever an item may lie elsewhere in the view. */
+const followItems = (viewport: Viewport) => (listener: () => void) => {
+  const stops = viewport && [viewport.onTransform(listener), viewport.onSceneChangeEvent(listener)]
+  return () => {
+    for (const stop of stops ?? []) stop()
+  }
+}
+
+/** Calls back at once, too. */
 function useItemsMoved(viewport: Viewport, callback: () => void): void {
   const call = useStableCallback(callback)
   useEffect(() => {
     call()
-    const stops = viewport && [viewport.onTransform(call), viewport.onSceneChangeEvent(call)]
-    return () => {
-      for (const stop of stops ?? []) stop()
-    }
+    return followItems(viewport)(call)
   }, [viewport, call])
 }
 
@@ -86,13 +91,17 @@ export function useNearestViewportItem(
  * go, however long the document is.
  */
 export function useNearItems(viewport: Viewport, distance: number): readonly number[] {
-  const find = () => viewport?.itemViewportDistances.itemsNearerThan(distance) ?? []
-  const [near, setNear] = useState<readonly number[]>(find)
-  useItemsMoved(viewport, () => {
-    const next = find()
-    setNear((current) => (shallowEqualArrays(current, next) ? current : next))
-  })
-  return near
+  const near = useRef<readonly number[]>([])
+  const find = () => {
+    const next = viewport?.itemViewportDistances.itemsNearerThan(distance) ?? []
+    if (!shallowEqualArrays(near.current, next)) near.current = next
+    return near.current
+  }
+  // A state would be drawn a frame after the items have come into view.
+  return useSyncExternalStore(
+    useMemo(() => followItems(viewport), [viewport]),
+    find,
+  )
 }
 
 /** While the component is mounted, moves and zooms keep this part of the scene in view. */

@@ -158,11 +158,20 @@ it('comes back to the exact place after a reload, but not for a link to the same
   expect(linked.viewport.getScale()).toBeLessThan(place[0])
 })
 
+it('never shows an empty desk, however far the view leaps', async () => {
+  const { viewport } = await open(Array.from({ length: 40 }, () => ({})))
+  viewport.translate(0, -30 * HEIGHT)
+  // What is painted next
+  await Promise.resolve()
+  const { first, last } = viewport.getVisibleItemsRange()
+  const shown = [first, last].map((index) => document.querySelector(`[data-page-number="${index + 1}"]`))
+  expect([first > 20, ...shown]).toEqual([true, expect.any(Element), expect.any(Element)])
+})
+
 it('turns one page for a burst of the wheel where pages are shown one by one', async () => {
   const { viewer } = await open([{}, {}, {}, {}], { continuousMode: false })
   await realInput.wheel([200, 300], [0, 6])
-  await realInput.wheel([200, 300], [0, 60])
-  await realInput.wheel([200, 300], [0, 60])
+  await Promise.all([realInput.wheel([200, 300], [0, 60]), realInput.wheel([200, 300], [0, 60])])
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
   await new Promise((resolve) => setTimeout(resolve, 450))
   expect(viewer.getCurrentPage()).toBe(1)

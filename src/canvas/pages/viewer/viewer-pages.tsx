@@ -17,13 +17,11 @@ interface ViewerPagesProps {
 /** The pages near the view. Nobody else has a component, however long the document is. */
 export function ViewerPages({ documentKey, scene, contentComponent }: ViewerPagesProps) {
   const viewport = useViewport()
-  const near = useNearItems(viewport, PAGES_AROUND_VIEW)
+  const inView = useNearItems(viewport, 1)
   // Drawn between two frames, in as many pieces as it takes: the view doesn't stumble over pages that come near.
-  const drawn = useDeferredValue(near)
+  const near = useDeferredValue(useNearItems(viewport, PAGES_AROUND_VIEW))
   if (!viewport) return null
-  // After a jump there is nothing yet: what is in view can't wait.
-  const isElsewhere = !near.some((itemIndex) => drawn.includes(itemIndex))
-  const shown = isElsewhere ? near.filter((itemIndex) => viewport.isSceneItemVisible(itemIndex)) : drawn
+  const shown = [...new Set([...inView, ...near])].sort((a, b) => a - b)
   return shown.map((itemIndex) => {
     const item = scene.items[itemIndex]
     return (
