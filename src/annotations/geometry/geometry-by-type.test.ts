@@ -200,9 +200,10 @@ describe('text markups', () => {
 })
 
 describe('placed things', () => {
-  it('keeps a note upright and of one size on a turned page', () => {
-    const note = make({ type: 'note', turns: 1, matrix: [2, 0, 0, 2, 0, 0] }, 'M50 50')
-    expect(boxOf(note)).toEqual([90, 90, 110, 110])
+  it('keeps a note at one size, however it was stretched', () => {
+    const note = make({ type: 'note', turns: 1, matrix: [2, 0, 0, 3, 0, 0] }, 'M50 50')
+    expect(boxOf(note)).toEqual([90, 140, 110, 160])
+    expect(rectToArray(pathBounds(getAnnotationGeometry(note).drawable()))).toEqual([90, 140, 110, 160])
   })
 
   it('gives a picture its own frame, and a snapshot an upright one', () => {

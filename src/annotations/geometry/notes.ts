@@ -33,23 +33,22 @@ function anchorOf(path: Path): Point {
   return anchor && anchor.type !== 'Z' ? anchor : ORIGIN
 }
 
-/** Upright on a page that is shown turned. */
+const placeOf = (path: Path, matrix: Matrix2D) => transformPoint(anchorOf(path), matrix)
+
+/** Of one size wherever the note goes, and upright on a page that is shown turned. */
 function placeIcon(path: Path, turns: QuarterTurns, matrix: Matrix2D) {
-  const anchor = anchorOf(path)
-  const place = composeMatrices(
-    translationMatrix(anchor.x - ICON_SIZE / 2, anchor.y - ICON_SIZE / 2),
-    quarterTurnMatrix(normalizeQuarterTurns(-turns), anchor),
-    flipVerticalMatrix(anchor),
-    matrix,
+  const place = placeOf(path, matrix)
+  const ontoPage = composeMatrices(
+    translationMatrix(place.x - ICON_SIZE / 2, place.y - ICON_SIZE / 2),
+    quarterTurnMatrix(normalizeQuarterTurns(-turns), place),
+    flipVerticalMatrix(place),
   )
-  return transformPath(ICON, place)
+  return transformPath(ICON, ontoPage)
 }
 
 export function noteGeometry(): UnboundGeometry<PathGeometry> {
   const icon = memoizeLast(placeIcon)
-  const box = memoizeLast((path: Path, matrix: Matrix2D) =>
-    squareAroundPoint(transformPoint(anchorOf(path), matrix), ICON_SIZE),
-  )
+  const box = memoizeLast((path: Path, matrix: Matrix2D) => squareAroundPoint(placeOf(path, matrix), ICON_SIZE))
   const polygons = memoizeLast(rectToFixedPolygons)
 
   const boundingBox = (annotation: AnnotationRecord) => box(pathOf(annotation), annotation.matrix)
