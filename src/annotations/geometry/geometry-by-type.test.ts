@@ -176,6 +176,11 @@ describe('ink', () => {
     expect(getAnnotationGeometry(ink).boundingBox()?.bottom).toBeCloseTo(65, 0)
   })
 
+  it('draws the dot on an i', () => {
+    const ink = make({ type: 'ink' }, 'M5 0L5 9M5 12')
+    expect(pathToString(getAnnotationGeometry(ink).drawable())).toBe('M5,0L5,9M5,12L5,12')
+  })
+
   it('leaves room for the shadow of a tape', () => {
     expect(boxOf({ ...filled, type: 'tape' })).toEqual([-1, -1, 101, 101])
   })

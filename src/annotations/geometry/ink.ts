@@ -1,11 +1,13 @@
 import { memoizeLast } from '@/core/async/calls'
-import { type Path, pathBounds } from '@/core/geometry/path-commands'
+import { type Path, pathBounds, pathCommands } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
 import { inkPathOutline } from './ink-outline'
 import { createPagePath } from './shapes'
+
+const { LVec2 } = pathCommands
 
 /** Finished strokes are filled outlines; only ink with a visible stroke has a width. */
 const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOpacity && strokeWidth) || 0
@@ -14,8 +16,20 @@ const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOp
 const inkBounds = (path: Path) =>
   path.some((command) => command.type === 'C') ? fixedPolygonsBounds(pathToPolygons(path)) : pathBounds(path)
 
+const isDot = (path: Path, index: number) => path[index]?.type === 'M' && (path[index + 1]?.type ?? 'M') === 'M'
+
+/** The dot on an i is a stroke of one point, which nobody draws before it is a line, if only to itself. */
+function withDots(path: Path): Path {
+  if (!path.some((_, index) => isDot(path, index))) return path
+  return path.flatMap((command, index) =>
+    command.type === 'M' && isDot(path, index) ? [command, LVec2(command)] : command,
+  )
+}
+
 function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
-  const pagePath = createPagePath()
+  const ownPath = createPagePath()
+  const dotted = memoizeLast(withDots)
+  const pagePath = (annotation: AnnotationRecord) => dotted(ownPath(annotation))
   const outline = memoizeLast(inkPathOutline)
   const bounds = memoizeLast(inkBounds)
   const inflated = memoizeLast((box: EdgeRect, amount: number) => inflateRect(box, amount))
