@@ -35,11 +35,9 @@ function bookmarksByParent(state: RootState, documentId: string) {
 function collectChanges(state: RootState, { documentKey }: DocumentHandle): ExportOptions {
   const { documentId } = documentKey
   const pages = getDocumentPages(documentId)(state)
-  const annotations = pages.map((page) => {
-    // The file's own markups would be lost if they weren't read yet.
-    if (page.documentAnnotationsStatus !== 'done') return null
-    return sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf(documentKey, page)) ?? {}))
-  })
+  const annotations = pages.map((page) =>
+    sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf(documentKey, page)) ?? {})),
+  )
   const scales = pages.flatMap(({ id }, index) => {
     const scale = getPageScale(state, id)
     return scale && scale.id !== METRIC_IDENTITY.id ? [[index, scale] as const] : []

@@ -41,7 +41,7 @@ type MarkupOptions = Omit<ApplyAnnotationsOptions, 'includeReferenceAnnotations'
 export interface ExportOptions extends MarkupOptions {
   /** The indexes of the pages to export, in this order; all pages by default. */
   readonly pages?: readonly number[]
-  /** Pages without a list keep the annotations of their file. */
+  /** They come on top of the annotations that the files have, or say what has become of those. */
   readonly annotations?: ByPage<readonly AnnotationRecord[]>
   readonly layers?: LayerRenderOptions | null
   readonly bookmarks?: EngineBookmarkInput | null
@@ -174,7 +174,7 @@ async function fillTarget(
   // Only now, for markups may lead to any page.
   for (const [index, position] of positions) {
     const records = annotations?.[index]
-    if (records) {
+    if (records?.length) {
       const exported = withoutHidden(records).map(withLinksInto(positions, target.documentId ?? ''))
       await sdkApplyAnnotationsToPage(target, position, exported, fileLayers, markupOptions)
     }
