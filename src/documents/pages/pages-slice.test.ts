@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { MULTI_BOOK, withBookDocumentId } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
+import { visitChangedRecords } from '@/core/store/saved-records'
 import type { DocumentRecord } from '../store/document-records'
 import {
   documentsSlice,
@@ -31,6 +32,7 @@ import {
   getPageById,
   movePage,
   setDocumentPages,
+  setPage,
   updatePageIndex,
 } from './pages-slice'
 
@@ -110,6 +112,24 @@ describe('an offloaded document', () => {
     restoreData(key, { pages: kept })
     expect(shown()).toBe('a0 c1 d2 e3')
   })
+})
+
+test('all pages of a document are saved in one record, and only when one of them has changed', () => {
+  const { save = Object, load = Object } = documentsPagesSlice.persist ?? {}
+  const saved = () => save(documentsPagesSlice.getState())
+  open('abc')
+  setDocumentPages('other', [page('x', 0)])
+  const before = saved()
+  setPage(page('x', 0, { rotation: 90, documentAnnotationsStatus: 'inProgress' }))
+  const records = new Set<string>()
+  visitChangedRecords('documentsPages', before, saved(), (keys) => records.add(keys.join('/')))
+  expect([...records]).toEqual(['documentsPages/pages/other'])
+
+  const state = documentsPagesSlice.getState()
+  const restored = { ...state, collection: { ...state.collection, x: page('x', 0, { rotation: 90 }) } }
+  expect(load(JSON.parse(JSON.stringify(saved())))).toEqual(restored)
+  // As earlier versions kept it
+  expect(load(JSON.parse(JSON.stringify(state)))).toEqual(restored)
 })
 
 test('a file’s pages keep the ids that they have, and new ones get theirs', () => {

@@ -11,6 +11,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { EMPTY_ARRAY } from '@/core/values/lists'
+import { mapValues, shallowEqualObjects } from '@/core/values/records'
 import { isCloudDocument } from '../store/document-records'
 import {
   dropDocumentState,
@@ -52,12 +53,36 @@ function withoutInterruptedReads(state: PagesState): PagesState {
   )
 }
 
+/** One record holds all pages of a document: thousands take long to write, and what is drawn meanwhile has to wait. */
+interface SavedPages extends Omit<PagesState, 'collection'> {
+  readonly pages: Readonly<Record<string, PageCollection>>
+}
+
+const lastSaved = new WeakMap<Ids, PageCollection>()
+
+/** The same object as long as none of the pages has changed. */
+function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
+  const pages = Object.fromEntries(pagesOf(ids, collection).map((page) => [page.id, page]))
+  const last = lastSaved.get(ids)
+  if (last && shallowEqualObjects(last, pages)) return last
+  lastSaved.set(ids, pages)
+  return pages
+}
+
 export const documentsPagesSlice = defineStore(store, {
   key: 'documentsPages',
   initialState: INITIAL_STATE,
   persist: {
-    save: withoutInterruptedReads,
-    load: (stored) => withoutInterruptedReads({ ...INITIAL_STATE, ...(stored as PagesState) }),
+    save: ({ collection, ...state }): SavedPages => ({
+      ...state,
+      pages: mapValues(state.byDocument, (ids) => pagesToSave(ids, collection)),
+    }),
+    load(stored) {
+      // Earlier versions kept every page by itself.
+      const { pages = {}, collection, ...state } = stored as Partial<SavedPages & PagesState>
+      const allPages = Object.assign({}, collection, ...Object.values(pages))
+      return withoutInterruptedReads({ ...INITIAL_STATE, ...state, collection: allPages })
+    },
   },
 })
 
