@@ -311,6 +311,10 @@ export const hasMeasurementType = (record: AnyRecord): boolean => isMeasurementT
 export const isOnlyInFile = (record: AnnotationRecord): record is ReferenceAnnotation =>
   isReferenceAnnotation(record) && record.type === 'documentReference' && !record.isPersistentReference
 
+/** The record that hides such a markup. */
+export const hideInFile = (place: Parameters<typeof copyAnnotationForPage>[0]): AnnotationRecord =>
+  copyAnnotationForPage(place, { type: 'documentDereference' })
+
 export const isMeasurementReference = (record: AnnotationRecord): record is ReferenceAnnotation =>
   record.type === 'documentReference' && isMeasurementType(unwrapReference(record)?.type)
 

@@ -115,6 +115,7 @@ export interface LayerRenderState {
   readonly isUnfocused?: boolean
   readonly isDeleted?: boolean
   readonly isContentDeleted?: boolean
+  readonly isAnnotationsDeleted?: boolean
   readonly isExcludedFromExport?: boolean
   /** Lasting id of the layer in the file. */
   readonly referenceId?: string | null

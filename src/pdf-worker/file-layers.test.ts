@@ -106,6 +106,12 @@ test.each([
     '- blue black green',
     2,
   ],
+  [
+    'deletes a layer with its annotations',
+    { Notes: { isDeleted: true, isAnnotationsDeleted: true } },
+    'red blue black green',
+    1,
+  ],
   ['deletes content inside forms', { Doors: { isDeleted: true, isContentDeleted: true } }, 'red blue - green', 2],
   ['leaves excluded layers out, with their annotations', {}, 'red blue black -', 1],
 ])('%s, in the file and in an export of it', async (_, changes, expected, annotations) => {

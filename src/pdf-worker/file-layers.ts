@@ -59,8 +59,8 @@ function removeLayers(document: EngineDocument, pages: readonly EnginePage[], st
   }
   const cleared = find((state) => state.isContentDeleted || !state.isDeleted)
   if (cleared.size) removeLayerContent(pages, cleared)
-  const excluded = find((state) => !state.isDeleted)
-  if (excluded.size) for (const page of pages) removeAnnotations(page, excluded)
+  const bare = find((state) => state.isAnnotationsDeleted || !state.isDeleted)
+  if (bare.size) for (const page of pages) removeAnnotations(page, bare)
   const all = find(() => true)
   for (const group of layers.groups) if (all.has(group.dictionary)) layers.remove(group)
 }

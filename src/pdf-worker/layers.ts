@@ -45,6 +45,7 @@ interface LayerSettings {
   readonly visibleInExport?: boolean
   readonly isDeleted?: boolean
   readonly isContentDeleted?: boolean
+  readonly isAnnotationsDeleted?: boolean
 }
 
 type Layers = Readonly<Record<string, LayerSettings>>
@@ -103,6 +104,7 @@ export function buildExportLayers(
       isHidden: hiddenLayerIds?.includes(id) ?? false,
       isDeleted,
       isContentDeleted,
+      ...(layer.isAnnotationsDeleted && { isAnnotationsDeleted: true }),
       isExcludedFromExport: !visibleInExport,
       name: label,
       ...(index !== undefined && { index }),

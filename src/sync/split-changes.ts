@@ -2,6 +2,7 @@ import {
   type AnnotationRecord,
   copyAnnotationForPage,
   hasSameFlags,
+  hideInFile,
   isOnlyInFile,
   type ReferenceAnnotation,
 } from '@/annotations/records'
@@ -52,9 +53,6 @@ function updateOf(before: AnnotationPlace, after: AnnotationPlace): AnnotationRe
 }
 
 const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({ ...place, fromAnnotation: place.annotation.id })
-
-const hideInFile = (place: AnnotationPlace): AnnotationRecord =>
-  copyAnnotationForPage(place, { type: 'documentDereference' })
 
 /** Taking this record away shows the file's own markup again. */
 const hidingRecordOf = (place: AnnotationPlace, id = newId()): AnnotationRecord =>

@@ -8,7 +8,6 @@ import {
   type AnnotationChange,
   canRedo,
   canUndo,
-  dropPageHistory,
   getDocumentHistory,
   type HistoryOperation,
   MAX_HISTORY_LENGTH,
@@ -113,18 +112,17 @@ it('undoes the newest step of all documents that a combined view shows', async (
   expect(applied).toEqual(['-2', '-1'])
 })
 
-it('forgets the steps that touch a page that goes', async () => {
-  const entry = (pageId: string) => ({
-    documentKey,
-    changes: [change('a', pageId)],
-    createdAt: 1,
-    action: 'testEditUndo',
-  })
-  for (const pageId of ['page1', 'page2']) dispatch('canvasHistoryBookUndoAdd', documentKey, entry(pageId))
-  store.dispatch({ type: 'documentsPages/deletePage', payload: ['doc', { id: 'page1' }] })
-  const state = getState()
-  expect(getDocumentHistory(state, documentKey).undo?.map(({ changes }) => changes[0]?.after?.pageKey.pageId)).toEqual([
-    'page2',
-  ])
-  expect(dropPageHistory(documentKey, { id: 'page1' })(state)).toBe(state)
+it.each([
+  ['page', 'documentsPages/deletePage', ['doc', { id: 'gone' }]],
+  ['layer', 'documentLayers/removeDocumentLayer', [documentKey, 'gone']],
+  ['layer of the file', 'documentLayers/setDocumentLayer', [documentKey, { id: 'gone', isDeleted: true }]],
+])('forgets the steps that touch a %s that goes', (_, type, payload) => {
+  for (const id of ['gone', 'stays']) {
+    const { after } = change(id, id)
+    const changes = [after ? { before: { ...after, annotation: { ...after.annotation, layerId: id } } } : {}]
+    dispatch('canvasHistoryBookUndoAdd', documentKey, { documentKey, changes, createdAt: 1, action: 'testEditUndo' })
+  }
+  store.dispatch({ type, payload })
+  const { undo } = getDocumentHistory(getState(), documentKey)
+  expect(undo?.map(({ changes }) => changes[0]?.before?.annotation.id)).toEqual(['stays'])
 })

@@ -7,7 +7,9 @@ import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
+import type { PageRecord } from '../pages/page-records'
 import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from '../pages/pages-slice'
+import { documentLayersSlice, removeDocumentLayer, setDocumentLayer } from '../store/layers'
 import { documentPath, removeAtPath } from './collection'
 
 export interface AnnotationPlace {
@@ -93,7 +95,7 @@ export const MAX_HISTORY_LENGTH = 50
 
 const stackPaths = { undo: documentPath('canvasHistory', 'undo'), redo: documentPath('canvasHistory', 'redo') }
 
-const getStack = (state: RootState, name: StackName, { documentId }: DocumentKey): HistoryStack =>
+const getStack = (state: RootState, name: StackName, { documentId }: Pick<DocumentKey, 'documentId'>): HistoryStack =>
   state.canvasHistory?.[name]?.[documentId] ?? []
 
 const setStack = (state: RootState, name: StackName, key: DocumentKey, entries: HistoryStack | null): RootState =>
@@ -243,25 +245,37 @@ export const setDocumentHistory = (state: RootState, key: DocumentKey, { undo, r
 export const removeDocumentHistory = (state: RootState, key: DocumentKey): RootState =>
   removeAtPath(removeAtPath(state, stackPaths.undo(key)), stackPaths.redo(key))
 
-/** Removes the steps that touch a page; without the page they can't be taken back. */
-export const dropPageHistory =
-  (documentKey: DocumentKey, { id }: { readonly id: string }) =>
+/** Removes the steps that touch such a markup. */
+const dropSteps =
+  (documentKey: Pick<DocumentKey, 'documentId'>, isGone: (place: AnnotationPlace) => boolean) =>
   (state: RootState): RootState => {
-    const touchesPage = ({ changes }: HistoryEntry) =>
-      changes.some(({ before, after }) => before?.pageKey.pageId === id || after?.pageKey.pageId === id)
+    const touches = ({ changes }: HistoryEntry) =>
+      changes.some(({ before, after }) => (before && isGone(before)) || (after && isGone(after)))
     const drop = (current: RootState, name: StackName) =>
-      getStack(current, name, documentKey).some(touchesPage)
+      getStack(current, name, documentKey).some(touches)
         ? updateAtPath<RootState, HistoryStack>(current, stackPaths[name](documentKey), (entries) =>
-            entries.filter((entry) => !touchesPage(entry)),
+            entries.filter((entry) => !touches(entry)),
           )
         : current
     return drop(drop(state, 'undo'), 'redo')
   }
 
-// Here and not among the pages' own actions: the history reads the pages, and files must not import each other.
+// Without its page or layer, a step can't be taken back. Here and not among the actions of the pages and layers: the
+// history reads those, and files must not import each other.
+const dropPageSteps = (documentId: string, { id }: Pick<PageRecord, 'id'>) =>
+  dropSteps({ documentId }, ({ pageKey }) => pageKey.pageId === id)
+const dropLayerSteps = (documentKey: Pick<DocumentKey, 'documentId'>, layerId: string) =>
+  dropSteps(documentKey, ({ annotation }) => annotation.layerId === layerId)
+
 documentsPagesSlice.handleExternalAction(deletePage, (state, documentId, page) =>
-  dropPageHistory({ documentId }, page)(state),
+  dropPageSteps(documentId, page)(state),
 )
 documentsPagesSlice.handleExternalAction(deletePages, (state, documentId, pages) =>
-  pages.reduce((current, page) => dropPageHistory({ documentId }, page)(current), state),
+  pages.reduce((current, page) => dropPageSteps(documentId, page)(current), state),
+)
+documentLayersSlice.handleExternalAction(removeDocumentLayer, (state, key, layerId) =>
+  dropLayerSteps(key, layerId)(state),
+)
+documentLayersSlice.handleExternalAction(setDocumentLayer, (state, key, layer) =>
+  layer.isDeleted ? dropLayerSteps(key, layer.id)(state) : state,
 )

@@ -1,4 +1,10 @@
-import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
+import {
+  type AnnotationRecord,
+  flattenIfReference,
+  hideInFile,
+  isOnlyInFile,
+  unwrapReference,
+} from '@/annotations/records'
 import { getCurrentUserId } from '@/core/current-user'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
@@ -7,7 +13,7 @@ import type { Thunk } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { isNonEmpty } from '@/core/values/lists'
-import type { PageCommands, RecordChange } from '../annotations/change-intents'
+import type { AnnotationCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import { forEachBookOfKey, getDocumentRole, isCloudDocumentKey } from '../open-documents'
 import { getDocumentPages } from '../pages/pages-slice'
@@ -165,7 +171,12 @@ export const deleteLayerAnnotationsAction =
       // Without its removal, a markup of the file would show again.
       const deleted = annotations.filter(({ type }) => type !== 'documentDereference')
       if (deleted.length === 0) continue
-      const commands = deleted.map((annotation) => ({ type: 'del' as const, annotation }))
+      const commands = deleted.map(
+        (annotation): AnnotationCommand =>
+          isOnlyInFile(annotation)
+            ? { type: 'add', annotation: hideInFile({ annotation, pageKey }) }
+            : { type: 'del', annotation },
+      )
       pages[pageKey.pageId] = { pageKey, commands }
     }
     if (Object.keys(pages).length > 0) await intents.canvasAnnotationsPagesCommands(pages)

@@ -123,15 +123,24 @@ describe('a layer that goes', () => {
     replace.mockReset()
     setDocumentPages('cloud', [{ id: 'p', index: 0 }])
     const markups = [markup('1', { layerId: 'b', isLocked: true }), markup('2', { layerId: 'c' }), markup('3')]
+    const ofFile = normalizeAnnotation({ type: 'documentReference', id: '4', referenceId: 'x', layerId: 'b' })
     setWholeState(
-      setPageAnnotations(getState(), page, Object.fromEntries(markups.map((record) => [record.id, record]))),
+      setPageAnnotations(
+        getState(),
+        page,
+        Object.fromEntries([...markups, ofFile].map((record) => [record.id, record])),
+      ),
     )
   })
 
   it('takes its markups along or leaves them on "General"', async () => {
     setLayers('cloud', TREE)
     await dispatch(deleteLayerAction(cloud, 'b', { deleteAnnotations: true }))
-    expect(commands.mock.lastCall?.[0].p.commands).toMatchObject([{ type: 'del', annotation: { id: '1' } }])
+    expect(commands.mock.lastCall?.[0].p.commands).toMatchObject([
+      { type: 'del', annotation: { id: '1' } },
+      // The file still has this one.
+      { type: 'add', annotation: { type: 'documentDereference', referenceId: 'x' } },
+    ])
     await dispatch(deleteLayerAction(cloud, 'c'))
     const [[, [change]]] = replace.mock.calls as [[unknown, [{ before: object; after: object }]]]
     expect(change.before).toMatchObject({ id: '2', layerId: 'c' })
