@@ -63,6 +63,15 @@ async function protect(userPassword: string): Promise<Uint8Array> {
   return pdf.save()
 }
 
+/** Some programs write the permissions as a number without a sign. */
+const withUnsignedPermissions = async () =>
+  // An entry that says nothing makes room, so that everything keeps its place in the file.
+  bytesOf(
+    textOf(await protect(''))
+      .replace('/P -4', '/P 4294967292')
+      .replace('/AuthEvent /DocOpen', ' '.repeat(11)),
+  )
+
 const isRed = (page: EnginePage) =>
   drawPageRegion(
     page,
@@ -75,6 +84,7 @@ describe('an encrypted file', () => {
   it.each([
     ['old', async () => oldEncrypted()],
     ['new', () => protect('')],
+    ['oddly counted', withUnsignedPermissions],
   ])('with %s encryption and no password opens, changes and stays encrypted', async (_name, make) => {
     const document = await EngineDocument.open(await make())
     expect(isRed(document.page(0))).toBe(true)
