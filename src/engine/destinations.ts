@@ -1,5 +1,5 @@
 import type { EngineDocument } from './document'
-import { Name, name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
+import { Name, name, PdfDictionary, type PdfFields, type PdfInput, type PdfValue } from './objects/values'
 
 /** How a viewer shows the page that it goes to, in the file format's own words. */
 export type DestinationFit = 'XYZ' | 'Fit' | 'FitH' | 'FitV' | 'FitR' | 'FitB' | 'FitBH' | 'FitBV'
@@ -91,6 +91,8 @@ export function readTarget(document: EngineDocument, owner: PdfDictionary): Page
 export interface OutlineItem {
   readonly title: string
   readonly target?: PageDestination
+  /** Of the document's outline as it is. */
+  readonly entry?: PdfDictionary
   readonly children: readonly OutlineItem[]
 }
 
@@ -102,14 +104,20 @@ export function readOutline(document: EngineDocument): OutlineItem[] {
     for (let item = parent?.dictionary('First'); item && !seen.has(item); item = item.dictionary('Next')) {
       seen.add(item)
       const target = readTarget(document, item)
-      items.push({ title: item.text('Title') ?? '', ...(target && { target }), children: read(item) })
+      items.push({ title: item.text('Title') ?? '', ...(target && { target }), entry: item, children: read(item) })
     }
     return items
   }
   return read(document.objects.catalog.dictionary('Outlines'))
 }
 
-/** Replaces the whole outline. */
+/** How an entry looked, and where it led outside the document. */
+function restOfEntry({ entry, target }: OutlineItem): PdfFields {
+  const { C, F, A } = entry?.fields() ?? {}
+  return { C, F, A: target ? undefined : A }
+}
+
+/** Replaces the whole outline. Items that had an entry in it keep what else that said. */
 export function writeOutline(document: EngineDocument, items: readonly OutlineItem[]) {
   const { objects } = document
   if (!items.length) {
@@ -119,15 +127,17 @@ export function writeOutline(document: EngineDocument, items: readonly OutlineIt
   const fill = (parent: PdfDictionary, children: readonly OutlineItem[]): number => {
     const entries = children.map((child) => {
       const destination = child.target && writeDestination(document, child.target)
-      return objects.add({ Title: child.title, Parent: parent, Dest: destination })
+      return objects.add({ ...restOfEntry(child), Title: child.title, Parent: parent, Dest: destination })
     })
     let count = entries.length
     for (const [index, entry] of entries.entries()) {
       entry.assign({ Prev: entries[index - 1], Next: entries[index + 1] })
-      const inner = fill(entry, children[index]?.children ?? [])
-      count += inner
+      const child = children[index]
+      const inner = fill(entry, child?.children ?? [])
+      // What is folded counts below zero, and not for what is above it.
+      if (inner && (child?.entry?.number('Count') ?? 0) < 0) entry.set('Count', -inner)
+      else count += inner
     }
-    // Everything is shown unfolded.
     if (entries.length) parent.assign({ First: entries[0], Last: entries.at(-1), Count: count })
     return count
   }

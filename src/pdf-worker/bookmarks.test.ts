@@ -52,6 +52,32 @@ test('writes a tree of bookmarks and reads it from the file again', async () => 
   ])
 })
 
+test('leaves bookmarks as the file has them, but for what was changed', async () => {
+  const document = await EngineDocument.open(
+    samplePdf([{}, {}], {
+      catalog: '/Outlines 1000 0 R',
+      objects: {
+        1000: '<</First 1001 0 R/Last 1003 0 R/Count 2>>',
+        1001: '<</Title(Folded)/C[1 0 0]/F 2/Dest[100000 0 R/Fit]/First 1002 0 R/Last 1002 0 R/Count -1/Next 1003 0 R>>',
+        1002: '<</Title(Inner)/Dest[100002 0 R/XYZ 1 2 0]>>',
+        1003: '<</Title(Web)/A<</S/URI/URI(https://example.org)>>>>',
+      },
+    }),
+  )
+  const [folded, inner, web] = getDocumentBookmarks(document).map((bookmark) => ({
+    ...bookmark,
+    pageIndex: bookmark.pageNumber - 1,
+  }))
+  if (!folded || !inner || !web) throw new Error('Three bookmarks')
+  applyBookmarksToDocument(document, { null: [web, folded, entry('new')], [folded.id]: [inner] })
+  const outline = document.objects.catalog.dictionary('Outlines')
+  expect(outline?.number('Count')).toBe(3)
+  const first = outline?.dictionary('First')
+  expect([first?.has('Dest'), first?.dictionary('A')?.text('URI')]).toEqual([false, 'https://example.org'])
+  const second = first?.dictionary('Next')
+  expect([second?.number('Count'), second?.numbers('C'), second?.number('F')]).toEqual([-1, [1, 0, 0], 2])
+})
+
 test('reads bookmarks that lead nowhere, or that run in a circle', async () => {
   const document = await EngineDocument.open(
     samplePdf([{}, {}], {

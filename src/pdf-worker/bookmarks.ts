@@ -60,16 +60,38 @@ function toDestination(pageIndex: number, bookmark: BookmarkDestination): PageDe
   return { pageIndex, fit, values: places.map((place) => bookmark[place] ?? missing(place)) }
 }
 
-/** Replaces all bookmarks of the file. Those of pages that it lacks are left out, with everything under them. */
+const bookmarkKey = (title: string, { pageIndex, fit, values }: PageDestination) =>
+  JSON.stringify([title, pageIndex, fit, values])
+
+/** The outline's items by what the application knows of them. */
+function knownItems(document: EngineDocument): Map<string, OutlineItem[]> {
+  const known = new Map<string, OutlineItem[]>()
+  const add = (items: readonly OutlineItem[]) => {
+    for (const item of items) {
+      const key = bookmarkKey(item.title, toDestination(item.target?.pageIndex ?? 0, toFitMode(item.target)))
+      known.set(key, [...(known.get(key) ?? []), item])
+      add(item.children)
+    }
+  }
+  add(readOutline(document))
+  return known
+}
+
+/**
+ * Replaces all bookmarks of the file. Those of pages that it lacks are left out, with everything under them. Those that
+ * it has already keep what only the file knows: colours, folded chapters, addresses on the web.
+ */
 export function applyBookmarksToDocument(document: EngineDocument, bookmarks: EngineBookmarkInput): void {
+  const known = knownItems(document)
   const childrenOf = (parent: string, above: readonly string[]): OutlineItem[] =>
     (Object.hasOwn(bookmarks, parent) ? (bookmarks[parent] ?? []) : [])
       // Records may be broken so that a bookmark lies under itself.
       .filter(({ id, pageIndex }) => document.pageTree.pages[pageIndex] && !above.includes(id))
-      .map((bookmark) => ({
-        title: bookmark.title,
-        target: toDestination(bookmark.pageIndex, bookmark),
-        children: childrenOf(bookmark.id, [...above, bookmark.id]),
-      }))
+      .map((bookmark) => {
+        const { id, title, pageIndex } = bookmark
+        const target = toDestination(pageIndex, bookmark)
+        const item = known.get(bookmarkKey(title, target))?.shift() ?? { title, target }
+        return { ...item, children: childrenOf(id, [...above, id]) }
+      })
   writeOutline(document, childrenOf('null', []))
 }
