@@ -179,6 +179,11 @@ export class EngineDocument {
     return copies.map((copy) => this.wrap(copy))
   }
 
+  /** Takes over what another document says of itself, once its pages have come. */
+  takeProperties(source: EngineDocument) {
+    this.transfers.get(source)?.takeProperties()
+  }
+
   /** A copy within the document: the drawing is shared, annotations are not, for they are edited one by one. */
   private duplicate(page: EnginePage): PdfDictionary {
     page.document.pageTree.settle(page.dictionary)

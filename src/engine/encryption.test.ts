@@ -101,6 +101,20 @@ describe('an encrypted file', () => {
     }
   })
 
+  it('has copies that are protected like itself', async () => {
+    const source = await EngineDocument.open(await protect(''))
+    const copy = await EngineDocument.create()
+    copy.insertPages(0, source.pages)
+    copy.takeProperties(source)
+    expect(isRed(copy.page(0))).toBe(true)
+    const saved = copy.save()
+    expect(textOf(saved)).not.toContain('secret')
+    const again = await EngineDocument.open(saved)
+    expect(again.objects.pdf.isEncrypted).toBe(true)
+    expect(again.objects.catalog.dictionary('Note')?.text('Text')).toBe('secret')
+    expect(isRed(again.page(0))).toBe(true)
+  })
+
   it('with a password says so', async () => {
     await expect(EngineDocument.open(await protect('user'))).rejects.toThrow('passwordRequired')
   })

@@ -2,6 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { readTarget } from './destinations'
 import { EngineDocument } from './document'
 import { loadNodeEngine } from './node-engine'
+import { readPageLabels } from './page-labels'
 import { samplePdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
@@ -63,10 +64,44 @@ it('keeps what was filled into two copies of one form apart', async () => {
   // Without it, what was filled in isn't seen where the file has no drawing of it.
   expect(form?.boolean('NeedAppearances')).toBe(true)
   const fields = form?.dictionaries('Fields') ?? []
-  expect(fields.map((field) => `${field.text('T')}: ${field.text('V')}`)).toEqual([
-    'city: Rome',
-    'city: Rome',
-    'city (2): Paris',
-    'city (2): Paris',
-  ])
+  expect(fields.map((field) => `${field.text('T')}: ${field.text('V')}`)).toEqual(['city: Rome', 'city (2): Paris'])
+  expect(fields.flatMap((field) => field.dictionaries('Kids'))).toEqual(
+    target.pages.flatMap((page) => page.annotations),
+  )
+})
+
+it.each([
+  ['the whole document', [0, 1, 2, 3], ['i', 'ii', 'A-5', 'A-6'], 'Heading'],
+  // The tags repeat what stands on the page that was taken out.
+  ['all but one page', [3, 0, 2], ['A-6', 'i', 'A-5'], undefined],
+])('takes over what %s says of itself', async (_, indexes, labels, heading) => {
+  const file = samplePdf([{ entries: '/StructParents 0' }, {}, {}, {}], {
+    catalog: `/Lang(en)/PageLabels<</Nums[0<</S/r>>2<</P(A-)/S/D/St 5>>]>>/Names<</EmbeddedFiles<</Names[(a.txt)1000 0 R]>>>>
+/StructTreeRoot 1001 0 R`,
+    objects: {
+      1000: '<</Type/Filespec/F(a.txt)>>',
+      1001: '<</Type/StructTreeRoot/K 1002 0 R>>',
+      1002: '<</S/H1/P 1001 0 R/Pg 100000 0 R/ActualText(Heading)/K 0>>',
+    },
+  })
+  const source = await EngineDocument.open(file)
+  source.objects.info = source.objects.add({ Title: 'Plan' })
+  const target = await EngineDocument.create()
+  for (const index of indexes) target.insertPages(target.pageCount, [source.page(index)])
+  target.takeProperties(source)
+
+  const saved = await EngineDocument.open(target.save())
+  const { catalog, info } = saved.objects
+  expect([info?.text('Title'), catalog.text('Lang')]).toEqual(['Plan', 'en'])
+  expect(catalog.dictionary('Names')?.dictionary('EmbeddedFiles')?.list('Names')?.[0]).toBe('a.txt')
+  const numerals = ['', 'i', 'ii']
+  expect(
+    readPageLabels(saved)?.map(
+      (label) => `${label?.prefix ?? ''}${label?.style === 'r' ? numerals[label.number] : label?.number}`,
+    ),
+  ).toEqual(labels)
+  const tag = catalog.dictionary('StructTreeRoot')?.dictionary('K')
+  expect(tag?.text('ActualText')).toBe(heading)
+  expect(tag?.dictionary('Pg')).toBe(heading && saved.page(0).dictionary)
+  expect(saved.page(0).dictionary.number('StructParents')).toBe(heading && 0)
 })

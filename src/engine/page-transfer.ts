@@ -3,6 +3,16 @@ import type { EngineDocument } from './document'
 import { Copier } from './objects/copying'
 import { name, type PdfDictionary } from './objects/values'
 import type { EnginePage } from './page'
+import { readPageLabels, writePageLabels } from './page-labels'
+
+/** What the target has of its own, made of what its pages bring along. */
+const BUILT_ANEW = ['Type', 'Version', 'Pages', 'AcroForm', 'OCProperties', 'PageLabels']
+
+/** Signatures hold for the very bytes of a file. */
+const ONLY_FOR_SIGNED = ['Perms', 'DSS']
+
+/** Repeats what stands on the pages, also on those that were left out. */
+const ABOUT_PAGES = ['StructTreeRoot', 'MarkInfo', 'Outlines']
 
 interface Link {
   readonly annotation: PdfDictionary
@@ -41,6 +51,35 @@ export class PageTransfer {
     this.copies.set(page, copy)
     this.joinLinks(page, copy)
     return copy
+  }
+
+  /** What belongs to the document as a whole. Call it when all pages have come. */
+  takeProperties() {
+    const { source, target, copier } = this
+    const { catalog, info } = source.objects
+    const ownCatalog = target.objects.catalog
+    const isWhole = source.pageTree.pages.every((page) => this.copies.has(page))
+    copier.copyEntries(catalog, ownCatalog, [...BUILT_ANEW, ...ONLY_FOR_SIGNED, ...(isWhole ? [] : ABOUT_PAGES)])
+    const form = catalog.dictionary('AcroForm')
+    if (isWhole && form) {
+      if (!ownCatalog.has('AcroForm')) ownCatalog.set('AcroForm', { Fields: [] })
+      const ownForm = ownCatalog.dictionary('AcroForm')
+      if (ownForm) copier.copyEntries(form, ownForm, ownForm.keys())
+    }
+    if (isWhole && catalog.has('StructTreeRoot')) copier.copyStructureNumbers()
+    if (info) target.objects.info = copier.copy(info)
+    target.objects.protectLike(source.objects)
+    this.takePageLabels()
+  }
+
+  private takePageLabels() {
+    const labels = readPageLabels(this.source)
+    if (!labels) return
+    const labelOf = new Map(this.source.pageTree.pages.map((page, index) => [this.copies.get(page), labels[index]]))
+    writePageLabels(
+      this.target,
+      this.target.pageTree.pages.map((page) => labelOf.get(page)),
+    )
   }
 
   /** Pages of one document may come from several files, each of which has its layers. */
@@ -87,7 +126,8 @@ export class PageTransfer {
   /** Fields of one name share what is filled in. Two copies of the same form must keep theirs apart. */
   private renameFields(fields: readonly PdfDictionary[], taken: ReadonlySet<string | undefined>) {
     for (const field of fields) {
-      const original = field.text('T') ?? ''
+      const original = field.text('T')
+      if (original === undefined) continue
       let free = this.fieldNames.get(original)
       for (let copy = 1; free === undefined; copy++) {
         const candidate = copy === 1 ? original : `${original} (${copy})`

@@ -439,6 +439,8 @@ export interface PdfSdkService {
     rotation: number | null | undefined,
     options: PageExportOptions,
   ): void
+  /** Title, attached files, page labels, tags, protection: what the source says of itself. Its pages must have come. */
+  copyDocumentProperties(target: Ref, source: Ref): void
   prepareDocument(ref: Ref): void
   prepareDocumentForTemplate(ref: Ref, pageIndex: number, options?: { flattenAnnotations?: boolean }): Blob
   getPageAnnotations(ref: Ref, pageIndex: number): PageAnnotationsResult

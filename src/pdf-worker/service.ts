@@ -104,6 +104,10 @@ export const PDFSDK_SERVICE = {
     inDocumentQueue([target.doc.ptr, source.doc.ptr], () =>
       pages.exportDocumentPage(documents.toEngineDocument(target), documents.toEngineDocument(source), ...rest),
     ),
+  copyDocumentProperties: (target, source) =>
+    inDocumentQueue([target.doc.ptr, source.doc.ptr], () =>
+      documents.toEngineDocument(target).takeProperties(documents.toEngineDocument(source)),
+    ),
   prepareDocument: onDocument(pages.prepareDocument),
   prepareDocumentForTemplate: onDocument(pages.prepareDocumentForTemplate),
   getPageAnnotations: onDocument(pages.getPageAnnotations),

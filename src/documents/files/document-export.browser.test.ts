@@ -4,9 +4,12 @@ import { type AnnotationRecord, isReferenceAnnotation, normalizeAnnotation } fro
 import type { DocumentKey } from '@/core/document-keys'
 import { rectToPath } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
+import { EngineDocument } from '@/engine/document'
+import { readPageLabels } from '@/engine/page-labels'
 import { pdfDataCache } from '../open-documents'
 import { getPageAtIndex } from '../pages/pages-slice'
-import { makeMixedDocument, pageWithText } from '../sample-document'
+import { keepFile, makeMixedDocument, pageWithText } from '../sample-document'
+import { setDocument } from '../store/documents-slice'
 import { type DocumentHandle, getDocumentHandle } from '../worker/document-handle'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {
@@ -94,6 +97,18 @@ describe('an export', () => {
       ['moved', 50],
       [expect.any(String), expect.any(Number)],
     ])
+  })
+
+  it('has what the file says of itself, unless it is only a part', async () => {
+    await keepFile('labelled', [{}, {}], { catalog: '/PageLabels<</Nums[0<</S/r>>]>>' })
+    setDocument({ id: 'labelled', title: 'Labelled' })
+    const document = getDocumentHandle({ documentId: 'labelled' })
+    const labels = async (pages?: number[]) => {
+      const file = await exportDocumentAs(document, 'application/pdf', { pages })
+      return readPageLabels(await EngineDocument.open(new Uint8Array(await file.arrayBuffer())))
+    }
+    expect(await labels()).toMatchObject([{ style: 'r' }, { style: 'r' }])
+    expect(await labels([0])).toBeUndefined()
   })
 
   it('leaves out layers, and takes bookmarks along', async () => {

@@ -24,6 +24,7 @@ import {
   isHandle,
   sdkApplyAnnotationsToPage,
   sdkApplyBookmarksToDocument,
+  sdkCopyDocumentProperties,
   sdkExportDocumentPage,
   sdkGetPageCount,
   sdkPrepareDocument,
@@ -160,15 +161,19 @@ async function fillTarget(
   const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
   /** Where each page of the document stands in the target. */
   const positions = new Map<number, number>()
+  let hasOwnPages = false
   await forEachPageResource(
     document,
     async (file, fileIndex, index, page) => {
       await exportPage(target, file, fileIndex, page, fileLayers)
       positions.set(index, positions.size)
+      hasOwnPages ||= file.id === document.id
     },
     { pages },
   )
   UnexpectedError.assert(positions.size, 'No pages found', { documentId: document.id })
+  // Whoever takes pages out of a document doesn't want to hand on the files that are attached to it.
+  if (!pages && hasOwnPages) await withOwnFile(document, (file) => sdkCopyDocumentProperties(target, file))
 
   const markupOptions = { ...options, hasLayerSupport, includeReferenceAnnotations: true }
   // Only now, for markups may lead to any page.
@@ -244,7 +249,7 @@ export async function exportDocumentAs(
 
 // ---- the document's own file ----
 
-const useOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) => Promise<R>): Promise<R> =>
+const withOwnFile = <R>(document: AnyDocument, use: (file: EngineDocumentRef) => Promise<R>): Promise<R> =>
   isHandle(document) ? document.withResourceKey(document.id, use) : use(document)
 
 async function toFile(document: EngineDocumentRef, name: string): Promise<File> {
@@ -252,11 +257,11 @@ async function toFile(document: EngineDocumentRef, name: string): Promise<File> 
 }
 
 export const getDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
-  useOwnFile(document, (file) => toFile(file, name))
+  withOwnFile(document, (file) => toFile(file, name))
 
 /** The same with a name for every annotation, by which the markups of a document refer to those of its file. */
 export const getPreparedDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
-  useOwnFile(document, async (file) => {
+  withOwnFile(document, async (file) => {
     await sdkPrepareDocument(file)
     return toFile(file, name)
   })

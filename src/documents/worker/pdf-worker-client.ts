@@ -196,6 +196,7 @@ export const sdkApplyAnnotationsToPage = documentCall(pdfSdkClient.applyAnnotati
 export const sdkApplyBookmarksToDocument = documentCall(pdfSdkClient.applyBookmarksToDocument)
 export const sdkSetPageViewport = documentCall(pdfSdkClient.setPageViewport)
 export const sdkExportDocumentPage = documentCall(pdfSdkClient.exportDocumentPage)
+export const sdkCopyDocumentProperties = documentCall(pdfSdkClient.copyDocumentProperties)
 export const sdkPrepareDocumentForTemplate = handleCall(pdfSdkClient.prepareDocumentForTemplate)
 export const sdkGetAllPagesDimensions = handleCall(pdfSdkClient.getAllPagesDimensions)
 export const sdkGetAllPagesData = handleCall(pdfSdkClient.getAllPagesData)

@@ -19,7 +19,7 @@ const reference = (ref: PdfRef) => `${ref.objectNumber} ${ref.generation} R`
  */
 export function appendedUpdate(store: ObjectStore, base: Uint8Array, compresses = true): Uint8Array<ArrayBuffer> {
   const { registry } = store.pdf.context
-  const encrypt = encryptionOf(store)
+  const encrypt = encryptionOf(store.security)
   const out = new ByteSink()
   const writer = new ObjectWriter(out, reference, compresses)
   const entries: { number: number; generation: number; offset: number }[] = []

@@ -6,8 +6,8 @@ import type { PdfDictionary } from './values'
 /** Lead from a page back into its document; elsewhere the same keys are free names. */
 const PAGE_WAYS_BACK = ['Parent', 'B', 'StructParents']
 
-/** What a form field hands down to its widgets. */
-const FIELD_KEYS = ['FT', 'V', 'DV', 'Ff', 'DA', 'Q', 'MaxLen', 'Opt']
+/** Fields of a form have names, as no other tree's nodes do. */
+const isFieldWithKids = (dictionary: PdfDictionary) => dictionary.has('Kids') && dictionary.has('T')
 
 /**
  * Copies objects of one document into another. Keep one copier for everything that goes the same way: what several
@@ -42,6 +42,7 @@ export class Copier {
   copy(dictionary: PdfDictionary): PdfDictionary {
     const known = this.twinOf(dictionary)
     if (known) return known
+    if (isFieldWithKids(dictionary)) return this.copyField(dictionary)
     const blank = dictionary.raw instanceof PdfStream ? new PdfStream([], dictionary.raw.data) : new PdfDict()
     const copy = this.target.register(blank)
     this.link(dictionary, copy)
@@ -51,6 +52,24 @@ export class Copier {
     return copy
   }
 
+  /** Adds the dictionary's entries to one in the target. */
+  copyEntries(from: PdfDictionary, to: PdfDictionary, without: readonly string[]) {
+    this.fill(to.raw, from.raw, 0, without)
+    this.target.changed()
+  }
+
+  /** The numbers by which the structure tree of the document finds its parts, once that tree has come along, too. */
+  copyStructureNumbers() {
+    for (const [original, copy] of this.done) {
+      const twin = this.target.resolve(copy)
+      if (!(original instanceof PdfDict) || !(twin instanceof PdfDict)) continue
+      for (const key of ['StructParent', 'StructParents']) {
+        const number = original.get(key)
+        if (number instanceof PdfNumber) twin.set(key, number)
+      }
+    }
+  }
+
   private fillPending() {
     this.isFilling = true
     try {
@@ -58,7 +77,7 @@ export class Copier {
         const [original, copy] = next
         this.fill(copy.raw, original.raw, 0)
         if (original.name('Type') === 'OCG') this.layers.set(original, copy)
-        if (original.name('Subtype') === 'Widget') this.makeField(copy, original)
+        if (original.name('Subtype') === 'Widget') this.joinField(copy, original)
       }
     } finally {
       this.isFilling = false
@@ -81,21 +100,25 @@ export class Copier {
     return copy
   }
 
-  /** A widget leaves the field behind that it shares with other pages, and takes what it needs of it along. */
-  private makeField(copy: PdfDictionary, widget: PdfDictionary) {
-    const names: string[] = []
-    let field: PdfDictionary | undefined = widget
-    for (let depth = 0; field && depth < 20; depth++) {
-      for (const key of FIELD_KEYS) {
-        const value = field.raw.get(key)
-        if (value && !copy.has(key)) copy.raw.set(key, this.copyValue(value, 0))
-      }
-      const part = field.text('T')
-      if (part !== undefined) names.unshift(part)
-      field = field.dictionary('Parent')
+  /** A form field without its widgets, which come with their pages. */
+  private copyField(field: PdfDictionary): PdfDictionary {
+    const copy = this.target.register(new PdfDict())
+    this.link(field, copy)
+    this.fill(copy.raw, field.raw, 0, ['Kids', 'Parent'])
+    this.joinField(copy, field)
+    return copy
+  }
+
+  /** Hangs a widget, or a field, under the one that it belongs to. */
+  private joinField(copy: PdfDictionary, original: PdfDictionary) {
+    const parent = original.dictionary('Parent')
+    if (!parent) {
+      this.fields.push(copy)
+      return
     }
-    copy.set('T', names.join('.'))
-    this.fields.push(copy)
+    const field = this.twinOf(parent) ?? this.copyField(parent)
+    copy.set('Parent', field)
+    field.set('Kids', [...field.dictionaries('Kids'), copy])
   }
 
   private fill(to: PdfDict, from: PdfDict, depth: number, without: readonly string[] = []) {

@@ -1,5 +1,5 @@
 import { PdfBool, PdfDict, PdfName, PdfNumber, PdfString } from './library'
-import type { ObjectStore } from './object-store'
+import type { SecurityHandler } from './object-store'
 
 /** Writes texts and streams as the file's own protection wants them. */
 export interface Encryption {
@@ -8,7 +8,7 @@ export interface Encryption {
   stream(bytes: Uint8Array, number: number, generation: number, type?: string): Uint8Array
 }
 
-type EncryptionSettings = NonNullable<ObjectStore['pdf']['context']['info']['securityHandler']>['encryption']
+type EncryptionSettings = SecurityHandler['encryption']
 
 /** Written from its settings: as an object of the file it would come back decrypted, though it never was encrypted. */
 function encryptionDictionary(settings: EncryptionSettings): PdfDict {
@@ -40,8 +40,7 @@ function encryptionDictionary(settings: EncryptionSettings): PdfDict {
 }
 
 /** A protected file stays protected: whoever could open it before can do so afterwards. */
-export function encryptionOf(store: ObjectStore): Encryption | undefined {
-  const handler = store.pdf.context.info.securityHandler
+export function encryptionOf(handler: SecurityHandler | undefined): Encryption | undefined {
   if (!handler?.isAuthenticated) return undefined
   return {
     get dictionary() {

@@ -117,7 +117,7 @@ function packObjects(objects: readonly Numbered[], numberOf: NumberOf): PdfStrea
 
 /** The whole document anew: only what can be reached, packed. */
 export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
-  const encrypt = encryptionOf(store)
+  const encrypt = encryptionOf(store.nextSecurity)
   const { objects, numbers, trailer } = findReachable(store)
   const copies = shareEqualStreams(objects, numbers)
   const numberOf: NumberOf = (ref) => (numbers.has(ref) ? `${numbers.get(ref)} 0 R` : 'null')

@@ -13,6 +13,8 @@ import {
 } from './library'
 import { Name, PdfDictionary, type PdfFields, type PdfInput, type PdfValue, readText, toLibraryObject } from './values'
 
+export type SecurityHandler = NonNullable<PDF['context']['info']['securityHandler']>
+
 /** Lists inside lists deeper than this are damage or malice. */
 const MAX_NESTING = 100
 
@@ -28,7 +30,16 @@ export class ObjectStore {
   /** Grows with every change. */
   revision = 0
 
-  private constructor(readonly pdf: PDF) {}
+  /** What protects the file that will be saved anew; an update keeps to the file that it stands behind. */
+  nextSecurity: SecurityHandler | undefined
+
+  private constructor(readonly pdf: PDF) {
+    this.nextSecurity = this.security
+  }
+
+  get security(): SecurityHandler | undefined {
+    return this.pdf.context.info.securityHandler ?? undefined
+  }
 
   static async load(bytes: Uint8Array): Promise<ObjectStore> {
     const pdf = await PDF.load(bytes)
@@ -53,9 +64,23 @@ export class ObjectStore {
     return this.pdf.context.info.trailer
   }
 
+  /** Title, author and the like. */
   get info(): PdfDictionary | undefined {
     const info = this.resolve(this.trailer.get('Info'))
     return info instanceof PdfDict ? this.wrap(info) : undefined
+  }
+
+  set info(info: PdfDictionary) {
+    this.trailer.set('Info', this.toObject(info))
+    this.changed()
+  }
+
+  /** From now on, the document is protected like the other one whenever it is saved anew. */
+  protectLike(other: ObjectStore) {
+    const id = other.resolve(other.trailer.get('ID'))
+    // The keys are made of it.
+    if (id) this.trailer.set('ID', id)
+    this.nextSecurity = other.nextSecurity
   }
 
   /** A page by its number, if its parent holds it under the same reference: else it would be read twice. */

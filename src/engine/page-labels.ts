@@ -1,0 +1,47 @@
+import type { EngineDocument } from './document'
+import { name, PdfDictionary, type PdfInput } from './objects/values'
+
+/** What a page is called: "A-12" has a prefix, a style of numbering and a number. */
+export interface PageLabel {
+  readonly prefix: string | undefined
+  readonly style: string | undefined
+  readonly number: number
+}
+
+/** A label counts on from the page that it stands for to the next one that has its own. */
+function collectRanges(node: PdfDictionary, into = new Map<number, PdfDictionary>(), depth = 0) {
+  const entries = node.list('Nums') ?? []
+  for (let i = 0; i + 1 < entries.length; i += 2) {
+    const [index, range] = [entries[i], entries[i + 1]]
+    if (typeof index === 'number' && range instanceof PdfDictionary) into.set(index, range)
+  }
+  if (depth < 20) for (const kid of node.dictionaries('Kids')) collectRanges(kid, into, depth + 1)
+  return into
+}
+
+/** Undefined for a document that only counts its pages, and for pages without a label. */
+export function readPageLabels({ objects, pageCount }: EngineDocument): (PageLabel | undefined)[] | undefined {
+  const root = objects.catalog.dictionary('PageLabels')
+  if (!root) return undefined
+  const ranges = collectRanges(root)
+  let label: PageLabel | undefined
+  return Array.from({ length: pageCount }, (_, index) => {
+    const range = ranges.get(index)
+    if (range) label = { prefix: range.text('P'), style: range.name('S'), number: range.number('St') ?? 1 }
+    else label = label && { ...label, number: label.number + 1 }
+    return label
+  })
+}
+
+/** Pages without a label are counted. */
+export function writePageLabels({ objects }: EngineDocument, labels: readonly (PageLabel | undefined)[]) {
+  const ranges: PdfInput[] = []
+  let previous: PageLabel | undefined
+  for (const [index, label = { prefix: undefined, style: 'D', number: index + 1 }] of labels.entries()) {
+    const { prefix, style, number } = label
+    const countsOn = previous?.prefix === prefix && previous?.style === style && previous?.number === number - 1
+    if (!countsOn) ranges.push(index, { P: prefix, S: style && name(style), St: number })
+    previous = label
+  }
+  objects.catalog.set('PageLabels', { Nums: ranges })
+}
