@@ -106,7 +106,8 @@ export function IconTitleSubtitle({ icon, title, subtitle, className, ...rest }:
 
 export function EmailLink({ email }: { email: string }) {
   return (
-    <InteractiveLink size={null} variant="link" href={`mailto:${email}`}>
+    // Inline, or a long address would be cut without an ellipsis.
+    <InteractiveLink size={null} variant="link" className="inline" href={`mailto:${email}`}>
       {email}
     </InteractiveLink>
   )

@@ -25,7 +25,8 @@ export function keepMenuOpenOnSelect(event: Event): void {
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
 }
 
-const ITEM = 'flex w-full items-center rounded-sm text-xs font-normal gap-2.5 px-2 py-0.5 data-highlighted:bg-back-next'
+const ITEM =
+  'flex w-full items-center rounded-sm text-xs font-normal whitespace-normal wrap-anywhere gap-2.5 px-2 py-0.5 data-highlighted:bg-back-next'
 
 type SelectHandler = (event: Event) => void
 

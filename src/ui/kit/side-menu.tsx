@@ -10,7 +10,7 @@ type MenuKey = string | null | undefined
 export function SideMenu({ children, className }: { children?: ReactNode; className?: string }) {
   return (
     <nav className={cx('w-full', className)}>
-      <ul className="flex flex-col gap-0.5">{children}</ul>
+      <ul className="flex flex-col gap-1">{children}</ul>
     </nav>
   )
 }
@@ -40,7 +40,7 @@ export function MenuButton({
       aria-current={isSelected || undefined}
       aria-expanded={hasSubmenu ? submenuOpen : undefined}
       className={cx(
-        'w-full justify-between rounded-md text-md',
+        'w-full justify-between rounded-md text-md whitespace-normal',
         isChild ? 'min-h-8 pl-10' : 'min-h-9',
         isSelected || submenuOpen ? 'font-semibold' : 'text-fore-200',
         (submenuOpen || (isSelected && !isChild)) && 'bg-back-next',

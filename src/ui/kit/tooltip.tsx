@@ -59,7 +59,7 @@ function TooltipPopup({
         className={cx(
           'bg-back-100 text-fore-100 min-h-fit overflow-hidden rounded-xl shadow-md',
           'max-h-[calc(var(--radix-tooltip-content-available-height)-16px)]',
-          'max-w-[calc(var(--radix-tooltip-content-available-width)-16px)]',
+          'max-w-[min(24rem,var(--radix-tooltip-content-available-width)-16px)]',
           theme,
         )}
       >

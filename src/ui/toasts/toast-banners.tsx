@@ -48,7 +48,7 @@ export function MessageContent({ type = 'info', onClose, children, className, ..
         )}
       >
         <QlIcon icon={banner.icon} width={16} className="shrink-0" />
-        <div className={cx('flex-1', !onClose && 'pr-1.5')}>{children}</div>
+        <div className={cx('min-w-0 flex-1', !onClose && 'pr-1.5')}>{children}</div>
         {onClose && <CloseButton onClick={onClose} />}
       </div>
     </div>
@@ -86,7 +86,7 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
       className={cx('pointer-events-none fixed inset-x-0 top-2 z-[9999] flex justify-center text-center', className)}
       {...rest}
     >
-      <div className="relative z-10 max-w-full px-4">
+      <div className="relative z-10 max-w-[min(100%,40rem)] px-4">
         {ids.map((id) => (
           <ClassicTransition key={id} component="div" className="flex justify-center">
             <Message

@@ -29,7 +29,8 @@ function Content({
           theme,
           CENTRED,
           BODY_MOTION,
-          'bg-back-100 text-fore-100 border-fore-400 elevation-lg max-w-[calc(100%-2rem)] overflow-x-hidden',
+          'bg-back-100 text-fore-100 border-fore-400 elevation-lg max-h-[calc(100dvh-2rem)] max-w-[calc(100%-2rem)]',
+          'overflow-x-hidden overflow-y-auto',
           'rounded-md border p-4 focus:outline-none',
           className,
         )}

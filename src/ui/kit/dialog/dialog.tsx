@@ -19,7 +19,7 @@ const parseSize = defineVariants(sizeConfiguration)
 
 // The room that the window leaves, and beside it what the content needs.
 const SIZES = {
-  unset: 'max-w-[calc(100%-2rem)]',
+  unset: 'max-h-[calc(100dvh-2rem)] max-w-[calc(100%-2rem)]',
   sm: 'max-h-[80dvh] max-w-[min(80dvw,650px)] lg:w-[650px]',
   md: 'max-h-[80dvh] min-h-[min(80dvh,620px)] max-w-[min(850px,100%-2rem)] lg:w-[800px]',
   lg: 'max-h-[80dvh] min-h-[min(80dvh,620px)] max-w-[min(850px,100%-2rem)] lg:max-w-[calc(100%-2rem)] lg:w-[1000px]',
@@ -140,7 +140,7 @@ function Header({ title, className, ...rest }: Omit<ComponentProps<'div'>, 'titl
       className={cx('bg-back-200 flex w-full shrink-0 items-center justify-between gap-3 px-4 py-1.5', className)}
       {...rest}
     >
-      {title}
+      <div className="min-w-0">{title}</div>
       <Close className="-mr-2.5" />
     </div>
   )

@@ -64,7 +64,7 @@ function SelectButton({ prepend, append, iconProps, children, ...rest }: SelectB
         {append}
       </span>
       <span
-        className={cx('absolute inset-y-0 flex items-center justify-center', outline ? 'right-1' : 'right-0')}
+        className={cx('absolute inset-y-0 flex items-center justify-center', outline ? 'end-1' : 'end-0')}
         style={{ width }}
       >
         <Icon {...iconProps} />
@@ -168,7 +168,7 @@ export function ItemButton({ size = 'sm', withSelectedBg = true, className, ...r
       tight
       size={size}
       className={cx(
-        'flex w-full items-center truncate text-left font-normal whitespace-nowrap data-highlighted:bg-back-next',
+        'flex w-full items-center text-left font-normal data-highlighted:bg-back-next [&>span]:truncate',
         withSelectedBg &&
           'data-[state=checked]:bg-back-next-next data-[state=checked]:hover:bg-back-next-next data-[state=checked]:font-medium',
         className,
