@@ -24,8 +24,8 @@ export function ColorPopover({ mode }: { mode: ShowcaseMode }) {
       </Popover.Trigger>
       <Popover.Content mode={mode} aria-label="Color" className="w-65 p-3.5">
         <ColorPicker.Root value={color} onValueChange={setColor} className="gap-3.5">
-          <div className="h-33 overflow-hidden rounded-md">
-            <ColorField />
+          <div className="h-33">
+            <ColorField className="rounded-md" />
           </div>
           <div className="flex items-center gap-3">
             <ColorEyeDropper />

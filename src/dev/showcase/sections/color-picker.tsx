@@ -26,8 +26,8 @@ export default function ColorPickers({ id }: SectionProps) {
         onAlphaChange={setAlpha}
         className="w-64 gap-4"
       >
-        <div className="h-40 overflow-hidden rounded-md">
-          <ColorField />
+        <div className="h-40">
+          <ColorField className="rounded-md" />
         </div>
         <div className="flex items-center gap-3">
           <ColorEyeDropper />
@@ -46,8 +46,8 @@ export default function ColorPickers({ id }: SectionProps) {
         </p>
       </div>
       <ColorPicker.Root value="#7c55d6" className="w-64">
-        <div className="h-40 overflow-hidden rounded-md">
-          <ColorField disabled />
+        <div className="h-40">
+          <ColorField disabled className="rounded-md" />
         </div>
       </ColorPicker.Root>
     </Section>

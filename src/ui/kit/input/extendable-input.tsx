@@ -40,6 +40,8 @@ export function ExtendableInput({
   useAutoFocus(input, autoFocus)
   const clear = () => {
     if (input.current) input.current.value = ''
+    // The button may go with the text, and the focus with it.
+    input.current?.focus()
     onClear?.()
   }
   return (

@@ -103,6 +103,7 @@ test('the clear button empties the text without a change', async () => {
   mount(<ExtendableInput showClearButton onClear={onClear} inputProps={{ defaultValue: 'abc', onValueChange }} />)
   await userEvent.click(page.getByRole('button', { name: 'Clear' }))
   expect(find<HTMLInputElement>('input').value).toBe('')
+  expect(document.activeElement).toBe(find('input'))
   expect([onClear.mock.calls.length, onValueChange.mock.calls.length]).toEqual([1, 0])
 })
 

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { find, mount } from '../mount'
+import { screenColors } from '../screen-colors'
 import { fitItems, ResponsiveList } from './responsive-list'
 import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
 
@@ -69,4 +71,13 @@ test('finds a row and brings it into view; a later search ends an earlier one', 
   await expect(list.findAndScrollToItem((item) => item === -1)).rejects.toMatchObject({
     uniqueCode: 'NOT_FOUND_VIRT_LIST_ITEM',
   })
+})
+
+test('a list that the keyboard scrolls shows that it has the focus', async () => {
+  const list = mountList()
+  const edge = async () => (await screenColors(document.body))(1, 150)
+  const atRest = await edge()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(list.element)
+  expect(await edge()).not.toBe(atRest)
 })
