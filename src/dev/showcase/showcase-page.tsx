@@ -33,8 +33,8 @@ interface HeaderProps {
 
 function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: HeaderProps) {
   return (
-    <header className="elevation-sm z-10 flex flex-wrap items-center gap-x-6 gap-y-2 bg-back-100 px-4 py-2 text-sm sm:px-6">
-      <LogoWatermark width={110} className="mr-auto" />
+    <header className="elevation-sm z-10 flex flex-wrap items-center gap-x-2 gap-y-2 bg-back-100 px-4 py-2 text-xs sm:gap-x-6 sm:px-6 sm:text-sm">
+      <LogoWatermark width={100} className="mr-auto" />
       <SearchInput
         shape="pill"
         variant="outline"
@@ -46,7 +46,7 @@ function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: H
         onValueChange={setQuery}
         showClearButton={query !== ''}
         onClear={() => setQuery('')}
-        className="w-full sm:w-64"
+        className="w-full max-sm:order-last sm:w-64"
       />
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold. */}
       <label className="flex items-center gap-2">
@@ -54,7 +54,7 @@ function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: H
         <Switch color="primary" checked={deprecated} onValueChange={() => setDeprecated(!deprecated)} />
       </label>
       <div className="flex items-center gap-2">
-        Switch theme mode:
+        <span className="max-lg:hidden">Switch theme mode:</span>
         <button
           type="button"
           aria-label={`Switch to ${mode === 'dark' ? 'light' : 'dark'} mode`}

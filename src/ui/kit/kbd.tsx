@@ -20,7 +20,7 @@ export function MultiKbd({ className, keys, ...rest }: ComponentProps<'span'> & 
     <span className={cx('flex items-center gap-0.5', className)} {...rest}>
       {keys.map((key, index) => (
         <Fragment key={key}>
-          {index > 0 && <span className="text-2xs font-semibold text-shade-400">+</span>}
+          {index > 0 && <span className="text-fore-300 text-2xs font-semibold">+</span>}
           <Kbd>{key}</Kbd>
         </Fragment>
       ))}

@@ -110,7 +110,11 @@ export function DataTable<Data extends object>({
   const { rows } = table.getRowModel()
   return (
     <>
-      <table className={cx('w-full text-left text-sm', layout === 'fixed' && 'table-fixed', className)} {...rest}>
+      <table
+        aria-busy={isLoading || undefined}
+        className={cx('w-full text-left text-sm', layout === 'fixed' && 'table-fixed', className)}
+        {...rest}
+      >
         {columnWidths && (
           <colgroup>
             {table.getAllLeafColumns().map(({ id }) => (

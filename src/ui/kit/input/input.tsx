@@ -69,7 +69,7 @@ export function TextArea({
       ref={useMergedRefs(own, ref)}
       onChange={changeHandler({ onValueChange, onChange })}
       cx={fieldClasses}
-      className={cx('whitespace-pre-wrap', !rest.disabled && 'cursor-auto', className)}
+      className={cx('py-1.5 whitespace-pre-wrap', !rest.disabled && 'cursor-auto', className)}
     />
   )
 }

@@ -110,7 +110,7 @@ function Search({ placeholder = 'Search options', padded = true, className, ...r
         autoSelect="always"
         aria-label={placeholder}
         placeholder={placeholder}
-        className="min-w-0 grow bg-transparent text-sm outline-none"
+        className="w-0 grow bg-transparent text-sm outline-none"
         onBlurCapture={swallow}
       />
     </div>
@@ -262,6 +262,11 @@ export function SimpleComboboxDumb({
             ))}
           </div>
         </Combobox.List>
+        {!loading && matches.length === 0 && (
+          <p role="status" className="text-fore-200 px-3 pb-2 text-sm">
+            Nothing found
+          </p>
+        )}
       </Select.Content>
     </Combobox.Root>
   )
