@@ -147,12 +147,17 @@ export class ViewportNavigation extends ViewportMotion {
     return this.#placeOf({ ...this.#fitOfScene(), itemIndex: this.getCurrentItem() })[0]
   }
 
+  /** Whether the view is neither zoomed in nor out */
+  get isFitted(): boolean {
+    if (!this.currentTransformation || !this.scene?.width) return false
+    return Math.abs(this.getTargetScale() / this.#fitScale() - 1) < 0.001
+  }
+
   /** Call it before the view changes its size. When pages fit it until then, what this returns makes them fit again. */
   protected holdFit(): () => void {
+    if (!this.isFitted) return () => {}
     const before = this.getTargetScale()
     const { width } = this.getContentDimensions()
-    const isFitted = this.scene?.width && Math.abs(before / this.#fitScale() - 1) < 0.001
-    if (!this.currentTransformation || !isFitted) return () => {}
     const { top, left, right } = this.getVisibleArea(this.getTargetTransformation())
     return () => {
       const view = this.getViewBox()

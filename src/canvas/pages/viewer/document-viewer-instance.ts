@@ -82,7 +82,9 @@ export function createDocumentViewer(latest: { readonly current: ViewerState }):
     const start = step === 'page' ? current : layoutPageIndex(current, latest.current)
     const distance = step === 'row' ? scene.columns : 1
     const index = clamp(start + direction * distance, 0, Math.max(0, allPages.length - 1))
-    viewer.go({ index, fitTo: step === 'row' ? 'row' : 'page', preserveScale: true })
+    // Pages that are shown one by one can be of different sizes: as one fits the view, so does the next.
+    const isFittedAnew = !viewer.isPageInScene(index) && viewer.viewport?.isFitted
+    viewer.go(isFittedAnew ? index : { index, fitTo: step === 'row' ? 'row' : 'page', preserveScale: true })
     return index
   }
 

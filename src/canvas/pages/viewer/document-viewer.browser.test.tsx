@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { computePageDimensions } from '@/annotations/page-dimensions'
 import { getHistory, replaceLocation } from '@/core/browser-history'
 import { type DocumentKey, withBookDocumentId } from '@/core/document-keys'
+import { rectHeight, ZERO_INSETS } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { selectOnPage } from '@/documents/annotations/selection'
@@ -180,6 +181,19 @@ it('turns one page for a burst of the wheel where pages are shown one by one', a
   viewer.go(3)
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
   expect([viewer.isPageInScene(3), viewer.isPageInScene(0), viewer.canGoNext()]).toEqual([true, false, false])
+})
+
+it('fits each page into the view where pages are shown one by one, unless the reader has zoomed in', async () => {
+  const { viewer, viewport } = await open([{}, { entries: '/MediaBox[0 0 400 900]' }, {}], { continuousMode: false })
+  const height = () => Math.round(rectHeight(viewport.getSceneItemAbsoluteLayout(0) ?? ZERO_INSETS))
+  expect(height()).toBe(HEIGHT)
+  viewer.goNext()
+  await vi.waitFor(() => expect([viewer.getCurrentPage(), height()]).toEqual([1, HEIGHT]))
+  viewport.zoomBy(3)
+  const scale = viewport.getScale()
+  viewer.goNext()
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
+  expect(viewport.getScale()).toBe(scale)
 })
 
 it('has the next page ready where pages are shown one by one', async () => {
