@@ -88,3 +88,9 @@ test('the box of a callout takes the height of its text; its knee stays outside'
   const covered = autosizeTextAnnotation(callout('M75 0L75 75L60 80L90 100'), page).geometry?.[1]
   expect(covered).toMatchObject({ x: 75, y: expect.closeTo((a && 'y' in a ? a.y : 0) / 2) })
 })
+
+test('words that just fit into a callout still do so when its corners have been rounded', () => {
+  const fitted = autosizeTextAnnotation(callout('M0 0L50 95L80.005 80L123.105 100'), page)
+  const { lines, bounds } = getAnnotationGeometry({ ...fitted, type: 'callout' }).drawable().text
+  expect(lines.length * 12.1).toBeLessThan(bounds.bottom)
+})

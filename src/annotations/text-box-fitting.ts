@@ -56,6 +56,9 @@ function readingAngle(matrix: Matrix2D): Radians {
   return Math.abs(other) < Math.abs(angle) ? other : angle
 }
 
+/** What a callout's box may lose when its corners are rounded, once on each way to the page and back. */
+const ROUNDED_OFF = 0.02
+
 const widestLine = (text: string, { fontSize, fontFamily }: FittedText): number =>
   Math.max(...splitLines(text).map((line) => textMeasurer(fontSize, fontFamily)(line).width))
 
@@ -82,13 +85,13 @@ export function fitTextBox(
     right = Math.max(right, Math.min(wanted, pageEdge))
   }
 
-  const wrap = textWrapper(fontSize, fontFamily)
+  const wrap = (column: number) => textWrapper(fontSize, fontFamily)(column - ROUNDED_OFF, text)
   let width = Math.abs(right - left - 2 * padding)
-  let { lines, fitWidth } = wrap(width, text)
+  let { lines, fitWidth } = wrap(width)
   // Not even one letter fits: no box is narrower than its widest one.
   if (fitWidth > width) {
     width = fitWidth
-    lines = wrap(width, text).lines
+    lines = wrap(width).lines
   }
 
   const textHeight = lines.length * getLineHeight(fontSize) + 2 * padding

@@ -74,11 +74,8 @@ export interface WrappedText {
   readonly fitWidth: number
 }
 
-/**
- * A box made to fit its text must hold it everywhere: canvas and font files differ in the last digits, and the sides of
- * boxes are rounded to hundredths, those of callouts several times.
- */
-const BOX_TOLERANCE = 0.03
+/** Canvas and font files differ in the last digits, and boxes are rounded: one made to fit its text must hold it. */
+const BOX_TOLERANCE = 0.01
 
 /** A no-break space is a letter here: it must keep its neighbours on one line. */
 const WORD_AND_SPACE = /^((?:\S|[\u00a0\u202f\ufeff])*)((?:(?![\u00a0\u202f\ufeff])\s)*)/
