@@ -110,3 +110,33 @@ export const TRANSITION_PRESETS = Object.freeze({
 })
 
 export type TransitionPresetName = keyof typeof TRANSITION_PRESETS
+
+const quick = transitionValue(200)
+
+/** What `CssTransition` knows by name. Other names are class names, which the caller's style sheet brings to life. */
+export const TRANSITION_CLASSES: Readonly<Record<string, TransitionPreset | undefined>> = Object.freeze({
+  fade: TRANSITION_PRESETS.fade,
+  'fade-sm': TRANSITION_PRESETS.fadeQuick,
+  'fade-xs': fadePreset(transitionValue(100)),
+  delay: TRANSITION_PRESETS.delay,
+  pop: TRANSITION_PRESETS.pop,
+  'pop-fade': TRANSITION_PRESETS.popFade,
+  'slide-right-fade': slideFadeFy('100%'),
+  'slide-left-fade': slideFadeFy('-100%'),
+  'slide-left-fade-md': slideFadeFy('-64px'),
+  'slide-left-fade-sm': slideFadeFy('-32px', 0, quick),
+  'slide-right': slideFy('-100%'),
+  'slide-right-md': slideFy('64px'),
+  'slide-right-fade-md': slideFadeFy('64px'),
+  'slide-right-fade-sm': slideFadeFy('32px', 0, quick),
+  'slide-left': slideFy('100%'),
+  'slide-left-md': slideFy('-64px'),
+  'slide-top-fade': slideFadeFy(0, '100%'),
+  'slide-top': slideFy(0, '100%'),
+  'slide-top-fade-md': slideFadeFy(0, '64px'),
+  'slide-top-fade-sm': slideFadeFy(0, '32px', quick),
+  'slide-bottom': slideFy(0, '-100%'),
+  'slide-bottom-fade': slideFadeFy(0, '-100%'),
+  'slide-bottom-fade-md': slideFadeFy(0, '-64px'),
+  'slide-bottom-fade-sm': slideFadeFy(0, '-32px', quick),
+})

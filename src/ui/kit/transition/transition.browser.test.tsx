@@ -41,13 +41,13 @@ test('a copy of a removed element fades out and goes', async () => {
 test('class names are taken off when the phase is over', async () => {
   const onEnterDone = vi.fn()
   mount(
-    <CssTransition wrap name="fade-xs" onEnterDone={onEnterDone} data-testid="box">
+    <CssTransition wrap custom="own" onEnterDone={onEnterDone} data-testid="box">
       Text
     </CssTransition>,
   )
   const { classList } = find('[data-testid=box]')
-  expect([...classList]).toEqual(['fade-xs-enter'])
-  await vi.waitFor(() => expect([...classList]).toEqual(['fade-xs-enter', 'fade-xs-enter-active']))
+  expect([...classList]).toEqual(['own-enter'])
+  await vi.waitFor(() => expect([...classList]).toEqual(['own-enter', 'own-enter-active']))
   await vi.waitFor(() => expect(onEnterDone).toHaveBeenCalledOnce())
   expect([...classList]).toEqual([])
 })

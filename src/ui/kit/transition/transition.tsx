@@ -1,9 +1,14 @@
 import { cloneElement, type ElementType, isValidElement, type ReactElement, type ReactNode, type Ref } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
-import { TRANSITION_PRESETS, type TransitionPreset, type TransitionPresetName, type TransitionStyle } from './presets'
+import {
+  TRANSITION_CLASSES,
+  TRANSITION_PRESETS,
+  type TransitionPreset,
+  type TransitionPresetName,
+  type TransitionStyle,
+} from './presets'
 import { classLook, inlineLook, type Phase, type PhaseEvents } from './runner'
 import { type TransitionHandle, type TransitionProps, useTransition } from './use-transition'
-import './transition-classes.css'
 
 type Named<Name> = Name | ((phase: Phase) => Name)
 
@@ -116,7 +121,10 @@ export interface CssTransitionProps extends CommonProps<string> {
   onLeaveActive?: PhaseEvents['onStart']
 }
 
-/** Animates its child in and out with class names: the set's name, the phase, and "active" for its end. */
+/**
+ * Animates its child in and out by the name of a move, or with class names of the caller's: the set's name, the phase,
+ * and "active" for its end.
+ */
 export function CssTransition({
   name,
   enterName,
@@ -138,13 +146,16 @@ export function CssTransition({
   changesLayout,
   ...rest
 }: CssTransitionProps) {
-  const classSetOf = (phase: Phase) =>
-    resolveName(phase === 'enter' ? enterName : leaveName, phase) ?? custom ?? resolveName(name, phase) ?? 'fade'
+  function lookOf(phase: Phase) {
+    const set =
+      resolveName(phase === 'enter' ? enterName : leaveName, phase) ?? custom ?? resolveName(name, phase) ?? 'fade'
+    const preset = TRANSITION_CLASSES[set]
+    return preset ? inlineLook(preset, phase) : classLook(set, phase)
+  }
   const setNode = useTransition(
     {
       ...{ noEnter, noLeave, onEnter, onEnterActive, onEnterDone, onLeave, onLeaveActive, onLeaveDone, changesLayout },
-      lookOf: (phase, element) =>
-        phase === 'enter' && isDisabled(disabled, element) ? null : classLook(classSetOf(phase), phase),
+      lookOf: (phase, element) => (phase === 'enter' && isDisabled(disabled, element) ? null : lookOf(phase)),
     },
     ref,
   )
@@ -155,4 +166,5 @@ export function CssTransition({
   )
 }
 CssTransition.Fade = (props: CssTransitionProps) => <CssTransition {...props} name="fade" />
+CssTransition.styles = TRANSITION_CLASSES
 CssTransition.FadeIn = (props: CssTransitionProps) => <CssTransition {...props} name="fade" noLeave />
