@@ -9,8 +9,6 @@ export interface IconDefinition {
 
 type Drawing = Omit<IconDefinition, 'name'>
 
-export type IconKey = keyof typeof drawings.icons
-
 function nameDrawings<Key extends string>(table: Record<Key, Drawing>): Readonly<Record<Key, IconDefinition>> {
   const named = {} as Record<Key, IconDefinition>
   for (const name in table) named[name] = Object.freeze({ name, ...table[name] })

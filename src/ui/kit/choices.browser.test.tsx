@@ -6,8 +6,8 @@ import { Checkbox, Switch } from './checkbox-switch'
 import { find, mount } from './mount'
 import { RadioGroup } from './radio-group/radio-group'
 import { SharedActive } from './radio-group/shared-active'
-import { SimpleCombobox } from './select/combobox'
 import { filterComboboxOptions } from './select/combobox-options'
+import { SimpleCombobox } from './select/simple-combobox'
 
 test('switches and checkboxes keep their own state, or follow the one they are given', async () => {
   const onValueChange = vi.fn()

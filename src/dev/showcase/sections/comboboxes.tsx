@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { includesIgnoringSpaces } from '@/core/values/text'
-import { Combobox, SimpleCombobox } from '@/ui/kit/select/combobox'
+import { Combobox } from '@/ui/kit/select/combobox'
 import { Select } from '@/ui/kit/select/select'
+import { SimpleCombobox } from '@/ui/kit/select/simple-combobox'
 import { Section, type SectionProps, type ShowcaseMode } from '../section'
 import type { SectionEntry } from '../section-table'
 

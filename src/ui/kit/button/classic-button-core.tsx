@@ -7,12 +7,10 @@ import {
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
-  useContext,
   useEffect,
   useRef,
   useState,
 } from 'react'
-import { ClassicIcon } from '../../icons/classic-icon'
 import { styledElement } from '../../style/engine'
 import type { StyleValue } from '../../style/style-values'
 import { ClassicLoading } from '../classic-loading'
@@ -114,7 +112,7 @@ function LoadingOverlay({ style, textStyle, text }: OverlayProps) {
 }
 
 /** Icons take the colours that the text has in each state. */
-const TextStyleContext = createContext<StyleValue>(null)
+export const ButtonTextStyleContext = createContext<StyleValue>(null)
 
 const PressableView = styledElement(ClassicButtonBase as ComponentType<ClassicButtonBaseProps>)
 
@@ -229,61 +227,12 @@ export function ClassicButtonCore(props: ClassicButtonProps) {
       }}
     >
       {hasOverlay && <LoadingOverlay style={loadingViewStyle} textStyle={textStyle} text={loadingText} />}
-      <TextStyleContext value={textStyle}>
+      <ButtonTextStyleContext value={textStyle}>
         {beforeChildren}
         {renderText(text, { style: textStyle, ...(textComponent && { textComponent }) })}
         {children}
         {renderChildren?.({ isHover: isShownHovered })}
-      </TextStyleContext>
+      </ButtonTextStyleContext>
     </PressableView>
   )
 }
-
-export interface ClassicIconButtonProps extends ClassicButtonProps {
-  /** After the text */
-  icon?: string | undefined
-  /** Before the text */
-  iconLeft?: string | undefined
-  iconSize?: number | undefined
-  iconStyle?: StyleValue
-  iconComponent?: ElementType | undefined
-}
-
-interface ButtonIconProps extends Pick<ClassicIconButtonProps, 'iconSize' | 'iconStyle' | 'iconComponent'> {
-  icon: string
-  spacing: StyleValue
-}
-
-function ButtonIcon({ icon, spacing, iconSize, iconStyle, iconComponent = ClassicIcon }: ButtonIconProps) {
-  const textStyle = useContext(TextStyleContext)
-  return createElement(iconComponent, { icon, size: iconSize, style: [textStyle, spacing], styleRight: iconStyle })
-}
-
-/** A button with icons that take the text's colours. */
-export function ClassicIconButton({
-  icon,
-  iconLeft,
-  iconSize,
-  iconStyle,
-  iconComponent,
-  beforeChildren,
-  children,
-  ...rest
-}: ClassicIconButtonProps) {
-  const look = { iconSize, iconStyle, iconComponent }
-  return (
-    <ClassicButtonCore
-      {...rest}
-      beforeChildren={
-        <>
-          {iconLeft && <ButtonIcon icon={iconLeft} spacing={rest.text ? 'mr-4' : null} {...look} />}
-          {beforeChildren}
-        </>
-      }
-    >
-      {icon && <ButtonIcon icon={icon} spacing={rest.text ? 'ml-4' : null} {...look} />}
-      {children}
-    </ClassicButtonCore>
-  )
-}
-ClassicIconButton.displayName = 'Button.Icon'

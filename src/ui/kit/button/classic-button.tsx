@@ -3,12 +3,8 @@ import { type MessageSource, T } from '../../messages/lookup'
 import { ConfirmButton } from '../dialog/classic-confirm'
 import { RouterLink } from '../link'
 import { View } from '../view'
-import {
-  ClassicButtonCore,
-  type ClassicButtonProps,
-  ClassicIconButton,
-  type ClassicIconButtonProps,
-} from './classic-button-core'
+import { ClassicButtonCore, type ClassicButtonProps } from './classic-button-core'
+import { ClassicIconButton, type ClassicIconButtonProps } from './classic-icon-button'
 
 const asLink = <Props extends object>(Button: (props: Props) => React.ReactNode) =>
   function LinkButton(props: Props & { to?: string; replace?: boolean; back?: number | boolean }) {

@@ -3,7 +3,6 @@ import {
   createContext,
   type ElementType,
   type ReactNode,
-  type SyntheticEvent,
   useContext,
   useEffect,
   useLayoutEffect,
@@ -15,13 +14,14 @@ import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
 import type { StyleValue } from '../../style/style-values'
 import { useClassicBackdrop } from '../backdrop'
-import { type BusEvent, nativeEventOf, STOP_DRAG_EVENTS, useBusEvent } from '../event-bus'
+import { STOP_DRAG_EVENTS } from '../event-bus'
 import { useThemeClass } from '../theme-class'
 import type { TransitionPresetName } from '../transition/presets'
 import { restingRect } from '../transition/runner'
 import { ClassicTransition, type ClassicTransitionProps } from '../transition/transition'
 import type { TransitionHandle } from '../transition/use-transition'
 import { View } from '../view'
+import { type ClosingRules, useClosing, useInsideEvents } from './closing'
 import { DialogAnchor, DialogToggle } from './dialog-anchor'
 import { DialogArrow } from './dialog-arrow'
 import {
@@ -31,14 +31,7 @@ import {
   DialogRootProvider,
   dialogFromProvider,
 } from './dialog-provider'
-import {
-  type CloseOptions,
-  type DialogInstance,
-  type DialogSettings,
-  type DialogState,
-  withAnchor,
-  withDialog,
-} from './dialog-state'
+import { type DialogInstance, type DialogSettings, type DialogState, withAnchor, withDialog } from './dialog-state'
 import { FocusTrap } from './focus-trap'
 import { placementTransform } from './placement'
 import { ScreenBoundaries, type ScreenShift } from './screen-boundaries'
@@ -49,7 +42,7 @@ const ParentContext = createContext<DialogInstance | null>(null)
 
 type AnchorLength = boolean | number | ((anchorLength: number) => number) | undefined
 
-export interface ClassicDialogProps extends DialogSettings {
+export interface ClassicDialogProps extends DialogSettings, ClosingRules {
   dialog?: DialogState | undefined
   top?: number | string | undefined
   left?: number | string | undefined
@@ -74,11 +67,6 @@ export interface ClassicDialogProps extends DialogSettings {
   noAutoFocus?: boolean | undefined
   /** Lets pointer events inside the dialog reach what is around it. */
   notIsolated?: boolean | undefined
-  withoutEscape?: boolean | undefined
-  withoutClickout?: boolean | undefined
-  withoutScrollout?: boolean | undefined
-  /** Decides whether a click or scroll outside closes the dialog. */
-  onClickOut?: ((event: BusEvent) => unknown) | undefined
   openOnMount?: boolean | undefined
   withHiddenParent?: boolean | undefined
   component?: ElementType | undefined
@@ -146,48 +134,6 @@ function useInstance(props: ClassicDialogProps, dialog: DialogState | null, tran
   return instance
 }
 type TransitionRef = { current: TransitionHandle | null }
-
-/** Tells which events came out of the dialog's content, also out of menus and dialogs that are rendered elsewhere. */
-function useInsideEvents() {
-  const [inside] = useState(() => new WeakSet<Event>())
-  const mark = (event: SyntheticEvent) => void inside.add(event.nativeEvent)
-  return {
-    marks: { onClickCapture: mark, onScrollCapture: mark },
-    isInside: (event: BusEvent) => inside.has(nativeEventOf(event)),
-  }
-}
-
-function useClosing(
-  props: ClassicDialogProps,
-  dialog: DialogState,
-  instance: DialogInstance,
-  isInside: (event: BusEvent) => boolean,
-) {
-  const { withoutEscape, withoutClickout, withoutScrollout, onClickOut } = props
-
-  const closeOnEscape = useStableCallback((event: BusEvent) => {
-    const { key, defaultPrevented } = nativeEventOf(event) as KeyboardEvent
-    // A menu inside the dialog that closes on this key has said so.
-    if (key !== 'Escape' || defaultPrevented || withoutEscape) return
-    if ([...instance.childDialogs].some((child) => child.isOpen)) return
-    dialog.close({ escape: true })
-  })
-  const closeFromOutside = (event: BusEvent, options: CloseOptions) => {
-    if (isInside(event) || (onClickOut && !onClickOut(event))) return
-    dialog.close({ ...options, event })
-  }
-  const closeOnClick = useStableCallback((event: BusEvent) => {
-    if (!withoutClickout) closeFromOutside(event, { isClickOut: true })
-  })
-  const closeOnScroll = useStableCallback((event: BusEvent) => {
-    if (withoutClickout || withoutScrollout) return
-    // The bus hears of a scroll before the dialog's content does.
-    queueMicrotask(() => closeFromOutside(event, { isScrollOut: true }))
-  })
-  useBusEvent('onKeyDown', closeOnEscape)
-  useBusEvent('onClick', closeOnClick)
-  useBusEvent('onScroll', closeOnScroll)
-}
 
 interface OpenDialogProps {
   props: ClassicDialogProps

@@ -8,21 +8,16 @@ import { Select as Primitive } from 'radix-ui'
 import {
   type ComponentProps,
   createContext,
-  type KeyboardEvent,
   type ReactElement,
   type ReactNode,
   type SyntheticEvent,
   use,
   useState,
 } from 'react'
-import { Hooks } from '../../composer/hooks'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon } from '../../icons/ql-icon'
 import { cx } from '../../style/class-names'
-import type { ThemeName } from '../../style/style-values'
 import { Button, type ButtonProps } from '../button/button'
-import { ClassicLoading } from '../classic-loading'
-import { type ComboboxOption, filterComboboxOptions } from './combobox-options'
 import { ItemButton, SearchableContext, Select } from './select'
 
 interface ComboboxState {
@@ -69,14 +64,21 @@ function Root({
   )
 }
 
-interface TriggerProps extends Omit<ButtonProps, 'value'> {
+export interface ComboboxTriggerProps extends Omit<ButtonProps, 'value'> {
   placeholder?: ReactNode
   /** Shown in place of the chosen option's text. */
   value?: ReactNode
   append?: ReactNode
 }
 
-function Trigger({ placeholder = 'Select an option', value, append, className, children, ...rest }: TriggerProps) {
+function Trigger({
+  placeholder = 'Select an option',
+  value,
+  append,
+  className,
+  children,
+  ...rest
+}: ComboboxTriggerProps) {
   return (
     <Primitive.Trigger asChild>
       <Select.ButtonBase className={cx('[&>span]:min-w-0 [&>span]:truncate', className)} {...rest}>
@@ -206,87 +208,3 @@ function ClearButton({ isExternal, className, ...rest }: ButtonProps & { isExter
 }
 
 export const Combobox = { Root, Trigger, Search, List, Item, ClearButton }
-
-interface DumbProps extends Omit<TriggerProps, 'value'> {
-  value?: string
-  setValue?: (value: string) => void
-  onValueChange?: (value: string) => void
-  searchValue?: string
-  setSearchValue?: (text: string) => void
-  /** The options to list. */
-  matches: readonly ComboboxOption[]
-  externalClearButton?: boolean
-  loading?: boolean
-  mode?: ThemeName
-}
-
-export function SimpleComboboxDumb({
-  value = '',
-  setValue,
-  onValueChange,
-  searchValue,
-  setSearchValue,
-  matches,
-  externalClearButton = false,
-  loading,
-  mode,
-  ...trigger
-}: DumbProps) {
-  const choose = (next: string) => {
-    setValue?.(next)
-    onValueChange?.(next)
-  }
-  // The clear mark stands inside the trigger, where no key reaches it.
-  const clearByKey = ({ key }: KeyboardEvent) => {
-    if (!value || (key !== 'Delete' && key !== 'Backspace')) return
-    choose('')
-    setSearchValue?.('')
-  }
-  return (
-    <Combobox.Root value={value} onValueChange={choose} search={searchValue} setSearchValue={setSearchValue}>
-      <div className="flex max-w-full items-center gap-1">
-        <Combobox.Trigger
-          onKeyDown={clearByKey}
-          {...trigger}
-          append={value && !externalClearButton && <Combobox.ClearButton />}
-        />
-        {value && externalClearButton && <Combobox.ClearButton isExternal />}
-      </div>
-      <Select.Content mode={mode} withPadding={false}>
-        <Combobox.Search />
-        <Combobox.List>
-          {loading && <ClassicLoading style={{ margin: '30px auto' }} />}
-          <div className={loading ? 'hidden' : 'contents'}>
-            {matches.map((option) => (
-              <Combobox.Item key={option.id} value={option.value} label={option.label} />
-            ))}
-          </div>
-        </Combobox.List>
-        {!loading && matches.length === 0 && (
-          <p role="status" className="text-fore-200 px-3 pb-2 text-sm">
-            Nothing found
-          </p>
-        )}
-      </Select.Content>
-    </Combobox.Root>
-  )
-}
-SimpleComboboxDumb.displayName = 'SimpleComboboxDumb'
-
-interface SimpleComboboxProps
-  extends Omit<DumbProps, 'value' | 'setValue' | 'searchValue' | 'setSearchValue' | 'matches'> {
-  initialValue?: string
-  options: readonly ComboboxOption[]
-  filterFn?: (options: readonly ComboboxOption[], searchValue: string) => ComboboxOption[]
-}
-
-/** Keeps its value and search text itself. */
-export const SimpleCombobox = Hooks(
-  Hooks.props<SimpleComboboxProps>(),
-  Hooks.state('value', 'setValue', ({ initialValue = '' }) => initialValue),
-  Hooks.state('searchValue', 'setSearchValue', ''),
-  Hooks.memo('matches', (props) => filterComboboxOptions(props), ['filterFn', 'searchValue', 'options', 'value']),
-)(
-  ({ initialValue: _initial, options: _options, filterFn: _filter, ...rest }) => <SimpleComboboxDumb {...rest} />,
-  'SimpleCombobox',
-)
