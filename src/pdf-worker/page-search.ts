@@ -128,10 +128,10 @@ function surroundings(words: readonly Word[], index: number, matches: readonly M
   return text
 }
 
-/** Only what no two programs write differently: neither hyphens nor brackets, and no breaks. */
+/** Only what no two programs write differently: neither accents nor hyphens nor brackets, and no breaks. */
 const toLetters = (text: string) =>
   text
-    .normalize('NFC')
+    .normalize('NFD')
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]+/gu, '')
 

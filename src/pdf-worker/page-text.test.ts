@@ -7,10 +7,19 @@ import { getPageText } from './page-text'
 
 beforeAll(loadNodeEngine)
 
-/** /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. */
-const HEBREW = {
-  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R>>>>',
+/**
+ * /F2 has Hebrew letters from "a", brackets as they look, digits, and "X" for two Arabic letters drawn as one. /F3 has
+ * Chinese ones and their brackets.
+ */
+const FONTS = {
+  inherited: '/MediaBox[0 0 400 300]/Resources<</Font<</F1 3 0 R/F2 1000 0 R/F3 1002 0 R>>>>',
   objects: {
+    1002: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1003 0 R>>',
+    1003: [
+      '',
+      '/CMapName/X def begincmap 1 begincodespacerange<00><ff>endcodespacerange 2 beginbfrange<28><29><ff08>' +
+        '<61><7a><4e00>endbfrange endcmap',
+    ],
     1000: '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/ToUnicode 1001 0 R>>',
     1001: [
       '',
@@ -20,7 +29,7 @@ const HEBREW = {
   },
 } as const
 
-const open = (content: string, entries = '') => EngineDocument.open(samplePdf([{ content, entries }], HEBREW))
+const open = (content: string, entries = '') => EngineDocument.open(samplePdf([{ content, entries }], FONTS))
 const linesOf = (document: EngineDocument) => getPageText(document, 0).lines.map(({ text }) => text)
 
 test('gives letters and gaps with their places', async () => {
@@ -59,6 +68,18 @@ test.each([
     expect(side[0]).toBeCloseTo((direction[0] ?? 0) * length, 3)
     expect(side[1]).toBeCloseTo((direction[1] ?? 0) * length, 3)
   }
+})
+
+test('reads Chinese that is written downwards, with its brackets', async () => {
+  const letters = Array.from('a(bc)', (letter) => `<${letter.charCodeAt(0).toString(16)}> Tj 0 -12 Td`).join(' ')
+  expect(linesOf(await open(`BT /F3 12 Tf 100 200 Td ${letters} ET`))).toEqual(['\u4e00（\u4e01\u4e02）\n'])
+})
+
+test('gives letters the accents that are drawn over them', async () => {
+  // The way of older typesetting programs: the accent, a step back, the letter.
+  const document = await open('BT /F1 10 Tf 20 200 Td [(Universit\\264) 440 (e ) ] TJ (\\264 alone) Tj ET')
+  expect(linesOf(document)).toEqual(['Université ´ alone\n'])
+  expect(searchPage(document, 0, 'université')).toHaveLength(1)
 })
 
 test('reads Hebrew from right to left, with the numbers and words in it', async () => {

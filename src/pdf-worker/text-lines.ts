@@ -96,8 +96,8 @@ function findRows(characters: readonly PageCharacter[]): Row[] {
   return rows
 }
 
-/** Letters that may be written downwards, and whose words stand without gaps. */
-const IDEOGRAPH = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]/u
+/** Letters that may be written downwards, with their brackets, and whose words stand without gaps. */
+const IDEOGRAPH = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\uff01-\uff60]/u
 
 function standsBelow({ direction, members: [letter], size }: Row, { members: [above] }: Row): boolean {
   if (!letter || !above) return false
@@ -209,14 +209,36 @@ interface MutableLetter {
   level: number
 }
 
+/** Some programs draw accents by themselves, over a plain letter. */
+const ACCENTS: Readonly<Record<string, string>> = {
+  '`': '\u0300',
+  '\u00b4': '\u0301',
+  '\u02c6': '\u0302',
+  '\u02dc': '\u0303',
+  '\u00af': '\u0304',
+  '\u02d8': '\u0306',
+  '\u02d9': '\u0307',
+  '\u00a8': '\u0308',
+  '\u02da': '\u030a',
+  '\u02dd': '\u030b',
+  '\u02c7': '\u030c',
+  '\u00b8': '\u0327',
+  '\u02db': '\u0328',
+}
+
+const liesOn = ({ start, end }: Glyph, letter: Glyph | undefined) =>
+  letter !== undefined && letter.start < (start + end) / 2 && (start + end) / 2 < letter.end
+
 /** Gives accents to their letters, leaves out what can't be seen, and makes one gap of all space between two words. */
 function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
   const letters: MutableLetter[] = []
   let last: Glyph | undefined
   let hasSpace = false
   let accents = ''
-  for (const glyph of glyphs) {
-    const { text, start, end, size } = glyph
+  for (const [index, glyph] of glyphs.entries()) {
+    const { start, end, size } = glyph
+    const accent = ACCENTS[glyph.text]
+    const text = accent && (liesOn(glyph, last) || liesOn(glyph, glyphs[index + 1])) ? accent : glyph.text
     const kind = runBidiClass(text)
     const letter = letters.at(-1)
     if (isSpace(text)) hasSpace = true
