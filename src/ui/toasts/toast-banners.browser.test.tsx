@@ -1,5 +1,6 @@
 import '@/core/store/store'
 import { expect, test, vi } from 'vitest'
+import { Dialog } from '../kit/dialog/dialog'
 import { find, mount } from '../kit/mount'
 import { Messages } from './toast-banners'
 import { messageCustom, messageInfo } from './toasts-slice'
@@ -24,4 +25,20 @@ test('a toast of its own making gets the way to close it', async () => {
   messageCustom(({ onClose }) => <button id="own" type="button" onClick={onClose} />, { timeout: 'none' })
   await vi.waitFor(() => find('#own').click())
   await vi.waitFor(() => expect(document.querySelector('#own')).toBeNull())
+})
+
+test('what fails while a dialog is open is told to screen readers, too', async () => {
+  mount(
+    <>
+      <Messages />
+      <Dialog.Root defaultOpen>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Share</Dialog.Title>
+        </Dialog.Content>
+      </Dialog.Root>
+    </>,
+  )
+  messageInfo('Not sent', { timeout: 'none' })
+  const toast = await vi.waitFor(() => find('[role=status]'))
+  expect(toast.closest('[aria-hidden=true]')).toBeNull()
 })

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
 import { QlIcon } from '../icons/ql-icon'
@@ -77,12 +78,16 @@ export function Message({ id, onRemove, ...rest }: MessageProps) {
   )
 }
 
-/** The stack of toasts over every screen, newest on top. */
+/**
+ * The stack of toasts over every screen, newest on top. An open dialog hides the screen from assistive technology, but
+ * neither live regions nor what comes to the body later.
+ */
 export function Messages({ className, ...rest }: ComponentProps<'div'>) {
   const ids = useStoreSelector(getMessagesList)
   if (!ids?.length) return null
-  return (
+  return createPortal(
     <div
+      aria-live="polite"
       className={cx('pointer-events-none fixed inset-x-0 top-2 z-[9999] flex justify-center text-center', className)}
       {...rest}
     >
@@ -97,6 +102,7 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
           </ClassicTransition>
         ))}
       </div>
-    </div>
+    </div>,
+    document.body,
   )
 }
