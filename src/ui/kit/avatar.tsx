@@ -38,10 +38,13 @@ interface Names {
   fullName?: string | undefined
 }
 
+/** Some letters, and all emoji, are two units long. */
+const firstLetter = (text = '') => [...text][0] ?? ''
+
 export function userInitials({ firstName, lastName, fullName = '' }: Names): string {
   const words = fullName.split(' ')
   const last = lastName || (words.length > 1 ? words.at(-1) : '')
-  return ((firstName || words[0] || '').charAt(0) + (last ?? '').charAt(0)).toUpperCase()
+  return (firstLetter(firstName || words[0]) + firstLetter(last)).toUpperCase()
 }
 
 interface InitialsCircleProps extends Names, Omit<ComponentProps<'div'>, 'color'> {

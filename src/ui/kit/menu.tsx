@@ -30,6 +30,14 @@ const ITEM =
 
 type SelectHandler = (event: Event) => void
 
+/** What the caller does on a choice is done in either case. */
+const selectHandler =
+  (staysOpen: boolean | undefined, onSelect: SelectHandler | undefined): SelectHandler =>
+  (event) => {
+    if (staysOpen) keepMenuOpenOnSelect(event)
+    onSelect?.(event)
+  }
+
 interface ItemProps extends Omit<ButtonProps, 'onSelect'> {
   /** The menu stays open after the choice. */
   select?: boolean
@@ -72,7 +80,7 @@ export function createMenuParts(primitives: MenuPrimitives) {
   ))
 
   const Item = named('ContextMenu.Item', ({ select, onSelect, disabled, className, ...rest }: ItemProps) => (
-    <primitives.Item asChild disabled={disabled} onSelect={select ? keepMenuOpenOnSelect : onSelect}>
+    <primitives.Item asChild disabled={disabled} onSelect={selectHandler(select, onSelect)}>
       <Button tight shape="square" size="sm" disabled={disabled} className={cx(ITEM, className)} {...rest} />
     </primitives.Item>
   ))
@@ -118,7 +126,7 @@ export function createMenuParts(primitives: MenuPrimitives) {
       const byType = { checkbox: primitives.CheckboxItem, radio: primitives.RadioItem }
       const Part = (component ?? (type ? byType[type] : primitives.Item)) as unknown as AnyPart
       return (
-        <Part asChild disabled={disabled} onSelect={select ? keepMenuOpenOnSelect : onSelect} {...rest}>
+        <Part asChild disabled={disabled} onSelect={selectHandler(select, onSelect)} {...rest}>
           <Button
             tight
             shape="square"

@@ -18,7 +18,9 @@ test('a menu opens in the application’s root in the theme of its place, and st
       <DropdownMenu.Root>
         <DropdownMenu.Button>Edit</DropdownMenu.Button>
         <DropdownMenu.Content>
-          <DropdownMenu.Item select>Stay</DropdownMenu.Item>
+          <DropdownMenu.Item select onSelect={onSelect}>
+            Stay
+          </DropdownMenu.Item>
           <DropdownMenu.MenuItem type="checkbox" checked showIndicator>
             On
           </DropdownMenu.MenuItem>
@@ -40,7 +42,7 @@ test('a menu opens in the application’s root in the theme of its place, and st
   expect(document.activeElement?.textContent).toBe('Stay')
   // The focus moves on in a task of its own.
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await userEvent.keyboard(`{${key}}`)
-  expect(onSelect).toHaveBeenCalledOnce()
+  expect(onSelect).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(document.querySelector('[role=menu]')).toBeNull())
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Edit'))
 })
