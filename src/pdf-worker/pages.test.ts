@@ -42,6 +42,11 @@ describe('page operations', () => {
     source.page(0).rotation = 90
     const target = await EngineDocument.create()
     const cropBox = { left: 10, bottom: 2, right: 50, top: 8 }
+    const ownCrop = { left: 1, bottom: 1, right: 99, top: 9 }
+    source.page(0).cropBox = ownCrop
+    await pages.exportDocumentPage(target, source, 0, 90, { cropBox: ownCrop })
+    expect([target.page(0).cropBox, target.page(0).mediaBox]).toEqual([ownCrop, source.page(0).mediaBox])
+    target.removePage(0)
     await pages.exportDocumentPage(target, source, 0, 90, { cropBox, extendedBackground: { color: '#ff0000' } })
     const page = target.page(0)
     expect([page.rotation, page.cropBox, page.mediaBox]).toEqual([90, cropBox, cropBox])

@@ -1,5 +1,6 @@
 import { PreconditionError } from '@/core/errors'
 import { newId } from '@/core/ids'
+import { shallowEqualObjects } from '@/core/values/records'
 import type { EngineDocument } from '@/engine/document'
 import { drawBareAnnotations } from '@/engine/generated-appearances'
 import type { PdfDictionary } from '@/engine/objects/values'
@@ -104,7 +105,8 @@ export async function exportDocumentPage(
   const [page] = target.insertPages(target.pageCount, [source.page(pageIndex)])
   if (!page) return
   if (layers) removeLayersOfPage(page, layers)
-  if (cropBox) {
+  // What a file hides around its pages, such as a margin to be cut off, is nobody's crop.
+  if (cropBox && !shallowEqualObjects(cropBox, page.cropBox)) {
     page.mediaBox = cropBox
     page.cropBox = cropBox
   }
