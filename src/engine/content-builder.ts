@@ -1,6 +1,8 @@
 import { toCubicPath } from '@/core/geometry/curves'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import type { Path } from '@/core/geometry/path-commands'
+import type { EdgeRect } from '@/core/geometry/rectangles'
+import { roundTo } from '@/core/values/numbers'
 import type { EmbeddedFont } from './objects/fonts'
 import { formatNumber } from './objects/library'
 import type { ObjectStore } from './objects/object-store'
@@ -25,8 +27,7 @@ export interface DrawingStyle {
 const CAPS = { butt: 0, round: 1, square: 2 }
 const JOINS = { miter: 0, round: 1, bevel: 2 }
 
-const numbers = (...values: readonly number[]) =>
-  values.map((value) => formatNumber(Math.round(value * 1e5) / 1e5)).join(' ')
+const numbers = (...values: readonly number[]) => values.map((value) => formatNumber(roundTo(value, 1e5))).join(' ')
 
 const color = (text: string) =>
   numbers(...[1, 3, 5].map((at) => Number.parseInt(text.slice(at, at + 2), 16) / 255 || 0))
@@ -35,7 +36,7 @@ const isColor = (text: string | null | undefined): text is string =>
   typeof text === 'string' && text !== 'none' && text !== ''
 
 /** To a thousandth of a point: finer than any printer, and short in the file. */
-const coordinate = (value: number) => (Number.isFinite(value) ? `${Math.round(value * 1000) / 1000}` : '0')
+const coordinate = (value: number) => (Number.isFinite(value) ? `${roundTo(value, 1000)}` : '0')
 
 function pathOperators(path: Path): string {
   const lines: string[] = []
@@ -167,15 +168,16 @@ export class ContentBuilder {
     return key
   }
 
-  /** A form of this size whose lower left corner is the drawing's origin. */
-  toForm(width: number, height: number, matrix: Matrix2D = IDENTITY_MATRIX): PdfDictionary {
+  /** A form that shows what lies in the box. */
+  toForm({ left, top, right, bottom }: EdgeRect, matrix: Matrix2D = IDENTITY_MATRIX): PdfDictionary {
     const hasFonts = Object.keys(this.fonts).length > 0
     return this.objects.addStream(
       {
         Type: name('XObject'),
         Subtype: name('Form'),
-        BBox: [0, 0, width, height],
-        Matrix: [...matrix],
+        // Enough for a page of any size, and short in the file.
+        BBox: [left, top, right, bottom].map((value) => roundTo(value, 1e5)),
+        Matrix: matrix.map((value) => roundTo(value, 1e8)),
         Resources: { ExtGState: this.states, XObject: this.pictures, Font: hasFonts ? this.fonts : undefined },
       },
       new TextEncoder().encode(this.operators.join('\n')),

@@ -41,7 +41,7 @@ it('writes files that another viewer shows the same, however often they are chan
           ],
           { fill: green ?? '' },
         )
-        .toForm(20, 20)
+        .toForm({ left: 0, top: 0, right: 20, bottom: 20 })
       page.annotations = [
         file.objects.add({
           Type: name('Annot'),

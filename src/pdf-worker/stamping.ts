@@ -97,7 +97,7 @@ function formCache(document: EngineDocument) {
     if (known) return known
     const drawing = new ContentBuilder(document.objects)
     draw(drawing)
-    const form = drawing.toForm(width, height, matrix)
+    const form = drawing.toForm({ left: 0, top: 0, right: width, bottom: height }, matrix)
     forms.set(key, form)
     return form
   }

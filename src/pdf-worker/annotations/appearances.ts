@@ -13,18 +13,10 @@ import {
 import { type Path, pathBounds } from '@/core/geometry/path-commands'
 import { roundPoint, subtractPoints } from '@/core/geometry/points'
 import { polygonsToPath } from '@/core/geometry/polygons'
-import {
-  type EdgeRect,
-  rectCenter,
-  rectHeight,
-  rectToArray,
-  rectWidth,
-  transformRect,
-} from '@/core/geometry/rectangles'
-import { roundTo } from '@/core/values/numbers'
+import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
 import { ContentBuilder, type DrawingStyle } from '@/engine/content-builder'
 import type { ObjectStore } from '@/engine/objects/object-store'
-import { name, type PdfDictionary } from '@/engine/objects/values'
+import { name } from '@/engine/objects/values'
 import { isVisibleColor } from './keys'
 
 /** What a markup is drawn on. Its coordinates are those of the page, turned back where the markup is turned. */
@@ -57,33 +49,6 @@ export function turnUpright<Markup extends AnnotationRecord>(record: Markup): Up
   const { x, y } = roundPoint(moved)
   const matrix: Matrix2D = [a, b, c, d, x, y]
   return { record: { ...record, matrix }, turn: composeMatrices(invertMatrix(matrix), record.matrix) }
-}
-
-/** Enough for a page of any size, and short in the file. */
-const roundMatrix = (matrix: Matrix2D) => matrix.map((value) => roundTo(value, 1e8))
-
-const roundRect = (rect: EdgeRect) => rectToArray(rect).map((value) => roundTo(value, 1e5))
-
-const toForm = ({ content, box }: Sheet, matrix = IDENTITY_MATRIX): PdfDictionary => {
-  const form = content.toForm(rectWidth(box), rectHeight(box), roundMatrix(matrix) as unknown as Matrix2D)
-  form.set('BBox', roundRect(box))
-  return form
-}
-
-/** Shows the drawing as the annotation, and makes its rectangle fit: any other would stretch the drawing. */
-export async function setAppearance(
-  annotation: PdfDictionary,
-  objects: ObjectStore,
-  box: EdgeRect,
-  draw: (sheet: Sheet) => void | Promise<void>,
-  turn: Matrix2D = IDENTITY_MATRIX,
-) {
-  const sheet: Sheet = { objects, content: new ContentBuilder(objects), box }
-  await draw(sheet)
-  const isTurned = turn !== IDENTITY_MATRIX
-  const matrix = isTurned ? rotationMatrix(matrixRotation(turn), rectCenter(box)) : IDENTITY_MATRIX
-  annotation.set('AP', { N: toForm(sheet, matrix) })
-  annotation.set('Rect', roundRect(isTurned ? transformRect(box, turn) : box))
 }
 
 // ---- paths ----
@@ -148,7 +113,7 @@ export function drawTogether(sheet: Sheet, opacity: number, draw: (sheet: Sheet)
   }
   const inner: Sheet = { ...sheet, content: new ContentBuilder(sheet.objects) }
   draw(inner)
-  const form = toForm(inner)
+  const form = inner.content.toForm(sheet.box)
   form.set('Group', { Type: name('Group'), S: name('Transparency') })
   sheet.content.picture(form, IDENTITY_MATRIX, opacity)
 }

@@ -8,7 +8,7 @@ import type { LinkTarget } from '../contract'
 import { quadPointsOf } from '../pdf-objects'
 import { drawingStyle, drawPath } from './appearances'
 import { isVisibleColor, putBorderStyleName, putStrokeColor } from './keys'
-import { drawnBox, type Markup, pagePath, putLook, setPageAppearance } from './markup'
+import { drawnBox, type Markup, pagePath, putLook, setAppearance } from './markup'
 
 function actionOf(page: EnginePage, target: LinkTarget): PdfInput | undefined {
   if (target.type === 'website') return { S: name('URI'), URI: target.location }
@@ -40,7 +40,7 @@ export async function writeLink(markup: Markup<'hyperlink'>) {
   annotation.set('QuadPoints', linkQuadPoints(path))
   const target = input.metadata?.uriData
   annotation.set('A', target && actionOf(page, target))
-  await setPageAppearance(markup, drawnBox(record, path), (sheet) => {
+  await setAppearance(markup, drawnBox(record, path), (sheet) => {
     const drawn = hyperlinkDrawPath({ linkStyle, path })
     drawPath(sheet, drawn, drawingStyle(record, { strokeWidth: width }))
   })

@@ -2,16 +2,27 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
 import { curveBounds } from '@/core/geometry/curves'
-import type { Matrix2D } from '@/core/geometry/matrices'
+import { IDENTITY_MATRIX, type Matrix2D, matrixRotation, rotationMatrix } from '@/core/geometry/matrices'
 import { type Path, transformPath } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { fixedPolygonsBounds } from '@/core/geometry/polygons'
-import { type EdgeRect, inflateRect, rectHeight, rectWidth, unionRects, ZERO_RECT } from '@/core/geometry/rectangles'
+import {
+  type EdgeRect,
+  inflateRect,
+  rectCenter,
+  rectHeight,
+  rectToArray,
+  rectWidth,
+  transformRect,
+  unionRects,
+  ZERO_RECT,
+} from '@/core/geometry/rectangles'
 import { roundTo } from '@/core/values/numbers'
+import { ContentBuilder } from '@/engine/content-builder'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
-import { type Sheet, setAppearance } from './appearances'
+import type { Sheet } from './appearances'
 import {
   isVisibleColor,
   type PdfSubtype,
@@ -79,9 +90,23 @@ export const sideDistances = (rect: EdgeRect, shape: EdgeRect): number[] =>
     roundTo(distance, 1e5),
   )
 
-export const setPageAppearance = (
-  { annotation, page }: Pick<Markup, 'annotation' | 'page'>,
+// ---- appearance ----
+
+/** Shows the drawing as the annotation, and makes its rectangle fit: any other would stretch the drawing. */
+export async function setAppearance(
+  { annotation, page }: Markup,
   box: EdgeRect,
   draw: (sheet: Sheet) => void | Promise<void>,
-  turn?: Matrix2D,
-) => setAppearance(annotation, page.document.objects, box, draw, turn)
+  turn: Matrix2D = IDENTITY_MATRIX,
+) {
+  const { objects } = page.document
+  const sheet: Sheet = { objects, content: new ContentBuilder(objects), box }
+  await draw(sheet)
+  const isTurned = turn !== IDENTITY_MATRIX
+  const matrix = isTurned ? rotationMatrix(matrixRotation(turn), rectCenter(box)) : IDENTITY_MATRIX
+  const rect = isTurned ? transformRect(box, turn) : box
+  annotation.assign({
+    AP: { N: sheet.content.toForm(box, matrix) },
+    Rect: rectToArray(rect).map((value) => roundTo(value, 1e5)),
+  })
+}

@@ -1,12 +1,10 @@
 import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { getCaptionColor } from '@/annotations/measurement/captions'
-import type { AnnotationRecord } from '@/annotations/records'
 import type { AreaType } from '@/annotations/vocabulary'
 import { drawingStyle, drawPath, drawTogether, type Sheet } from './appearances'
+import type { OfType } from './markup'
 import { drawCaption } from './text-drawing'
-
-type OfType<Type extends AnnotationRecord['type']> = AnnotationRecord & { readonly type: Type }
 
 /** Line, ends and leader lines, which are half as thick, under one opacity; then the caption. */
 export async function drawLength(sheet: Sheet, record: OfType<'length'>) {

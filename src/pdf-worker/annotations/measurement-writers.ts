@@ -14,7 +14,7 @@ import {
   pagePath,
   pointsOf,
   putLook,
-  setPageAppearance,
+  setAppearance,
   sideDistances,
   verticesOf,
 } from './markup'
@@ -33,7 +33,7 @@ async function writeMeasured(
 ) {
   putLook(markup.annotation, { ...record, strokeWidth: record.strokeWidth || 1 })
   writeMeasurementAnnotation(markup.annotation, record)
-  await setPageAppearance(markup, box, draw)
+  await setAppearance(markup, box, draw)
 }
 
 export async function writeLength(markup: Markup<'length'>) {

@@ -12,7 +12,7 @@ import {
   translationMatrix,
 } from '@/core/geometry/matrices'
 import { pathBounds } from '@/core/geometry/path-commands'
-import { type EdgeRect, rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { type EdgeRect, pageBoxToRect, rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { Copier } from '@/engine/objects/copying'
@@ -22,8 +22,7 @@ import { toEngineDocument } from '../documents'
 import { embedPicture } from '../embedded-pictures'
 import { deferScopeAsync, pdfHost } from '../request-scope'
 import { drawTogether, type Sheet } from './appearances'
-
-type OfType<Type extends AnnotationRecord['type']> = AnnotationRecord & { readonly type: Type }
+import type { OfType } from './markup'
 
 /** What a document shows several times is stored in it once. */
 const embedded = new WeakMap<EngineDocument, Map<string, Promise<PdfDictionary>>>()
@@ -100,10 +99,7 @@ async function embedSnapshot(document: EngineDocument, { key, isRemote }: Resour
     const { width, height, matrix } = page.view()
     // The view's y runs down.
     const upright = composeMatrices(matrix, scaleMatrix(1 / width, -1 / height), translationMatrix(0, 1))
-    const form = copyPageDrawing(page, document).toForm(width, height, upright)
-    const { left, bottom, right, top } = page.cropBox
-    form.set('BBox', [left, bottom, right, top])
-    return form
+    return copyPageDrawing(page, document).toForm(pageBoxToRect(page.cropBox), upright)
   })
 }
 

@@ -37,7 +37,7 @@ import {
   pointsOf,
   putColors,
   putLook,
-  setPageAppearance,
+  setAppearance,
   sideDistances,
   verticesOf,
 } from './markup'
@@ -68,7 +68,7 @@ export async function writeInk(markup: Markup<'ink' | 'tape'>) {
   // What lies under a peeled tape is seen: only its edge is left.
   const peeled = { fillOpacity: 0, stroke: fill, strokeOpacity: 0.5, strokeWidth: 2, isSolid: true }
   const style = drawingStyle(record, isTape && record.isPeeled ? peeled : {})
-  await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, style))
+  await setAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, style))
 }
 
 // ---- lines ----
@@ -91,7 +91,7 @@ export async function writeLine(markup: Markup<'line'>) {
     annotation.assign({ Contents: formatDecimal(scale, length), Cap: true, CP: name('Top') })
   }
   const box = inflateRect(curveBounds(full), cornerReach(record.strokeWidth))
-  await setPageAppearance(markup, box, (sheet) =>
+  await setAppearance(markup, box, (sheet) =>
     drawTogether(sheet, strokeOpacity, (together) => {
       drawPath(together, line, drawingStyle(record, { strokeOpacity: 1 }))
       drawPath(together, ends, drawingStyle(record, { strokeOpacity: 1, isSolid: true }))
@@ -123,7 +123,7 @@ export async function writeBoxShape(markup: Markup<'rectangle' | 'cloud' | 'elli
   if (isCloud && borderStyle !== 2) putCloudEffect(annotation)
   if (isCloud || slant) annotation.set('RD', sideDistances(box, shape))
   annotation.set(PRIVATE_KEYS.slant, slant)
-  await setPageAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)), turn)
+  await setAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)), turn)
 }
 
 export async function writePolygon(markup: Markup<'polygon' | 'polyLine'>) {
@@ -135,7 +135,7 @@ export async function writePolygon(markup: Markup<'polygon' | 'polyLine'>) {
     putCloudEffect(annotation)
     if (record.type === 'polygon') annotation.set('IT', name('PolygonCloud'))
   }
-  await setPageAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, drawingStyle(record)))
+  await setAppearance(markup, drawnBox(record, path), (sheet) => drawPath(sheet, path, drawingStyle(record)))
 }
 
 export async function writeNote(markup: Markup<'note'>) {
@@ -150,7 +150,7 @@ export async function writeNote(markup: Markup<'note'>) {
   const box = boxOf(record)
   const toUpright = quarterTurnMatrix(normalizeQuarterTurns(-turns), rectCorners(box).at(turns - 1))
   const icon = transformPath(getAnnotationGeometry(record).drawable(), toUpright)
-  await setPageAppearance(markup, transformRect(box, toUpright), (sheet) => drawPath(sheet, icon, drawingStyle(record)))
+  await setAppearance(markup, transformRect(box, toUpright), (sheet) => drawPath(sheet, icon, drawingStyle(record)))
 }
 
 // ---- marked text ----
@@ -173,5 +173,5 @@ export async function writeTextMarkup(
   }
   const path = getAnnotationGeometry(record).drawable()
   const box = inflateRect(drawnBox(record, path), strokeWidth / 2)
-  await setPageAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)))
+  await setAppearance(markup, box, (sheet) => drawPath(sheet, path, drawingStyle(record)))
 }

@@ -15,7 +15,7 @@ import {
   putDashStyle,
   putFillColor,
 } from './keys'
-import { boxOf, type Markup, type OfType, setPageAppearance, sideDistances } from './markup'
+import { boxOf, type Markup, type OfType, setAppearance, sideDistances } from './markup'
 import { drawTextBox } from './text-drawing'
 import { TEXT_ALIGNMENTS } from './text-looks'
 
@@ -55,7 +55,7 @@ export async function writeText(markup: Markup<'text'>) {
   putTextLook(annotation, record)
   if (record.tertiarySize) annotation.set('RD', Array(4).fill(record.tertiarySize))
   const layout = getAnnotationGeometry(record).drawable()
-  await setPageAppearance(markup, boxOf(record), (sheet) => drawTextBox(sheet, record, layout), turn)
+  await setAppearance(markup, boxOf(record), (sheet) => drawTextBox(sheet, record, layout), turn)
 }
 
 export async function writeCallout(markup: Markup<'callout'>) {
@@ -72,7 +72,7 @@ export async function writeCallout(markup: Markup<'callout'>) {
     CL: [arrowHead, elbow, join].flatMap(({ x, y }) => [x, y]),
     RD: sideDistances(box, rectFromPoints(edge1, edge2)),
   })
-  await setPageAppearance(markup, box, async (sheet) => {
+  await setAppearance(markup, box, async (sheet) => {
     drawPath(sheet, stroke, drawingStyle(lines))
     await drawTextBox(sheet, record, text, false)
   })

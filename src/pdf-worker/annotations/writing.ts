@@ -9,7 +9,7 @@ import { drawTogether } from './appearances'
 import { type AnnotationGroups, registerGroupMember } from './groups'
 import { type PdfSubtype, PRIVATE_KEYS, pdfDateString, putRestOfStyle } from './keys'
 import { writeLink } from './link-writer'
-import { boxOf, type Markup, putLook, setPageAppearance, type Writer } from './markup'
+import { boxOf, type Markup, putLook, setAppearance, type Writer } from './markup'
 import { isTurned, writeLength, writeMeasuredShape } from './measurement-writers'
 import { drawImage, drawSnapshot, snapshotFrame } from './picture-drawing'
 import { writeBoxShape, writeInk, writeLine, writeNote, writePolygon, writeTextMarkup } from './shape-writers'
@@ -18,7 +18,7 @@ import { writeCallout, writeText } from './text-writers'
 async function writeImage(markup: Markup<'image'>) {
   const { annotation, record, page } = markup
   putLook(annotation, record)
-  await setPageAppearance(markup, boxOf(record), (sheet) => drawImage(sheet, page.document, record))
+  await setAppearance(markup, boxOf(record), (sheet) => drawImage(sheet, page.document, record))
 }
 
 async function writeSnapshot(markup: Markup<'snapshot'>) {
@@ -27,7 +27,7 @@ async function writeSnapshot(markup: Markup<'snapshot'>) {
   putLook(annotation, markup.record)
   annotation.assign({ [PRIVATE_KEYS.snapshot]: true, IT: name('StampSnapshot') })
   const turn = angle ? rotationMatrix(angle, rectCenter(box)) : undefined
-  await setPageAppearance(markup, box, (sheet) => drawSnapshot(sheet, page.document, markup.record), turn)
+  await setAppearance(markup, box, (sheet) => drawSnapshot(sheet, page.document, markup.record), turn)
 }
 
 /** A stamp is one annotation to other programs; its parts lie in it, counted from its lower left corner. */
@@ -46,7 +46,7 @@ async function writeStamp(markup: Markup<'stamp'>) {
     if (written) parts.push(written)
   }
   annotation.set(PRIVATE_KEYS.stampParts, parts)
-  await setPageAppearance(markup, box, (sheet) =>
+  await setAppearance(markup, box, (sheet) =>
     drawTogether(sheet, record.opacity, ({ content }) => {
       for (const part of parts) {
         const form = normalAppearance(part)
