@@ -102,7 +102,7 @@ describe('pictures as PDF files', () => {
       [3, 2],
       [3, 2],
     ])
-    for (const type of ['image/png', 'image/gif', 'image/jpeg']) {
+    for (const type of ['image/png', 'image/gif', 'image/jpeg', 'image/tiff']) {
       await expect(imagesToPdf(new File(['Dear reader'], 'letter', { type }))).rejects.toMatchObject({
         uniqueCode: 'BAD_INPUT_MALFORMED_IMAGE',
         data: { fileName: 'letter' },

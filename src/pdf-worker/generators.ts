@@ -132,6 +132,7 @@ export async function imagesToPdf(file: File, { title = file.name }: { title?: s
         bitmap.close()
       }
     }
+    if (!document.pageCount) throw malformed(file.name, new Error('The file holds no picture'))
   })
   return toPdfFile(made, title)
 }

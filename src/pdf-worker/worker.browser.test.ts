@@ -126,6 +126,41 @@ describe('the PDF worker', () => {
     await expect(client.drawPage(ref, 0, null, { scale: 1 })).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
   })
 
+  it('takes scans in printing colours', async () => {
+    const [number, large] = [3, 4]
+    const tags = [
+      ...[
+        [256, number, 1, 1],
+        [257, number, 1, 1],
+        [258, number, 4, 114],
+        [259, number, 1, 1],
+        [262, number, 1, 5],
+      ],
+      ...[
+        [273, large, 1, 110],
+        [277, number, 1, 4],
+        [278, number, 1, 1],
+        [279, large, 1, 4],
+      ],
+    ]
+    const tiff = new DataView(new ArrayBuffer(122))
+    tiff.setUint32(0, 0x49492a00)
+    tiff.setUint32(4, 8, true)
+    tiff.setUint16(8, tags.length, true)
+    for (const [index, [tag = 0, kind = 0, count = 0, value = 0]] of tags.entries()) {
+      tiff.setUint16(10 + index * 12, tag, true)
+      tiff.setUint16(12 + index * 12, kind, true)
+      tiff.setUint32(14 + index * 12, count, true)
+      tiff.setUint32(18 + index * 12, value, true)
+    }
+    // Magenta and yellow make red.
+    tiff.setUint32(110, 0x00ffff00)
+    for (let at = 114; at < 122; at += 2) tiff.setUint16(at, 8, true)
+    const file = new File([tiff], 'scan.tif', { type: 'image/tiff' })
+    const ref = await client.getDocumentFromFile(await client.convertImageToPdf(file))
+    expect(await colors(await client.drawPage(ref, 0, null, { scale: 1 }), [0, 0])).toEqual([RED])
+  })
+
   it('reads text and stamps pages, with fonts of its own', async () => {
     const file = new File([samplePdf([{ content: 'BT /F1 12 Tf 20 50 Td (Kitchen) Tj ET' }, {}])], 'plan.pdf')
     const look = { fontFamily: 'Noto Sans', fontVariant: 'bold', fontSize: 12, pageRangeStr: 'all' } as const

@@ -1,4 +1,5 @@
 import type { ParsedFrame } from 'gifuct-js'
+import type { IFD } from 'utif2'
 import { BadInputError, MemoryError, UnexpectedError } from '../errors'
 
 // The PDF worker decodes images too: nothing here may need a page.
@@ -22,13 +23,42 @@ function toImageData(file: Blob, pixels: Uint8Array, width: number, height: numb
   }
 }
 
+const PRINTING_COLORS = 5
+
+/** The codec would ask the page's window how they look, and workers have none. */
+function toScreenColors(page: IFD) {
+  if (first(page.t262) !== PRINTING_COLORS) return
+  const count = first(page.t277) ?? 4
+  const inks = page.data
+  page.data = Uint8Array.from({ length: page.width * page.height * 3 }, (_, index) => {
+    const pixel = Math.floor(index / 3) * count
+    return ((255 - (inks[pixel + (index % 3)] ?? 0)) * (255 - (inks[pixel + 3] ?? 0))) / 255
+  })
+  Object.assign(page, { t258: [8, 8, 8], t262: [2], t277: [3] })
+}
+
+const first = (tag: IFD[string] | undefined) => (Array.isArray(tag) ? Number(tag[0]) : undefined)
+
 /** One page after the other, for scans may have hundreds. */
 export async function* decodeTiffPages(file: Blob): AsyncGenerator<ImageBitmap> {
   const [{ default: codec }, bytes] = await Promise.all([import('utif2'), file.arrayBuffer()])
-  for (const page of codec.decode(bytes)) {
-    codec.decodeImage(bytes, page)
-    // Some cameras store previews that hold no pixels.
-    if (page.width) yield await createImageBitmap(toImageData(file, codec.toRGBA8(page), page.width, page.height))
+  const read = <T>(work: () => T): T => {
+    try {
+      return work()
+    } catch (cause) {
+      // It throws numbers and letters.
+      throw malformed(file).withCause(cause)
+    }
+  }
+  for (const page of read(() => codec.decode(bytes))) {
+    const pixels = read(() => {
+      codec.decodeImage(bytes, page)
+      // Some cameras store previews that hold no pixels.
+      if (!page.width) return undefined
+      toScreenColors(page)
+      return codec.toRGBA8(page)
+    })
+    if (pixels) yield await createImageBitmap(toImageData(file, pixels, page.width, page.height))
     page.data = new Uint8Array()
   }
 }
