@@ -33,11 +33,14 @@ class WholePicture {
     this.#isLowest = isLowest
   }
 
+  /** Does nothing as long as the file is being made. */
   show(raster: PageRasterCacheEntry, paper: PaperSize): void {
+    const { url } = raster
+    if (!url) return
     this.element ??= this.#create()
-    if (this.shown?.url !== raster.url && raster.url) {
-      if (this.element instanceof HTMLImageElement) this.element.src = raster.url
-      else this.element.setAttribute('href', raster.url)
+    if (this.shown !== raster) {
+      if (this.element instanceof HTMLImageElement) this.element.src = url
+      else this.element.setAttribute('href', url)
     }
     this.shown = raster
     // A page that was just turned shows its old picture, turned, until there is a new one.

@@ -1,10 +1,7 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
-import { getState } from '@/core/store/access'
-import { getPageById } from '@/documents/pages/pages-slice'
-import { getDocumentById } from '@/documents/store/documents-slice'
-import { sdkDrawPage, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
+import { sdkDrawPage } from '@/documents/worker/pdf-worker-client'
 import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
 import {
@@ -15,18 +12,11 @@ import {
   releasePageRaster,
   storePageRaster,
 } from '../rasters/page-rasters'
-import { getCachedPageText, setCachedPageText } from '../rasters/page-text'
-import {
-  type PageWork,
-  pageDistance,
-  RASTER_PRIORITIES,
-  rasterTaskKey,
-  rasterTaskQueue,
-  schedulePageAnnotationsLoad,
-} from '../rasters/raster-queue'
+import { type PageWork, pagePriority, RASTER_PRIORITIES, rasterTaskKey, rasterTaskQueue } from '../rasters/raster-queue'
 import type { RasterWork } from '../rasters/task-queue'
 import { forgetPicture, tellPictureShown } from './file-markups'
 import { PagePictures, type PaperSize, wholePage } from './page-pictures'
+import { PageReader } from './page-reader'
 import { countPagesInView, findTier, isInView, type PageView, type SharpPicture, type Tier } from './page-view'
 import { isScaleGoodFor, measureWindow, type RasterScales, rasterScalesFor } from './raster-scales'
 import { SharpAim } from './sharp-aim'
@@ -53,11 +43,11 @@ export class PageRenderer {
   /** Runs while the view moves. */
   #restTimer: ReturnType<typeof setTimeout> | undefined
   readonly #aim = new SharpAim()
+  readonly #reader = new PageReader()
   #sharp: SharpPicture | null = null
   /** Those of the picture that is seen now; null as in the file */
   #shownAnnotations: PageView['annotations'] | undefined
   #isEmpty = true
-  #hasReadText = false
 
   constructor(host: HTMLElement | SVGElement, onLoad: () => void) {
     this.#pictures = new PagePictures(host)
@@ -120,11 +110,9 @@ export class PageRenderer {
 
   #reset(): void {
     this.#life.abort()
-    // Every letter with its place: too much to keep for each page that was ever seen.
-    if (this.#hasReadText && this.#view) setCachedPageText(this.#view.pageKey.pageId, null)
+    this.#reader.stop()
     if (this.#view && !this.#view.isThumbnail) forgetPicture(this.#view.pageKey.pageId)
     this.#shownAnnotations = undefined
-    this.#hasReadText = false
     clearTimeout(this.#restTimer)
     this.#restTimer = undefined
     rasterTaskQueue.cancel(this)
@@ -182,24 +170,13 @@ export class PageRenderer {
 
     this.#schedule(view, 'low', !view.highResOnly)
     this.#schedule(view, 'high', tier === 'high' || tier === 'sharp' || isPreloaded)
-    if (isInView(tier) || isPreloaded) this.#scheduleReading(view)
+    if (isInView(tier) || isPreloaded) this.#reader.schedule(view)
     if (tier === 'sharp' && before !== 'sharp') this.#aimSoon()
     this.#scheduleSharp(view, tier)
     this.#showHeld(view, tier)
   }
 
   // ---- work ----
-
-  #priority(inView: number, preloaded: number, step = 10): number {
-    const { viewport, itemIndex = 0 } = this.#view ?? {}
-    const current = viewport?.getCurrentItem() ?? itemIndex
-    // Documents can be longer than the room between two kinds of work.
-    const steps = (distance: number) => Math.min(distance, 4999) * step
-    const isInView = !viewport || viewport.isSceneItemVisible(itemIndex)
-    return isInView
-      ? inView + steps(Math.abs(current - itemIndex))
-      : preloaded + steps(pageDistance(current, itemIndex))
-  }
 
   #schedule(view: PageView, name: RasterName, isWanted: boolean): void {
     if (!this.#looked.has(name)) return
@@ -215,9 +192,9 @@ export class PageRenderer {
     const priority = () => {
       // Of pages that rush by, the small picture is all that anybody sees.
       if (name === 'high' && view.viewport?.isIdle === false) return null
-      if (name === 'low') return this.#priority(this.#pictures.isEmpty ? empty : RASTER_PRIORITIES.low, preload)
+      if (name === 'low') return pagePriority(view, this.#pictures.isEmpty ? empty : RASTER_PRIORITIES.low, preload)
       // Where no exact picture follows, this is the one that can be read.
-      return this.#priority(this.#tier === 'high' ? sharp : RASTER_PRIORITIES.high, preload, 20)
+      return pagePriority(view, this.#tier === 'high' ? sharp : RASTER_PRIORITIES.high, preload, 20)
     }
     this.#do(view, name, {
       priority,
@@ -258,33 +235,6 @@ export class PageRenderer {
     return bitmap
   }
 
-  /** Text and markups of the file are read when the reader stays. */
-  #scheduleReading(view: PageView): void {
-    const { pageKey, document, viewport, isThumbnail } = view
-    const isVolatile = 'type' in pageKey && pageKey.type === 'volatile'
-    if (isThumbnail || isVolatile) return
-    const priority = (behind: number) => () => {
-      const isMoving = viewport && Date.now() - viewport.lastTransform < REST_MS
-      return isMoving ? null : this.#priority(RASTER_PRIORITIES.low, RASTER_PRIORITIES.preload) + behind
-    }
-    const hasFile = getDocumentById(document.id)(getState())?.hasRetrievedDataFromDocument
-    if (hasFile && !getPageById(pageKey.pageId)(getState())?.documentAnnotationsStatus) {
-      schedulePageAnnotationsLoad(this, { pageKey, document, priority: priority(1) }).catch((failure) =>
-        reportErrorOnce('page annotations', failure),
-      )
-    }
-    if (getCachedPageText(pageKey.pageId)) return
-    this.#do(view, 'text', {
-      priority: priority(2),
-      run: async () => {
-        this.#hasReadText = true
-        const text = sdkGetPageText(document, pageKey.page - 1)
-        setCachedPageText(pageKey.pageId, text)
-        await text
-      },
-    })
-  }
-
   // ---- exactly what is in view ----
 
   #aimSoon(): void {
@@ -310,7 +260,7 @@ export class PageRenderer {
     }
     const { sharp, default: ahead, preload } = RASTER_PRIORITIES
     this.#do(view, 'sharp', {
-      priority: () => this.#priority(wanted.isInView ? sharp : ahead, preload),
+      priority: () => pagePriority(view, wanted.isInView ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
         const bitmap = await this.#draw(view, wanted.scale, wanted.part)

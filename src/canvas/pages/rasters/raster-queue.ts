@@ -5,6 +5,7 @@ import { readPageThumbnail } from '@/documents/files/page-thumbnails'
 import { getPageById } from '@/documents/pages/pages-slice'
 import type { DocumentHandle } from '@/documents/worker/document-handle'
 import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { createTaskQueue } from './task-queue'
 
 /** All work on pages goes through it: rasters, texts and the markups that files bring along. */
@@ -26,9 +27,21 @@ export const RASTER_PRIORITIES = {
   preload: 500_000,
 } as const
 
-/** How long pages wait that are not in view: those behind the reader twice as long. */
-export const pageDistance = (current: number, index: number): number =>
-  index >= current ? index - current : (current - index) * 2
+interface PagePlace {
+  readonly viewport: ViewportInstance | null
+  readonly itemIndex: number
+}
+
+/** Documents can be longer than the room between two kinds of work. */
+const MOST_STEPS = 4999
+
+/** How soon work for a page is done: first in view, then around it, where pages behind the reader wait twice as long. */
+export function pagePriority({ viewport, itemIndex }: PagePlace, inView: number, preloaded: number, step = 10): number {
+  const ahead = itemIndex - (viewport?.getCurrentItem() ?? itemIndex)
+  const isInView = !viewport || viewport.isSceneItemVisible(itemIndex)
+  const distance = !isInView && ahead < 0 ? 2 * -ahead : Math.abs(ahead)
+  return (isInView ? inView : preloaded) + Math.min(distance, MOST_STEPS) * step
+}
 
 interface PageAnnotationsLoad {
   readonly pageKey: PageKey
