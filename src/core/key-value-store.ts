@@ -117,6 +117,7 @@ export function createKeyValueStore<V = unknown>(
   )
 
   return {
+    name: storeName,
     set: guarded('SET', null as unknown, (key: string, val: V) =>
       transaction((objectStore) => objectStore.put({ key, val, createdAt: Date.now() }), 'readwrite'),
     ),

@@ -31,6 +31,9 @@ export function removeLocalStorageItem(key: string): void {
   storage?.removeItem(key)
 }
 
+export const getLocalStorageKeys = (start: string): string[] =>
+  Object.keys(storage ?? {}).filter((key) => key.startsWith(start))
+
 type KeyOperations = [
   get: <Fallback = null>(fallback?: Fallback) => string | Fallback,
   set: <Value extends string | number | boolean>(value: Value) => Value,

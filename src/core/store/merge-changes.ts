@@ -2,7 +2,8 @@ import { isPlainObject } from '../values/records'
 
 /** Values that were read from the database are never the same objects as ours. */
 const isSame = (a: unknown, b: unknown): boolean =>
-  Object.is(a, b) || (Array.isArray(a) && Array.isArray(b) && JSON.stringify(a) === JSON.stringify(b))
+  Object.is(a, b) ||
+  (Array.isArray(a) && Array.isArray(b) && a.length === b.length && JSON.stringify(a) === JSON.stringify(b))
 
 /**
  * Joins two versions of a value that grew out of the same base: what `ours` changed wins, all else is as in `theirs`.
@@ -21,9 +22,12 @@ export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unk
   return result
 }
 
-/** What was changed in a value. An object that was changed inside also comes whole if another tab may have deleted it. */
+/**
+ * What was changed in a value. An object that was changed inside also comes whole if another tab may have deleted it.
+ * Of an object that is gone with all that we knew in it, what another tab has added stays.
+ */
 export type Changes =
-  | { readonly gone: true }
+  | { readonly gone: true | readonly string[] }
   | { readonly value: unknown }
   | { readonly within: Readonly<Record<string, Changes>>; readonly value?: unknown }
 
@@ -33,7 +37,8 @@ export function findChanges(base: unknown, ours: unknown): Changes | undefined {
   if (ours === undefined) return { gone: true }
   if (!isPlainObject(base) || !isPlainObject(ours)) return { value: ours }
   const within: Record<string, Changes> = {}
-  for (const key of new Set([...Object.keys(base), ...Object.keys(ours)])) {
+  for (const key of Object.keys(base)) if (!(key in ours)) within[key] = { gone: true }
+  for (const key of Object.keys(ours)) {
     const changes = findChanges(base[key], ours[key])
     if (changes) within[key] = changes
   }
@@ -41,18 +46,22 @@ export function findChanges(base: unknown, ours: unknown): Changes | undefined {
   return 'id' in ours ? { within, value: ours } : { within }
 }
 
-/** The value of another tab with our changes. */
-export function applyChanges(changes: Changes, theirs: unknown): unknown {
-  if ('gone' in changes) return undefined
-  const isTheirsWhole = isPlainObject(theirs)
-  if ('value' in changes && !('within' in changes && isTheirsWhole)) {
-    return mergeChanges(undefined, changes.value, theirs)
+/** The stored value with the changes. Its objects are changed in place: it must have been read for this. */
+export function applyChanges(changes: Changes, stored: unknown): unknown {
+  const isObject = isPlainObject(stored)
+  if ('gone' in changes) {
+    if (changes.gone === true || !isObject) return undefined
+    for (const key of changes.gone) delete stored[key]
+    return Object.keys(stored).length > 0 ? stored : undefined
   }
-  const result: Record<string, unknown> = isTheirsWhole ? { ...theirs } : {}
-  for (const [key, inner] of Object.entries('within' in changes ? changes.within : {})) {
+  if (!('within' in changes) || (!isObject && 'value' in changes)) {
+    return mergeChanges(undefined, changes.value, stored)
+  }
+  const result: Record<string, unknown> = isObject ? stored : {}
+  for (const [key, inner] of Object.entries(changes.within)) {
     const value = applyChanges(inner, result[key])
     if (value === undefined) delete result[key]
     else result[key] = value
   }
-  return isTheirsWhole || Object.keys(result).length > 0 ? result : theirs
+  return isObject || Object.keys(result).length > 0 ? result : stored
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createKeyValueStore } from '../key-value-store'
 import type { AppStore, Persistor, StoreAction } from './access'
 import { createLegacyRootState, intentRegistry, intents, registerStartValue } from './intents'
+import { joinChanges } from './join-changes'
 import { createPersistor } from './persistence'
 import { rootReducer } from './reducers'
 import type { RootState } from './root-state'
@@ -22,15 +23,18 @@ let databaseName = ''
 let openTabs: Persistor[] = []
 const tellUser = vi.fn()
 
-async function openTab(state: Tree = {}): Promise<Tab> {
-  let current = { ...createLegacyRootState(), ...state } as RootState
+const modules = { createKeyValueStore, createLegacyRootState, createPersistor, rootReducer }
+type Modules = typeof modules
+
+async function openTab(state: Tree = {}, code: Modules = modules): Promise<Tab> {
+  let current = { ...code.createLegacyRootState(), ...state } as RootState
   // Messages stand in the state, like everything on the screen.
   tellUser.mockImplementation((message) => {
     current = { ...current, messages: [message] } as unknown as RootState
   })
   const listeners = new Set<() => void>()
   const dispatch = (action: StoreAction) => {
-    current = rootReducer(current, action)
+    current = code.rootReducer(current, action)
     for (const listener of listeners) listener()
   }
   const store = {
@@ -38,7 +42,7 @@ async function openTab(state: Tree = {}): Promise<Tab> {
     dispatch,
     subscribe: (listener: () => void) => listeners.add(listener),
   } as unknown as AppStore
-  const persistor = createPersistor(store, createKeyValueStore(databaseName))
+  const persistor = code.createPersistor(store, code.createKeyValueStore(databaseName))
   openTabs.push(persistor)
   await persistor.start()
   const get = (key: string) => (current as unknown as Tree)[key]
@@ -60,10 +64,23 @@ async function openTab(state: Tree = {}): Promise<Tab> {
   }
 }
 
+/** A tab that can be closed: a frame loads all modules anew. */
+async function openFrame(): Promise<{ tab: Tab; close: () => void }> {
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  const load = (path: string) =>
+    (frame.contentWindow as unknown as typeof globalThis).eval(`import('/src/core/${path}.ts')`) as Promise<Modules>
+  const code = { ...(await load('key-value-store')), ...(await load('store/persistence')) }
+  const tab = await openTab({}, { ...code, ...(await load('store/reducers')), ...(await load('store/intents')) })
+  return { tab, close: () => frame.remove() }
+}
+
 const readRecords = () =>
   createKeyValueStore(databaseName).transaction((records) => records.getAll()) as Promise<
-    { key: string | string[]; text: string }[]
+    { key: string[]; text: string }[]
   >
+const kindsOfRecords = async () => [...new Set((await readRecords()).map(({ key }) => key[0]))]
+const textsLeftOutside = () => Object.keys(localStorage).filter((key) => key.startsWith(databaseName))
+const join = () => joinChanges(createKeyValueStore(databaseName))
 const writeRecord = (record: unknown) =>
   createKeyValueStore(databaseName).transaction((records) => records.put(record), 'readwrite')
 
@@ -74,7 +91,7 @@ beforeEach(() => {
   databaseName = `test-${Math.random()}`
   tellUser.mockClear()
   if (!('messagesPushError' in intents)) intentRegistry.intent('messagesPushError', tellUser)
-  vi.spyOn(console, 'error').mockReturnValue()
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 afterEach(() => {
   for (const persistor of openTabs) persistor.pause()
@@ -106,8 +123,13 @@ describe('the saved state', () => {
     const put = vi.spyOn(IDBObjectStore.prototype, 'put')
     tab.setMarkup('page2', 'b', 2)
     await tab.persistor.flush()
-    expect(put.mock.calls.map(([record]) => (record as { key: string[] }).key)).toEqual([
-      ['state', 'canvasAnnotationsCollection', 'doc', 'page2'],
+    expect(put.mock.calls).toEqual([
+      [
+        expect.objectContaining({
+          key: ['left', expect.any(String), 'canvasAnnotationsCollection', 'doc', 'page2'],
+          text: '{"within":{"b":{"value":2}}}',
+        }),
+      ],
     ])
     put.mockClear()
     await tab.persistor.flush()
@@ -148,12 +170,35 @@ describe('the saved state', () => {
       expect(tab.get('canvasCurrentTool')).toBe('ink')
       await tab.persistor.flush()
       expect(localStorage.getItem('persist:root')).toBeNull()
+      await join()
       expect((await readRecords()).map(({ key }) => key)).toEqual([
         ['state', 'canvasAnnotationsCollection', 'doc', 'page1'],
         ['state', 'canvasCurrentTool'],
       ])
     },
   )
+
+  it('is the same after changes were joined into their records, which happens when there are many', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', { id: 'a', x: 1 })
+    tab.setMarkup('page1', 'b', { id: 'b' })
+    tab.set('gone', { a: 1 })
+    tab.set('list', [1])
+    await tab.persistor.flush()
+    await join()
+    tab.setMarkup('page1', 'a', { id: 'a', x: 2 })
+    tab.setMarkup('page1', 'b', undefined)
+    tab.set('gone', undefined)
+    tab.set('list', [2])
+    const many = Object.fromEntries(Array.from({ length: 250 }, (_, index) => [`id${index}`, 'x'.repeat(20_000)]))
+    const { doc } = tab.get('canvasAnnotationsCollection') as Pages
+    tab.set('canvasAnnotationsCollection', { doc: { ...doc, page2: many } })
+    await tab.persistor.flush()
+    await vi.waitFor(async () => expect(await kindsOfRecords()).toEqual(['backup', 'state']))
+    const next = await openTab()
+    expect(next.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: { id: 'a', x: 2 } }, page2: many } })
+    expect([next.get('gone'), next.get('list')]).toEqual([undefined, [2]])
+  })
 
   it('goes when it is purged; later changes are saved again', async () => {
     const tab = await openTab()
@@ -163,6 +208,7 @@ describe('the saved state', () => {
     expect(await readRecords()).toEqual([])
     tab.set('b', 2)
     await tab.persistor.flush()
+    await join()
     expect((await readRecords()).map(({ text }) => text)).toEqual(['2'])
   })
 })
@@ -174,6 +220,7 @@ describe('two tabs', () => {
     await first.persistor.flush()
     second.setMarkup('page1', 'b', 'second')
     await second.persistor.flush()
+    await join()
     second.setMarkup('page1', 'c', 'second')
     await second.persistor.flush()
     first.setMarkup('page1', 'a', 'changed')
@@ -192,7 +239,7 @@ describe('two tabs', () => {
     await second.persistor.flush()
     first.set('canvasAnnotationsCollection', {})
     await first.persistor.flush()
-    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { b: 2 } } })
   })
 
   it('do not delete it either after they have written to the same page', async () => {
@@ -208,50 +255,49 @@ describe('two tabs', () => {
 })
 
 describe('trouble', () => {
-  it('closes a tab before it saved: the next one finds its last changes', async () => {
-    const tab = await openTab()
+  /** Another tab writes something large. */
+  async function occupyDatabase(): Promise<() => void> {
+    let isOver = false
+    await new Promise<void>((resolve) => {
+      void createKeyValueStore(databaseName).transaction(async (records) => {
+        while (!isOver) await records.get('nothing').then(() => resolve())
+      }, 'readwrite')
+    })
+    return () => {
+      isOver = true
+    }
+  }
+
+  it('closes a tab with a stroke on its way while the database is busy: the next one finds it', async () => {
+    const { tab, close } = await openFrame()
     tab.setMarkup('page1', 'a', 1)
     tab.set('gone', true)
     await tab.persistor.flush()
+    const release = await occupyDatabase()
     tab.setMarkup('page1', 'b', 2)
+    void tab.persistor.flush()
+    tab.setMarkup('page1', 'c', 3)
     tab.set('gone', undefined)
-    // The ordinary save that follows dies with the page.
-    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    close()
+    release()
+
+    const next = await openTab()
+    expect(next.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2, c: 3 } } })
+    expect(next.get('gone')).toBeUndefined()
+    await next.persistor.flush()
+    expect(textsLeftOutside()).toEqual([])
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2, c: 3 } } })
+  })
+
+  async function closeUnsaved(...tabs: Tab[]): Promise<void> {
+    const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
       throw new DOMException('The page is gone', 'InvalidStateError')
     })
     dispatchEvent(new Event('pagehide'))
-    tab.persistor.pause()
-    await vi.waitFor(async () => expect((await readRecords()).map(({ key }) => key[0])).toContain('left'))
-    save.mockRestore()
-
-    const next = await openTab()
-    expect(next.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
-    expect(next.get('gone')).toBeUndefined()
-    await next.persistor.flush()
-    expect((await readRecords()).map(({ key }) => key[0])).not.toContain('left')
-  })
-
-  it('closes a tab in mid-write: its last changes do not wait for a write that dies with it', async () => {
-    const tab = await openTab()
-    tab.setMarkup('page1', 'a', 1)
-    const { get } = IDBObjectStore.prototype
-    const endless = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(function (this: IDBObjectStore, key) {
-      const goOn = () => {
-        get.call(this, 'nothing').onsuccess = goOn
-      }
-      goOn()
-      return get.call(this, key)
-    })
-    const saving = tab.persistor.flush()
-    await vi.waitFor(() => expect(endless).toHaveBeenCalled())
-    tab.setMarkup('page1', 'b', 2)
-    dispatchEvent(new Event('pagehide'))
-    tab.persistor.pause()
-    await saving
-    endless.mockRestore()
-    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 2 } } })
-    expect(tellUser).not.toHaveBeenCalled()
-  })
+    for (const { persistor } of tabs) persistor.pause()
+    await Promise.allSettled(tabs.map(({ persistor }) => persistor.flush()))
+    put.mockRestore()
+  }
 
   it('closes a tab that knows an older state of a page: only what it changed itself is taken over', async () => {
     const first = await openTab()
@@ -264,16 +310,10 @@ describe('trouble', () => {
     first.set('canvasAnnotationsCollection', { doc: { page1: { moved: { ...(moved as object), x: 2 } } } })
     await first.persistor.flush()
 
-    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
-      throw new DOMException('The page is gone', 'InvalidStateError')
-    })
     second.setMarkup('page1', 'new', { id: 'new' })
     second.setMarkup('page1', 'moved', { id: 'moved', x: 1, color: 'blue' })
     second.setMarkup('page1', 'erased, then changed', { id: 'erased, then changed', x: 2 })
-    dispatchEvent(new Event('pagehide'))
-    second.persistor.pause()
-    await vi.waitFor(async () => expect((await readRecords()).map(({ key }) => key[0])).toContain('left'))
-    save.mockRestore()
+    await closeUnsaved(second)
     expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({
       doc: {
         page1: {
@@ -292,15 +332,9 @@ describe('trouble', () => {
     await first.persistor.flush()
     second.setMarkup('page1', 'c', 1)
     await second.persistor.flush()
-    const save = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
-      throw new DOMException('The page is gone', 'InvalidStateError')
-    })
     first.setMarkup('page1', 'a', { color: 'red', points: [1, 2] })
     second.setMarkup('page1', 'c', 2)
-    dispatchEvent(new Event('pagehide'))
-    for (const { persistor } of [first, second]) persistor.pause()
-    await vi.waitFor(async () => expect((await readRecords()).filter(({ key }) => key[0] === 'left')).toHaveLength(2))
-    save.mockRestore()
+    await closeUnsaved(first, second)
     expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({
       doc: { page1: { a: { color: 'red', points: [1, 2] }, b: 1, c: 2 } },
     })
@@ -311,17 +345,22 @@ describe('trouble', () => {
     tab.setMarkup('page1', 'a', 1)
     tab.setMarkup('page2', 'b', 1)
     tab.set('canvasTabs', { entries: [1] })
+    tab.set('canvasTools', { ink: 1 })
     await tab.persistor.flush()
-    const second = await openTab()
-    second.setMarkup('page1', 'a', 2)
-    await second.persistor.flush()
+    await join()
+    tab.setMarkup('page1', 'a', 2)
+    await tab.persistor.flush()
+    await join()
     await writeRecord({ key: ['state', 'canvasAnnotationsCollection', 'doc', 'page1'], version: 'x', text: '{"a":' })
     await writeRecord({ key: ['state', 'canvasTabs'], version: 'x', text: '' })
+    await writeRecord({ key: ['left', 'x', 'canvasTools'], text: '{"val', leftAt: 1 })
 
     const third = await openTab()
     expect(third.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1 }, page2: { b: 1 } } })
-    expect(third.get('canvasTabs')).toBeUndefined()
-    expect(tellUser.mock.calls).toEqual([[expect.stringMatching(/before your last changes: markups.*Lost: open tabs/)]])
+    expect([third.get('canvasTabs'), third.get('canvasTools')]).toEqual([undefined, { ink: 1 }])
+    expect(tellUser.mock.calls).toEqual([
+      [expect.stringMatching(/before your last changes: markups, tools.*Lost: open tabs/)],
+    ])
     expect(third.get('messages')).toEqual(tellUser.mock.lastCall)
     await third.persistor.flush()
     tellUser.mockClear()
@@ -333,6 +372,7 @@ describe('trouble', () => {
     const tab = await openTab()
     tab.set('canvasTabs', { entries: [1] })
     await tab.persistor.flush()
+    await join()
     await writeRecord({ key: ['state', 'canvasTabs'], version: 'x', text: '{' })
     const next = await openTab({ canvasTabs: { entries: [2] } })
     await next.persistor.flush()
@@ -345,8 +385,9 @@ describe('trouble', () => {
     const saving = tab.persistor.flush()
     dispatchEvent(new Event('pagehide'))
     await saving
+    expect(textsLeftOutside()).toHaveLength(1)
     await tab.persistor.flush()
-    expect((await readRecords()).map(({ key }) => key[0])).toEqual(['state'])
+    expect(textsLeftOutside()).toEqual([])
   })
 
   it('fills the disk: the last good state stays, the user is told once, and the changes are saved later', async () => {
@@ -354,16 +395,20 @@ describe('trouble', () => {
     const tab = await openTab()
     tab.set('a', 1)
     await tab.persistor.flush()
-    const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    const fail = () => {
       throw new DOMException('Full', 'QuotaExceededError')
-    })
+    }
+    const full = [
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(fail),
+      vi.spyOn(Storage.prototype, 'setItem').mockImplementation(fail),
+    ]
     tab.set('a', 2)
     dispatchEvent(new Event('pagehide'))
     await expect(tab.persistor.flush()).rejects.toThrow('Full')
     expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left')]])
     expect((await openTab()).get('a')).toBe(1)
     expect(asksBeforeLeaving()).toBe(true)
-    full.mockRestore()
+    for (const mock of full) mock.mockRestore()
     await tab.persistor.flush()
     expect((await openTab()).get('a')).toBe(2)
     expect(asksBeforeLeaving()).toBe(false)

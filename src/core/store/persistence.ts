@@ -7,14 +7,15 @@ import { clamp } from '../values/numbers'
 import { isPlainObject, mapValues } from '../values/records'
 import type { AppStore, Persistor } from './access'
 import { createLegacyRootState } from './intents'
+import { type LoadedState, loadState } from './load-state'
 import { mergeChanges } from './merge-changes'
 import { persistTransform } from './persist-transform'
-import { type Change, RecordWriter } from './record-writer'
+import { RecordWriter } from './record-writer'
 import { reducerRegistry } from './reducers'
 import type { RootState } from './root-state'
-import { visitChangedRecords } from './saved-records'
+import { type Change, findChangedRecords } from './saved-records'
 import { sliceRegistry } from './slices'
-import { keysText, type LoadedState, loadState, type StateDatabase, valueAt } from './stored-records'
+import type { StateDatabase } from './stored-records'
 
 type Tree = Record<string, unknown>
 
@@ -61,16 +62,14 @@ interface Saved {
 
 function collectChanges(saved: Saved, state: RootState) {
   const form: Tree = { ...saved.form }
-  const changes = new Map<string, Change>()
+  const changes: Change[] = []
   for (const key of new Set([...Object.keys(saved.state), ...Object.keys(state)])) {
     const value = state[key as keyof RootState]
     if (value === saved.state[key as keyof RootState]) continue
     form[key] = persistTransform.save(key, value)
-    visitChangedRecords(key, saved.form[key], form[key], (keys, next) => {
-      changes.set(keysText(keys), { keys, value: next, base: valueAt(saved.form, keys) })
-    })
+    for (const change of findChangedRecords(key, saved.form[key], form[key])) changes.push(change)
   }
-  return { state, form, changes: [...changes.values()] }
+  return { state, form, changes }
 }
 
 /** What was saved, with what has changed since the start of the page, which is newer. */
@@ -99,8 +98,7 @@ function joinWithSaved(loaded: LoadedState, current: RootState): { state: Tree; 
 
 /**
  * Keeps the state in the browser's database: one record per root key, and one per document or page where there is a
- * value for each. Several tabs share the records. A tab writes only what it changed itself, and joins it with what
- * another tab has written since.
+ * value for each. Several tabs share the records, and each of them writes only what it changed itself.
  */
 export function createPersistor(
   store: AppStore,
@@ -126,8 +124,7 @@ export function createPersistor(
     if (isPaused) return
     const start = performance.now()
     const { changes, ...next } = collectChanges(saved, store.getState())
-    const isWritten = (changes.length === 0 && !writer.hasLeftovers) || (await writer.write(changes))
-    if (!isWritten) return saveNow()
+    if (changes.length > 0 || writer.hasLeftovers) await writer.write(changes)
     saved = next
     setFailing(false)
     saveDelay = clamp(SAVE_PAUSE * (performance.now() - start), MIN_SAVE_DELAY_MS, MAX_SAVE_DELAY_MS)
@@ -157,7 +154,7 @@ export function createPersistor(
     if (isPaused) return
     const { changes } = collectChanges(saved, store.getState())
     if (changes.length === 0) return
-    writer.leave(changes).catch((failure) => console.error('Keeping the last changes failed', failure))
+    writer.leave(changes)
     saveInBackground()
   }
 

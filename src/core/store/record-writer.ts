@@ -1,188 +1,163 @@
 import { isFullDisk, withRoomOnDisk } from '../disk-space'
 import { UnexpectedError } from '../errors'
 import { newId } from '../ids'
-import { removeLocalStorageItem } from '../local-storage'
+import { getLocalStorageItem, getLocalStorageKeys, removeLocalStorageItem, setLocalStorageItem } from '../local-storage'
 import { isPlainObject } from '../values/records'
-import { findChanges, mergeChanges } from './merge-changes'
-import type { StateKeys } from './saved-records'
-import {
-  keysText,
-  type LoadedState,
-  OLD_KEY,
-  parse,
-  rangeOf,
-  type StateDatabase,
-  type StoredRecord,
-} from './stored-records'
+import { type LoadedState, leftOutsideKey, OLD_KEY } from './load-state'
+import { type Changes, findChanges } from './merge-changes'
+import type { Change, StateKeys } from './saved-records'
+import { rangeOf, type StateDatabase, type StoredRecord } from './stored-records'
 
-export interface Change {
-  keys: StateKeys
-  /** What our state grew from. */
-  base: unknown
-  /** Nothing when the record is to go. */
-  value: unknown
+/** So many characters are written at once: in between, the page can answer the user. */
+const BATCH_SIZE = 250_000
+/** Thousands of markups change at once when they are read from a file or all moved: one text for each so many. */
+const FIELDS_IN_RECORD = 100
+/** Characters of changes that may lie beside the records: they take room, and time when the state is loaded. */
+const MAX_LEFT = 4_000_000
+/** A short text costs as much as one of so many characters. */
+const RECORD_COST = 1000
+
+function changesOf({ before, after }: Change): Changes | undefined {
+  // What another tab has added to the record is not ours to delete.
+  return after === undefined && isPlainObject(before) ? { gone: Object.keys(before) } : findChanges(before, after)
 }
 
-/** So many records are written at once. */
-const BATCH_SIZE = 50
-
-const joinWith = (theirs: unknown, { base, value }: Change): unknown =>
-  theirs === undefined ? value : mergeChanges(base, value, theirs)
-
-/** What one object has besides the fields of another; nothing when that is nothing. */
-function withoutFields(value: unknown, known: unknown): object | undefined {
-  if (!isPlainObject(value) || !isPlainObject(known)) return undefined
-  const others = Object.entries(value).filter(([field]) => !(field in known))
-  return others.length > 0 ? Object.fromEntries(others) : undefined
+/** Has the same effect one after the other. */
+function inParts(changes: Changes): Changes[] {
+  const [[name = '', fields] = [], ...others] = Object.entries(changes)
+  const entries = isPlainObject(fields) && others.length === 0 ? Object.entries(fields) : []
+  if (entries.length <= FIELDS_IN_RECORD) return [changes]
+  return Array.from({ length: Math.ceil(entries.length / FIELDS_IN_RECORD) }, (_, index) => {
+    const start = index * FIELDS_IN_RECORD
+    return { [name]: Object.fromEntries(entries.slice(start, start + FIELDS_IN_RECORD)) } as Changes
+  })
 }
 
-function toText(id: string, value: unknown): string | undefined {
+function toText(keys: StateKeys, value: unknown): string | undefined {
   try {
     return JSON.stringify(value)
   } catch (failure) {
     // One value that can't be written must not keep all others from being saved.
-    UnexpectedError.assertSentry(false, `The value of ${id} can't be saved`, { failure })
+    UnexpectedError.assertSentry(false, `The value of ${keys.join('/')} can't be saved`, { failure })
     return undefined
   }
 }
 
-/** Writes what one tab changes into the records that all tabs share, joined with what another tab has written since. */
+/**
+ * Writes what one tab changes. It only ever adds changes beside the records that all tabs share: a stroke of the pen
+ * costs the same on an empty page and among thousands, and nothing that another tab has written must be read first.
+ * From time to time, a worker joins the changes into the records.
+ */
 export class RecordWriter {
   readonly #database: StateDatabase
   readonly #tab = newId()
-  #writeCount = 0
-  /** The write of each record that our state includes. */
-  #versions = new Map<string, string>()
-  /** What other tabs wrote into a record besides our own values. */
-  readonly #joined = new Map<string, unknown>()
-  readonly #backedUp = new Set<string>()
-  #keepsBackups = true
+  #count = 0
+  #lastLeftAt = 0
+  #leftSize = 0
+  /** What goes with the next write: records that are done with, and what only the local storage has. */
   #leftovers: IDBValidKey[] = []
-  #hasLocalText = false
-  #current: { abort: () => void } | undefined
-  #isInterrupted = false
+  #leftOutside: readonly StoredRecord[] = []
+  #outsideKeys: string[] = []
 
   constructor(database: StateDatabase) {
     this.#database = database
   }
 
   /** Goes on from what was loaded. */
-  adopt({ versions, leftovers, hasLocalText }: LoadedState): void {
-    this.#versions = versions
+  adopt({ left, leftovers, leftOutside, outsideKeys }: LoadedState): void {
     this.#leftovers = leftovers
-    this.#hasLocalText = hasLocalText
+    // Under names of our own: whoever left them may live on and use the old ones.
+    this.#leftOutside = leftOutside.map((record) => ({ ...record, key: this.#newKey(record.key.slice(2)) }))
+    this.#outsideKeys = outsideKeys
+    for (const { text, leftAt = 0 } of left) {
+      this.#lastLeftAt = Math.max(this.#lastLeftAt, leftAt)
+      this.#leftSize += RECORD_COST + (text?.length ?? 0)
+    }
   }
 
   /** Something old goes with the next write, even if nothing has changed. */
   get hasLeftovers(): boolean {
-    return this.#leftovers.length > 0 || this.#hasLocalText
+    return this.#leftovers.length + this.#outsideKeys.length > 0
   }
 
-  /** Writes all changes or none. False when the page was about to go, and what it left behind came first. */
-  async write(changes: readonly Change[]): Promise<boolean> {
+  /** Writes all changes or none. */
+  async write(changes: readonly Change[]): Promise<void> {
+    const outsideCount = this.#outsideKeys.length
     try {
       await withRoomOnDisk(() => this.#writeAll(changes))
     } catch (failure) {
-      if (this.#isInterrupted) return false
-      if (!this.#keepsBackups || !isFullDisk(failure)) throw failure
-      // The copies for a damaged record are the first to go when the disk is full.
-      this.#keepsBackups = false
+      if (!isFullDisk(failure)) throw failure
+      // The copies for a damaged record are the next to go.
       await this.#database.transaction((records) => records.delete(rangeOf('backup')), 'readwrite')
-      return this.write(changes)
+      await this.#writeAll(changes)
     }
-    return true
-  }
-
-  /** The browser drops a write that waits for another one when the page goes, and the other one with it. */
-  #interrupt(): void {
-    try {
-      this.#current?.abort()
-      this.#isInterrupted = true
-    } catch {
-      // All of it is written already.
-    }
+    this.#leftovers = []
+    this.#leftOutside = []
+    for (const key of this.#outsideKeys.splice(0, outsideCount)) removeLocalStorageItem(key)
+    if (this.#leftSize > MAX_LEFT) this.#joinChanges()
   }
 
   async #writeAll(changes: readonly Change[]): Promise<void> {
-    const version = `${this.#tab}:${this.#writeCount++}`
-    const whenDone: (() => void)[] = []
-    // A tab that is hidden meanwhile adds further ones.
-    const leftoverCount = this.#leftovers.length
-    this.#isInterrupted = false
     await this.#database.transaction(async (records) => {
-      this.#current = records.transaction
-      const writeOne = async (change: Change) => {
-        const { keys, value } = change
-        const id = keysText(keys)
-        const key = ['state', ...keys]
-        const present = (await records.get(key)) as StoredRecord | undefined
-        const isForeign = present !== undefined && present.version !== this.#versions.get(id)
-        if (value === undefined) {
-          // What another tab has written is not ours to delete.
-          if (isForeign) return
-          const others = withoutFields(this.#joined.get(id), change.base)
-          if (others) await records.put({ key, version, text: JSON.stringify(others) })
-          else await Promise.all([records.delete(key), records.delete(['backup', ...keys])])
-          whenDone.push(() => {
-            this.#versions.delete(id)
-            this.#joined.delete(id)
-          })
-          return
-        }
-        const theirs = isForeign ? parse(present.text) : this.#joined.get(id)
-        const next = joinWith(theirs, change)
-        const text = toText(id, next)
-        if (text === undefined) return
-        if (this.#keepsBackups && present && !this.#backedUp.has(id) && parse(present.text) !== undefined) {
-          await records.put({ key: ['backup', ...keys], text: present.text })
-        }
-        await records.put({ key, version, text })
-        whenDone.push(() => {
-          this.#versions.set(id, version)
-          this.#backedUp.add(id)
-          if (theirs !== undefined) this.#joined.set(id, next)
-        })
-      }
       // First, for a damaged record among them may get a new value now.
-      await Promise.all(this.#leftovers.slice(0, leftoverCount).map((key) => records.delete(key)))
-      // A long document brings thousands of changes at once: in between, the page must be able to answer the user.
-      for (let start = 0; start < changes.length; start += BATCH_SIZE) {
-        await Promise.all(changes.slice(start, start + BATCH_SIZE).map(writeOne))
+      await Promise.all(this.#leftovers.map((key) => records.delete(key)))
+      await Promise.all(this.#leftOutside.map((record) => records.put(record)))
+      let size = 0
+      const writes: Promise<unknown>[] = []
+      for (const record of this.#toRecords(changes)) {
+        writes.push(records.put(record))
+        size += RECORD_COST + record.text.length
+        if (size < BATCH_SIZE) continue
+        await Promise.all(writes.splice(0))
+        size = 0
       }
+      await Promise.all(writes)
     }, 'readwrite')
-    this.#leftovers.splice(0, leftoverCount)
-    if (this.#hasLocalText) removeLocalStorageItem(OLD_KEY)
-    this.#hasLocalText = false
-    for (const update of whenDone) update()
+  }
+
+  *#toRecords(changes: readonly Change[]): Generator<StoredRecord & { text: string }> {
+    for (const change of changes) {
+      const all = changesOf(change)
+      // Lists and numbers are replaced as a whole: their last change says all.
+      const isWhole = !isPlainObject(change.before) && !isPlainObject(change.after)
+      for (const part of all ? inParts(all) : []) {
+        const text = toText(change.keys, part)
+        if (text === undefined) continue
+        if (!isWhole) this.#leftSize += RECORD_COST + text.length
+        this.#lastLeftAt = Math.max(this.#lastLeftAt + 1, Date.now())
+        const key = isWhole ? ['left', this.#tab, ...change.keys] : this.#newKey(change.keys)
+        yield { key, text, leftAt: this.#lastLeftAt }
+      }
+    }
+  }
+
+  #newKey(keys: StateKeys): string[] {
+    return ['left', `${this.#tab}:${this.#count++}`, ...keys]
   }
 
   /**
-   * For a page that may be gone after this call: all writes are started at once, without reading first what they would
-   * replace. They go beside the records; who loads next puts them in, unless this tab lives on and writes them itself.
+   * For a page that may be gone after this call: the browser then drops whatever the database hasn't written yet. The
+   * local storage keeps it for who loads next, unless this tab lives on and writes it itself.
    */
-  leave(changes: readonly Change[]): Promise<unknown> {
-    this.#interrupt()
-    const leftAt = Date.now()
-    this.#leftovers.push(...changes.map(({ keys }) => ['left', this.#tab, ...keys]))
-    return this.#database.transaction((records) => {
-      const writes = changes.map(({ keys, base, value }) => {
-        const id = keysText(keys)
-        const text = toText(id, findChanges(base, value))
-        const version = this.#versions.get(id) ?? ''
-        return text === undefined || records.put({ key: ['left', this.#tab, ...keys], version, text, leftAt })
-      })
-      records.transaction.commit()
-      return Promise.all(writes)
-    }, 'readwrite')
+  leave(changes: readonly Change[]): void {
+    const key = `${leftOutsideKey(this.#database)}${this.#tab}:${this.#count++}`
+    const text = JSON.stringify([...this.#toRecords(changes)])
+    setLocalStorageItem(key, text)
+    if (getLocalStorageItem(key) === text) this.#outsideKeys.push(key)
+  }
+
+  #joinChanges(): void {
+    this.#leftSize = 0
+    // It ends by itself.
+    new Worker(new URL('./join-changes-worker.ts', import.meta.url), { type: 'module', name: this.#database.name })
   }
 
   async clear(): Promise<void> {
     await this.#database.clear()
-    removeLocalStorageItem(OLD_KEY)
-    this.#hasLocalText = false
-    this.#versions.clear()
-    this.#joined.clear()
-    this.#backedUp.clear()
+    for (const key of [OLD_KEY, ...getLocalStorageKeys(leftOutsideKey(this.#database))]) removeLocalStorageItem(key)
+    this.#outsideKeys = []
     this.#leftovers = []
+    this.#leftOutside = []
+    this.#leftSize = 0
   }
 }

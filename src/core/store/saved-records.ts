@@ -5,7 +5,7 @@ export type StateKeys = readonly string[]
 
 /**
  * A root key is saved as one record. Where its value holds something for every document or page, each of them gets a
- * record of its own, so that one stroke of the pen doesn't write all other pages again: the number of levels to go down.
+ * record of its own, so that no record grows without bound: the number of levels to go down.
  */
 const LEVELS: Record<string, number> = {
   canvasAnnotationsCollection: 2,
@@ -17,30 +17,43 @@ const LEVELS: Record<string, number> = {
   documentsPages: 2,
 }
 
-type Visit = (keys: StateKeys, value: unknown) => void
+/** A record before and after; nothing where it is new or to go. */
+export interface Change {
+  readonly keys: StateKeys
+  readonly before: unknown
+  readonly after: unknown
+}
 
-function visitRecords(keys: StateKeys, value: unknown, levels: number, visit: Visit): void {
+type Tree = Record<string, unknown>
+
+/** The names below which the next level lies; none where a record stands. */
+const namesIn = (value: unknown, levels: number): string[] =>
+  levels > 0 && isPlainObject(value) ? Object.keys(value) : []
+
+function* recordsIn(keys: StateKeys, value: unknown, levels: number): Generator<[StateKeys, unknown]> {
   if (value === undefined) return
-  const names = levels > 0 && isPlainObject(value) ? Object.keys(value) : []
+  const names = namesIn(value, levels)
   // An empty object is a record, too: a document without markups is not a document whose markups nobody knows.
-  if (names.length === 0) visit(keys, value)
-  else
-    for (const name of names) visitRecords([...keys, name], (value as Record<string, unknown>)[name], levels - 1, visit)
+  if (names.length === 0) yield [keys, value]
+  for (const name of names) yield* recordsIn([...keys, name], (value as Tree)[name], levels - 1)
 }
 
-function visitChanges(keys: StateKeys, before: unknown, after: unknown, levels: number, visit: Visit): void {
+function* changesIn(keys: StateKeys, before: unknown, after: unknown, levels: number): Generator<Change> {
   if (Object.is(before, after)) return
-  const areBothSplit = levels > 0 && isPlainObject(before) && isPlainObject(after)
-  const names = areBothSplit ? new Set([...Object.keys(before), ...Object.keys(after)]) : []
-  if (areBothSplit && Object.keys(before).length > 0 && Object.keys(after).length > 0) {
-    for (const name of names) visitChanges([...keys, name], before[name], after[name], levels - 1, visit)
-    return
+  const oldNames = namesIn(before, levels)
+  const names = namesIn(after, levels)
+  if (oldNames.length > 0 && names.length > 0) {
+    for (const name of new Set([...oldNames, ...names])) {
+      yield* changesIn([...keys, name], (before as Tree)[name], (after as Tree)[name], levels - 1)
+    }
+  } else if (oldNames.length + names.length === 0) {
+    yield { keys, before, after }
+  } else {
+    for (const [place, gone] of recordsIn(keys, before, levels)) yield { keys: place, before: gone, after: undefined }
+    for (const [place, added] of recordsIn(keys, after, levels)) yield { keys: place, before: undefined, after: added }
   }
-  visitRecords(keys, before, levels, (gone) => visit(gone, undefined))
-  visitRecords(keys, after, levels, visit)
 }
 
-/** Calls back for every record of a root key whose value has changed; with nothing for a record that is to go. */
-export function visitChangedRecords(rootKey: string, before: unknown, after: unknown, visit: Visit): void {
-  visitChanges([rootKey], before, after, LEVELS[rootKey] ?? 0, visit)
-}
+/** The records of a root key whose value has changed. */
+export const findChangedRecords = (rootKey: string, before: unknown, after: unknown): Iterable<Change> =>
+  changesIn([rootKey], before, after, LEVELS[rootKey] ?? 0)

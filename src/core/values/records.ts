@@ -43,7 +43,8 @@ export function findValue<T extends object>(
 export function isPlainObject(value: unknown): value is Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return false
   const prototype = Object.getPrototypeOf(value)
-  return prototype === Object.prototype || prototype === null
+  // Not compared with Object.prototype: each frame has its own.
+  return prototype === null || Object.getPrototypeOf(prototype) === null
 }
 
 /** Lays one record over another, key by key at every level; lists and other values replace what lies below. */

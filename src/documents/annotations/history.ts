@@ -11,6 +11,7 @@ import type { PageRecord } from '../pages/page-records'
 import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from '../pages/pages-slice'
 import { documentLayersSlice, removeDocumentLayer, setDocumentLayer } from '../store/layers'
 import { documentPath, removeAtPath } from './collection'
+import './saved-history'
 
 export interface AnnotationPlace {
   readonly pageKey: PageKey

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { MULTI_BOOK, withBookDocumentId } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
-import { visitChangedRecords } from '@/core/store/saved-records'
+import { findChangedRecords } from '@/core/store/saved-records'
 import type { DocumentRecord } from '../store/document-records'
 import {
   documentsSlice,
@@ -121,9 +121,8 @@ test('all pages of a document are saved in one record, and only when one of them
   setDocumentPages('other', [page('x', 0)])
   const before = saved()
   setPage(page('x', 0, { rotation: 90, documentAnnotationsStatus: 'inProgress' }))
-  const records = new Set<string>()
-  visitChangedRecords('documentsPages', before, saved(), (keys) => records.add(keys.join('/')))
-  expect([...records]).toEqual(['documentsPages/pages/other'])
+  const records = [...findChangedRecords('documentsPages', before, saved())]
+  expect(records.map(({ keys }) => keys.join('/'))).toEqual(['documentsPages/pages/other'])
 
   const state = documentsPagesSlice.getState()
   const restored = { ...state, collection: { ...state.collection, x: page('x', 0, { rotation: 90 }) } }

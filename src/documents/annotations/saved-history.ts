@@ -1,0 +1,36 @@
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { mapValues } from '@/core/values/records'
+
+type Stacks = NonNullable<NonNullable<RootState['canvasHistory']>['undo']>
+type Stack = NonNullable<Stacks[string]>
+type SavedStack = Readonly<Record<string, Stack[number]>>
+
+const savedStacks = new WeakMap<Stack, SavedStack>()
+
+/** By id: of a list, all steps would be saved again with every new one. */
+function toSavedStack(stack: Stack | null): SavedStack | null {
+  if (!stack) return null
+  const known = savedStacks.get(stack)
+  if (known) return known
+  const saved = Object.fromEntries(stack.map((entry, index) => [entry.entryId ?? index, entry]))
+  savedStacks.set(stack, saved)
+  return saved
+}
+
+/** Earlier versions saved lists. */
+const toStack = (saved: SavedStack | Stack | null): Stack | null => saved && Object.values(saved)
+
+// Apart from the steps themselves: only this is needed before the first screen.
+defineStore(store, {
+  key: 'canvasHistory',
+  initialState: {},
+  persist: {
+    save: ({ undo = {}, redo = {} }) => ({ undo: mapValues(undo, toSavedStack), redo: mapValues(redo, toSavedStack) }),
+    load(stored) {
+      const { undo = {}, redo = {} } = stored as Record<'undo' | 'redo', Record<string, SavedStack | Stack | null>>
+      return { undo: mapValues(undo, toStack), redo: mapValues(redo, toStack) }
+    },
+  },
+})
