@@ -1,9 +1,21 @@
+import { needsCanvas } from '@/annotations/font-file-measurement'
+import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
+import { createCanvasMeasurement } from '@/annotations/text-measurement'
 import { FONT_FILES } from '@/core/font-files'
-import { type Font, loadFontFile, loadFontsFor, orderForDrawing, splitTextByFont } from '@/core/font-outlines'
+import {
+  canDrawText,
+  type Font,
+  loadFontFile,
+  loadFontsFor,
+  orderForDrawing,
+  splitTextByFont,
+} from '@/core/font-outlines'
 import { composeMatrices, flipVerticalMatrix, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
 import type { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { type EmbeddedFont, embedFont } from '@/engine/objects/fonts'
+import type { ObjectStore } from '@/engine/objects/object-store'
+import { drawTextPicture } from './annotations/text-pictures'
 import type { StampFont } from './contract'
 
 /** The family that the application brings along. */
@@ -35,11 +47,15 @@ function advance({ font, text, embedded }: Run, size: number): number {
   return Array.from(text).reduce((sum, character) => sum + font.getAdvanceWidth(character, size), 0)
 }
 
+const measureByCanvas = createCanvasMeasurement()
+
 /** Measures and draws texts in one font, with others for the letters that it lacks. */
 export class StampTexts {
   private constructor(
+    /** Texts that aren't among them are drawn by the browser. */
     private readonly runs: ReadonlyMap<string, readonly Run[]>,
     private readonly font: Font | undefined,
+    private readonly objects: ObjectStore,
   ) {}
 
   /** All texts must be given beforehand, so that the file gets their letters and no others. */
@@ -58,6 +74,7 @@ export class StampTexts {
     const parts = new Map<string, { font: Font; text: string }[]>()
     const characters = new Map<Font, Set<string>>()
     for (const text of new Set(texts)) {
+      if (!canDrawText(fonts, text) && (await needsCanvas(text))) continue
       const pieces = await orderForDrawing(text)
       const runs = pieces.flatMap((piece) => splitTextByFont(fonts, piece))
       parts.set(text, runs)
@@ -77,11 +94,13 @@ export class StampTexts {
     }
     const runsOf = (list: readonly { font: Font; text: string }[]) =>
       list.map((run) => ({ ...run, embedded: SHAPED.test(run.text) ? undefined : embedded.get(run.font) }))
-    return new StampTexts(new Map([...parts].map(([text, list]) => [text, runsOf(list)])), fonts[0])
+    return new StampTexts(new Map([...parts].map(([text, list]) => [text, runsOf(list)])), fonts[0], document.objects)
   }
 
   width(text: string, size: number): number {
-    return (this.runs.get(text) ?? []).reduce((sum, run) => sum + advance(run, size), 0)
+    const runs = this.runs.get(text)
+    if (!runs) return measureByCanvas(size, DEFAULT_FONT_FAMILY)(text).width
+    return runs.reduce((sum, run) => sum + advance(run, size), 0)
   }
 
   /** From the baseline to the top of tall letters. */
@@ -91,8 +110,14 @@ export class StampTexts {
 
   /** The matrix' origin is where the baseline begins. */
   draw(content: ContentBuilder, text: string, { size, fill, fillOpacity = 1 }: Ink, matrix: Matrix2D) {
+    const runs = this.runs.get(text)
+    if (!runs) {
+      const drawn = drawTextPicture(this.objects, text, size, fill)
+      content.picture(drawn.picture, composeMatrices(drawn.matrix, flipVerticalMatrix(), matrix), fillOpacity)
+      return
+    }
     let pen = 0
-    for (const run of this.runs.get(text) ?? []) {
+    for (const run of runs) {
       const place = composeMatrices(translationMatrix(pen, 0), matrix)
       if (run.embedded) content.text(run.text, { font: run.embedded, size, fill, fillOpacity }, place)
       else {

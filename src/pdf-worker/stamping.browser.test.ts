@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { EngineDocument } from '@/engine/document'
 import { loadPdfEngine } from '@/engine/loader'
 import { showElsewhere } from '@/engine/other-viewer'
+import { findPlacedPictures } from '@/engine/placed-pictures'
 import { samplePdf } from '@/engine/sample-pdf'
 import type { HeaderFooterParams, PageNumberParams, WatermarkParams } from './contract'
 import { getPageText } from './page-text'
@@ -105,6 +106,20 @@ it('writes headers and footers, also from right to left', async () => {
   const document = await EngineDocument.open(new Uint8Array(await result.arrayBuffer()))
   expect(getPageText(document, 1).lines.map(({ text }) => text)).toEqual(['2 of 2\n', 'שלום (12)\n'])
   expect(result.size).toBeLessThan(30_000)
+})
+
+it('leaves letters that its fonts lack to the browser', async () => {
+  const cells = [{ text: 'مرحبا', position: 'top-left' }]
+  const result = await createDocumentWithHeaderFooter({
+    file: fileOf(1),
+    title: 'a',
+    params: { ...LOOK, ...MARGINS, cells },
+  })
+  const document = await EngineDocument.open(new Uint8Array(await result.arrayBuffer()))
+  const [[, size] = []] = findPlacedPictures(document.pages)
+  // A word in letters of 12 points.
+  expect(size?.width).toBeGreaterThan(15)
+  expect(size?.width).toBeLessThan(60)
 })
 
 describe('watermarks', () => {
