@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { Navigate, Route, Routes, useMatch, useParams } from 'react-router'
 import { loadPart } from '@/core/async/load-part'
-import { HistoryRouter, replaceLocation } from '@/core/browser-history'
+import { getHistory, HistoryRouter, replaceLocation } from '@/core/browser-history'
 import { documentRoute } from '@/core/routes'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
@@ -57,7 +57,8 @@ function leaveDocument(documentId: string, failure: unknown): void {
   messageError(message, { messageId: `${documentId} not opened` })
   // Else it would be tried again at once.
   if (getActiveTabId(getState()) === documentId) setActiveTab(undefined)
-  replaceLocation('/')
+  // The user may have opened another one meanwhile.
+  if (getHistory().location.pathname === documentRoute({ documentId })) replaceLocation('/')
 }
 
 function DocumentOfAddress() {

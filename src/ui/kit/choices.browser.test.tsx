@@ -3,9 +3,11 @@ import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Checkbox, Switch } from './checkbox-switch'
+import { emulateMedia } from './emulate-media'
 import { find, mount } from './mount'
 import { RadioGroup } from './radio-group/radio-group'
 import { SharedActive } from './radio-group/shared-active'
+import { screenColors } from './screen-colors'
 import { filterComboboxOptions } from './select/combobox-options'
 import { SimpleCombobox } from './select/simple-combobox'
 
@@ -101,4 +103,21 @@ test('of several items the first active one shows; without one the last one fade
   expect(shown()).toEqual(['block', 'none', 'none'])
   flushSync(() => redraw(draw()))
   await vi.waitFor(() => expect(shown()).toEqual(['none', 'none', 'none']))
+})
+
+test('in the high-contrast colours of the system, a switch still shows whether it is on', async () => {
+  await emulateMedia('forced-colors', 'active')
+  mount(
+    <div style={{ display: 'flex', width: 100, height: 40 }}>
+      <Switch aria-label="off" />
+      <Switch aria-label="on" defaultChecked />
+    </div>,
+  )
+  const colorAt = await screenColors(document.body)
+  const middles = ['off', 'on'].map((name) => {
+    const { left, top, height } = find(`[aria-label=${name}]`).getBoundingClientRect()
+    return colorAt(left + 6, top + height / 2)
+  })
+  await emulateMedia('forced-colors', '')
+  expect(middles[0]).not.toBe(middles[1])
 })

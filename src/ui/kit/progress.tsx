@@ -17,7 +17,7 @@ export function ProgressBar({ progress, className, ...rest }: ProgressBarProps) 
       aria-valuemin={0}
       aria-valuemax={100}
       className={cx(
-        'h-1 w-full overflow-hidden rounded-full bg-white dark:bg-shade-300',
+        'h-1 w-full overflow-hidden rounded-full bg-white forced-color-adjust-none dark:bg-shade-300',
         percent === 0 && 'opacity-0',
         className,
       )}
@@ -38,7 +38,7 @@ export function ProgressBarSkeleton({ className, ...rest }: ComponentProps<'div'
     <div
       role="progressbar"
       aria-label="Progress"
-      className={cx('h-1 min-w-8 overflow-hidden rounded-full bg-back-100', className)}
+      className={cx('h-1 min-w-8 overflow-hidden rounded-full bg-back-100 forced-color-adjust-none', className)}
       {...rest}
     >
       <div className="progress-slide h-full w-1/3 rounded-full bg-secondary-500" />

@@ -1,6 +1,6 @@
 import './global.css'
-import { afterEach, expect, test, vi } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { afterEach, expect, test } from 'vitest'
+import { emulateMedia } from '../kit/emulate-media'
 import { themeConfiguration } from './tailwind-theme'
 
 afterEach(() => document.body.replaceChildren())
@@ -55,13 +55,9 @@ test('tokens replace the defaults of the framework, and misspelt ones do nothing
 })
 
 test('with reduced motion nothing flickers: what repeats for ever plays once, and the spinner turns slowly', async () => {
-  const session = cdp() as unknown as { send: (method: string, params: object) => Promise<unknown> }
-  const emulate = (value: string) =>
-    session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] })
-  await emulate('reduce')
-  await vi.waitFor(() => expect(matchMedia('(prefers-reduced-motion: reduce)').matches).toBe(true))
+  await emulateMedia('prefers-reduced-motion', 'reduce')
   const { pulse, spin } = look('<i class="animate-pulse" title="pulse"></i><i class="animate-spin" title="spin"></i>')
   expect([pulse?.animationDuration, pulse?.animationIterationCount]).toEqual(['0.001s', '1'])
   expect([spin?.animationDuration, spin?.animationIterationCount]).toEqual(['2.4s', 'infinite'])
-  await emulate('')
+  await emulateMedia('prefers-reduced-motion', '')
 })

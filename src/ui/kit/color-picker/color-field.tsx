@@ -92,7 +92,7 @@ export function ColorField({
       mouseThreshold={0}
       dragDisabled={disabled}
       className={cx(
-        'relative size-full select-none',
+        'relative size-full select-none forced-color-adjust-none',
         !disabled && 'cursor-crosshair active:cursor-crosshair',
         className,
       )}

@@ -22,7 +22,7 @@ function ColorSlider({ value, change, trackStyle, thumbClassName, label, classNa
   return (
     <Slider.Root
       value={[slid ?? value]}
-      className={cx('relative flex w-full touch-none select-none items-center', className)}
+      className={cx('relative flex w-full touch-none select-none items-center forced-color-adjust-none', className)}
       onValueChange={([next = value]) => {
         setSlid(next)
         changeLive(next)

@@ -96,7 +96,7 @@ function ItemInner({
         isActive={isChecked}
         aria-hidden
         className={cx(
-          'pointer-events-none absolute -inset-px -z-1 border',
+          'pointer-events-none absolute -inset-px -z-1 border forced-colors:bg-[Highlight]',
           shape === 'pill' ? 'rounded-full' : 'rounded-sm',
           color ? FILLS[color] : PLATE,
           activeClassName,
