@@ -116,6 +116,9 @@ export class RecordWriter {
   }
 
   *#toRecords(changes: readonly Change[]): Generator<StoredRecord & { text: string }> {
+    // Later than all that was here before, whatever the clock says.
+    const leftAt = Math.max(this.#lastLeftAt + 1, Date.now())
+    this.#lastLeftAt = leftAt
     for (const change of changes) {
       const all = changesOf(change)
       // Lists and numbers are replaced as a whole: their last change says all.
@@ -124,9 +127,8 @@ export class RecordWriter {
         const text = toText(change.keys, part)
         if (text === undefined) continue
         if (!isWhole) this.#leftSize += RECORD_COST + text.length
-        this.#lastLeftAt = Math.max(this.#lastLeftAt + 1, Date.now())
         const key = isWhole ? ['left', this.#tab, ...change.keys] : this.#newKey(change.keys)
-        yield { key, text, leftAt: this.#lastLeftAt }
+        yield { key, text, leftAt }
       }
     }
   }
