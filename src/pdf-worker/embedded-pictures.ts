@@ -94,7 +94,8 @@ export function embedPixels(objects: ObjectStore, image: ImageData): PdfDictiona
       { ...pictureFields(width, height, colorSpace), Filter: name('FlateDecode'), ...more },
       zlibSync(pixels),
     )
-  const opacity = Uint8Array.from({ length: width * height }, (_, pixel) => data[pixel * 4 + 3] ?? 0)
+  const opacity = new Uint8Array(width * height)
+  for (let pixel = 0; pixel < opacity.length; pixel++) opacity[pixel] = data[pixel * 4 + 3] ?? 0
   const mask = opacity.every((alpha) => alpha === 255) ? undefined : add(opacity, 'DeviceGray')
   const { bits, colorSpace, pixels } = packPixels(image)
   return add(pixels, colorSpace, { BitsPerComponent: bits, ...(mask && { SMask: mask }) })

@@ -5,8 +5,8 @@ import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { embedPixels } from '../embedded-pictures'
 
-/** Few printers show more. */
-const PIXELS_PER_POINT = 10
+/** More than 400 on an inch: letters stay sharp on paper. */
+const PIXELS_PER_POINT = 6
 const MAX_PIXELS = 8000
 
 export interface TextPicture {
