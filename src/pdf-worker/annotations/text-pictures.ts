@@ -7,7 +7,7 @@ import { embedPixels } from '../embedded-pictures'
 
 /** More than 400 on an inch: letters stay sharp on paper. */
 const PIXELS_PER_POINT = 6
-const MAX_PIXELS = 8000
+const MAX_PIXELS = 4000
 
 export interface TextPicture {
   readonly picture: PdfDictionary
