@@ -194,7 +194,7 @@ export function NumberInput({
         onChange?.(event)
       }}
       className={cx(
-        'without-input-arrows text-fore-100 min-w-0 bg-transparent px-2 tabular-nums outline-none',
+        'without-input-arrows text-fore-100 min-w-0 self-stretch bg-transparent px-2 tabular-nums outline-none',
         Component === SideBySideLayout ? 'w-14 text-center' : 'w-20',
         className,
       )}
