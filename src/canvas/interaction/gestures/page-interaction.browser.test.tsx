@@ -13,6 +13,7 @@ import { getPageSelection, setPageSelection } from '@/documents/annotations/sele
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
+import type { PageToolProps } from '../../tools/tool-base'
 
 type Point = readonly [x: number, y: number]
 
@@ -23,12 +24,16 @@ beforeEach(async () => {
 })
 
 /** A page with these markups, shown at its own size */
-function open(annotations: readonly AnnotationRecord[], selection: readonly string[] = [], turns = 0) {
+function open(
+  annotations: readonly AnnotationRecord[],
+  selection: readonly string[] = [],
+  props: Partial<PageToolProps> = {},
+) {
   const map = Object.fromEntries(annotations.map((annotation) => [annotation.id, annotation]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
   mount(
     <div style={{ width: 800, height: 800 }}>
-      <SampleToolPage toolId="select" turns={turns} />
+      <SampleToolPage toolId="select" {...props} />
     </div>,
   )
 }
@@ -280,16 +285,41 @@ test("locked markups stay, and those of others can't be touched by a guest of th
   await vi.waitFor(() => expect(markups().locked?.isLocked).toBe(false))
 })
 
-test('a double click writes in a text, and Delete removes what is selected', async () => {
-  const bounds = makeRect(100, 100, 200, 120)
-  open([box('text', [0, 0, 0, 0], { type: 'text', content: 'Hi', bounds, strokeWidth: 12, geometry: undefined })])
-  const time = performance.now()
-  await click([150, 110], [], time)
-  await click([150, 110], [], time + 100)
-  expect(getState().ui.canvasEditTextAnnotation).toBe('text')
-  dispatch('uiSet', 'canvasEditTextAnnotation', null)
-  await userEvent.keyboard('{Delete}')
-  await vi.waitFor(() => expect(markups()).toEqual({}))
+const sampleText = box('text', [0, 0, 0, 0], {
+  type: 'text',
+  content: 'Hi',
+  bounds: makeRect(100, 100, 200, 120),
+  strokeWidth: 12,
+  geometry: undefined,
+})
+
+test.each([true, false])(
+  'a double click writes in a text, if something can (%s), and Delete removes what is selected',
+  async (canWriteText) => {
+    const bounds = makeRect(100, 100, 200, 120)
+    const text = box('text', [0, 0, 0, 0], {
+      type: 'text',
+      content: 'Hi',
+      bounds,
+      strokeWidth: 12,
+      geometry: undefined,
+    })
+    open([text], [], { canWriteText })
+    const time = performance.now()
+    await click([150, 110], [], time)
+    await click([150, 110], [], time + 100)
+    expect(getState().ui.canvasEditTextAnnotation === 'text').toBe(canWriteText)
+    dispatch('uiSet', 'canvasEditTextAnnotation', null)
+    await userEvent.keyboard('{Delete}')
+    await vi.waitFor(() => expect(markups()).toEqual({}))
+  },
+)
+
+test('the pencil beside a text begins to write in it', async () => {
+  open([sampleText], ['text'])
+  await realInput.mouse('down', centerOf('Text Edit Gripper'))
+  await realInput.mouse('up', centerOf('Text Edit Gripper'))
+  await vi.waitFor(() => expect(getState().ui.canvasEditTextAnnotation).toBe('text'))
 })
 
 test('a right click selects what is under it and asks for the menu of the selection', async () => {

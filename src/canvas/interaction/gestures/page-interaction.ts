@@ -54,6 +54,8 @@ export interface InteractionHost {
   readonly canMarkup: boolean
   /** False where nothing can be selected, such as on a signature pad */
   readonly canSelect?: boolean | undefined
+  /** False where nothing can edit the text of a markup */
+  readonly canWriteText?: boolean | undefined
   /** Decides instead of the rights that the user has in each selected markup. */
   readonly overrideCanEdit?: boolean | undefined
   /** The page has a drawing of its own. */
@@ -288,7 +290,8 @@ export class PageInteraction {
 
   /** Begins to write the text of a markup, by default of the only one that is selected. */
   readonly editText = (id = this.state.markups.selection[0]): void => {
-    if (id !== undefined) intents.uiSet('canvasEditTextAnnotation', id)
+    const { canWriteText = true } = this.state
+    if (canWriteText && id !== undefined) intents.uiSet('canvasEditTextAnnotation', id)
   }
 
   readonly deleteSelection = (): void => {

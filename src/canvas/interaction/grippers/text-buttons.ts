@@ -49,7 +49,7 @@ export function useTextButtons(props: TextButtonsProps): readonly SatelliteButto
       icon: isWriting ? ICON_DEFINITIONS.cancel : ICON_DEFINITIONS.edit,
       iconScale: isWriting ? 1.2 : 0.88,
       isActive: (hasText || isWriting) && !isHidden,
-      onRelease: isWriting ? () => finish(() => intents.canvasAnnotationsEditionCancel(pageKey)) : onEdit,
+      onRelease: isWriting ? () => finish(() => intents.canvasAnnotationsEditionCancel(pageKey)) : () => onEdit(),
     },
   ]
 }
