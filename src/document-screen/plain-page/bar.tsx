@@ -33,7 +33,7 @@ function Tools() {
       key={id}
       data-toolbar-item={id === current ? 'active' : ''}
       label={TOOL_CATALOGUE[id].visibleName}
-      className={PHONE_TOOLS.includes(id) ? undefined : 'max-sm:hidden'}
+      className={PHONE_TOOLS.includes(id) ? undefined : 'max-[539px]:hidden'}
       isChosen={id === current}
       onClick={() => void dispatch(setCurrentTool(id))}
     >
