@@ -8,8 +8,9 @@ export function EmptyPage() {
       <LogoWatermark width={150} />
       <div className="max-w-sm">
         <h1 className="text-2xl font-semibold">Open a PDF and draw on it</h1>
-        <p className="mt-1 text-balance text-fore-200">
-          <span className="pointer-coarse:hidden">Drop it anywhere in this window. </span>It stays on this device.
+        <p className="mt-1 text-fore-200">
+          <span className="block pointer-coarse:hidden">Drop it anywhere in this window.</span>
+          It stays on this device.
         </p>
       </div>
       <OpenButton primary plain cta>
