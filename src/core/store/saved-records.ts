@@ -39,21 +39,21 @@ function* recordsIn(keys: StateKeys, value: unknown, levels: number): Generator<
 }
 
 function* changesIn(keys: StateKeys, before: unknown, after: unknown, levels: number): Generator<Change> {
-  if (Object.is(before, after)) return
   const oldNames = namesIn(before, levels)
   const names = namesIn(after, levels)
   if (oldNames.length > 0 && names.length > 0) {
-    for (const name of new Set([...oldNames, ...names])) {
-      yield* changesIn([...keys, name], (before as Tree)[name], (after as Tree)[name], levels - 1)
-    }
+    const [old, now] = [before as Tree, after as Tree]
+    const changed = names.filter((name) => now[name] !== old[name])
+    const gone = oldNames.filter((name) => !(name in now))
+    for (const name of [...changed, ...gone]) yield* changesIn([...keys, name], old[name], now[name], levels - 1)
   } else if (oldNames.length + names.length === 0) {
     yield { keys, before, after }
   } else {
-    for (const [place, gone] of recordsIn(keys, before, levels)) yield { keys: place, before: gone, after: undefined }
-    for (const [place, added] of recordsIn(keys, after, levels)) yield { keys: place, before: undefined, after: added }
+    for (const [place, value] of recordsIn(keys, before, levels)) yield { keys: place, before: value, after: undefined }
+    for (const [place, value] of recordsIn(keys, after, levels)) yield { keys: place, before: undefined, after: value }
   }
 }
 
 /** The records of a root key whose value has changed. */
 export const findChangedRecords = (rootKey: string, before: unknown, after: unknown): Iterable<Change> =>
-  changesIn([rootKey], before, after, LEVELS[rootKey] ?? 0)
+  before === after ? [] : changesIn([rootKey], before, after, LEVELS[rootKey] ?? 0)
