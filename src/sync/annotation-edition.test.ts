@@ -90,7 +90,7 @@ test('new words take the room that they need', () => {
     type: 'text',
     strokeWidth: 10,
     content: 'a',
-    bounds: { left: 0, top: 0, right: 20, bottom: 11.2 },
+    bounds: { left: 0, top: 0, right: 21, bottom: 11.2 },
   })
   expect(applyEdition(box, { text: { content: 'abcd efgh' } }, dimensions).bounds?.bottom).toBe(22.4)
 })
