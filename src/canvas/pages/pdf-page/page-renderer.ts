@@ -1,7 +1,7 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
-import { sdkDrawPage } from '@/documents/worker/pdf-worker-client'
+import { sdkDrawPage, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
 import {
@@ -27,6 +27,8 @@ const LOADING_SIZE = 26
 /** With more pages in view than this, those around it are not drawn in full: they are small, and many. */
 const MOST_PAGES_FOR_PRELOADING = 12
 
+type PageDrawing<T> = (...input: Parameters<typeof sdkDrawPage>) => Promise<T>
+
 /** Keeps the pictures of one page as good as the view needs them, and asks for no more than that. */
 export class PageRenderer {
   readonly #pictures: PagePictures
@@ -35,8 +37,8 @@ export class PageRenderer {
   #view: PageView | undefined
   /** The pictures that this page holds */
   readonly #held: Record<RasterName, PageRasterCacheEntry | null> = { low: null, high: null }
-  /** The pictures of earlier times for which this device was asked */
-  readonly #looked = new Set<RasterName>()
+  /** The pictures of earlier times for which this device was asked, and whether it has answered */
+  readonly #looked = new Map<RasterName, boolean>()
   #life = new AbortController()
   #tier: Tier | undefined
   #scales: RasterScales = { low: 0, high: 0 }
@@ -90,8 +92,7 @@ export class PageRenderer {
     }
     if (!before || this.#life.signal.aborted) {
       this.#life = new AbortController()
-      if (!view.highResOnly) void this.#lookFor('low')
-      if (!view.isThumbnail) void this.#lookFor('high')
+      void this.#lookFor(view.highResOnly ? 'high' : 'low')
     } else this.#update()
   }
 
@@ -134,9 +135,10 @@ export class PageRenderer {
   /** A page that was seen before needn't be drawn again. */
   async #lookFor(name: RasterName): Promise<void> {
     const { signal } = this.#life
+    this.#looked.set(name, false)
     await this.#take(name)
     if (signal.aborted) return
-    this.#looked.add(name)
+    this.#looked.set(name, true)
     this.#update()
   }
 
@@ -146,7 +148,8 @@ export class PageRenderer {
     const { signal } = this.#life
     // Others may draw what this view has no use for.
     if (!view || (name === 'low' ? view.highResOnly : view.isThumbnail)) return
-    const raster = await readPageRaster(view.pageKey, name, signal)
+    const priority = () => pagePriority(view, RASTER_PRIORITIES[name], RASTER_PRIORITIES.preload)
+    const raster = await readPageRaster(view.pageKey, name, { signal, priority })
     if (signal.aborted) return releasePageRaster(raster)
     if (!raster) return
     this.#hold(name, raster)
@@ -179,7 +182,8 @@ export class PageRenderer {
   // ---- work ----
 
   #schedule(view: PageView, name: RasterName, isWanted: boolean): void {
-    if (!this.#looked.has(name)) return
+    if (isWanted && !this.#looked.has(name)) void this.#lookFor(name)
+    if (!this.#looked.get(name)) return
     const key = rasterTaskKey(view.pageKey, name)
     const scale = this.#scales[name] * devicePixelRatio
     const held = this.#held[name]
@@ -200,10 +204,12 @@ export class PageRenderer {
       priority,
       params: [view.look, scale],
       run: async (signal) => {
-        const bitmap = await this.#draw(view, scale)
-        if (signal.aborted) return bitmap.close()
+        const picture = await (name === 'low'
+          ? this.#draw(sdkRasterizePage, view, scale)
+          : this.#draw(sdkDrawPage, view, scale))
+        if (signal.aborted) return 'close' in picture ? picture.close() : undefined
         const { pageKey, look, noBackground: isTransparent, document } = view
-        const stored = storePageRaster({ pageKey, name, bitmap, scale, look, isTransparent, documentId: document.id })
+        const stored = storePageRaster({ pageKey, name, picture, scale, look, isTransparent, documentId: document.id })
         stored.catch((failure) => console.error('Keeping a picture failed', failure))
       },
     })
@@ -217,10 +223,10 @@ export class PageRenderer {
     })
   }
 
-  async #draw(view: PageView, scale: number, part?: EdgeRect): Promise<ImageBitmap> {
+  async #draw<T>(draw: PageDrawing<T>, view: PageView, scale: number, part?: EdgeRect): Promise<T> {
     const { document, pageKey, annotations, layers, look, noBackground } = view
     const start = performance.now()
-    const bitmap = await sdkDrawPage(document, pageKey.page - 1, null, {
+    const picture = await draw(document, pageKey.page - 1, null, {
       scale,
       annotations,
       layers,
@@ -232,7 +238,7 @@ export class PageRenderer {
       ...(part && { viewClipBox: rectDiagonal(inflateRectSides(part, 0, 0.01 / scale, 0.01 / scale, 0)) }),
     })
     this.#aim.drawingTime = performance.now() - start
-    return bitmap
+    return picture
   }
 
   // ---- exactly what is in view ----
@@ -263,7 +269,7 @@ export class PageRenderer {
       priority: () => pagePriority(view, wanted.isInView ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
-        const bitmap = await this.#draw(view, wanted.scale, wanted.part)
+        const bitmap = await this.#draw(sdkDrawPage, view, wanted.scale, wanted.part)
         if (signal.aborted) return bitmap.close()
         this.#showSharp(view, bitmap, wanted)
         // There may be time for more.

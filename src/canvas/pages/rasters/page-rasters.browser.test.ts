@@ -17,12 +17,17 @@ beforeEach(() => {
   pageKey = { documentId: 'd', pageId: crypto.randomUUID(), page: 1 }
 })
 
-const bitmap = (size = 8) => createImageBitmap(new ImageData(size, size))
-const store = async (name: RasterName = 'low', size?: number) =>
+const bitmap = (size: number) => createImageBitmap(new ImageData(size, size))
+function file(size: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(size, size)
+  canvas.getContext('2d')
+  return canvas.convertToBlob()
+}
+const store = async (name: RasterName = 'low', size = 8) =>
   storePageRaster({
     pageKey,
     name,
-    bitmap: await bitmap(size),
+    picture: await (name === 'low' ? file(size) : bitmap(size)),
     scale: 1,
     look,
     isTransparent: false,
@@ -54,7 +59,7 @@ it('leaves nothing behind when a read is given up, and still answers those who w
   await store()
   await storedPicture()
   const gone = new AbortController()
-  const [first, second] = [readPageRaster(pageKey, 'low', gone.signal), readPageRaster(pageKey, 'low')]
+  const [first, second] = [readPageRaster(pageKey, 'low', gone), readPageRaster(pageKey, 'low')]
   gone.abort()
   expect(await first).toBeNull()
   const raster = await second

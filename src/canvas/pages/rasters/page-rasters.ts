@@ -4,6 +4,7 @@ import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { decodeImageUrl } from '@/core/images/load'
 import { readPageThumbnail, writePageThumbnail } from '@/documents/files/page-thumbnails'
+import { createTaskQueue } from './task-queue'
 
 /** The whole page in a few thousand pixels, or as large as the window */
 export type RasterName = 'low' | 'high'
@@ -87,17 +88,12 @@ function keep(raster: HeldRaster): void {
 
 // ---- reading ----
 
-/** One after another, for a page that has just been opened must not wait for those that rush by. */
-const readInTurn = serialQueue()(async (key: string, isWanted: () => boolean) =>
-  isWanted() ? readPageThumbnail(key) : null,
-)
+/** One after another, the most urgent first: what is in view must not wait for the pages around it. */
+const reads = createTaskQueue()
 
-/** What is being read, with the signals of all who wait for it */
-const reads = new Map<string, { readonly result: Promise<void>; readonly signals: AbortSignal[] }>()
-
-async function readStored(key: string, isWanted: () => boolean): Promise<void> {
-  const stored = await readInTurn(key, isWanted)
-  if (!stored || !isWanted()) return
+async function readStored(key: string, signal: AbortSignal): Promise<void> {
+  const stored = await readPageThumbnail(key)
+  if (!stored || signal.aborted) return
   const { blob, ...data } = stored.data
   const url = URL.createObjectURL(blob)
   // Decoded first, or the page would stay white for a moment.
@@ -105,7 +101,7 @@ async function readStored(key: string, isWanted: () => boolean): Promise<void> {
     () => true,
     () => false,
   )
-  const isInTime = isWanted() && !pageRasterCache.has(key)
+  const isInTime = !signal.aborted && !pageRasterCache.has(key)
   if (!isDecoded || !isInTime) {
     URL.revokeObjectURL(url)
     return
@@ -127,34 +123,34 @@ async function readStored(key: string, isWanted: () => boolean): Promise<void> {
   setTimeout(() => releasePageRaster(raster))
 }
 
+interface RasterRead {
+  readonly signal?: AbortSignal
+  /** The smaller, the sooner */
+  readonly priority?: () => number
+}
+
 /** The picture as somebody shows it, or as this device keeps it. Let go of it with `releasePageRaster`. */
 export async function readPageRaster(
   pageKey: PageId,
   name: RasterName,
-  signal: AbortSignal = new AbortController().signal,
+  { signal, priority = () => 0 }: RasterRead = {},
 ): Promise<PageRasterCacheEntry | null> {
-  if (signal.aborted) return null
+  if (signal?.aborted) return null
   const key = rasterStoreKey(pageKey, name)
   const cached = pageRasterCache.get(key)
   if (cached) return hold(cached)
-  let read = reads.get(key)
-  if (!read) {
-    const signals: AbortSignal[] = []
-    const isWanted = () => signals.some(({ aborted }) => !aborted)
-    // Starts in a moment, when the first signal is there.
-    const result = Promise.resolve().then(() => readStored(key, isWanted))
-    read = { result: result.finally(() => reads.delete(key)), signals }
-    reads.set(key, read)
-  }
-  read.signals.push(signal)
+  const reader = {}
+  const giveUp = () => reads.cancel(reader)
+  signal?.addEventListener('abort', giveUp)
   try {
-    await read.result
+    await reads.schedule(reader, key, { priority, run: (aborted) => readStored(key, aborted) })
   } catch (error) {
     reportError(new UnexpectedError('Page cache read error').withData({ name }).withCause(error))
   }
+  signal?.removeEventListener('abort', giveUp)
   // What was drawn meanwhile is newer.
   const raster = pageRasterCache.get(key)
-  return raster && !signal.aborted ? hold(raster) : null
+  return raster && !signal?.aborted ? hold(raster) : null
 }
 
 // ---- new pictures ----
@@ -162,11 +158,12 @@ export async function readPageRaster(
 const LARGEST_LOSSLESS = 1_000_000
 
 /** Lines and letters stay as they are, and take less room so; photographs would take far too much. */
-async function encodePicture(bitmap: ImageBitmap, name: RasterName, isTransparent: boolean): Promise<Blob> {
+async function encodePicture(picture: DrawnPicture, name: RasterName, isTransparent: boolean): Promise<Blob> {
+  const bitmap = await createImageBitmap(picture)
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   const context = canvas.getContext('bitmaprenderer')
   if (!context) throw new UnexpectedError('This browser writes no pictures')
-  context.transferFromImageBitmap(await createImageBitmap(bitmap))
+  context.transferFromImageBitmap(bitmap)
   const encode = (type: string, quality: number) => canvas.convertToBlob({ type: `image/${type}`, quality })
   if (name === 'low') return encode('webp', 0.8)
   const lossless = await encode('webp', 1)
@@ -180,11 +177,14 @@ const encodeInTurn = { low: serialQueue()(encodePicture), high: serialQueue()(en
 const announce = (pageKey: PageKey, name: RasterName) =>
   window.dispatchEvent(new CustomEvent('pageRasterized', { detail: { pageKey, name } }))
 
+/** Small ones come as files that can be shown at once, large ones as pixels. */
+type DrawnPicture = Blob | ImageBitmap
+
 interface DrawnRaster {
   readonly pageKey: PageKey
   readonly name: RasterName
-  /** Closed here */
-  readonly bitmap: ImageBitmap
+  /** A bitmap is closed here. */
+  readonly picture: DrawnPicture
   readonly scale: number
   readonly look: RasterLook
   readonly isTransparent: boolean
@@ -197,24 +197,26 @@ interface DrawnRaster {
  * memory.
  */
 export async function storePageRaster(drawn: DrawnRaster): Promise<void> {
-  const { pageKey, name, bitmap, scale, look, isTransparent, documentId } = drawn
+  const { pageKey, name, picture, scale, look, isTransparent, documentId } = drawn
   const storeKey = rasterStoreKey(pageKey, name)
+  const bitmap = picture instanceof Blob ? undefined : picture
   const raster: HeldRaster = { ...look, storeKey, scale, bitmap, refCount: 1 }
+  if (picture instanceof Blob) raster.url = URL.createObjectURL(picture)
   keep(raster)
-  // A small picture has its file in no time.
-  if (name === 'high') announce(pageKey, name)
+  announce(pageKey, name)
   try {
-    const blob = await encodeInTurn[name](bitmap, name, isTransparent)
+    const blob = await encodeInTurn[name](picture, name, isTransparent)
     writePageThumbnail(storeKey, documentId, { ...look, scale, blob }).catch((failure) =>
       console.warn('Keeping the picture of a page failed', failure),
     )
+    if (!bitmap) return
     const url = URL.createObjectURL(blob)
     raster.url = url
     await decodeImageUrl(url)
     raster.bitmap = undefined
     if (pageRasterCache.get(storeKey) === raster) announce(pageKey, name)
   } finally {
-    if (!raster.bitmap) bitmap.close()
+    if (!raster.bitmap) bitmap?.close()
     releasePageRaster(raster)
   }
 }
