@@ -124,7 +124,7 @@ export function bidiLevels(classes: readonly BidiClass[], direction = paragraphD
 /** Reverses every stretch of runs from the highest level down to 1, which puts them in the order of reading. */
 export function orderRunsByLevel<Run extends { readonly level?: number }>(runs: readonly Run[]): Run[] {
   const ordered = [...runs]
-  const highest = Math.max(0, ...runs.map(({ level = 0 }) => level))
+  const highest = runs.reduce((most, { level = 0 }) => Math.max(most, level), 0)
   for (let level = highest; level > 0; level--) {
     let start = 0
     for (let end = 0; end <= ordered.length; end++) {

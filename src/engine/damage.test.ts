@@ -4,9 +4,10 @@ import { damageFile } from './damage'
 import { readOutline } from './destinations'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
-import { PdfOpenError, SlowDrawing } from './errors'
+import { PageTimeError, PdfOpenError } from './errors'
 import { guardPdfium, loadPdfEngine } from './loader'
 import { loadNodeEngine } from './node-engine'
+import { findPlacedPictures } from './placed-pictures'
 import { samplePdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
@@ -126,6 +127,19 @@ describe('a damaged file', () => {
     expect(draw(1)).toBe(255)
   }, 60_000)
 
+  it('whose forms name each other many times over is searched for pictures once', async () => {
+    const resources = (next: number) =>
+      `/Resources<</XObject<<${Array.from({ length: 12 }, (_, index) => `/F${index} ${next} 0 R`).join('')}>>>>`
+    const objects = Object.fromEntries(
+      Array.from({ length: 25 }, (_, index) => [
+        1000 + index,
+        [`/Subtype/Form${resources(1001 + index)}`, ''] as const,
+      ]),
+    )
+    const document = await EngineDocument.open(samplePdf([{ content: '', entries: resources(1000) }], { objects }))
+    expect(findPlacedPictures(document.pages).size).toBe(0)
+  })
+
   /** Each form shows the next one four times, and blends it with what it has already drawn. */
   const forms = Array.from({ length: 7 }, (_, index) => {
     const resources = `/Resources<</ExtGState<</G<</ca 0.5>>>>/XObject<</F ${1001 + index} 0 R>>>>`
@@ -157,7 +171,7 @@ describe('a damaged file', () => {
         samplePdf([page, {}], { objects, inherited: '/MediaBox[0 0 600 800]' }),
       )
       const region = { zoom: 2, rotation: 0, left: 0, top: 0, width: 1200, height: 1600 } as const
-      expect(() => drawPageRegion(document.page(0), region, { patience: 100 }, () => 'drawn')).toThrow(SlowDrawing)
+      expect(() => drawPageRegion(document.page(0), region, { patience: 100 }, () => 'drawn')).toThrow(PageTimeError)
       await loadPdfEngine()
       expect(drawPageRegion(document.page(1), region, {}, ([red]) => red)).toBe(255)
     },

@@ -1,6 +1,6 @@
 import { LimitReachedError, MemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
-import { PdfOpenError, PdfRangeError, SlowDrawing } from './errors'
+import { PdfOpenError, PdfRangeError } from './errors'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { appendedUpdate } from './objects/appended-update'
@@ -236,6 +236,7 @@ export class EngineDocument {
     if (failure) throw failure
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
+    let isRead = false
     try {
       return guardPdfium((pdfium) => {
         if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
@@ -246,11 +247,11 @@ export class EngineDocument {
           this.copyRevision = this.objects.revision
         }
         const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+        isRead = true
         return use(open, pdfium)
       })
     } catch (error) {
-      if (error instanceof LimitReachedError && !(error instanceof SlowDrawing))
-        this.unreadable.set(page.dictionary, error)
+      if (error instanceof LimitReachedError && !isRead) this.unreadable.set(page.dictionary, error)
       throw error
     }
   }

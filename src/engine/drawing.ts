@@ -1,5 +1,4 @@
-import { LimitReachedError, MemoryError } from '@/core/errors'
-import { SlowDrawing } from './errors'
+import { MemoryError } from '@/core/errors'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
@@ -25,7 +24,7 @@ export interface DrawStyle {
   /** Draws every line as thin as the screen allows. */
   readonly thinStrokes?: boolean
   readonly withoutAnnotations?: boolean
-  /** How long it may take, in milliseconds, before it ends with `SlowDrawing`. */
+  /** How long it may take, in milliseconds, before it ends with a `PageTimeError`. */
   readonly patience?: number
 }
 
@@ -112,8 +111,6 @@ function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, sty
     pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
     api.FPDFBitmap_Destroy(bitmap)
     return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
-  } catch (error) {
-    throw error instanceof LimitReachedError ? new SlowDrawing() : error
   } finally {
     pdfium.free(buffer)
   }

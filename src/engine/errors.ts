@@ -20,8 +20,8 @@ export class PdfRangeError extends RangeError {
 }
 
 /** Whoever has more time may try again. */
-export class SlowDrawing extends LimitReachedError {
+export class PageTimeError extends LimitReachedError {
   constructor() {
-    super('LIMIT_REACHED_DRAWING_TIME', 'The page takes too long to draw')
+    super('LIMIT_REACHED_PAGE_TIME', 'The page takes too long')
   }
 }

@@ -1,12 +1,12 @@
 import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
 import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
 import { LimitReachedError, MemoryError } from '@/core/errors'
+import { PageTimeError } from './errors'
 
 type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
 
 /** Plans of a million lines need less. */
 const MAX_PAGE_BYTES = 2 ** 30
-const MAX_READING_MS = 8000
 
 /**
  * One running copy of PDFium. `call` reaches its functions directly: numbers only, 0 and 1 for booleans, which is
@@ -51,33 +51,25 @@ export class Pdfium {
 
   /**
    * Some pages are made to keep their reader busy for ever: thirty forms that each show the next one twice stand for a
-   * billion. They are given up before they fill the memory that other documents need.
+   * billion. They are given up when the time is over, or before they fill the memory that other documents need.
    */
-  readPage<T>(read: () => T): T {
-    this.maxHeapSize = this.bytes.length + MAX_PAGE_BYTES
-    try {
-      return this.within(MAX_READING_MS, read)
-    } finally {
-      this.maxHeapSize = Infinity
-    }
-  }
-
-  /** Ends work that takes longer, with a `LimitReachedError`. */
   within<T>(milliseconds: number, work: () => T): T {
-    const before = this.deadline
-    this.deadline = Math.min(before, performance.now() + milliseconds)
+    const { deadline, maxHeapSize } = this
+    this.deadline = Math.min(deadline, performance.now() + milliseconds)
+    this.maxHeapSize = Math.min(maxHeapSize, this.bytes.length + MAX_PAGE_BYTES)
     try {
       return work()
     } finally {
-      this.deadline = before
+      Object.assign(this, { deadline, maxHeapSize })
     }
   }
 
   /** Called from the middle of PDFium's work, which can't go on after an error. */
   checkLimits(heapSize = 0) {
-    if (heapSize <= this.maxHeapSize && performance.now() <= this.deadline) return
+    const isLate = performance.now() > this.deadline
+    if (!isLate && heapSize <= this.maxHeapSize) return
     this.isDead = true
-    throw new LimitReachedError('LIMIT_REACHED_PAGE_SIZE', 'The page is too complex to be shown')
+    throw isLate ? new PageTimeError() : new LimitReachedError('LIMIT_REACHED_PAGE_SIZE', 'The page is too complex')
   }
 
   floats(address: number, count: number): Float32Array {

@@ -5,6 +5,7 @@ import { givePlainLooks } from './plain-looks'
 
 /** Pages that stay parsed: the one in view is drawn several times in a row. */
 const MAX_OPEN_PAGES = 4
+const MAX_READING_MS = 8000
 
 interface FilePart {
   readonly at: number
@@ -141,7 +142,9 @@ export class PdfiumCopy {
       return open
     }
     const { api } = this.instance
-    const handle = this.instance.readPage(() => api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber))
+    const handle = this.instance.within(MAX_READING_MS, () =>
+      api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber),
+    )
     if (!handle) throw new PdfOpenError('invalid_pdf')
     const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
     givePlainLooks(this.instance, handle)

@@ -14,12 +14,15 @@ const MAX_DEPTH = 20
 const MAX_FORMS = 10_000
 
 /** Whether there is a picture, maybe behind forms, which spares reading the content of most pages. */
-function showsPictures(resources: PdfDictionary | undefined, depth = 0): boolean {
+function showsPictures(resources: PdfDictionary | undefined, seen = new Set<PdfDictionary>()): boolean {
   const objects = resources?.dictionary('XObject')
-  return (objects?.keys() ?? []).some((key) => {
-    const object = objects?.dictionary(key)
-    if (object?.name('Subtype') !== 'Form') return object !== undefined
-    return depth < MAX_DEPTH && showsPictures(object.dictionary('Resources'), depth + 1)
+  if (!objects || seen.has(objects)) return false
+  seen.add(objects)
+  return objects.keys().some((key) => {
+    const object = objects.dictionary(key)
+    return object?.name('Subtype') === 'Form'
+      ? showsPictures(object.dictionary('Resources'), seen)
+      : object !== undefined
   })
 }
 

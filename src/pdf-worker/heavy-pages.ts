@@ -1,6 +1,6 @@
 import { LimitReachedError } from '@/core/errors'
 import { type DrawRegion, type DrawStyle, drawPageRegion, readPageSource } from '@/engine/drawing'
-import { SlowDrawing } from '@/engine/errors'
+import { PageTimeError } from '@/engine/errors'
 import { loadPdfEngine } from '@/engine/loader'
 import type { EnginePage } from '@/engine/page'
 import type { PageSource } from '@/engine/pdfium-copy'
@@ -52,7 +52,7 @@ export async function drawRegion<T>(
   try {
     return { result: drawPageRegion(page, region, { ...style, ...HERE }, use) }
   } catch (failure) {
-    if (!(failure instanceof SlowDrawing)) throw failure
+    if (!(failure instanceof PageTimeError)) return rememberFailure(failure)
     slowPages.set(page, { size })
     // The engine has ended with the drawing, and others need it.
     await loadPdfEngine()
@@ -84,7 +84,7 @@ async function drawTogether(
     try {
       drawPageRegion(page, stripAt(first), { ...style, ...HERE }, put(first))
     } catch (failure) {
-      if (!(failure instanceof SlowDrawing)) throw failure
+      if (!(failure instanceof PageTimeError)) throw failure
       put(first)(await drawElsewhere(source, stripAt(first), style))
     }
   }

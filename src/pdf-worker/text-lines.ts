@@ -318,8 +318,8 @@ function toLines(row: Row): TextLine[] {
     if (!letters.length) return []
     if (isMixed) setLevels(letters)
     const seen = part.filter(({ text }) => !isSpace(text))
-    const bottom = Math.min(...seen.map((glyph) => glyph.bottom))
-    const top = Math.max(...seen.map((glyph) => glyph.top))
+    const bottom = seen.reduce((lowest, glyph) => Math.min(lowest, glyph.bottom), Infinity)
+    const top = seen.reduce((highest, glyph) => Math.max(highest, glyph.top), -Infinity)
     return [{ matrix, bottom, top, letters }]
   })
 }
