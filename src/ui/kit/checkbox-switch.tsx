@@ -65,7 +65,7 @@ export function Switch({
         size={null}
         disabled={disabled}
         className={cx(
-          'relative [direction:ltr] data-[state=unchecked]:bg-shade-200 dark:data-[state=unchecked]:bg-shade-50',
+          'relative forced-color-adjust-none [direction:ltr] data-[state=unchecked]:bg-shade-200 dark:data-[state=unchecked]:bg-shade-50',
           'data-[state=unchecked]:inset-ring data-[state=unchecked]:inset-ring-fore-400',
           'peer box-border inline-flex shrink-0 cursor-pointer items-center rounded-full border-0 border-transparent',
           'shadow-sm transition-colors focus-visible:outline-none disabled:cursor-not-allowed disabled:opacity-50',
