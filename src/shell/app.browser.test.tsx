@@ -1,16 +1,22 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { annotationBounds } from '@/canvas/interaction/annotation-bounds'
+import { createDeferred } from '@/core/async/calls'
+import { getHistory, pushLocation } from '@/core/browser-history'
 import { pageKeyOf } from '@/core/document-keys'
 import { rectToArray } from '@/core/geometry/rectangles'
+import { documentRoute } from '@/core/routes'
 import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { documentStore } from '@/documents/files/browser-storage'
 import { getDocumentPages } from '@/documents/pages/pages-slice'
-import { getActiveTabId } from '@/documents/store/tabs'
+import { setDocument } from '@/documents/store/documents-slice'
+import { getActiveTabId, setActiveTab } from '@/documents/store/tabs'
 import { showElsewhere } from '@/engine/other-viewer'
 import { samplePdf } from '@/engine/sample-pdf'
-import { find } from '@/ui/kit/mount'
+import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { App } from './app'
 import { start } from './start'
 
 type Point = readonly [x: number, y: number]
@@ -139,3 +145,21 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await count(3)
   expect(boxes()).toEqual(changed)
 }, 120_000)
+
+test('a document that fails to open late doesn’t take the next one off the screen', async () => {
+  mount(<App />)
+  const next = documentRoute({ documentId: getActiveTabId(getState()) })
+  const reading = createDeferred<undefined>()
+  vi.spyOn(documentStore, 'get').mockReturnValueOnce(reading.promise)
+  vi.spyOn(console, 'error').mockReturnValue()
+  setDocument({ id: 'gone', title: 'Gone.pdf' })
+  pushLocation(documentRoute({ documentId: 'gone' }))
+  await vi.waitFor(() => expect(documentStore.get).toHaveBeenCalledWith('gone'))
+  pushLocation(next)
+  await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
+  // As for a new document whose pages are still being read
+  setActiveTab(undefined)
+  reading.resolve(undefined)
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith('Opening a document failed', expect.anything()))
+  expect(getHistory().location.pathname).toBe(next)
+})
