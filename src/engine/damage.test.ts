@@ -75,6 +75,17 @@ describe('a damaged file', () => {
     expect(document.pageCount).toBe(2)
   })
 
+  it('whose cross-references are lost keeps its title and author', async () => {
+    const info = '<</Title(Ground floor)/Author(\xfe\xff\x01\x0d)/Trapped/False>>'
+    const text = new TextDecoder('latin1').decode(samplePdf([{}], { objects: { 1000: info } }))
+    const damaged = text.replace('/Root', '/Info 1000 0 R/Root').replace(/startxref\n\d+/, 'startxref\n7')
+    const document = await EngineDocument.open(Uint8Array.from(damaged, (character) => character.charCodeAt(0)))
+    for (const mode of ['full', 'append'] as const) {
+      const { info } = (await EngineDocument.open(document.save(mode))).objects
+      expect([info?.text('Title'), info?.text('Author'), info?.name('Trapped')]).toEqual(['Ground floor', 'č', 'False'])
+    }
+  })
+
   it('whose objects run in circles stays usable', async () => {
     const circle = samplePdf(
       [{ content: '/F Do', entries: '/Annots[1000 0 R]/Resources<</XObject<</F 1001 0 R>>>>' }],

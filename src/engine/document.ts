@@ -82,6 +82,9 @@ export class EngineDocument {
       if (objects && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
       // PDFium reads some damage that the object library stumbles over, and some old encryption: it writes the file anew.
       const mended = await EngineDocument.openMended(copy.save(objects?.isLocked))
+      // It leaves behind what only the trailer names.
+      const { Trapped, ...texts } = copy.properties
+      mended.objects.info ??= mended.objects.add({ ...texts, Trapped: Trapped ? name(Trapped) : undefined })
       copy.close()
       return mended
     } catch (error) {

@@ -162,6 +162,26 @@ export class PdfiumCopy {
     this.instance.api.FPDF_ClosePage(handle)
   }
 
+  /** Title, author and the like. */
+  get properties(): Readonly<Record<string, string>> {
+    return guardPdfium((instance) => {
+      const { api } = instance
+      const read = (encoding: string, ask: (memory: number, size: number) => number) => {
+        const size = ask(0, 0)
+        return instance.withMemory(size + 2, (memory) => {
+          ask(memory, size)
+          return new TextDecoder(encoding).decode(instance.bytes.slice(memory, memory + size)).replace(/\0.*/s, '')
+        })
+      }
+      const keys = Array.from({ length: api.EPDF_GetMetaKeyCount(this.handle, false) }, (_, index) =>
+        read('utf-8', (...place) => api.EPDF_GetMetaKeyName(this.handle, index, false, ...place)),
+      )
+      return Object.fromEntries(
+        keys.map((key) => [key, read('utf-16le', (...place) => api.FPDF_GetMetaText(this.handle, key, ...place))]),
+      )
+    })
+  }
+
   /** The document as PDFium writes it, which mends damage that it could read past. */
   save(withoutEncryption = false): Uint8Array<ArrayBuffer> {
     return guardPdfium((instance) => saveByPdfium(instance, this.handle, withoutEncryption))
