@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto'
+import { unzlibSync } from 'fflate'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
 import { loadNodeEngine } from './node-engine'
-import { PDF } from './objects/library'
+import { PDF, PdfStream } from './objects/library'
+import type { SecurityHandler } from './objects/object-store'
 import type { EnginePage } from './page'
 import { samplePdf } from './sample-pdf'
 
@@ -40,9 +42,13 @@ const PADDING = Uint8Array.from(
 )
 const hex = (bytes: Uint8Array) => `<${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}>`
 
-/** A file in the oldest encryption, which opens without a password. */
-function oldEncrypted(): Uint8Array<ArrayBuffer> {
-  const id = bytesOf('0123456789abcdef')
+const ID = bytesOf('0123456789abcdef')
+
+/** A file in the oldest encryption, which opens without a password. Its keys are made of its ID, if it has one. */
+function oldEncrypted(
+  id = bytesOf('0123456789abcdef'),
+  idEntry = `/ID[${hex(id)}${hex(id)}]`,
+): Uint8Array<ArrayBuffer> {
   const owner = rc4(md5(PADDING).subarray(0, 5), PADDING)
   const key = md5(PADDING, owner, Uint8Array.of(0xfc, 0xff, 0xff, 0xff), id).subarray(0, 5)
   const seal = (number: number, text: string) => {
@@ -54,7 +60,7 @@ function oldEncrypted(): Uint8Array<ArrayBuffer> {
     catalog: '/Note 1000 0 R',
     objects: { 1000: `<</Text ${hex(bytesOf(seal(1000, 'secret')))}>>`, 1001: encrypt },
   })
-  return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R/ID[${hex(id)}${hex(id)}]`))
+  return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R${idEntry}`))
 }
 
 async function protect(userPassword: string): Promise<Uint8Array> {
@@ -71,6 +77,52 @@ const withUnsignedPermissions = async () =>
       .replace('/P -4', '/P 4294967292')
       .replace('/AuthEvent /DocOpen', ' '.repeat(11)),
   )
+
+/** Made of the ID and the passwords "owner" and "user", or none. */
+const PASSWORD_ENTRIES = {
+  user: '/O<0ba3835f88f90388e74e54584125ce142be0de24c6b0d37746e075b891756671>/U<2631991ca1f681670aba5dedd81f812b00000000000000000000000000000000>',
+  '': '/O<566fa873ee33c797cd3b904fdadf814afa34df9a38f6ed41b984e2c6da2aa6f5>/U<d1c2484f294b649affa168babbf12a5300000000000000000000000000000000>',
+}
+
+/** A file with an attachment, whose bytes stand there as they are given. */
+function withAttachment(password: 'user' | '', filters: string, entries: string, data: string) {
+  const cipher = '/V 4/R 4/Length 128/CF<</StdCF<</AuthEvent/EFOpen/CFM/AESV2/Length 16>>>>'
+  const file = samplePdf([{ content: '1 0 0 rg 0 0 20 20 re f' }], {
+    catalog: '/File 1000 0 R',
+    objects: {
+      1000: [`/Type/EmbeddedFile${entries}`, data],
+      1001: `<</Filter/Standard/P -4${cipher}${filters}${PASSWORD_ENTRIES[password]}>>`,
+    },
+  })
+  return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R/ID[${hex(ID)}${hex(ID)}]`))
+}
+
+/** Protects nothing but its attachment. */
+async function sealedAttachment(password: 'user' | '', hasOwnFilter: boolean): Promise<Uint8Array<ArrayBuffer>> {
+  const template = withAttachment(password, '/StmF/StdCF/StrF/StdCF', '', '')
+  const { securityHandler } = (await PDF.load(template, { credentials: password })).context.info
+  const data = textOf(securityHandler?.encryptStream(bytesOf(ATTACHMENT), 1000, 0) ?? new Uint8Array())
+  const own = '/Filter[/Crypt]/DecodeParms[<</Type/CryptFilterDecodeParms/Name/StdCF>>]'
+  return hasOwnFilter
+    ? withAttachment(password, '/StmF/Identity/StrF/Identity', own, data)
+    : withAttachment(password, '/StmF/Identity/StrF/Identity/EFF/StdCF', '', data)
+}
+
+const ATTACHMENT = 'secret words '.repeat(20)
+
+/** As a program reads it that asks for the password. */
+async function readAttachment(file: Uint8Array, password: string): Promise<string> {
+  const pdf = await PDF.load(file, { credentials: password })
+  const { securityHandler } = pdf.context.info
+  const ref = pdf.context.catalog.getDict().getRef('File')
+  const stream = ref && pdf.getObject(ref)
+  if (!securityHandler || !ref || !(stream instanceof PdfStream)) return ''
+  const settings = { ...securityHandler.encryption, streamFilter: 'StdCF' }
+  const handler: SecurityHandler = Reflect.construct(securityHandler.constructor, [settings, ID])
+  handler.authenticateWithString(password)
+  const data = handler.decryptStream(stream.data, ref.objectNumber, ref.generation)
+  return textOf(stream.getName('Filter')?.value === 'FlateDecode' ? unzlibSync(data) : data)
+}
 
 const isRed = (page: EnginePage) =>
   drawPageRegion(
@@ -113,6 +165,39 @@ describe('an encrypted file', () => {
     expect(again.objects.pdf.isEncrypted).toBe(true)
     expect(again.objects.catalog.dictionary('Note')?.text('Text')).toBe('secret')
     expect(isRed(again.page(0))).toBe(true)
+  })
+
+  it.each([
+    ['for all of them, with a password', 'user', false],
+    ['of its own, with a password', 'user', true],
+    ['for all of them', '', false],
+    ['of its own', '', true],
+  ] as const)(
+    'keeps an attachment readable that alone is protected, by a filter %s',
+    async (_, password, hasOwnFilter) => {
+      const file = await sealedAttachment(password, hasOwnFilter)
+      expect(await readAttachment(file, password)).toBe(ATTACHMENT)
+      const document = await EngineDocument.open(file)
+      document.objects.catalog.set('Added', 'words')
+      const copy = await EngineDocument.create()
+      copy.insertPages(0, document.pages)
+      copy.takeProperties(document)
+      for (const saved of [document.save(), document.save('append'), copy.save()]) {
+        expect(textOf(saved)).not.toContain(ATTACHMENT)
+        expect(await readAttachment(saved, password)).toBe(ATTACHMENT)
+        const again = await EngineDocument.open(saved)
+        expect(again.objects.catalog.text('Added')).toBe('words')
+        expect(isRed(again.page(0))).toBe(true)
+        expect(await readAttachment(again.save(), password)).toBe(ATTACHMENT)
+      }
+    },
+  )
+
+  it('keeps open the one stream that its protection leaves out', async () => {
+    const file = withAttachment('', '/StmF/StdCF/StrF/StdCF', '/Filter[/Crypt]', ATTACHMENT)
+    const document = await EngineDocument.open(file)
+    expect(textOf(document.objects.catalog.dictionary('File')?.data() ?? new Uint8Array())).toBe(ATTACHMENT)
+    expect(textOf(document.save())).toContain(ATTACHMENT)
   })
 
   it('with a password says so', async () => {

@@ -1,11 +1,22 @@
-import { PdfBool, PdfDict, PdfName, PdfNumber, PdfString } from './library'
+import {
+  PdfArray,
+  PdfBool,
+  PdfDict,
+  PdfName,
+  PdfNumber,
+  type PdfObject,
+  type PdfRef,
+  PdfStream,
+  PdfString,
+} from './library'
 import type { SecurityHandler } from './object-store'
 
 /** Writes texts and streams as the file's own protection wants them. */
 export interface Encryption {
   readonly dictionary: PdfDict
   string(bytes: Uint8Array, number: number, generation: number): Uint8Array
-  stream(bytes: Uint8Array, number: number, generation: number, type?: string): Uint8Array
+  /** The bytes as they are to stand in the file; the stream itself tells which filter holds for it. */
+  stream(bytes: Uint8Array, number: number, generation: number, stream: PdfStream): Uint8Array
 }
 
 type EncryptionSettings = SecurityHandler['encryption']
@@ -13,7 +24,12 @@ type EncryptionSettings = SecurityHandler['encryption']
 /** Written from its settings: as an object of the file it would come back decrypted, though it never was encrypted. */
 function encryptionDictionary(settings: EncryptionSettings): PdfDict {
   const dict = new PdfDict()
-  const names = { Filter: settings.filter, StmF: settings.streamFilter, StrF: settings.stringFilter }
+  const names = {
+    Filter: settings.filter,
+    StmF: settings.streamFilter,
+    StrF: settings.stringFilter,
+    EFF: settings.embeddedFileFilter,
+  }
   const strings = {
     O: settings.ownerHash,
     U: settings.userHash,
@@ -29,8 +45,9 @@ function encryptionDictionary(settings: EncryptionSettings): PdfDict {
   dict.set('Length', PdfNumber.of(settings.keyLengthBits))
   if (!settings.encryptMetadata) dict.set('EncryptMetadata', PdfBool.of(false))
   if (settings.cryptFilters) {
-    const filters = [...settings.cryptFilters].map(([key, { cfm, length }]): [string, PdfDict] => {
+    const filters = [...settings.cryptFilters].map(([key, { cfm, length, authEvent }]): [string, PdfDict] => {
       const filter = new PdfDict([['CFM', PdfName.of(cfm)]])
+      if (authEvent) filter.set('AuthEvent', PdfName.of(authEvent))
       if (length) filter.set('Length', PdfNumber.of(length))
       return [key, filter]
     })
@@ -39,15 +56,78 @@ function encryptionDictionary(settings: EncryptionSettings): PdfDict {
   return dict
 }
 
+/** Files that protect nothing but their attachments can be read without the password that those want. */
+export const isReadable = ({ isAuthenticated, encryption }: SecurityHandler) =>
+  isAuthenticated || (encryption.streamFilter === 'Identity' && encryption.stringFilter === 'Identity')
+
+/** A stream may name its filter itself; attachments and descriptions can have another one than all else. */
+function filterOf(stream: PdfStream, settings: EncryptionSettings): string | undefined {
+  const [filter, parameters] = ['Filter', 'DecodeParms'].map((key) => {
+    const value = stream.get(key)
+    return value instanceof PdfArray ? value.at(0) : value
+  })
+  if (settings.version >= 4 && filter instanceof PdfName && filter.value === 'Crypt')
+    return (parameters instanceof PdfDict && parameters.getName('Name')?.value) || 'Identity'
+  const type = stream.getName('Type')?.value
+  if (type === 'Metadata' && !settings.encryptMetadata) return 'Identity'
+  return type === 'EmbeddedFile' ? settings.embeddedFileFilter : settings.streamFilter
+}
+
+/** The library knows one filter for all streams: a twin of its handler has the other one in that place. */
+function cipherOf(handler: SecurityHandler, stream: PdfStream) {
+  const streamFilter = filterOf(stream, handler.encryption)
+  if (streamFilter === handler.encryption.streamFilter) return handler.streamHandler
+  const twin: SecurityHandler = Object.create(handler, {
+    encryptDict: { value: { ...handler.encryption, streamFilter } },
+  })
+  Reflect.get(handler, 'setAuthenticated').call(twin, Reflect.get(handler, 'encryptionKey'), handler.hasOwnerAccess)
+  return twin.streamHandler
+}
+
+/** Numbers of streams that nobody could read so far, by their content: old ciphers mix the number into the key. */
+const sealed = new WeakMap<Uint8Array, number>()
+
+export const sealedNumber = (object: PdfObject) => (object instanceof PdfStream ? sealed.get(object.data) : undefined)
+
+/** Sets right what the library makes of streams that have a filter of their own. */
+export function streamReader(handler: SecurityHandler): (stream: PdfStream, ref: PdfRef) => PdfStream {
+  if (!handler.isAuthenticated)
+    return (stream, { objectNumber }) => {
+      sealed.set(stream.data, objectNumber)
+      return stream
+    }
+  const decrypt = (cipher: typeof handler.streamHandler, data: Uint8Array, number: number, generation: number) => {
+    try {
+      return cipher?.decryptStream(data, number, generation) ?? data
+    } catch {
+      // Damaged, or meant for another filter.
+      return data
+    }
+  }
+  const encrypted = new WeakMap<Uint8Array, Uint8Array>()
+  handler.decryptStream = (data, ...place) => {
+    const decrypted = decrypt(handler.streamHandler, data, ...place)
+    encrypted.set(decrypted, data)
+    return decrypted
+  }
+  return (stream, { objectNumber, generation }) => {
+    const cipher = cipherOf(handler, stream)
+    if (cipher === handler.streamHandler) return stream
+    const data = encrypted.get(stream.data) ?? stream.data
+    return new PdfStream(stream, decrypt(cipher, data, objectNumber, generation))
+  }
+}
+
 /** A protected file stays protected: whoever could open it before can do so afterwards. */
 export function encryptionOf(handler: SecurityHandler | undefined): Encryption | undefined {
-  if (!handler?.isAuthenticated) return undefined
+  if (!handler || !isReadable(handler)) return undefined
+  const { isAuthenticated } = handler
   return {
     get dictionary() {
       return encryptionDictionary(handler.encryption)
     },
-    string: (bytes, number, generation) => handler.encryptString(bytes, number, generation),
-    stream: (bytes, number, generation, type) =>
-      handler.shouldEncryptStream(type) ? handler.encryptStream(bytes, number, generation) : bytes,
+    string: (bytes, number, generation) => (isAuthenticated ? handler.encryptString(bytes, number, generation) : bytes),
+    stream: (bytes, number, generation, stream) =>
+      (isAuthenticated && cipherOf(handler, stream)?.encryptStream(bytes, number, generation)) || bytes,
   }
 }

@@ -1,7 +1,7 @@
 import { joinBytes } from '@/core/values/bytes'
 import { ByteSink } from './byte-sink'
 import { type CrossReference, writeCrossReferenceStream } from './cross-reference'
-import { encryptionOf } from './encryption'
+import { encryptionOf, sealedNumber } from './encryption'
 import { PdfArray, PdfDict, PdfName, PdfNumber, type PdfObject, PdfRef, PdfStream } from './library'
 import type { ObjectStore } from './object-store'
 import { ObjectWriter } from './object-writer'
@@ -22,10 +22,8 @@ const areEqual = (a: Uint8Array, b: Uint8Array) => a.length === b.length && a.ev
  * Fonts and logos that came with several files are written once: whatever names a copy names the first one then.
  * Answers the numbers of the copies.
  */
-function shareEqualStreams(objects: readonly PdfObject[], numbers: Map<PdfRef, number>): Set<number> {
-  const streams = objects.flatMap((object, index) =>
-    object instanceof PdfStream ? [{ object, number: index + 1 }] : [],
-  )
+function shareEqualStreams(objects: ReadonlyMap<number, PdfObject>, numbers: Map<PdfRef, number>): Set<number> {
+  const streams = [...objects].flatMap(([number, object]) => (object instanceof PdfStream ? [{ object, number }] : []))
   const lengths = new Map<number, number>()
   for (const { object } of streams) lengths.set(object.data.length, (lengths.get(object.data.length) ?? 0) + 1)
   const candidates = streams
@@ -55,28 +53,46 @@ function shareEqualStreams(objects: readonly PdfObject[], numbers: Map<PdfRef, n
 }
 
 interface Reachable {
-  /** The first has the number 1. */
-  readonly objects: readonly PdfObject[]
+  readonly objects: ReadonlyMap<number, PdfObject>
   readonly numbers: Map<PdfRef, number>
   readonly trailer: PdfDict
 }
 
+/** Counts from 1, around what must keep its number. */
+function numberObjects(found: ReadonlyMap<PdfRef, PdfObject>): Omit<Reachable, 'trailer'> {
+  const objects = new Map<number, PdfObject>()
+  const numbers = new Map<PdfRef, number>()
+  const place = (number: number, ref: PdfRef, object: PdfObject) => {
+    objects.set(number, object)
+    numbers.set(ref, number)
+  }
+  for (const [ref, object] of found) {
+    const number = sealedNumber(object)
+    if (number !== undefined && !objects.has(number)) place(number, ref, object)
+  }
+  let next = 1
+  for (const [ref, object] of found) {
+    if (numbers.has(ref)) continue
+    while (objects.has(next)) next++
+    place(next, ref, object)
+  }
+  return { objects, numbers }
+}
+
 /** Whatever nothing leads to any more stays behind. */
 function findReachable(store: ObjectStore): Reachable {
-  const numbers = new Map<PdfRef, number>()
-  const objects: PdfObject[] = []
+  const found = new Map<PdfRef, PdfObject>()
   const missing = new Set<PdfRef>()
   const queue: PdfObject[] = []
   const visit = (value: PdfObject | undefined) => {
     if (value instanceof PdfRef) {
-      if (numbers.has(value) || missing.has(value)) return
+      if (found.has(value) || missing.has(value)) return
       const object = store.resolve(value)
       if (object === undefined) {
         missing.add(value)
         return
       }
-      objects.push(object)
-      numbers.set(value, objects.length)
+      found.set(value, object)
       queue.push(object)
     } else if (value instanceof PdfDict) for (const [, entry] of value) visit(entry)
     else if (value instanceof PdfArray) for (const entry of value) visit(entry)
@@ -92,7 +108,7 @@ function findReachable(store: ObjectStore): Reachable {
     if (next instanceof PdfDict) for (const [, entry] of next) visit(entry)
     else if (next instanceof PdfArray) for (const entry of next) visit(entry)
   }
-  return { objects, numbers, trailer }
+  return { ...numberObjects(found), trailer }
 }
 
 type NumberOf = (ref: PdfRef) => string
@@ -131,12 +147,12 @@ export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
   out.writeAscii('%PDF-1.7\n%\xe2\xe3\xcf\xd3\n')
 
   const packable: Numbered[] = []
-  for (const [index, object] of objects.entries()) {
-    const number = index + 1
+  let next = 1
+  for (const [number, object] of objects) {
+    next = Math.max(next, number + 1)
     if (!(object instanceof PdfStream)) packable.push([number, object])
     else if (!copies.has(number)) write(object, number)
   }
-  let next = objects.length + 1
   for (let start = 0; start < packable.length; start += PACK_SIZE) {
     const pack = packable.slice(start, start + PACK_SIZE)
     for (const [place, [number]] of pack.entries()) {

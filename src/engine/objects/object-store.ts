@@ -1,3 +1,4 @@
+import { isReadable, streamReader } from './encryption'
 import {
   PDF,
   PdfArray,
@@ -53,7 +54,7 @@ export class ObjectStore {
 
   /** Encrypted by a password that is not empty. */
   get isLocked(): boolean {
-    return this.pdf.isEncrypted && !this.pdf.isAuthenticated
+    return this.pdf.isEncrypted && !(this.security && isReadable(this.security))
   }
 
   get catalog(): PdfDictionary {
@@ -168,7 +169,8 @@ export class ObjectStore {
     try {
       // One filter at a time: the library confuses parameters when some filters have none.
       for (const [index, filter] of list('Filter').entries()) {
-        if (!(filter instanceof PdfName)) continue
+        // Decrypted already.
+        if (!(filter instanceof PdfName) || filter.value === 'Crypt') continue
         const own = parameters[index]
         const step = new PdfStream([['Filter', filter]], data)
         if (own instanceof PdfDict) step.set('DecodeParms', this.withDirectValues(own))
@@ -187,7 +189,7 @@ export class ObjectStore {
 
 /** Decrypting marks every object as changed; without this, each update would hold all that was ever read. */
 function settleDecrypted(pdf: PDF) {
-  const { registry } = pdf.context
+  const { registry, info } = pdf.context
   const resolver = Reflect.get(registry, 'resolver') as (ref: PdfRef) => PdfObject | null
   const settle = (value: PdfObject | null): PdfObject | null => {
     if (value instanceof PdfDict) {
@@ -200,5 +202,9 @@ function settleDecrypted(pdf: PDF) {
     return value
   }
   for (const [, object] of registry.getLoadedObjects()) settle(object)
-  registry.setResolver((ref) => settle(resolver(ref)))
+  const readStream = info.securityHandler && streamReader(info.securityHandler)
+  registry.setResolver((ref) => {
+    const object = resolver(ref)
+    return settle(readStream && object instanceof PdfStream ? readStream(object, ref) : object)
+  })
 }

@@ -1,6 +1,6 @@
 import { zlibSync } from 'fflate'
 import type { ByteSink } from './byte-sink'
-import type { Encryption } from './encryption'
+import { type Encryption, sealedNumber } from './encryption'
 import {
   formatNumber,
   PdfArray,
@@ -83,9 +83,9 @@ export class ObjectWriter {
 
   writeStream(stream: PdfStream, encrypt: Encryption | undefined, number: number, generation: number) {
     // Uncompressed content is what was written by hand or set anew.
-    const isPlain = this.compresses && !stream.has('Filter') && stream.data.length > 100
-    const packed = isPlain ? zlibSync(stream.data) : undefined
-    const data = encrypt?.stream(packed ?? stream.data, number, generation, stream.getName('Type')?.value)
+    const isPlain = !stream.has('Filter') && sealedNumber(stream) === undefined
+    const packed = this.compresses && isPlain && stream.data.length > 100 ? zlibSync(stream.data) : undefined
+    const data = encrypt?.stream(packed ?? stream.data, number, generation, stream)
     const bytes = data ?? packed ?? stream.data
     this.writeFields(
       stream,
