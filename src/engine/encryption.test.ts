@@ -135,7 +135,9 @@ const isRed = (page: EnginePage) =>
 describe('an encrypted file', () => {
   it.each([
     ['old', async () => oldEncrypted()],
+    ['old, nameless', async () => oldEncrypted(new Uint8Array(), '')],
     ['new', () => protect('')],
+    ['new, nameless', async () => bytesOf(textOf(await protect('')).replace(/\/ID\s*\[[^\]]*\]/, ''))],
     ['oddly counted', withUnsignedPermissions],
   ])('with %s encryption and no password opens, changes and stays encrypted', async (_name, make) => {
     const document = await EngineDocument.open(await make())

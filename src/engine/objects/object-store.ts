@@ -1,3 +1,5 @@
+import { joinBytes } from '@/core/values/bytes'
+import { appendedUpdate } from './appended-update'
 import { isReadable, streamReader } from './encryption'
 import {
   PDF,
@@ -43,7 +45,9 @@ export class ObjectStore {
   }
 
   static async load(bytes: Uint8Array): Promise<ObjectStore> {
-    const pdf = await PDF.load(bytes)
+    let pdf = await PDF.load(bytes)
+    if (pdf.isEncrypted && !pdf.context.info.securityHandler)
+      pdf = await PDF.load(withFileId(bytes, new ObjectStore(pdf)))
     if (pdf.isEncrypted) settleDecrypted(pdf)
     return new ObjectStore(pdf)
   }
@@ -185,6 +189,14 @@ export class ObjectStore {
   private withDirectValues(dict: PdfDict): PdfDict {
     return new PdfDict([...dict].map(([key, value]) => [key, this.resolve(value) ?? PdfNull.instance]))
   }
+}
+
+/** The library decrypts nothing where the trailer itself holds no ID. Without any, keys are made as of an empty one. */
+function withFileId(bytes: Uint8Array, store: ObjectStore): Uint8Array {
+  const id = store.resolve(store.trailer.get('ID'))
+  const isSound = id instanceof PdfArray && id.at(0) instanceof PdfString
+  store.trailer.set('ID', isSound ? id : store.toObject(['', '']))
+  return joinBytes([bytes, appendedUpdate(store, bytes)])
 }
 
 /** Decrypting marks every object as changed; without this, each update would hold all that was ever read. */
