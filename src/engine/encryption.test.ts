@@ -45,10 +45,7 @@ const hex = (bytes: Uint8Array) => `<${[...bytes].map((byte) => byte.toString(16
 const ID = bytesOf('0123456789abcdef')
 
 /** A file in the oldest encryption, which opens without a password. Its keys are made of its ID, if it has one. */
-function oldEncrypted(
-  id = bytesOf('0123456789abcdef'),
-  idEntry = `/ID[${hex(id)}${hex(id)}]`,
-): Uint8Array<ArrayBuffer> {
+function oldEncrypted(id = ID, idEntry = `/ID[${hex(id)}${hex(id)}]`): Uint8Array<ArrayBuffer> {
   const owner = rc4(md5(PADDING).subarray(0, 5), PADDING)
   const key = md5(PADDING, owner, Uint8Array.of(0xfc, 0xff, 0xff, 0xff), id).subarray(0, 5)
   const seal = (number: number, text: string) => {
