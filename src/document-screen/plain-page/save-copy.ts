@@ -20,12 +20,15 @@ import type { DocumentHandle } from '@/documents/worker/document-handle'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
 
+/** Belongs to no page: a bookmark of one that was deleted stays behind. */
+const DELETED = -1
+
 function bookmarksByParent(state: RootState, documentId: string) {
   const byParent: Record<string, EngineBookmarkEntry[]> = {}
   for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted((a, b) => a.index - b.index)) {
     const { id, title, parent, pageId, fitMode = 'zoom', left, top, right, bottom, scale } = bookmark
     const place = omitByValue({ left, top, right, bottom, scale }, null) as Partial<BookmarkDestination>
-    const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? 0, ...place }
+    const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? DELETED, ...place }
     byParent[parent || 'null'] = [...(byParent[parent || 'null'] ?? []), entry]
   }
   return byParent
