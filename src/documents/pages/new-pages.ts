@@ -8,6 +8,7 @@ import { intents } from '@/core/store/intents'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import type { AnnotationCommand, PageCommands } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
+import { isCloudDocumentKey } from '../open-documents'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import {
@@ -21,6 +22,8 @@ import {
 } from '../worker/pdf-worker-client'
 import { addPageFile, changeOwnFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
 import { copyPageRecord, orderBeside, type PageRecord, pageGeometryFields, spreadOrders } from './page-records'
+import { putPageCalibration } from './page-scale-requests'
+import { getPageScale, type PageScale, setPageScaleAction } from './page-scales'
 import { addPage, addPages, getDocumentPageIds, getPageAtIndex, getPageById } from './pages-slice'
 
 interface PageInDocument {
@@ -82,6 +85,8 @@ export interface PageCopy {
   readonly pageKey: PageKey
   /** They put the markups on the copy. */
   readonly commands: readonly AnnotationCommand[]
+  /** Without it, the measurements among them would show other lengths. */
+  readonly scale: PageScale | undefined
 }
 
 function copyWithMarkups(source: PageKey, { page, document }: PageInDocument, fields: Partial<PageRecord>): PageCopy {
@@ -91,7 +96,8 @@ function copyWithMarkups(source: PageKey, { page, document }: PageInDocument, fi
     // Markups of the file come along in the copy of the file.
     .filter((annotation) => !isOnlyInFile(annotation))
     .map((annotation) => ({ type: 'add' as const, annotation: copyAnnotationForPage({ annotation, pageKey }) }))
-  return { page: copy, pageKey, commands }
+  const scale = getPageScale(getState(), page.id)
+  return { page: copy, pageKey, commands, scale: scale && { ...scale, pageId: copy.id, documentId: document.id } }
 }
 
 async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageCopy> {
@@ -120,7 +126,9 @@ export const duplicatePageAction =
     inPageOrder(pageKey.documentId, async () => {
       const copy = await duplicatePage(pageKey, document)
       addPage(pageKey.documentId, copy.page)
+      if (copy.scale) setPageScaleAction(copy.scale)
       if (copy.commands.length > 0) intents.canvasAnnotationsCommands(copy.pageKey, copy.commands)
+      if (copy.scale && isCloudDocumentKey(pageKey)(getState())) await putPageCalibration(copy.scale, copy.scale)
       return copy
     })
 
@@ -185,6 +193,7 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
   copies.sort((a, b) => a.page.index - b.page.index)
   const pages = copies.map(({ page }) => page)
   addPages(documentId, pages)
+  for (const { scale } of copies) if (scale) setPageScaleAction(scale)
   const commands = copies.flatMap(({ pageKey, commands }): [string, PageCommands][] =>
     commands.length > 0 ? [[pageKey.pageId, { pageKey, commands }]] : [],
   )

@@ -27,6 +27,7 @@ import {
   rotatePagesAction,
 } from './page-operations'
 import { type PageApiRecord, pageFromApi, pageToApi } from './page-records'
+import { getPageScale, setPageScaleAction } from './page-scales'
 import { getDocumentPages, getPageById, setPage } from './pages-slice'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
@@ -164,13 +165,16 @@ describe('a document in a file of its own', () => {
     expect(file && (await sdkGetPageDimensions(file, 2)).width).toBe(300)
   })
 
-  it('copies a page with its markups, but leaves those of the file to the file', async () => {
+  it('copies a page with its scale and markups, but leaves those of the file to the file', async () => {
     const markup = { ...normalizeAnnotation({ type: 'rectangle', id: '1' }), revision: 7 }
     const inFile = normalizeAnnotation({ type: 'documentReference', id: '2', referenceId: 'x' })
     setWholeState(setPageAnnotations(getState(), keyAt(1), { 1: markup, 2: inFile }))
     setPage({ ...pages()[1], documentAnnotationsStatus: 'done' } as never)
+    const scale = { id: '', title: '', factor: 50, unit: 'm', precision: 2 } as const
+    setPageScaleAction({ ...scale, documentId, pageId: keyAt(1).pageId })
     const { page } = await dispatch(duplicatePageAction(keyAt(1), document))
     expect(page.documentAnnotationsStatus).toBeUndefined()
+    expect(getPageScale(getState(), page.id)).toMatchObject(scale)
     expect(commands).toHaveBeenCalledOnce()
     const [pageKey, added] = commands.mock.lastCall ?? []
     expect([pageKey.pageId, pageKey.page]).toEqual([page.id, 3])
