@@ -17,7 +17,15 @@ import type { RasterWork } from '../rasters/task-queue'
 import { forgetPicture, tellPictureShown } from './file-markups'
 import { PagePictures, type PaperSize, wholePage } from './page-pictures'
 import { PageReader } from './page-reader'
-import { countPagesInView, findTier, isInView, type PageView, type SharpPicture, type Tier } from './page-view'
+import {
+  countPagesInView,
+  findTier,
+  isInView,
+  type PageView,
+  type SharpPicture,
+  scaleInView,
+  type Tier,
+} from './page-view'
 import { isScaleGoodFor, measureWindow, type RasterScales, rasterScalesFor } from './raster-scales'
 import { SharpAim } from './sharp-aim'
 
@@ -300,9 +308,11 @@ export class PageRenderer {
     const isHighWanted = tier === 'high' || tier === 'sharp' || tier === 'near' || !low
     // Large pictures would make a moving view stumble.
     const mayChange = pictures.high.shown || !low || !view.viewport || view.viewport.isIdle
+    // Pixels without a file look ragged where they are shown much smaller, as in a grid.
+    const isShrunk = scaleInView(view) < this.#scales.high / 2
     if (!high || !isHighWanted || tier === 'away') pictures.high.clear()
     else if (mayChange && high.url) pictures.high.show(high, paper)
-    else if (mayChange && high.bitmap && !this.#sharp) void this.#showFresh(view, high)
+    else if (mayChange && !this.#sharp && !isShrunk) void this.#showFresh(view, high)
 
     // Until the next picture is there, the exact one stays, though it may be the wrong size now.
     const isNeeded = tier === 'sharp' || (tier !== 'far' && tier !== 'away' && high && !pictures.high.shown)
