@@ -43,7 +43,7 @@ async function use(bytes: Uint8Array) {
     readOutline(document)
     for (const page of document.pages.slice(0, 3)) {
       drawPageRegion(page, { zoom: 0.5, rotation: 0, left: 0, top: 0, width: 50, height: 50 }, {}, () => undefined)
-      for (const entry of page.annotations) page.flatten(entry)
+      page.flatten(page.annotations)
     }
     const copy = document.pageCount ? await document.extractPage(document.page(0)) : undefined
     copy?.close()

@@ -157,7 +157,7 @@ describe('a document', () => {
     const page = document.page(0)
     const look = () => [colorAt(page, 105, 195), colorAt(page, 105, 185)]
     expect(look()).toEqual([RED, WHITE])
-    for (const entry of page.annotations) page.flatten(entry)
+    page.flatten(page.annotations)
     expect(page.annotations).toEqual([])
     expect(look()).toEqual([RED, WHITE])
   })

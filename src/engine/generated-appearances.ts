@@ -65,8 +65,9 @@ export async function drawBareAnnotations(page: EnginePage): Promise<void> {
   if (!page.annotations.some(isBare)) return
   // PDFium finds them by number.
   page.annotations = page.annotations.map((annotation) => page.document.objects.makeIndirect(annotation))
-  for (const annotation of page.annotations.filter(isBare)) {
-    const drawn = draw(page, annotation)
+  // All before the first is changed: PDFium would have to read the page anew after each.
+  const drawings = page.annotations.filter(isBare).map((annotation) => [annotation, draw(page, annotation)] as const)
+  for (const [annotation, drawn] of drawings) {
     if (!drawn) continue
     if (typeof drawn === 'string') {
       annotation.set('AP', { N: toForm(page, annotation, drawn) })

@@ -153,6 +153,9 @@ export const readPlainText = (page: EnginePage): string =>
     }),
   )
 
+/** A full page of a newspaper has a fifth of them. With millions, reading would take minutes. */
+const MAX_CHARACTERS = 250_000
+
 /** The letters of a page in reading order, right-to-left text too, with the breaks that PDFium saw between them. */
 export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
   withPageText(page, [], (textPage, count, pdfium) =>
@@ -160,7 +163,7 @@ export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
       const characters: PageCharacter[] = []
       const reader = new CharacterReader(pdfium, textPage, memory)
       const codeAt = (index: number) => (pdfium.call.FPDFText_GetUnicode?.(textPage, index) ?? 0) >>> 0
-      for (let index = 0; index < count; index++) {
+      for (let index = 0; index < Math.min(count, MAX_CHARACTERS); index++) {
         const code = codeAt(index)
         if (code === 0) continue
         // Letters beyond the first 65,536 come in two halves.

@@ -51,6 +51,8 @@ export const hasAnnotationFlag = (annotation: PdfDictionary, flag: AnnotationFla
 /** Streams that open the wrapping of a page's own drawing, which is needed once. */
 const wrappers = new WeakSet<PdfDictionary>()
 
+type ResourceKind = 'XObject' | 'ExtGState' | 'Font' | 'Properties'
+
 /** One page of an open document. */
 export class EnginePage {
   constructor(
@@ -132,15 +134,23 @@ export class EnginePage {
   }
 
   /** Adds a resource that nothing else uses, and answers its name. */
-  addResource(kind: 'XObject' | 'ExtGState' | 'Font' | 'Properties', value: PdfInput, prefix = 'Ql'): string {
-    const resources = this.resources
-    const entries = resources?.dictionary(kind)?.fields() ?? {}
-    let number = Object.keys(entries).length
-    while (`${prefix}${number}` in entries) number++
-    const key = `${prefix}${number}`
-    // Resources are often shared between pages: this page gets its own.
-    this.dictionary.set('Resources', { ...resources?.fields(), [kind]: { ...entries, [key]: value } })
+  addResource(kind: ResourceKind, value: PdfInput, prefix = 'Ql'): string {
+    const [key = ''] = this.addResources(kind, [value], prefix)
     return key
+  }
+
+  private addResources(kind: ResourceKind, values: readonly PdfInput[], prefix = 'Ql'): string[] {
+    const resources = this.resources
+    const entries = { ...resources?.dictionary(kind)?.fields() }
+    let number = Object.keys(entries).length
+    const keys = values.map((value) => {
+      while (`${prefix}${number}` in entries) number++
+      entries[`${prefix}${number}`] = value
+      return `${prefix}${number}`
+    })
+    // Resources are often shared between pages: this page gets its own.
+    this.dictionary.set('Resources', { ...resources?.fields(), [kind]: entries })
+    return keys
   }
 
   /** Draws above or beneath what the page has, without touching its graphics state. */
@@ -165,20 +175,31 @@ export class EnginePage {
   }
 
   /**
-   * Makes an annotation part of the page's drawing, as it looks now. Without an appearance, or hidden, it only
-   * vanishes.
+   * Makes annotations part of the page's drawing, as they look now. Those without an appearance, and hidden ones, only
+   * vanish.
    */
-  flatten(annotation: PdfDictionary) {
-    const appearance = normalAppearance(annotation)
-    const isHidden = hasAnnotationFlag(annotation, 'hidden') || hasAnnotationFlag(annotation, 'noView')
-    const placement = appearance && !isHidden ? this.placementOf(annotation, appearance) : undefined
-    if (appearance && placement) {
-      const key = this.addResource('XObject', appearance)
-      const layer = annotation.dictionary('OC')
-      const drawing = `${placement.map(formatNumber).join(' ')} cm /${key} Do`
-      this.addContent(layer ? `/OC /${this.addResource('Properties', layer)} BDC ${drawing} EMC` : drawing)
+  flatten(annotations: readonly PdfDictionary[]) {
+    const looks = annotations.flatMap((annotation) => {
+      const appearance = normalAppearance(annotation)
+      const isHidden = hasAnnotationFlag(annotation, 'hidden') || hasAnnotationFlag(annotation, 'noView')
+      const placement = appearance && !isHidden ? this.placementOf(annotation, appearance) : undefined
+      return appearance && placement ? [{ appearance, placement, layer: annotation.dictionary('OC') }] : []
+    })
+    if (looks.length) {
+      const layers = [...new Set(looks.flatMap(({ layer }) => layer ?? []))]
+      const layerKeys = layers.length ? this.addResources('Properties', layers) : []
+      const keys = this.addResources(
+        'XObject',
+        looks.map(({ appearance }) => appearance),
+      )
+      const drawings = looks.map(({ placement, layer }, index) => {
+        const drawing = `${placement.map(formatNumber).join(' ')} cm /${keys[index]} Do`
+        return layer ? `/OC /${layerKeys[layers.indexOf(layer)]} BDC ${drawing} EMC` : drawing
+      })
+      this.addContent(drawings.join('\nQ\nq\n'))
     }
-    this.annotations = this.annotations.filter((other) => other !== annotation)
+    const flattened = new Set(annotations)
+    this.annotations = this.annotations.filter((annotation) => !flattened.has(annotation))
   }
 
   /** How the page shows an annotation that lies in its rectangle: upright ones are turned about its upper left corner. */

@@ -30,7 +30,7 @@ it.each([
   expect(document.save('append')).toEqual(file)
 
   await drawBareAnnotations(page)
-  for (const annotation of page.annotations) page.flatten(annotation)
+  page.flatten(page.annotations)
   const flattened = await EngineDocument.open(document.save())
   expect(flattened.page(0).annotations).toEqual([])
   const differences = draw(flattened.page(0)).filter((part, index) => Math.abs(part - (shown[index] ?? 0)) > 8)

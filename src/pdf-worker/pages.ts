@@ -130,8 +130,7 @@ export function prepareDocument(document: EngineDocument) {
 /** Makes all annotations part of the page's drawing. */
 export async function flattenPage(page: EnginePage): Promise<void> {
   await drawBareAnnotations(page)
-  // In drawing order, so that what lay on top stays on top.
-  for (const annotation of page.annotations) page.flatten(annotation)
+  page.flatten(page.annotations)
 }
 
 export async function prepareDocumentForTemplate(

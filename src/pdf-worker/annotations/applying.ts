@@ -24,6 +24,8 @@ interface Context {
   readonly groups: AnnotationGroups
   /** What the page shows in the end, the lowest first. */
   readonly shown: Set<PdfDictionary>
+  /** What becomes part of its drawing, the lowest first. */
+  readonly flattened: PdfDictionary[]
 }
 
 /** Moves an annotation of the file: all of it, or it would jump back when the file is read again. */
@@ -50,10 +52,10 @@ function withPopup(annotation: PdfDictionary): PdfDictionary[] {
 const isToFlatten = (options: ApplyAnnotationsOptions, { isFlattened }: EngineAnnotationInput) =>
   options.withFlattening === true && isFlattened === true
 
-function place({ page, options, shown }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
+function place({ options, shown, flattened }: Context, annotation: PdfDictionary, record: EngineAnnotationInput) {
   const placed = withPopup(annotation)
   for (const each of placed) shown.delete(each)
-  if (isToFlatten(options, record)) page.flatten(annotation)
+  if (isToFlatten(options, record)) flattened.push(annotation)
   else for (const each of placed) shown.add(each)
 }
 
@@ -117,7 +119,7 @@ export async function applyAnnotationsToEnginePage(
   if (!records) return
   const existing = annotationsById(documentId, page)
   const shown = new Set(options.includeReferenceAnnotations ? page.annotations : await withoutCounterpart(page))
-  const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown }
+  const context: Context = { page, layers: layers ?? null, options, existing, groups: new Map(), shown, flattened: [] }
   const stateOf = (record: EngineAnnotationInput) => layers?.dict[record.layerId || GENERAL_LAYER]
   const isGeneralHidden = layers?.dict[GENERAL_LAYER]?.isHidden === true
   // Without fonts, only the markups that show text are missing.
@@ -145,5 +147,6 @@ export async function applyAnnotationsToEnginePage(
     }
   }
   page.annotations = [...shown]
+  page.flatten(context.flattened)
   if (options.withGrouping) writeGroupNesting(context.groups)
 }
