@@ -1,9 +1,12 @@
 import { isPlainObject } from '../values/records'
 
-/** Values that were read from the database are never the same objects as ours. */
+/** Values that were read from the database are never the same objects as ours. Long paths mostly differ at once. */
 const isSame = (a: unknown, b: unknown): boolean =>
   Object.is(a, b) ||
-  (Array.isArray(a) && Array.isArray(b) && a.length === b.length && JSON.stringify(a) === JSON.stringify(b))
+  (Array.isArray(a) &&
+    Array.isArray(b) &&
+    a.length === b.length &&
+    a.every((value, index) => JSON.stringify(value) === JSON.stringify(b[index])))
 
 /**
  * Joins two versions of a value that grew out of the same base: what `ours` changed wins, all else is as in `theirs`.
