@@ -106,6 +106,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   const spread = isContinuousMode ? 'all' : firstShown
   const fadeKey = `${transitionKey ?? spread} ${documentKeyLabel(documentKey)}`
   const [firstFadeKey] = useState(fadeKey)
+  const fade = isContinuousMode ? 'viewer-fade' : 'viewer-turn'
   const hasPages = scene.items.length > 0
 
   return (
@@ -128,7 +129,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
           renderContent={(pages, scrollBars) => (
             <>
               {/* The first pages are wanted at once. */}
-              <div key={fadeKey} className={fadeKey === firstFadeKey ? undefined : 'viewer-fade'}>
+              <div key={fadeKey} className={fadeKey === firstFadeKey ? undefined : fade}>
                 {pages}
               </div>
               {scrollBars}
