@@ -200,30 +200,36 @@ export class PageRenderer {
       rasterTaskQueue.cancel(this, key)
       return
     }
-    const { empty, sharp, preload } = RASTER_PRIORITIES
-    const priority = () => {
-      // Of pages that rush by, the small picture is all that anybody sees.
-      if (name === 'high' && view.viewport?.isIdle === false) return null
-      if (name === 'low') return pagePriority(view, this.#pictures.isEmpty ? empty : RASTER_PRIORITIES.low, preload)
-      // Where no exact picture follows, this is the one that can be read.
-      return pagePriority(view, this.#tier === 'high' ? sharp : RASTER_PRIORITIES.high, preload, 20)
-    }
-    this.#do(view, name, {
-      priority,
+    this.#enqueue(view, name, {
+      priority: () => this.#priority(view, name),
       params: [view.look, scale],
-      run: async (signal) => {
-        const picture = await (name === 'low'
-          ? this.#draw(sdkRasterizePage, view, scale)
-          : this.#draw(sdkDrawPage, view, scale))
-        if (signal.aborted) return 'close' in picture ? picture.close() : undefined
-        const { pageKey, look, noBackground: isTransparent, document } = view
-        const stored = storePageRaster({ pageKey, name, picture, scale, look, isTransparent, documentId: document.id })
-        stored.catch((failure) => console.error('Keeping a picture failed', failure))
-      },
+      run: (signal) => this.#drawWhole(view, name, scale, signal),
     })
   }
 
-  #do({ pageKey }: PageView, work: PageWork, task: RasterWork): void {
+  #priority(view: PageView, name: RasterName): number | null {
+    const { empty, low, high, sharp, preload } = RASTER_PRIORITIES
+    if (name === 'low') return pagePriority(view, this.#pictures.isEmpty ? empty : low, preload)
+    // Of pages that rush by, the small picture is all that anybody sees.
+    if (view.viewport?.isIdle === false) return null
+    // Where no exact picture follows, this is the one that can be read.
+    return pagePriority(view, this.#tier === 'high' ? sharp : high, preload, 20)
+  }
+
+  async #drawWhole(view: PageView, name: RasterName, scale: number, signal: AbortSignal): Promise<void> {
+    const { pageKey, look, noBackground: isTransparent, document } = view
+    const picture = await (name === 'low'
+      ? this.#draw(sdkRasterizePage, view, scale)
+      : this.#draw(sdkDrawPage, view, scale))
+    if (signal.aborted) {
+      if (picture instanceof ImageBitmap) picture.close()
+      return
+    }
+    const stored = storePageRaster({ pageKey, name, picture, scale, look, isTransparent, documentId: document.id })
+    stored.catch((failure) => console.error('Keeping a picture failed', failure))
+  }
+
+  #enqueue({ pageKey }: PageView, work: PageWork, task: RasterWork): void {
     rasterTaskQueue.schedule(this, rasterTaskKey(pageKey, work), task).catch((failure) => {
       if (CancelledError.is(failure)) return
       reportErrorOnce(`page ${work}`, failure)
@@ -273,7 +279,7 @@ export class PageRenderer {
       return
     }
     const { sharp, default: ahead, preload } = RASTER_PRIORITIES
-    this.#do(view, 'sharp', {
+    this.#enqueue(view, 'sharp', {
       priority: () => pagePriority(view, wanted.isInView ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
