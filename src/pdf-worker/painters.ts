@@ -41,12 +41,22 @@ async function startPainter(): Promise<void> {
   })
   await client.start(program, fallbackFonts)
   ready.push({ worker, client, tasks: 0 })
+  endWhenIdle()
+}
+
+function endWhenIdle() {
+  clearTimeout(idleTimer)
+  if (ready.every(({ tasks }) => tasks === 0)) idleTimer = setTimeout(endPainters, IDLE_MS)
 }
 
 /** Settles when the first of them is ready. */
 function startPainters(): Promise<unknown> {
   const count = Math.max(1, Math.min(MAX_PAINTERS, navigator.hardwareConcurrency >> 1))
-  starting ??= Promise.any(Array.from({ length: count }, startPainter))
+  starting ??= Promise.any(Array.from({ length: count }, startPainter)).catch((failure) => {
+    // The network may be back at the next page.
+    starting = undefined
+    throw failure
+  })
   return starting
 }
 
@@ -82,7 +92,6 @@ export async function paint(painter: Painter, source: PageSource, region: DrawRe
     throw failure
   } finally {
     painter.tasks--
-    clearTimeout(idleTimer)
-    if (ready.every(({ tasks }) => tasks === 0)) idleTimer = setTimeout(endPainters, IDLE_MS)
+    endWhenIdle()
   }
 }
