@@ -2,7 +2,12 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { MemoryError } from '@/core/errors'
 import { fontlessPdf, samplePdf } from '@/engine/sample-pdf'
 import { documentStore, putDocumentFile } from './files/browser-storage'
-import { getPendingDocumentFile, pdfDataCache, setPendingDocumentFile } from './open-documents'
+import {
+  clearPendingDocumentFile,
+  getPendingDocumentFile,
+  pdfDataCache,
+  setPendingDocumentFile,
+} from './open-documents'
 import { withMemoryRetry } from './worker/pdf-sdk-client'
 import {
   closeDocument,
@@ -60,6 +65,17 @@ describe('a document of this device', () => {
     expect(await open('a')).toBe(await open('a'))
     expect(read).toHaveBeenCalledTimes(1)
     for (const _ of [1, 2]) await pdfDataCache.release('a')
+  })
+
+  it('opens again as long as its file can’t be stored', async () => {
+    vi.spyOn(documentStore, 'set').mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
+    const context = { documentKey: { documentId: 'a' }, document: { id: 'a' } }
+    await pdfDataCache.get('a', { ...context, documentFile: new Blob([onePage()]) })
+    await pdfDataCache.release('a')
+    await pdfDataCache.forceFreeUnusedResources()
+    expect(await sdkGetPageCount(await open('a'))).toBe(1)
+    await pdfDataCache.release('a')
+    clearPendingDocumentFile('a')
   })
 
   it.each([

@@ -166,7 +166,11 @@ async function openFile(file: Blob, id: string, documentId: string): Promise<Eng
   const document = await sdkGetDocumentFromFile(file, id, documentId)
   // The file of a new document was written before the document appeared: again only if opening has changed it.
   const isPending = getPendingDocumentFile(id) === file
-  if (document && !isPending) await saveDocumentToStore(document)
+  if (document && !isPending) {
+    // At hand until it is stored: on a full disk, the document may still be closed and opened again.
+    setPendingDocumentFile(id, file)
+    await saveDocumentToStore(document)
+  }
   if (document?.isDirty && isPending) await tryToStore(document)
   return document
 }
