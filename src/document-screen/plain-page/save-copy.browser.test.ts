@@ -1,38 +1,64 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
-import { pageKeyOf } from '@/core/document-keys'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/document-keys'
 import { downloadBlob } from '@/core/downloads'
-import { getState } from '@/core/store/access'
+import { newId } from '@/core/ids'
+import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { setAnnotation } from '@/documents/annotations/collection'
 import { addBookmark } from '@/documents/bookmarks'
-import { getDocumentPageIds, getDocumentPages } from '@/documents/pages/pages-slice'
+import { deletePageAction } from '@/documents/pages/page-operations'
+import { getDocumentPages } from '@/documents/pages/pages-slice'
 import { keepFile } from '@/documents/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
-import { getDocumentHandle } from '@/documents/worker/document-handle'
+import { type DocumentHandle, getDocumentHandle } from '@/documents/worker/document-handle'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
 import { saveCopy } from './save-copy'
 
 vi.mock('@/core/downloads', () => ({ downloadBlob: vi.fn() }))
 
-test('a copy has the markups of pages that were never in view, and no bookmarks of deleted ones', async () => {
-  const documentKey = { documentId: 'plan' }
-  const ofFile = '/Annots[<</Type/Annot/Subtype/Square/Rect[0 0 9 9]>>]'
-  await keepFile(documentKey.documentId, [{}, { entries: ofFile }])
+const REST = Array<number>(28).fill(1)
+
+let documentKey: DocumentKey
+let document: DocumentHandle
+let pages: readonly PageKey[]
+
+const draw = (pageKey: PageKey | undefined) =>
+  pageKey && setWholeState(setAnnotation(getState(), pageKey, normalizeAnnotation({ type: 'rectangle' })))
+const copy = () => vi.mocked(downloadBlob).mock.lastCall?.[0] ?? new Blob()
+const countMarkups = async () => (await showElsewhere(copy())).pages.map(({ annotationCount }) => annotationCount)
+
+beforeEach(async () => {
+  documentKey = { documentId: newId() }
+  // The second page has a markup of its own.
+  const square = '/Annots[<</Type/Annot/Subtype/Square/Rect[0 0 9 9]>>]'
+  await keepFile(documentKey.documentId, [{}, { entries: square }, ...Array(28).fill({})])
   setDocument({ id: documentKey.documentId, title: 'Plan.pdf' })
-  const document = getDocumentHandle(documentKey)
+  document = getDocumentHandle(documentKey)
   await document.initPromise
-  for (const page of getDocumentPages(documentKey.documentId)(getState())) {
-    setWholeState(setAnnotation(getState(), pageKeyOf(documentKey, page), normalizeAnnotation({ type: 'rectangle' })))
-  }
-  for (const [index, pageId] of ['deleted', getDocumentPageIds(documentKey)(getState())[1] ?? ''].entries()) {
+  pages = getDocumentPages(documentKey.documentId)(getState()).map((page) => pageKeyOf(documentKey, page))
+  for (const page of pages) draw(page)
+})
+
+test('a copy has the markups of pages that were never in view, and no bookmarks of deleted ones', async () => {
+  for (const [index, pageId] of ['deleted', pages[1]?.pageId ?? ''].entries()) {
     addBookmark({ ...documentKey, id: `${index}`, title: `${index}`, pageId, parent: null, index })
   }
   await saveCopy(document)
   expect(downloadBlob).toHaveBeenCalledWith(expect.any(Blob), 'Plan-copy.pdf')
-  const [copy] = vi.mocked(downloadBlob).mock.lastCall ?? []
-  expect((await showElsewhere(copy ?? new Blob())).pages.map(({ annotationCount }) => annotationCount)).toEqual([1, 2])
-  const opened = await openDocumentFromBuffer(await (copy ?? new Blob()).arrayBuffer())
+  expect(await countMarkups()).toEqual([1, 2, ...REST])
+  const opened = await openDocumentFromBuffer(await copy().arrayBuffer())
   expect(await sdkGetDocumentBookmarks(opened)).toMatchObject([{ title: '1', pageNumber: 2 }])
+})
+
+test('markups stay with their pages when one is deleted meanwhile', async () => {
+  for (let i = 0; i < 3; i++) draw(pages[0])
+  const saved = saveCopy(document)
+  if (pages[0]) await dispatch(deletePageAction(pages[0], document))
+  await saved
+  expect([
+    [4, 2, ...REST],
+    [2, ...REST],
+  ]).toContainEqual(await countMarkups())
 })

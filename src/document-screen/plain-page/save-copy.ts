@@ -11,6 +11,7 @@ import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { selectDocumentBookmarks } from '@/documents/bookmarks'
 import { withDocumentData } from '@/documents/document-offload'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
+import { inPageOrder } from '@/documents/pages/page-files'
 import { getPageScale } from '@/documents/pages/page-scales'
 import { getDocumentPages, getPageById } from '@/documents/pages/pages-slice'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -58,7 +59,8 @@ export async function saveCopy(document: DocumentHandle): Promise<void> {
   const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
   try {
     const file = await withDocumentData(document.documentKey, () =>
-      exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document)),
+      // Pages that move meanwhile would get the markups of others.
+      inPageOrder(document.id, () => exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))),
     )
     downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
   } catch (failure) {
