@@ -5,10 +5,10 @@ import { dispatch, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setAnnotation } from './annotations/collection'
-import { addBookmark, getDocumentBookmarkIds } from './bookmarks'
 import { documentDataStore, offloadDocumentData, restoreDocumentData, withDocumentData } from './document-offload'
 import { getPageScale, setPageScaleAction } from './pages/page-scales'
 import { getDocumentPageIds, setDocumentPages } from './pages/pages-slice'
+import { addBookmark, getDocumentBookmarkIds } from './store/bookmarks'
 import { getDocumentById, setDocument } from './store/documents-slice'
 
 const tellUser = vi.fn()

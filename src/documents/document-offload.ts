@@ -8,7 +8,6 @@ import type { RootState } from '@/core/store/root-state'
 import { tellUser } from '@/core/tell-user'
 import { shallowEqualObjects } from '@/core/values/records'
 import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from './annotations/document-state'
-import { type BookmarkRecord, bookmarksForOffload } from './bookmarks'
 import { deleteStoredDocument } from './files/browser-storage'
 import {
   isLoadedHere,
@@ -24,6 +23,7 @@ import {
 import type { PageRecord } from './pages/page-records'
 import { collectScaleData, type PageScale } from './pages/page-scales'
 import { getDocumentPageIds, getDocumentPages, updateDocumentPages } from './pages/pages-slice'
+import { type BookmarkRecord, bookmarksForOffload } from './store/bookmarks'
 import { type DocumentRecord, isCloudDocument } from './store/document-records'
 import {
   dropDocumentState,

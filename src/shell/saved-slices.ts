@@ -1,7 +1,7 @@
 // Whatever is saved must be known before the saved state is loaded; the code that uses it may come later.
 import '@/canvas/toolbox/favorite-toolbars'
 import '@/documents/annotations/saved-history'
-import '@/documents/bookmarks'
+import '@/documents/store/bookmarks'
 import '@/documents/pages/page-scales'
 import '@/documents/pages/pages-slice'
 import '@/documents/store/documents-slice'

@@ -1,14 +1,11 @@
 import type { DocumentKey } from '@/core/document-keys'
-import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import type { BookmarkFitMode } from '@/pdf-worker/contract'
-import { bookmarksPath } from '@/services/endpoints'
-import { httpGet, httpPost } from '@/services/http-client'
-import { isCloudDocument } from './store/document-records'
-import { dropDocumentState, getDocumentById, offloadData, removeDocument } from './store/documents-slice'
+import { isCloudDocument } from './document-records'
+import { dropDocumentState, getDocumentById, offloadData, removeDocument } from './documents-slice'
 
 /** A named place in a document, as its outline lists it. */
 export interface BookmarkRecord {
@@ -45,92 +42,6 @@ declare module '@/core/store/root-state' {
     documentBookmarks?: BookmarksState
   }
 }
-
-// ---- the server's form ----
-
-export const BOOKMARK_FIT_CODES: Readonly<Record<BookmarkFitMode, number>> = {
-  full: 0,
-  width: 1,
-  zoom: 2,
-  height: 3,
-  all: 4,
-  rectangle: 5,
-  box: 6,
-  widthBox: 7,
-  heightBox: 8,
-}
-
-export const BOOKMARK_FIT_NAMES: Readonly<Record<BookmarkFitMode, string>> = {
-  full: 'FitPage',
-  width: 'FitWidth',
-  zoom: 'Zoom',
-  height: 'FitHeight',
-  all: 'FitAll',
-  rectangle: 'FitRectangle',
-  box: 'FitPageBox',
-  widthBox: 'FitWidthBox',
-  heightBox: 'FitHeightBox',
-}
-
-// Bookmarks that were taken over from a file have the names.
-const FIT_MODES = new Map<unknown, BookmarkFitMode>(
-  (Object.keys(BOOKMARK_FIT_CODES) as BookmarkFitMode[]).flatMap((mode) => [
-    [BOOKMARK_FIT_CODES[mode], mode],
-    [BOOKMARK_FIT_NAMES[mode], mode],
-  ]),
-)
-
-export interface BookmarkApiRecord extends Omit<BookmarkRecord, 'documentId' | 'pageId' | 'fitMode'> {
-  readonly targetPage: string
-  readonly fitMode?: number | string
-}
-
-export const bookmarkFromApi =
-  (documentId: string) =>
-  ({ targetPage, fitMode, ...fields }: BookmarkApiRecord): BookmarkRecord => ({
-    ...fields,
-    documentId,
-    pageId: targetPage,
-    fitMode: FIT_MODES.get(fitMode),
-  })
-
-export function bookmarkToApi({
-  documentId: _documentId,
-  pageId,
-  fitMode,
-  scale,
-  ...fields
-}: BookmarkRecord): BookmarkApiRecord {
-  return {
-    ...fields,
-    targetPage: pageId,
-    fitMode: fitMode && BOOKMARK_FIT_CODES[fitMode],
-    ...(scale !== null && scale !== undefined && { scale }),
-  }
-}
-
-export const BOOKMARK_ACTIONS = { ADD: 'Add', UPDATE: 'Update', DELETE: 'Delete' } as const
-type BookmarkAction = (typeof BOOKMARK_ACTIONS)[keyof typeof BOOKMARK_ACTIONS]
-
-const getBookmarks = httpGet<{ bookmarks: readonly BookmarkApiRecord[] }>(bookmarksPath)
-const postBookmarks = httpPost(bookmarksPath)
-
-export async function fetchDocumentBookmarks(documentId: string): Promise<BookmarkRecord[]> {
-  const { bookmarks } = await getBookmarks({ documentId })
-  return bookmarks.map(bookmarkFromApi(documentId))
-}
-
-export const postBookmarkActions = (
-  documentId: string,
-  bookmarks: readonly BookmarkRecord[],
-  bookmarkAction: BookmarkAction,
-): Promise<unknown> =>
-  postBookmarks(
-    { documentId },
-    bookmarks.map((bookmark) => ({ bookmarkAction, bookmark: bookmarkToApi(bookmark) })),
-  )
-
-// ---- the slice ----
 
 const INITIAL_STATE: BookmarksState = { entries: {}, byDocument: {}, byDocumentStatus: {} }
 
@@ -194,11 +105,11 @@ const withDocument = (state: BookmarksState, documentId: string, bookmarks: read
 export const addBookmark = defineSliceAction('add', (state, bookmark: BookmarkRecord) =>
   withAdded(state, bookmark.documentId, [bookmark]),
 )
-const addBookmarks = defineSliceAction('addItems', withAdded)
+export const addBookmarks = defineSliceAction('addItems', withAdded)
 export const removeBookmark = defineSliceAction('remove', (state, bookmark: BookmarkRecord) =>
   withoutBookmarks(state, [bookmark]),
 )
-const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
+export const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
 export const updateBookmark = defineSliceAction('update', (state, bookmark: BookmarkRecord) =>
   withEntries(state, [bookmark]),
 )
@@ -265,74 +176,3 @@ export function selectDocumentBookmarks(state: RootState, documentId: string): r
 export const bookmarksForOffload = (documentId: string, state: RootState) => ({
   bookmarks: selectDocumentBookmarks(state, documentId),
 })
-
-// ---- what the user does ----
-
-/** Tells the server of changes that are shown already. */
-const postChange =
-  (bookmarks: readonly BookmarkRecord[], action: BookmarkAction): Thunk<Promise<void>> =>
-  async (_dispatch, getRootState) => {
-    const documentId = bookmarks[0]?.documentId ?? ''
-    if (isCloudDocument(getDocumentById(documentId)(getRootState()))) {
-      await postBookmarkActions(documentId, bookmarks, action)
-    }
-  }
-
-export const addBookmarkAction =
-  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
-  (dispatch) => {
-    addBookmark(bookmark)
-    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
-  }
-
-export const updateBookmarkAction =
-  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
-  (dispatch) => {
-    updateBookmark(bookmark)
-    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.UPDATE))
-  }
-
-function withDescendants(bookmark: BookmarkRecord, all: readonly BookmarkRecord[]): BookmarkRecord[] {
-  const found = new Map([[bookmark.id, bookmark]])
-  // What is added while the loop runs is visited, too.
-  for (const id of found.keys()) {
-    for (const child of all) if (child.parent === id && !found.has(child.id)) found.set(child.id, child)
-  }
-  return [...found.values()]
-}
-
-/** Deletes a bookmark with all below it. They come back when the server refuses. */
-export const deleteBookmarkAction =
-  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
-  async (dispatch, getRootState) => {
-    const { documentId } = bookmark
-    const deleted = withDescendants(bookmark, selectDocumentBookmarks(getRootState(), documentId))
-    removeBookmarks(deleted)
-    try {
-      await dispatch(postChange(deleted, BOOKMARK_ACTIONS.DELETE))
-    } catch (failure) {
-      addBookmarks(documentId, deleted)
-      throw failure
-    }
-  }
-
-/** Fetches a document's bookmarks from the server. */
-export const loadDocumentBookmarks =
-  (documentId: string): Thunk<Promise<void>> =>
-  async () => {
-    setDocumentBookmarkStatus(documentId, 'inProgress')
-    try {
-      setDocumentBookmarks(documentId, await fetchDocumentBookmarks(documentId))
-    } catch (failure) {
-      setDocumentBookmarkStatus(documentId, undefined)
-      throw failure
-    }
-  }
-
-/** Other people may have changed those of a cloud document; all others have their bookmarks from their file. */
-export const ensureDocumentBookmarks =
-  (documentId: string): Thunk<Promise<readonly string[]>> =>
-  async (dispatch, getRootState) => {
-    if (isCloudDocument(getDocumentById(documentId)(getRootState()))) await dispatch(loadDocumentBookmarks(documentId))
-    return getDocumentBookmarkIds(documentId)(getRootState()) ?? EMPTY_ARRAY
-  }

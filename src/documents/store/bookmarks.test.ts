@@ -2,20 +2,17 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
+import { addBookmarkAction, deleteBookmarkAction, ensureDocumentBookmarks } from './bookmark-operations'
+import { bookmarkFromApi, bookmarkToApi } from './bookmark-requests'
 import {
   addBookmark,
-  addBookmarkAction,
   type BookmarkRecord,
-  bookmarkFromApi,
   bookmarksForOffload,
-  bookmarkToApi,
-  deleteBookmarkAction,
   documentBookmarksSlice,
-  ensureDocumentBookmarks,
   getBookmarkStatus,
   selectDocumentBookmarks,
 } from './bookmarks'
-import { offloadData, removeDocument, restoreData, setDocument } from './store/documents-slice'
+import { offloadData, removeDocument, restoreData, setDocument } from './documents-slice'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
