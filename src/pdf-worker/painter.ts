@@ -35,16 +35,19 @@ async function openFile({ file, parts }: Strip): Promise<PdfiumCopy> {
 /** On a good computer, the slowest of a thousand real plans takes six seconds. */
 const PATIENCE_MS = 7000
 
-/** How many times as long as a good computer this one takes: the best of five tries, for it may be busy otherwise. */
+/**
+ * How many times as long as a good computer this one takes. The best of many short tries counts: it may be busy with
+ * other things, too.
+ */
 function measureSlowness(): number {
-  const tries = Array.from({ length: 5 }, () => {
+  const tries = Array.from({ length: 30 }, () => {
     const start = performance.now()
     let sum = 0
-    for (let index = 0; index < 3e6; index++) sum = Math.imul(sum ^ index, 0x9e3779b1)
+    for (let index = 0; index < 1e6; index++) sum = Math.imul(sum ^ index, 0x9e3779b1)
     // The sum is used, or there would be nothing to do.
     return sum === 0 ? 0 : performance.now() - start
   })
-  return Math.max(1, Math.min(...tries) / 3)
+  return Math.min(4, Math.max(1, Math.min(...tries)))
 }
 
 let slowness = 1
