@@ -29,6 +29,7 @@ export function createKeyValueStore<V = unknown>(
   { upgrade, version = 1, wrapErrors = false }: KeyValueStoreOptions = {},
 ) {
   let opening: Promise<IDBPDatabase> | undefined
+  const dropListeners = new Set<() => void>()
 
   async function open(): Promise<IDBPDatabase> {
     let migrationError: Error | undefined
@@ -56,6 +57,7 @@ export function createKeyValueStore<V = unknown>(
         // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
         terminated() {
           opening = undefined
+          for (const listener of dropListeners) listener()
         },
       })
     } catch (failure) {
@@ -137,6 +139,10 @@ export function createKeyValueStore<V = unknown>(
     ),
     clear: guarded('CLEAR', null as unknown, () => transaction((objectStore) => objectStore.clear(), 'readwrite')),
     transaction,
+    /** Calls back when the browser has dropped the database: what was in it may be gone. */
+    onDropped(listener: () => void) {
+      dropListeners.add(listener)
+    },
   }
 }
 

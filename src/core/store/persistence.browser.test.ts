@@ -390,6 +390,21 @@ describe('trouble', () => {
     expect(textsLeftOutside()).toEqual([])
   })
 
+  it("clears the browser's data while a document is open: its markups are saved anew", async () => {
+    const opened = vi.spyOn(IDBFactory.prototype, 'open')
+    const tab = await openTab()
+    const [{ value: request } = {}] = opened.mock.results
+    tab.setMarkup('page1', 'a', 1)
+    await tab.persistor.flush()
+    const connection: IDBDatabase = request.result
+    connection.close()
+    indexedDB.deleteDatabase(databaseName)
+    connection.dispatchEvent(new Event('close'))
+    tab.setMarkup('page1', 'b', 1)
+    await tab.persistor.flush()
+    expect((await openTab()).get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1, b: 1 } } })
+  })
+
   it('fills the disk: the last good state stays, the user is told once, and the changes are saved later', async () => {
     const asksBeforeLeaving = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
     const tab = await openTab()

@@ -186,6 +186,11 @@ export function createPersistor(
     }
     isPaused = false
     store.subscribe(() => schedule())
+    database.onDropped(() => {
+      // Whoever clears the browser's data keeps what is open.
+      saved = { state: {}, form: {} }
+      schedule()
+    })
     globalThis.document?.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leaveChanges()
     })
