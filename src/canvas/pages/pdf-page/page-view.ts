@@ -51,7 +51,7 @@ const IN_VIEW: readonly Tier[] = ['sharp', 'high', 'low']
 export const isInView = (tier: Tier | undefined): boolean => tier !== undefined && IN_VIEW.includes(tier)
 
 /** So few are drawn exactly as large as they are shown: letters of a picture that was made smaller are uneven. */
-const MOST_EXACT_PAGES = 6
+const MOST_EXACT_PAGES = 12
 
 export function findTier(view: PageView, scales: RasterScales): Tier {
   if (view.isThumbnail) return 'low'
