@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { findChromium } from './chromium.mjs'
 
 /** Runs a command with its output on the terminal; ends the whole script when it fails. */
@@ -15,6 +15,9 @@ const packagesIn = (file) => JSON.parse(readFileSync(file, 'utf8')).packages
 function hasPackages() {
   const note = 'node_modules/.package-lock.json'
   if (!existsSync(note)) return false
+  // Our changes to packages are made right after installing them.
+  const installedAt = statSync(note).mtimeMs
+  if (readdirSync('patches').some((name) => statSync(`patches/${name}`).mtimeMs > installedAt)) return false
   const installed = packagesIn(note)
   return Object.entries(packagesIn('package-lock.json')).every(
     ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
