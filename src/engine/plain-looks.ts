@@ -1,3 +1,4 @@
+import { roundTo } from '@/core/values/numbers'
 import type { Pdfium } from './loader'
 
 /** Annotations that PDFium shows only with an appearance of their own, by its numbers. */
@@ -31,7 +32,7 @@ interface Look {
   readonly color: readonly number[]
 }
 
-const numbers = (...values: readonly number[]) => values.map((value) => Math.round(value * 1000) / 1000).join(' ')
+const numbers = (...values: readonly number[]) => values.map((value) => roundTo(value, 1000)).join(' ')
 
 function icon(drawing: string, { left, bottom, width, height, color }: Look): string {
   const scale = Math.min(width, height) / 24
