@@ -4,7 +4,8 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import './scripts/interruptible-pdfium.mjs'
 
-const noSigning = fileURLToPath(new URL('./src/engine/objects/no-signing.ts', import.meta.url))
+const engineFile = (name: string) => fileURLToPath(new URL(`./src/engine/${name}`, import.meta.url))
+const noSigning = engineFile('objects/no-signing.ts')
 
 /** The stand-in for signing has none of the names that are asked of it: dozens of warnings at every start. */
 const checks = { importIsUndefined: false }
@@ -13,8 +14,13 @@ export default defineConfig({
   plugins: [react(), tailwindcss()],
   resolve: {
     tsconfigPaths: true,
-    // A quarter of the PDF worker's script, for signing files, which nothing here does.
-    alias: { pkijs: noSigning, asn1js: noSigning },
+    alias: {
+      // A quarter of the PDF worker's script, for signing files, which nothing here does.
+      pkijs: noSigning,
+      asn1js: noSigning,
+      // PDFium's script names its program, which would be shipped beside ours.
+      'pdfium.wasm': engineFile('interruptible-pdfium.wasm'),
+    },
   },
   worker: { format: 'es', rolldownOptions: { checks } },
   build: {

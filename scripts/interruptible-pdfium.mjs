@@ -1,17 +1,20 @@
 // Gives PDFium places where it can be stopped. It draws a page in one call, which nothing outside can end, and some
 // pages take hours. So its large functions, one of which is always about to start, ask for the time every hundred
-// calls: src/engine/loader.ts answers, or throws. The installed program is changed once, before it is first used.
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+// calls: src/engine/loader.ts answers, or throws. The bundler's configuration runs this, so that our own copy of the
+// program is there before anything asks for it.
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { fileURLToPath } from 'node:url'
 
-const FILE = fileURLToPath(new URL('../node_modules/@embedpdf/pdfium/dist/pdfium.wasm', import.meta.url))
+const PACKAGE = createRequire(import.meta.url).resolve('@embedpdf/pdfium/pdfium.wasm')
+const TARGET = fileURLToPath(new URL('../src/engine/interruptible-pdfium.wasm', import.meta.url))
 /** Smaller ones are called too often to ask. */
 const LARGE = 1500
 /** The last of the program's variables: a whole number that changes and starts at 1. */
 const COUNTDOWN = Buffer.from([0x7f, 0x01, 0x41, 0x01, 0x0b])
 const [IMPORTS, VARIABLES, FUNCTIONS] = [2, 6, 10]
 
-const old = readFileSync(FILE)
+const old = readFileSync(PACKAGE)
 let at = 0
 
 /** Numbers take as many bytes as they need, the lowest seven bits first. */
@@ -35,10 +38,8 @@ function readBytes(length) {
   return old.subarray(at - length, at)
 }
 
-const sized = (...parts) => {
-  const content = Buffer.concat(parts)
-  return Buffer.concat([number(content.length), content])
-}
+/** Parts are joined only at the very end: there are tens of thousands. */
+const sized = (parts) => [number(parts.reduce((sum, part) => sum + part.length, 0)), ...parts]
 
 /** The place of the function that tells the time among those that the program is given; they have the first numbers. */
 function findClock() {
@@ -69,14 +70,13 @@ function withQuestions(clock, countdown) {
       at++
     }
     const variables = old.subarray(start, at)
-    return sized(variables, length < LARGE ? Buffer.alloc(0) : question, readBytes(start + length - at))
+    return sized([variables, ...(length < LARGE ? [] : [question]), readBytes(start + length - at)])
   })
-  return sized(number(count), ...functions)
+  return sized([number(count), ...functions.flat()])
 }
 
-/** Undefined when it has been done before. */
 function rewrite() {
-  const sections = [readBytes(8)]
+  const sections = [[readBytes(8)]]
   let clock
   let countdown
   while (at < old.length) {
@@ -88,20 +88,21 @@ function rewrite() {
     if (kind === VARIABLES) {
       countdown = readNumber()
       const others = old.subarray(at, start + length)
-      if (others.subarray(-COUNTDOWN.length).equals(COUNTDOWN)) return undefined
-      section = sized(number(countdown + 1), others, COUNTDOWN)
+      // This script used to change the package itself, and some installations are still from then.
+      if (others.subarray(-COUNTDOWN.length).equals(COUNTDOWN)) return old
+      section = sized([number(countdown + 1), others, COUNTDOWN])
     }
     if (kind === FUNCTIONS) section = withQuestions(clock, countdown)
-    sections.push(Buffer.from([kind]), section ?? sized(old.subarray(start, start + length)))
+    sections.push([Buffer.from([kind])], section ?? sized([old.subarray(start, start + length)]))
     at = start + length
   }
-  return Buffer.concat(sections)
+  return Buffer.concat(sections.flat())
 }
 
-const changed = rewrite()
-if (changed) {
-  // Others may be reading it.
-  const fresh = `${FILE}.${process.pid}`
-  writeFileSync(fresh, changed)
-  renameSync(fresh, FILE)
+const program = rewrite()
+if (!existsSync(TARGET) || !program.equals(readFileSync(TARGET))) {
+  // Others may be reading it, or writing it too.
+  const fresh = `${TARGET}.${process.pid}`
+  writeFileSync(fresh, program)
+  renameSync(fresh, TARGET)
 }

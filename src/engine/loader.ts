@@ -1,7 +1,7 @@
 import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
-import wasmUrl from '@embedpdf/pdfium/pdfium.wasm?url'
 import { LimitReachedError, MemoryError } from '@/core/errors'
 import { PageTimeError } from './errors'
+import wasmUrl from './interruptible-pdfium.wasm?url'
 
 type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
 
