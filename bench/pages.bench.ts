@@ -1,9 +1,9 @@
 import { describe } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import { createKeyValueStore } from '@/core/key-value-store'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { createPersistor } from '@/core/store/persistence'
 import { store } from '@/core/store/store'
-import type { PageRecord } from '@/documents/pages/page-records'
+import type { PageRecord } from '@/documents/store/page-records'
 import {
   addPage,
   deletePage,
@@ -11,7 +11,7 @@ import {
   getPageById,
   setCloudAnnotationsStatus,
   setDocumentPages,
-} from '@/documents/pages/pages-slice'
+} from '@/documents/store/pages-slice'
 import { figure, timeOf } from './figure'
 
 const PAGES = 5000

@@ -1,6 +1,6 @@
 import { describe } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
-import { createKeyValueStore, type KeyValueStore } from '@/core/key-value-store'
+import { createKeyValueStore, type KeyValueStore } from '@/core/storage/key-value-store'
 import type { Persistor } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import { joinChanges } from '@/core/store/join-changes'

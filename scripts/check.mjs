@@ -1,12 +1,6 @@
-// Formatting, lint, import rules and types, side by side.
+// Formatting, lint, types and the order of folders.
 import { spawn } from 'node:child_process'
-import { writeImportRules } from './import-rules.mjs'
-
-const changed = writeImportRules()
-if (changed && process.env.CI) {
-  console.error('biome.imports.json was behind the folder table of ARCHITECTURE.md. Commit the new one.')
-  process.exit(1)
-}
+import { findForbiddenImports } from './import-order.mjs'
 
 const checks = {
   lint: ['biome', 'ci', '--colors=off', '--max-diagnostics=40', '.'],
@@ -25,7 +19,12 @@ const results = await Promise.all(
       }),
   ),
 )
+const forbidden = findForbiddenImports()
+results.push({ name: 'order of folders', code: forbidden.length, output: forbidden.join('\n') })
+
 const failed = results.filter((result) => result.code !== 0)
 for (const { name, output } of failed) console.error(`${name}:\n${output}`)
-console.log(failed.length ? `failed: ${failed.map((f) => f.name).join(', ')}` : 'formatting, lint and types: good')
+console.log(
+  failed.length ? `failed: ${failed.map((f) => f.name).join(', ')}` : 'formatting, lint, types and order: good',
+)
 process.exit(failed.length ? 1 : 0)

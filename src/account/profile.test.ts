@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { setCurrentUser } from '@/core/current-user'
 import { store } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
 import { setSignInSession } from '@/services/sign-in'
 import { setFileUploader } from '@/services/uploads'
 import { getUserFullName, getUserInitials, isAnonymousUser, signupAction, updateUserAvatarAction } from './profile'

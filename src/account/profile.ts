@@ -1,3 +1,8 @@
+import { appendQueryParams } from '@/core/navigation/routes'
+import { isWebViewHost, requestHost } from '@/core/platform/desktop-host'
+import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
+import type { Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import {
   emailIsSuperUser,
   getCurrentUser,
@@ -6,13 +11,8 @@ import {
   setStatistics,
   type UserFields,
   type UserRecord,
-} from '@/core/current-user'
-import { isWebViewHost, requestHost } from '@/core/desktop-host'
-import { newId } from '@/core/ids'
-import { getLocalStorageItem, setLocalStorageItem } from '@/core/local-storage'
-import { appendQueryParams } from '@/core/routes'
-import type { Thunk } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
+} from '@/core/user/current-user'
+import { newId } from '@/core/values/ids'
 import { fetchProfile, saveProfile } from '@/services/account'
 import { userAvatarPath } from '@/services/endpoints'
 import { type SignInOptions, startSignIn, updateStoredProfile } from '@/services/sign-in'

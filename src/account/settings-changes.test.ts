@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getUserSettings, setCurrentUser, setSettings, type UserFields } from '@/core/current-user'
 import { getState } from '@/core/store/access'
 import { appResetAction, store } from '@/core/store/store'
+import { getUserSettings, setCurrentUser, setSettings, type UserFields } from '@/core/user/current-user'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {

@@ -1,9 +1,15 @@
 import { serialQueue, singleFlight } from '@/core/async/calls'
-import { clearSettings, getCurrentUserId, getUserSettings, setSettings, type UserFields } from '@/core/current-user'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
 import { setAtPath } from '@/core/store/state-paths'
 import { store } from '@/core/store/store'
+import {
+  clearSettings,
+  getCurrentUserId,
+  getUserSettings,
+  setSettings,
+  type UserFields,
+} from '@/core/user/current-user'
 import { mergeDeep } from '@/core/values/records'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { messageCritical } from '@/ui/toasts/toasts-slice'

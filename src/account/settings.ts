@@ -1,10 +1,10 @@
 import { isMeasurementUnit, type UnitId } from '@/annotations/measurement/units'
 import { memoizeLast } from '@/core/async/calls'
-import { getUserSettings, type UserFields } from '@/core/current-user'
 import { ANALYTICS_TAXONOMY, type EventTree } from '@/core/diagnostics/analytics-taxonomy'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { appResetAction, store } from '@/core/store/store'
+import { getUserSettings, type UserFields } from '@/core/user/current-user'
 import { mergeDeep } from '@/core/values/records'
 
 /** What the new-document form starts with. */

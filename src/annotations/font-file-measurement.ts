@@ -1,5 +1,5 @@
-import { addTextFonts, TEXT_FONTS } from '@/core/font-files'
-import { canDrawText, loadFontsFor, splitTextByFont } from '@/core/font-outlines'
+import { addTextFonts, TEXT_FONTS } from '@/core/text/font-files'
+import { canDrawText, loadFontsFor, splitTextByFont } from '@/core/text/font-outlines'
 import { DEFAULT_FONT_FAMILY } from './records'
 import { canvasFont, createCanvasMeasurement, type TextMeasurement } from './text-measurement'
 

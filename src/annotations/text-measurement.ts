@@ -1,4 +1,4 @@
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 
 /** Widths are asked for in one font at a time. */
 export type TextMeasurer = (text: string) => { readonly width: number }

@@ -1,4 +1,4 @@
-import { newId } from '@/core/ids'
+import { newId } from '@/core/values/ids'
 import type { ObjectStore } from './objects/object-store'
 import { name, PdfDictionary, type PdfInput, type PdfValue } from './objects/values'
 

@@ -1,4 +1,4 @@
-import { newId } from '@/core/ids'
+import { newId } from '@/core/values/ids'
 import {
   type DestinationFit,
   type OutlineItem,

@@ -1,4 +1,4 @@
-import { newId } from '@/core/ids'
+import { newId } from '@/core/values/ids'
 import type { EngineDocument } from '@/engine/document'
 import { hasLayerContent, removeLayerContent } from '@/engine/layer-content'
 import type { PdfDictionary } from '@/engine/objects/values'

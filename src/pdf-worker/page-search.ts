@@ -1,5 +1,5 @@
-import { orderRunsByLevel } from '@/core/bidi'
 import { type Quad, quadToRect, rectToQuad, transformRectToQuad } from '@/core/geometry/quads'
+import { orderRunsByLevel } from '@/core/text/bidi'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'

@@ -1,5 +1,5 @@
-import { reorderBidiRuns } from '@/core/bidi'
 import { transformXY } from '@/core/geometry/matrices'
+import { reorderBidiRuns } from '@/core/text/bidi'
 import type { EngineDocument } from '@/engine/document'
 import type { PageTextCharacter, PageTextLine, PageTextResult, QuadSegments } from './contract'
 import { readTextLines, type TextLine } from './text-lines'

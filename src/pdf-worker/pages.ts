@@ -1,5 +1,5 @@
 import { PreconditionError } from '@/core/errors'
-import { newId } from '@/core/ids'
+import { newId } from '@/core/values/ids'
 import { shallowEqualObjects } from '@/core/values/records'
 import type { EngineDocument } from '@/engine/document'
 import { drawBareAnnotations } from '@/engine/generated-appearances'

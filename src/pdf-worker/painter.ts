@@ -1,7 +1,7 @@
 // The entry of a further worker, which draws heavy pages, or strips of them, for the PDF worker.
 
 import { serializeError } from '@/core/errors'
-import { serveWorkerRpc } from '@/core/worker-rpc'
+import { serveWorkerRpc } from '@/core/messaging/worker-rpc'
 import { type DrawRegion, type DrawStyle, drawCopiedPage } from '@/engine/drawing'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { loadPdfEngine } from '@/engine/loader'

@@ -1,7 +1,7 @@
 // Further workers that draw for the PDF worker: they have the time for heavy pages, which it needs for other requests.
 
 import { deserializeError, isSerializedError } from '@/core/errors'
-import { createWorkerClient, type RpcClient } from '@/core/worker-rpc'
+import { createWorkerClient, type RpcClient } from '@/core/messaging/worker-rpc'
 import type { DrawRegion, DrawStyle } from '@/engine/drawing'
 import { compiledPdfEngine } from '@/engine/loader'
 import type { PageSource } from '@/engine/pdfium-copy'

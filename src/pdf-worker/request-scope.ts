@@ -1,4 +1,4 @@
-import { createRpcClient, type RpcEndpoint } from '@/core/worker-rpc'
+import { createRpcClient, type RpcEndpoint } from '@/core/messaging/worker-rpc'
 import { PDF_SERVICE_NAME, type PdfSdkHost } from './contract'
 
 type CleanUp = () => unknown

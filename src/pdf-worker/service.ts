@@ -1,5 +1,5 @@
 import { MemoryError, serializeError } from '@/core/errors'
-import type { MethodWithOptions, RpcMethods } from '@/core/worker-rpc'
+import type { MethodWithOptions, RpcMethods } from '@/core/messaging/worker-rpc'
 import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
 import { pdfium } from '@/engine/loader'

@@ -1,7 +1,8 @@
 import { needsCanvas } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { createCanvasMeasurement } from '@/annotations/text-measurement'
-import { FONT_FILES } from '@/core/font-files'
+import { composeMatrices, flipVerticalMatrix, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
+import { FONT_FILES } from '@/core/text/font-files'
 import {
   canDrawText,
   type Font,
@@ -9,8 +10,7 @@ import {
   loadFontsFor,
   orderForDrawing,
   splitTextByFont,
-} from '@/core/font-outlines'
-import { composeMatrices, flipVerticalMatrix, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
+} from '@/core/text/font-outlines'
 import type { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { type EmbeddedFont, embedFont } from '@/engine/objects/fonts'

@@ -3,7 +3,7 @@ import { composeMatrices, type Matrix2D, rotationMatrix, translationFromPoint } 
 import { pathCommands } from '@/core/geometry/path-commands'
 import type { Point } from '@/core/geometry/points'
 import { placeArtifact, tilePositions, watermarkAngle } from '@/core/geometry/stamp-placement'
-import { type NumberStyle, pageNumberLabel, parsePageRanges, renderPageTemplate } from '@/core/page-labels'
+import { type NumberStyle, pageNumberLabel, parsePageRanges, renderPageTemplate } from '@/core/text/page-labels'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'

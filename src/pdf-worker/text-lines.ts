@@ -1,6 +1,6 @@
-import { bidiLevels, runBidiClass } from '@/core/bidi'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { cross, dot, normalizeVector, type Point, subtractPoints, UNIT_X } from '@/core/geometry/points'
+import { bidiLevels, runBidiClass } from '@/core/text/bidi'
 import type { EnginePage } from '@/engine/page'
 import { type PageCharacter, readPageCharacters } from '@/engine/page-characters'
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { createWorkerClient, type RpcClient } from '@/core/worker-rpc'
+import { createWorkerClient, type RpcClient } from '@/core/messaging/worker-rpc'
 import { PDF } from '@/engine/objects/library'
 import { samplePdf } from '@/engine/sample-pdf'
 import { type EngineDocumentRef, PDF_SERVICE_NAME, type PdfSdkService } from './contract'

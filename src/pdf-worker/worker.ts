@@ -1,6 +1,6 @@
 // The worker's entry. Everything that reads, draws or writes PDF runs in here.
 
-import { serveWorkerRpc } from '@/core/worker-rpc'
+import { serveWorkerRpc } from '@/core/messaging/worker-rpc'
 import { loadPdfEngine } from '@/engine/loader'
 import { PDF_SERVICE_NAME } from './contract'
 

@@ -1,4 +1,4 @@
-import { getLocalStorageItem, setLocalStorageItem } from '@/core/local-storage'
+import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import {

@@ -1,5 +1,5 @@
-import { getPdfConfig } from '@/core/environment'
-import { defineRoute } from '@/core/routes'
+import { defineRoute } from '@/core/navigation/routes'
+import { getPdfConfig } from '@/core/platform/environment'
 
 const { apiUrl, identityApiUrl, accountsApiUrl } = getPdfConfig()
 const secondVersion = (address: string) => address.replace('/v1', '/v2')

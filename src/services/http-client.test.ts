@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HttpError } from '@/core/errors'
-import { defineRoute } from '@/core/routes'
+import { defineRoute } from '@/core/navigation/routes'
 import { authFetch, httpGet, httpHead, httpPost, setAuthHooks } from './http-client'
 
 const documents = defineRoute('documents/:id', defineRoute('https://api.example/api/v1', undefined, true))

@@ -1,8 +1,8 @@
 import { defer, type Observable } from 'rxjs'
 import { once } from '@/core/async/calls'
 import { HttpError, NetworkRequestError, UnexpectedError } from '@/core/errors'
-import { newUuid } from '@/core/ids'
-import type { AppRoute, RouteParams, RouteQuery } from '@/core/routes'
+import type { AppRoute, RouteParams, RouteQuery } from '@/core/navigation/routes'
+import { newUuid } from '@/core/values/ids'
 
 export const CORRELATION_HEADER = 'X-CorrelationId'
 

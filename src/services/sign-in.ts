@@ -1,5 +1,5 @@
-import type { UserRecord } from '@/core/current-user'
 import { NetworkRequestError } from '@/core/errors'
+import type { UserRecord } from '@/core/user/current-user'
 
 export interface SignInOptions {
   /** The failure of an earlier attempt. */

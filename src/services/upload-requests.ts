@@ -1,5 +1,5 @@
 import { CancelledError, HttpError, NetworkRequestError } from '@/core/errors'
-import type { RouteParams } from '@/core/routes'
+import type { RouteParams } from '@/core/navigation/routes'
 import { authorizationHeader } from './http-client'
 
 export interface XhrUploadOptions {

@@ -1,5 +1,5 @@
 import { NetworkRequestError } from '@/core/errors'
-import type { RouteParams } from '@/core/routes'
+import type { RouteParams } from '@/core/navigation/routes'
 
 export interface FileUploadRequest {
   id: string

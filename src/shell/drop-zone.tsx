@@ -1,6 +1,6 @@
 import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { loadPart } from '@/core/async/load-part'
-import { PDF_AND_IMAGE_MIME_LIST } from '@/core/file-types'
+import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { openFile } from '@/document-screen/plain-page/open-file'
 import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'

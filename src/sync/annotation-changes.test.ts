@@ -1,15 +1,16 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { makePageKey, withBookDocumentId } from '@/core/document-keys'
 import { parseSvgPath } from '@/core/geometry/path-commands'
+import { setErrorDisplay } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
+import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canRedo, canUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
 import './annotation-intents/book-intents'
-import { setDocumentPages } from '@/documents/pages/pages-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 
 const documentKey = { documentId: 'doc' }
 const pageKeys = [0, 1].map((index) => makePageKey({ pageId: `page${index + 1}`, index, documentKey }))
@@ -144,7 +145,7 @@ test.each<[string, Partial<AnnotationRecord>]>([
   ['part', { childAnnotations: [make({ matrix: [Number.NaN, 0, 0, 1, 0, 0] })] }],
 ])('refuses a whole edit when one markup has a broken %s', async (_, fields) => {
   const told = vi.fn()
-  Object.assign(intents, { messagesPushError: told })
+  setErrorDisplay(told)
   await expect(intents.canvasPageAnnotationsCreate(page1, [make(), make(fields)])).rejects.toThrow('invalid annotation')
   expect(told).toHaveBeenCalledOnce()
   expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])

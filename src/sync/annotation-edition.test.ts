@@ -2,13 +2,13 @@ import { beforeEach, describe, expect, it, test } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { getTextMeasurement, setTextMeasurement } from '@/annotations/text-measurement'
-import { setCurrentUser } from '@/core/current-user'
-import { makePageKey } from '@/core/document-keys'
 import { translationMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
+import { makePageKey } from '@/core/values/document-keys'
 import {
   type Changeset,
   EMPTY_CHANGESET,
@@ -19,7 +19,7 @@ import {
 } from '@/documents/annotations/collection'
 import { canUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
-import { setDocumentPages } from '@/documents/pages/pages-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 import { applyEdition } from './annotation-edition'
 
 const dimensions = pageDimensionsFromCrop([0, 400, 300, 0], 0)

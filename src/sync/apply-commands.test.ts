@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { makePageKey } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState, intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setWholeState } from '@/core/store/store'
+import { makePageKey } from '@/core/values/document-keys'
 import {
   getCreatedQueue,
   getDeletedQueue,

@@ -4,10 +4,10 @@ import {
   isOnlyInFile,
   type ReferenceAnnotation,
 } from '@/annotations/records'
-import type { DocumentKey, PageKey } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import {
   type AnnotationCommand,
@@ -29,8 +29,8 @@ import {
 } from '@/documents/annotations/collection'
 import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { addToPageSelections, selectableIds, setPageSelection, unselect } from '@/documents/annotations/selection'
-import { isCloudDocumentKey } from '@/documents/open-documents'
-import type { DocumentHandle } from '@/documents/worker/document-handle'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { isCloudDocumentKey } from '@/documents/worker/open-documents'
 import { enqueueCommand } from './command-queue'
 import {
   type IncomingCommand,

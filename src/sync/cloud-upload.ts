@@ -1,7 +1,7 @@
 import { NetworkRequestError } from '@/core/errors'
 import type { Thunk } from '@/core/store/access'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
 import type { FileSource } from '@/documents/store/document-records'
-import type { DocumentHandle } from '@/documents/worker/document-handle'
 
 export interface DocumentUpload {
   readonly id: string

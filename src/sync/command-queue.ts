@@ -1,10 +1,10 @@
-import { getCurrentUserId } from '@/core/current-user'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
-import { newId } from '@/core/ids'
-import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
+import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
+import { getCurrentUserId } from '@/core/user/current-user'
+import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import type { AnnotationCommand } from '@/documents/annotations/change-intents'
 
 /** What the user did to a markup of a document that the server keeps. */

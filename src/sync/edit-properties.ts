@@ -1,6 +1,6 @@
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import { type AnnotationType, hasLineEnd } from '@/annotations/vocabulary'
-import { isFeatureFlagOn } from '@/core/feature-flags'
+import { isFeatureFlagOn } from '@/core/user/feature-flags'
 import { uniqueValues } from '@/core/values/lists'
 import type { EditGroup } from '@/documents/annotations/collection'
 

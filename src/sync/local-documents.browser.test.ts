@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { GUEST_USER, setCurrentUser } from '@/core/current-user'
+import { setErrorDisplay } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { store } from '@/core/store/store'
-import { documentStore, hasStoredDocument } from '@/documents/files/browser-storage'
-import { pdfDataCache } from '@/documents/open-documents'
+import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
+import { documentStore, hasStoredDocument } from '@/documents/storage/browser-storage'
 import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
-import { getDocumentHandle } from '@/documents/worker/document-handle'
+import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
 import { createLocalDocument } from './local-documents'
 
 const tellUser = vi.fn()
-Object.assign(intents, { messagesPushError: tellUser })
+setErrorDisplay(tellUser)
 
 const pdf = (name: string, pageCount = 1) =>
   new File([samplePdf(Array.from({ length: pageCount }, () => ({})))], name, { type: 'application/pdf' })

@@ -6,9 +6,9 @@ import {
   isOnlyInFile,
   type ReferenceAnnotation,
 } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
-import { newId } from '@/core/ids'
 import { getState } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import type { AnnotationCommand, PageCommands } from '@/documents/annotations/change-intents'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'

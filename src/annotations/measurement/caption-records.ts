@@ -1,4 +1,4 @@
-import { argbToColor, argbToOpacity, colorToArgb } from '@/core/colors'
+import { argbToColor, argbToOpacity, colorToArgb } from '@/core/values/colors'
 import { omitByValue } from '@/core/values/records'
 import { capitalizeFirst } from '@/core/values/text'
 import {

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { Point } from '@/core/geometry/points'
-import { Graphics } from '../pages/graphics/graphics'
+import { Graphics } from '../graphics/graphics'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import type { AnnotationsTransformation } from '../renderers/transform-preview'
 import type { PreviewLayer } from './selection-transform'

@@ -3,10 +3,10 @@ import { sortAnnotations } from '@/annotations/drawing-order'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { memoizeLast } from '@/core/async/calls'
-import { getCurrentUserId } from '@/core/current-user'
-import type { PageKey } from '@/core/document-keys'
 import { useMemoCompare } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
+import type { PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { EMPTY_OBJECT, shallowEqualObjects } from '@/core/values/records'
 import {
@@ -21,8 +21,8 @@ import {
   isAnnotationHidden,
   isAnnotationSelectable,
 } from '@/documents/annotations/selection'
-import { getDocumentRole } from '@/documents/open-documents'
-import { canEditAnnotation } from '@/documents/role-permissions'
+import { canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import { applyEdition } from '@/sync/annotation-edition'
 
 type Annotations = readonly AnnotationRecord[]

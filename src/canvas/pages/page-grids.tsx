@@ -11,9 +11,9 @@ import {
 } from '@/core/geometry/matrices'
 import { pathToString, rectToPath } from '@/core/geometry/path-commands'
 import { useStoreSelector } from '@/core/store/access'
-import type { PageBackground } from '@/documents/pages/page-records'
+import type { PageBackground } from '@/documents/store/page-records'
 import { getGrid } from '@/documents/store/viewer-state'
-import { Graphics } from './graphics/graphics'
+import { Graphics } from '../graphics/graphics'
 
 type TemplateName = string | null | undefined
 

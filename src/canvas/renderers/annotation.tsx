@@ -3,12 +3,12 @@ import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getCurrentUserId } from '@/core/current-user'
 import { reportError, reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { getCurrentUserId } from '@/core/user/current-user'
+import type { PageKey } from '@/core/values/document-keys'
 import {
   type Changeset,
   EMPTY_CHANGESET,
@@ -24,11 +24,11 @@ import {
   isAnnotationHidden,
   type VisibilityOptions,
 } from '@/documents/annotations/selection'
-import { getDocumentRole } from '@/documents/open-documents'
-import { canEditAnnotation } from '@/documents/role-permissions'
 import { STATIC_LAYERS } from '@/documents/store/layers'
+import { canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import { applyEdition } from '@/sync/annotation-edition'
-import { ClipLayer } from '../pages/graphics/clip-layer'
+import { ClipLayer } from '../graphics/clip-layer'
 import { AnnotationRenderer } from './annotation-renderer'
 import { drawingLevels } from './drawing-levels'
 import { useTransformPreview } from './transform-preview'

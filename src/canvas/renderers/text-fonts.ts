@@ -5,7 +5,7 @@ import {
   onTextMeasurementChange,
   setTextMeasurement,
 } from '@/annotations/text-measurement'
-import { addTextFonts } from '@/core/font-files'
+import { addTextFonts } from '@/core/text/font-files'
 
 let registered = false
 

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 
 /** One markup, or several that are made together; null without any */
 export type UnfinishedMarkups = AnnotationRecord | readonly AnnotationRecord[] | null

@@ -1,12 +1,12 @@
 import { useEffect, useMemo, useState } from 'react'
 import { throttle } from '@/core/async/calls'
-import { type DocumentKey, makePageKey, type PageKey } from '@/core/document-keys'
 import { rectArea } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import type { PageRecord } from '@/documents/pages/page-records'
-import { getPageAtIndex } from '@/documents/pages/pages-slice'
+import { type DocumentKey, makePageKey, type PageKey } from '@/core/values/document-keys'
+import type { PageRecord } from '@/documents/store/page-records'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
 import type { ViewportInstance } from './viewport-instance'
 
 type Viewport = ViewportInstance | null | undefined

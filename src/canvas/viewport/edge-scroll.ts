@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ToolId } from '@/annotations/tool-catalogue'
-import { autoscrollSpeed } from '@/core/autoscroll'
+import { autoscrollSpeed } from '@/core/geometry/autoscroll'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint } from '@/core/geometry/points'
 import { type EdgeRect, offsetRect } from '@/core/geometry/rectangles'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { setDocumentPages } from '@/documents/pages/pages-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 import { goToPageDestination } from './go-to-destination'
 
 test('a place is brought into view, with room around it where it has no size', () => {

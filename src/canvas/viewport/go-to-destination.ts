@@ -1,6 +1,6 @@
-import type { DocumentKey } from '@/core/document-keys'
 import { inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
-import { findDestinationPage, type PageDestination } from '@/documents/pages/page-links'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { findDestinationPage, type PageDestination } from '@/documents/store/page-links'
 import type { DocumentViewerInstance } from './document-viewer'
 
 /** In PDF points, around an area that is a mere point or line. */

@@ -1,5 +1,5 @@
 import { rectHeight, rectToBox, rectWidth } from '@/core/geometry/rectangles'
-import { SELECTION_COLOR } from '../colors'
+import { SELECTION_COLOR } from '../graphics/colors'
 import type { SceneRect } from './scene'
 
 const SVG = 'http://www.w3.org/2000/svg'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { Point } from '@/core/geometry/points'
 import type { Sides } from '@/core/geometry/rectangles'
-import { useBreakpoint } from '@/core/screen-breakpoints'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { clamp, nearlyEqual } from '@/core/values/numbers'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'

@@ -1,4 +1,3 @@
-import { hasEventMark } from '@/core/event-marks'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import {
   type ClientPoint,
@@ -12,6 +11,7 @@ import { HELD_KEYS } from '@/core/keyboard/held-keys'
 import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { hasEventMark } from '@/core/messaging/event-marks'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { isDialogFocused, leaveFields } from './canvas-focus'
 import { Momentum } from './momentum'

@@ -1,5 +1,5 @@
 import { type EdgeRect, rectCenter, type Sides } from '@/core/geometry/rectangles'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentViewerInstance } from './document-viewer'
 import type { ViewerScene } from './scene'

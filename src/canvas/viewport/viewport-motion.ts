@@ -1,7 +1,7 @@
 import { invertMatrix, multiplyMatrices, sameZoomAndOffset, translationMatrix } from '@/core/geometry/matrices'
 import { pointDistance } from '@/core/geometry/points'
 import { type EdgeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 import { lerp } from '@/core/values/numbers'
 import { animateFrames, type Easing, easeInOutCubic } from './frame-animation'
 import { ItemViewportDistances, viewRadius } from './item-distances'

@@ -1,4 +1,4 @@
-import { createEventEmitter } from '../event-emitter'
+import { createEventEmitter } from '../messaging/event-emitter'
 import { createDeferred } from './calls'
 
 export interface Task<Args extends unknown[], R> {

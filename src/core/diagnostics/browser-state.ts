@@ -1,4 +1,4 @@
-import { createTabChannel } from '../tab-channel'
+import { createTabChannel } from '../messaging/tab-channel'
 import { SECOND_MS } from '../values/numbers'
 
 const COUNT_INTERVAL = 10 * SECOND_MS

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { appConfig } from '../environment'
+import { appConfig } from '../platform/environment'
 import { APP_VERSION } from './app-version'
 import { logServerError } from './log-server'
 

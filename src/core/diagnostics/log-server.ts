@@ -1,7 +1,7 @@
-import { getCurrentUserId, isGuestUserId } from '../current-user'
-import { appConfig } from '../environment'
 import { PreconditionError } from '../errors'
+import { appConfig } from '../platform/environment'
 import { store } from '../store/store'
+import { getCurrentUserId, isGuestUserId } from '../user/current-user'
 import { APP_VERSION } from './app-version'
 import { safeAddress } from './safe-address'
 

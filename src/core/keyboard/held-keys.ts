@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { createEventEmitter } from '../event-emitter'
+import { createEventEmitter } from '../messaging/event-emitter'
 import { hasModifiers, type KeyboardShortcut, type ModifierEvent, type ModifierShortcut } from './keys'
 
 /** Whether the key is down, and its latest event. */

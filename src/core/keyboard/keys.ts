@@ -1,5 +1,5 @@
 import { UnexpectedError } from '../errors'
-import { isApplePlatform } from '../platform'
+import { isApplePlatform } from '../platform/platform'
 
 type Digit = '0' | '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9'
 type Letter =

@@ -1,4 +1,4 @@
-import { newId } from '../ids'
+import { newId } from '../values/ids'
 import type { AppStore, StoreAction } from './access'
 
 /** Actions that tell who is present in a document just now, and to this tab alone. */

@@ -1,4 +1,4 @@
-import { createKeyValueStore } from '../key-value-store'
+import { createKeyValueStore } from '../storage/key-value-store'
 import { joinChanges } from './join-changes'
 
 // Texts of many megabytes are read and written here: on the page, the pen would feel it.

@@ -1,4 +1,4 @@
-import { isFullDisk } from '../disk-space'
+import { isFullDisk } from '../storage/disk-space'
 import { applyChanges, type Changes } from './merge-changes'
 import { inOrder, keysText, parse, rangeOf, type StateDatabase, type StoredRecord } from './stored-records'
 

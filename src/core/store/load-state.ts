@@ -1,4 +1,4 @@
-import { getLocalStorageItem, getLocalStorageKeys } from '../local-storage'
+import { getLocalStorageItem, getLocalStorageKeys } from '../storage/local-storage'
 import { applyChanges, type Changes } from './merge-changes'
 import type { StateKeys } from './saved-records'
 import {

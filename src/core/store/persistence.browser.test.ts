@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createKeyValueStore } from '../key-value-store'
+import { setErrorDisplay } from '@/core/storage/tell-user'
+import { createKeyValueStore } from '../storage/key-value-store'
 import type { AppStore, Persistor, StoreAction } from './access'
-import { createLegacyRootState, intentRegistry, intents, registerStartValue } from './intents'
+import { createLegacyRootState, registerStartValue } from './intents'
 import { joinChanges } from './join-changes'
 import { createPersistor } from './persistence'
 import { rootReducer } from './reducers'
@@ -90,7 +91,7 @@ registerStartValue('canvasAnnotationsCollection', null)
 beforeEach(() => {
   databaseName = `test-${Math.random()}`
   tellUser.mockClear()
-  if (!('messagesPushError' in intents)) intentRegistry.intent('messagesPushError', tellUser)
+  setErrorDisplay(tellUser)
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 afterEach(() => {

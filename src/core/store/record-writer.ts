@@ -1,7 +1,12 @@
-import { isFullDisk, withRoomOnDisk } from '../disk-space'
 import { UnexpectedError } from '../errors'
-import { newId } from '../ids'
-import { getLocalStorageItem, getLocalStorageKeys, removeLocalStorageItem, setLocalStorageItem } from '../local-storage'
+import { isFullDisk, withRoomOnDisk } from '../storage/disk-space'
+import {
+  getLocalStorageItem,
+  getLocalStorageKeys,
+  removeLocalStorageItem,
+  setLocalStorageItem,
+} from '../storage/local-storage'
+import { newId } from '../values/ids'
 import { isPlainObject } from '../values/records'
 import { type LoadedState, leftOutsideKey, OLD_KEY } from './load-state'
 import { type Changes, findChanges } from './merge-changes'

@@ -1,6 +1,6 @@
 import { applyMiddleware, compose, legacy_createStore, type Middleware, type StoreEnhancer } from 'redux'
 import { withExtraArgument } from 'redux-thunk'
-import { isWebViewHost } from '../desktop-host'
+import { isWebViewHost } from '../platform/desktop-host'
 import {
   type AppStore,
   type CentralName,

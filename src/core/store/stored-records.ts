@@ -1,4 +1,4 @@
-import type { createKeyValueStore } from '../key-value-store'
+import type { createKeyValueStore } from '../storage/key-value-store'
 import type { StateKeys } from './saved-records'
 
 /**

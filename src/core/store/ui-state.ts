@@ -1,4 +1,4 @@
-import { getBreakpointIndex } from '../screen-breakpoints'
+import { getBreakpointIndex } from '../platform/screen-breakpoints'
 import { getState, storeAccessor } from './access'
 import { intentRegistry, registerStartValue } from './intents'
 import type { RootState } from './root-state'

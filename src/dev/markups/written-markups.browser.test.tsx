@@ -8,8 +8,8 @@ import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from
 import { AnnotationRenderer } from '@/canvas/renderers/annotation-renderer'
 import { flipHorizontalMatrix, pageRotationMatrix, rotationMatrix, toCssMatrix } from '@/core/geometry/matrices'
 import { rectToPath } from '@/core/geometry/path-commands'
-import { newId } from '@/core/ids'
-import { createWorkerClient, type RpcClient, serveWorkerRpc } from '@/core/worker-rpc'
+import { createWorkerClient, type RpcClient, serveWorkerRpc } from '@/core/messaging/worker-rpc'
+import { newId } from '@/core/values/ids'
 import { samplePdf } from '@/engine/sample-pdf'
 import {
   type ConvertedAnnotation,

@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react'
-import { emailIsSuperUser, getCurrentUser } from '@/core/current-user'
 import { useStoreSelector } from '@/core/store/access'
+import { emailIsSuperUser, getCurrentUser } from '@/core/user/current-user'
 
 const Showcase = lazy(() => import('./showcase-page'))
 

@@ -1,15 +1,15 @@
 import { useContext } from 'react'
-import type { PageContentProps } from '@/canvas/pages/viewer/page-content'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
+import type { PageContentProps } from '@/canvas/viewer/page-content'
 import { useIsLater } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
 import { shallowEqualObjects } from '@/core/values/records'
 import { getVisibilityOptions } from '@/documents/annotations/selection'
-import { getDocumentRole } from '@/documents/open-documents'
-import { can } from '@/documents/role-permissions'
-import { DocumentHandleContext } from '@/documents/worker/document-handle'
+import { DocumentHandleContext } from '@/documents/opening/document-handle'
+import { can } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 
 /** Milliseconds; pages that rush by don't draw their markups. */
 const ANNOTATIONS_LIST_DELAY_MS = 100

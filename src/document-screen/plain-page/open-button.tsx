@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react'
-import { PDF_AND_IMAGE_ACCEPT } from '@/core/file-types'
+import { PDF_AND_IMAGE_ACCEPT } from '@/core/files/file-types'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { openFile } from './open-file'
 

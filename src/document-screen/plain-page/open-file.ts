@@ -1,5 +1,5 @@
 import { loadPart } from '@/core/async/load-part'
-import { tellUser } from '@/core/tell-user'
+import { tellUser } from '@/core/storage/tell-user'
 
 /** Keeps a file on this device as a document of its own, and shows it. */
 export async function openFile(file: File): Promise<void> {

@@ -1,22 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
-import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/document-keys'
-import { downloadBlob } from '@/core/downloads'
-import { newId } from '@/core/ids'
+import { downloadBlob } from '@/core/files/downloads'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { setAnnotation } from '@/documents/annotations/collection'
-import { deletePageAction } from '@/documents/pages/page-operations'
-import { getDocumentPages } from '@/documents/pages/pages-slice'
-import { keepFile } from '@/documents/sample-document'
+import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
+import { keepFile } from '@/documents/opening/sample-document'
+import { deletePageAction } from '@/documents/operations/page-operations'
 import { addBookmark } from '@/documents/store/bookmarks'
 import { setDocument } from '@/documents/store/documents-slice'
-import { type DocumentHandle, getDocumentHandle } from '@/documents/worker/document-handle'
+import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
 import { saveCopy } from './save-copy'
 
-vi.mock('@/core/downloads', () => ({ downloadBlob: vi.fn() }))
+vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
 
 const REST = Array<number>(28).fill(1)
 

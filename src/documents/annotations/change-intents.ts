@@ -1,5 +1,5 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
+import type { PageKey } from '@/core/values/document-keys'
 
 // Changes of markups are carried out by the sync, which stands above this folder: here is what it is asked to do.
 

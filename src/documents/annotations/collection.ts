@@ -1,12 +1,12 @@
 import { Z_ORDER_STEP } from '@/annotations/drawing-order'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { DocumentKey, PageKey } from '@/core/document-keys'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
 import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getAtPath, setAtPath, updateAtPath } from '@/core/store/state-paths'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 
 type ById<T> = Readonly<Record<string, T>>
 /** Any key of the document: only its `documentId` decides which entries are meant. */

@@ -1,5 +1,5 @@
-import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
+import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import { documentsSlice, dropDocumentState, offloadData, removeDocument, restoreData } from '../store/documents-slice'
 import {

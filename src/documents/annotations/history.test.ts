@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { makePageKey, withBookDocumentId } from '@/core/document-keys'
 import { dispatch, getState } from '@/core/store/access'
 import { createLegacyRootState, intentRegistry, intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
-import { setDocumentPages } from '../pages/pages-slice'
+import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
+import { setDocumentPages } from '../store/pages-slice'
 import {
   type AnnotationChange,
   canRedo,

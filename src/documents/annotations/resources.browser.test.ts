@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { newId } from '@/core/ids'
-import { putDocumentFile } from '../files/browser-storage'
+import { newId } from '@/core/values/ids'
+import { putDocumentFile } from '../storage/browser-storage'
 import {
   annotationImageResources,
   annotationResourceStore,

@@ -1,14 +1,14 @@
 import { keyedSingleFlight } from '@/core/async/calls'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import type { DocumentKey } from '@/core/document-keys'
 import { NotFoundError, UnexpectedError } from '@/core/errors'
+import { createResourceManager } from '@/core/files/resource-manager'
 import { loadImageElement } from '@/core/images/load'
-import { createKeyValueStore } from '@/core/key-value-store'
-import { createResourceManager } from '@/core/resource-manager'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
+import type { DocumentKey } from '@/core/values/document-keys'
 import { resourcePath } from '@/services/endpoints'
 import { httpGet } from '@/services/http-client'
 import { toUploadError, uploadFile } from '@/services/upload-requests'
-import { readStoredDocument } from '../files/browser-storage'
+import { readStoredDocument } from '../storage/browser-storage'
 
 interface ResourceData {
   file: Blob

@@ -1,16 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isReferenceAnnotation, normalizeAnnotation } from '@/annotations/records'
-import type { DocumentKey } from '@/core/document-keys'
 import { rectToPath } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
 import { EngineDocument } from '@/engine/document'
 import { readPageLabels } from '@/engine/page-labels'
-import { pdfDataCache } from '../open-documents'
-import { getPageAtIndex } from '../pages/pages-slice'
-import { keepFile, makeMixedDocument, pageWithText } from '../sample-document'
+import { type DocumentHandle, getDocumentHandle } from '../opening/document-handle'
+import { keepFile, makeMixedDocument, pageWithText } from '../opening/sample-document'
+import { documentStore } from '../storage/browser-storage'
 import { setDocument } from '../store/documents-slice'
-import { type DocumentHandle, getDocumentHandle } from '../worker/document-handle'
+import { getPageAtIndex } from '../store/pages-slice'
+import { pdfDataCache } from '../worker/open-documents'
 import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {
   openDocumentFromBuffer,
@@ -19,7 +20,6 @@ import {
   sdkGetDocumentLayers,
   sdkGetPageAnnotations,
 } from '../worker/pdf-worker-client'
-import { documentStore } from './browser-storage'
 import {
   disposeAfter,
   exportDocumentAs,

@@ -1,7 +1,7 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import type { AnnotationRecord } from '@/annotations/records'
 import { BadInputError, UnexpectedError } from '@/core/errors'
-import { isImageMimeType, PDF_MIME_TYPE } from '@/core/file-types'
+import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
 import { getState } from '@/core/store/access'
 import type {
@@ -11,10 +11,10 @@ import type {
   EngineDocumentRef,
   LayerRenderOptions,
 } from '@/pdf-worker/contract'
-import { findDestinationPage, parsePageHash } from '../pages/page-links'
-import type { PageRecord } from '../pages/page-records'
-import { getDocumentPageIds } from '../pages/pages-slice'
-import type { UseResource } from '../worker/document-handle'
+import type { UseResource } from '../opening/document-handle'
+import { findDestinationPage, parsePageHash } from '../store/page-links'
+import type { PageRecord } from '../store/page-records'
+import { getDocumentPageIds } from '../store/pages-slice'
 import {
   type AnyDocument,
   applyLayersToExport,

@@ -1,4 +1,3 @@
-import { isSignedIn } from '@/core/current-user'
 import { BadInputError, HttpError, LimitReachedError, UnexpectedError } from '@/core/errors'
 import {
   extensionForMimeType,
@@ -6,9 +5,10 @@ import {
   mimeTypeForExtension,
   PDF_MIME_TYPE,
   replaceFileExtension,
-} from '@/core/file-types'
+} from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
 import { getState } from '@/core/store/access'
+import { isSignedIn } from '@/core/user/current-user'
 import { documentConversionPath, documentPublicConversionPath } from '@/services/endpoints'
 import { assertServer, authorizationHeader, CORRELATION_HEADER, correlationHeader } from '@/services/http-client'
 import { buildUploadForm, toUploadError, xhrUpload } from '@/services/upload-requests'

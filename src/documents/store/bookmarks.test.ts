@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
-import { addBookmarkAction, deleteBookmarkAction, ensureDocumentBookmarks } from './bookmark-operations'
-import { bookmarkFromApi, bookmarkToApi } from './bookmark-requests'
+import { addBookmarkAction, deleteBookmarkAction, ensureDocumentBookmarks } from '../operations/bookmark-operations'
+import { bookmarkFromApi, bookmarkToApi } from '../operations/bookmark-requests'
 import {
   addBookmark,
   type BookmarkRecord,

@@ -1,7 +1,7 @@
-import type { DocumentKey } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import type { DocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import type { BookmarkFitMode } from '@/pdf-worker/contract'
 import { isCloudDocument } from './document-records'

@@ -1,7 +1,7 @@
 import { getUserFullName } from '@/account/profile'
-import type { PdfDocumentKey } from '@/core/document-keys'
-import { type PageApiRecord, type PageRecord, pageFromApi } from '../pages/page-records'
-import type { DocumentRole } from '../role-permissions'
+import type { PdfDocumentKey } from '@/core/values/document-keys'
+import { type PageApiRecord, type PageRecord, pageFromApi } from './page-records'
+import type { DocumentRole } from './role-permissions'
 
 /** The file in a cloud drive that a document was made from. */
 export interface FileSource {

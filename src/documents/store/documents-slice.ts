@@ -1,15 +1,15 @@
 import { memoizeLast } from '@/core/async/calls'
-import type { DocumentKey } from '@/core/document-keys'
-import { newId } from '@/core/ids'
+import { useStoreSelector } from '@/core/store/access'
 import { defineIdCollection } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
-import { storeState } from '@/ui/composer/store-enhancers'
-import type { FilePage, PageRecord } from '../pages/page-records'
-import type { DocumentRole } from '../role-permissions'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted, isLocallyDeleted } from './document-records'
+import type { FilePage, PageRecord } from './page-records'
+import type { DocumentRole } from './role-permissions'
 
 type Entries = Readonly<Record<string, DocumentRecord>>
 type FetchStatus = 'inProgress' | 'success' | 'failed' | null
@@ -75,14 +75,9 @@ export const getDeletedDocuments = (state: RootState): readonly DocumentRecord[]
   deletedAmong(getDocumentEntries(state))
 export const getDeletedDocumentCount = (state: RootState): number => getDeletedDocuments(state).length
 
-/** Gives a component the ids of those who have its document, under the name. */
-export const withDocumentUserIds = <Name extends string>(name: Name) =>
-  storeState<{ documentKey?: DocumentKey }, Name, readonly string[]>(
-    name,
-    ({ documentKey }) =>
-      (state) =>
-        getDocumentById(documentKey?.documentId)(state)?.userIds ?? EMPTY_ARRAY,
-  )
+/** The ids of those who have the document. */
+export const useDocumentUserIds = (documentKey: DocumentKey | undefined): readonly string[] =>
+  useStoreSelector((state) => getDocumentById(documentKey?.documentId)(state)?.userIds ?? EMPTY_ARRAY)
 
 // ---- records that come, change and go ----
 

@@ -1,14 +1,12 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
-import { setCurrentUser } from '@/core/current-user'
-import { makePageKey } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
+import { makePageKey } from '@/core/values/document-keys'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { setPageAnnotations } from '../annotations/collection'
-import { setDocumentPages, setPage } from '../pages/pages-slice'
-import { setDocument } from './documents-slice'
 import {
   createLayerAction,
   deleteLayerAction,
@@ -18,9 +16,11 @@ import {
   layerUpdatedAction,
   updateLayerAction,
   uploadLayersAction,
-} from './layer-operations'
-import { type LayerApiRecord, layerFromApi, layerToApi } from './layer-requests'
+} from '../operations/layer-operations'
+import { type LayerApiRecord, layerFromApi, layerToApi } from '../operations/layer-requests'
+import { setDocument } from './documents-slice'
 import { documentLayersSlice, getLayersOfDocument, type LayerRecord, STATIC_LAYERS, setDocumentLayers } from './layers'
+import { setDocumentPages, setPage } from './pages-slice'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 

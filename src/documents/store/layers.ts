@@ -1,8 +1,8 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/document-keys'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { isCloudDocument } from './document-records'
 import { getDocumentById } from './documents-slice'
 

@@ -1,9 +1,9 @@
 import { getUserSetting, type UserSettings } from '@/account/settings'
-import { newId } from '@/core/ids'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { newId } from '@/core/values/ids'
 
 /** How a document is laid out on the screen. */
 export type ViewSettings = Pick<

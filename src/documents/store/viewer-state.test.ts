@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { setSettings } from '@/core/current-user'
-import { makePageKey, withBookDocumentId } from '@/core/document-keys'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
+import { setSettings } from '@/core/user/current-user'
+import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { removeDocumentLayer, setDocumentLayers } from './layers'
 import {
   addActiveTab,

@@ -1,6 +1,6 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { deserializeError, isMemoryError, isSerializedError } from '@/core/errors'
-import { createWorkerClient, withRpcOverrides } from '@/core/worker-rpc'
+import { createWorkerClient, withRpcOverrides } from '@/core/messaging/worker-rpc'
 import {
   type ApplyAnnotationsOptions,
   type EngineDocumentRef,

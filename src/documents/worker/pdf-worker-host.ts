@@ -1,5 +1,5 @@
 import { annotationImageResources } from '../annotations/resources'
-import { pdfDataCache } from '../open-documents'
+import { pdfDataCache } from './open-documents'
 import { emitDownloadProgress, setWorkerHost } from './pdf-sdk-client'
 
 /** What the worker holds, which it can't let go of when it ends. */

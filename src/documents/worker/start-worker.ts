@@ -1,6 +1,6 @@
 import { registerWorkerForReports } from '@/core/diagnostics/crash-reporting'
-import { FONT_FILES } from '@/core/font-files'
-import { type RpcMethods, serveWorkerRpc } from '@/core/worker-rpc'
+import { type RpcMethods, serveWorkerRpc } from '@/core/messaging/worker-rpc'
+import { FONT_FILES } from '@/core/text/font-files'
 import { type FallbackFont, PDF_SERVICE_NAME } from '@/pdf-worker/contract'
 
 /** For texts whose own font is missing in the file. The worker knows the scripts of the fonts by these names. */

@@ -1,5 +1,5 @@
 import { UnexpectedError } from '@/core/errors'
-import type { SentCall } from '@/core/worker-rpc'
+import type { SentCall } from '@/core/messaging/worker-rpc'
 import type { PdfSdkService } from '@/pdf-worker/contract'
 
 /** Answered at once, whatever waits in the queues of documents. */

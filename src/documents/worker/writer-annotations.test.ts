@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
-import { setCurrentUser } from '@/core/current-user'
-import { makePageKey } from '@/core/document-keys'
-import { setDocumentPages } from '../pages/pages-slice'
+import { setCurrentUser } from '@/core/user/current-user'
+import { makePageKey } from '@/core/values/document-keys'
 import { setDocument } from '../store/documents-slice'
+import { setDocumentPages } from '../store/pages-slice'
 import { getAuthorName, toWriterAnnotation } from './writer-annotations'
 
 const signIn = (email?: string) => setCurrentUser({ id: 'me', firstName: 'Ada', lastName: 'Stone', email })

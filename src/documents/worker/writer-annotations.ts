@@ -1,14 +1,14 @@
 import { getIsCurrentUserAnonymous, getUserFullName } from '@/account/profile'
 import { getMeasurementUnit } from '@/account/settings'
 import { type AnnotationRecord, hasMeasurementType, isReferenceAnnotation } from '@/annotations/records'
-import { getCurrentUser, isGuestUserId } from '@/core/current-user'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import type { EngineAnnotationInput, EngineAnnotationMetadata } from '@/pdf-worker/contract'
-import { parseLinkUriData } from '../pages/page-links'
-import { resolveScale } from '../pages/page-scales'
-import { getPageById } from '../pages/pages-slice'
 import { getDocumentById } from '../store/documents-slice'
+import { parseLinkUriData } from '../store/page-links'
+import { resolveScale } from '../store/page-scales'
+import { getPageById } from '../store/pages-slice'
 
 /** The name under which other programs show who made a markup. */
 export function getAuthorName(userId: string, documentId: string | undefined, state: RootState = getState()): string {

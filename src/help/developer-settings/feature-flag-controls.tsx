@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { emailIsSuperUser, getCurrentUser, type UserRecord } from '@/core/current-user'
-import { type FlagDefinition, type FlagKey, isFeatureFlagActive, toggleFeatureFlag } from '@/core/feature-flags'
 import { useStoreSelector } from '@/core/store/access'
+import { emailIsSuperUser, getCurrentUser, type UserRecord } from '@/core/user/current-user'
+import { type FlagDefinition, type FlagKey, isFeatureFlagActive, toggleFeatureFlag } from '@/core/user/feature-flags'
 import { IconTitleSubtitle } from '@/ui/kit/avatar'
 import { Switch } from '@/ui/kit/checkbox-switch'
 

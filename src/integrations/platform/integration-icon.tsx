@@ -3,8 +3,8 @@ import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '@/ui/icons/ql-icon'
+import { useThemeClass } from '@/ui/kit/theme-class'
 import { cx } from '@/ui/style/class-names'
-import { useTheme } from '@/ui/style/engine'
 import { useIntegrationHostContext, useIntegrationManifest } from './host-context'
 
 /** The names that manifests give to icons. */
@@ -33,7 +33,7 @@ interface LogoProps extends ComponentProps<'img'> {
 export function IntegrationLogoIcon({ integrationType, alt, className, ...rest }: LogoProps) {
   const { integrationApiOrigin } = useIntegrationHostContext()
   const { data: manifest } = useIntegrationManifest(integrationType)
-  const isLight = (useTheme() ?? 'light') === 'light'
+  const isLight = useThemeClass() === 'light'
   const path = isLight ? manifest?.logoPath : manifest?.logoDarkPath
   return (
     <img

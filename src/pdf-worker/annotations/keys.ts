@@ -10,7 +10,7 @@ import {
   STROKE_STYLE_MAPPING,
   type StrokeStyle,
 } from '@/annotations/vocabulary'
-import { parseHexColor } from '@/core/colors'
+import { parseHexColor } from '@/core/values/colors'
 import { roundTo } from '@/core/values/numbers'
 import { capitalizeFirst } from '@/core/values/text'
 import { componentsToColor } from '@/engine/content-reader'

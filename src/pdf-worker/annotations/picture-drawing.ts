@@ -1,6 +1,5 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
-import { volatileDocumentKey } from '@/core/document-keys'
 import { NotFoundError } from '@/core/errors'
 import {
   composeMatrices,
@@ -13,6 +12,7 @@ import {
 } from '@/core/geometry/matrices'
 import { pathBounds } from '@/core/geometry/path-commands'
 import { type EdgeRect, pageBoxToRect, rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { volatileDocumentKey } from '@/core/values/document-keys'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { Copier } from '@/engine/objects/copying'

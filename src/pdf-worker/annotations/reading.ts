@@ -1,7 +1,7 @@
 import { normalizeAnnotation } from '@/annotations/records'
 import { degreesToQuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, IDENTITY_MATRIX, translationMatrix } from '@/core/geometry/matrices'
-import { newId } from '@/core/ids'
+import { newId } from '@/core/values/ids'
 import type { EngineDocument } from '@/engine/document'
 import type { PdfDictionary } from '@/engine/objects/values'
 import { appearancePlacement, normalAppearance } from '@/engine/page'

@@ -2,7 +2,6 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { applyToNumber } from '@/annotations/measurement/scales'
 import { formatDecimal } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
-import { parseHexColor } from '@/core/colors'
 import { degreesToQuarterTurns, normalizeQuarterTurns } from '@/core/geometry/angles'
 import { curveBounds } from '@/core/geometry/curves'
 import { quarterTurnMatrix } from '@/core/geometry/matrices'
@@ -16,6 +15,7 @@ import {
   rectWidth,
   transformRect,
 } from '@/core/geometry/rectangles'
+import { parseHexColor } from '@/core/values/colors'
 import { name } from '@/engine/objects/values'
 import { quadPointsOf } from '../pdf-objects'
 import { cornerReach, drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'

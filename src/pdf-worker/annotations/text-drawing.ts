@@ -5,7 +5,6 @@ import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/record
 import { TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
 import { setTextMeasurement, textMeasurer } from '@/annotations/text-measurement'
 import { isMeasurementType } from '@/annotations/vocabulary'
-import { placeCaptionLetters } from '@/core/font-outlines'
 import {
   composeMatrices,
   IDENTITY_MATRIX,
@@ -15,6 +14,7 @@ import {
 } from '@/core/geometry/matrices'
 import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
+import { placeCaptionLetters } from '@/core/text/font-outlines'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
 import { hasVisibleBorder, isVisibleColor } from './keys'
 import { drawTextPicture } from './text-pictures'

@@ -1,8 +1,8 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { calloutLineStyle } from '@/annotations/geometry/text-boxes'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
-import { parseHexColor } from '@/core/colors'
 import { inflateRect, rectFromPoints } from '@/core/geometry/rectangles'
+import { parseHexColor } from '@/core/values/colors'
 import { name, type PdfDictionary } from '@/engine/objects/values'
 import { cornerReach, drawingStyle, drawPath, turnUpright } from './appearances'
 import {

@@ -1,7 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import {
   FOLLOW_SELECTION,
   type PagesCommandsOptions,
@@ -9,7 +9,7 @@ import {
   type RecordChange,
 } from '@/documents/annotations/change-intents'
 import type { AnnotationChange, HistoryOptions } from '@/documents/annotations/history'
-import { getPageById } from '@/documents/pages/pages-slice'
+import { getPageById } from '@/documents/store/pages-slice'
 import {
   commitAnnotationChanges,
   deleteChange,

@@ -1,6 +1,6 @@
 import { intentRegistry } from '@/core/store/intents'
 import { type ClipboardPayload, setAnnotationsClipboard } from '@/documents/annotations/collection'
-import { deleteStoredDocument } from '@/documents/files/browser-storage'
+import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 
 declare module '@/core/store/root-state' {
   interface Intents {

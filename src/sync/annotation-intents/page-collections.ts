@@ -1,7 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import type { PageKey } from '@/core/values/document-keys'
 import {
   type AnnotationMap,
   getAnnotation,

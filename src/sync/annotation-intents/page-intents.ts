@@ -5,9 +5,9 @@ import {
   isMeasurementReference,
 } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
 import { getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
+import type { PageKey } from '@/core/values/document-keys'
 import { toArray } from '@/core/values/lists'
 import { FOLLOW_SELECTION, type PageResult, type PagesCommandsOptions } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'

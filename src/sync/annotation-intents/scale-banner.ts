@@ -1,12 +1,12 @@
 import { useSyncExternalStore } from 'react'
 import type { UnitId } from '@/annotations/measurement/units'
 import { type AnnotationRecord, isMeasurementAnnotation } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 import { getState } from '@/core/store/access'
-import { getPageScale } from '@/documents/pages/page-scales'
-import { getPageById } from '@/documents/pages/pages-slice'
+import type { PageKey } from '@/core/values/document-keys'
+import { getPageScale } from '@/documents/store/page-scales'
+import { getPageById } from '@/documents/store/pages-slice'
 
 // A page's first measurement asks for a scale before it is drawn: without one its numbers would mean nothing.
 

@@ -1,5 +1,5 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
+import type { PageKey } from '@/core/values/document-keys'
 
 export interface WriteOptions {
   /** The page that the markup goes to; its id and number are written. */

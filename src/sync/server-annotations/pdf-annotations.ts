@@ -24,10 +24,10 @@ import {
   type LineEndSetting,
   STROKE_STYLE_MAPPING,
 } from '@/annotations/vocabulary'
-import { argbToColor, argbToOpacity, colorToArgb } from '@/core/colors'
 import { UnexpectedError } from '@/core/errors'
 import { type EngineMatrix, IDENTITY_MATRIX, matrixFromEngine, matrixToEngine } from '@/core/geometry/matrices'
 import { store } from '@/core/store/store'
+import { argbToColor, argbToOpacity, colorToArgb } from '@/core/values/colors'
 import type { ReadOptions, WriteOptions } from './conversion-options'
 import { apiLayerId, type CommandType } from './layer-ids'
 import { type ApiVertices, VERTEX_CODECS } from './vertices'

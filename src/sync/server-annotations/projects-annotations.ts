@@ -26,13 +26,13 @@ import {
   STROKE_STYLE_MAPPING,
   type StrokeStyle,
 } from '@/annotations/vocabulary'
-import { argbToColor, argbToOpacity, colorToArgb } from '@/core/colors'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX, matrixFromServer, matrixToServer, type ServerMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath, pathToString } from '@/core/geometry/path-commands'
 import { ZERO_RECT } from '@/core/geometry/rectangles'
 import { store } from '@/core/store/store'
+import { argbToColor, argbToOpacity, colorToArgb } from '@/core/values/colors'
 import type { ReadOptions, WriteOptions } from './conversion-options'
 import { markedLinePath, markedLineVertices } from './vertices'
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFrameScheduler, debounceAsync } from './calls'
+import { createFrameScheduler } from '@/core/async/frame-scheduler'
+import { debounceAsync } from './calls'
 
 beforeEach(() => {
   vi.useFakeTimers()

@@ -1,5 +1,5 @@
 import type { ComponentProps, ComponentType, FunctionComponent, JSX, ReactNode } from 'react'
-import type { Enhancer, With } from './enhancer'
+import type { Enhancer, With } from '../style/enhancer'
 
 type Tag = keyof JSX.IntrinsicElements
 

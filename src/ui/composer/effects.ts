@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { createFrameScheduler, type FrameScheduler } from '@/core/async/frame-scheduler'
 import {
   checkedCleanup,
   type Deps,
@@ -7,8 +8,7 @@ import {
   usePipelineLayoutEffect,
 } from '@/core/hooks/effects'
 import { refCurrent } from '@/core/hooks/refs'
-import { createFrameScheduler, type FrameScheduler } from './calls'
-import type { Enhancer } from './enhancer'
+import type { Enhancer } from '../style/enhancer'
 import { useHandler } from './handlers'
 import { bubbleRef } from './refs'
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
+import { type Enhancer, type With, withFields } from '../style/enhancer'
 import { debounceAsync } from './calls'
-import { type Enhancer, type With, withFields } from './enhancer'
 
 type AnyFunction = (...args: never[]) => unknown
 

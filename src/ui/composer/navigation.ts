@@ -1,5 +1,5 @@
 import { memoizeLast } from '@/core/async/calls'
-import { getHistory, type LocationTarget, type PageLocation, resolveLocation } from '@/core/browser-history'
+import { getHistory, type LocationTarget, type PageLocation, resolveLocation } from '@/core/navigation/browser-history'
 import { compose } from './calls'
 
 type QueryValue = string | readonly string[]

@@ -1,5 +1,5 @@
 import { type CallableRef, callIfFunction, useCallableRef } from '@/core/hooks/callbacks'
-import { type Enhancer, type FromProps, type With, withFields } from './enhancer'
+import { type Enhancer, type FromProps, type With, withFields } from '../style/enhancer'
 
 export function ref<P, Name extends string, T>(
   name: Name,

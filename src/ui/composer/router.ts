@@ -1,9 +1,9 @@
 import { useState, useSyncExternalStore } from 'react'
-import { type BrowserHistory, getHistory, useSearchParamState } from '@/core/browser-history'
 import { callIfFunction } from '@/core/hooks/callbacks'
 import { type BooleanSetter, booleanSetter, type Setter } from '@/core/hooks/state'
+import { type BrowserHistory, getHistory, useSearchParamState } from '@/core/navigation/browser-history'
+import { type Enhancer, type FromProps, type With, withFields } from '../style/enhancer'
 import { effect } from './effects'
-import { type Enhancer, type FromProps, type With, withFields } from './enhancer'
 import { navigate, navigateReplace, parseSearch, type Query, updateLocationQuery } from './navigation'
 
 type Location = BrowserHistory['location']

@@ -3,10 +3,10 @@ import { type Context, use, useRef } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { callIfFunction } from '@/core/hooks/callbacks'
 import { toArray } from '@/core/values/lists'
-import { readVariantGroup } from '../kit/button/variants'
 import { type ClassList, cx as joinClasses } from '../style/class-names'
+import { type Enhancer, type FromProps, type With, withFields } from '../style/enhancer'
+import { readVariantGroup } from '../style/variants'
 import { type Chain, runAll, type Tapped } from './chain'
-import { type Enhancer, type FromProps, type With, withFields } from './enhancer'
 
 type Fields = Record<string, unknown>
 

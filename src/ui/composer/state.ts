@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { createFrameScheduler } from '@/core/async/frame-scheduler'
 import { callIfFunction } from '@/core/hooks/callbacks'
 import { useNow } from '@/core/hooks/effects'
 import {
@@ -9,8 +10,7 @@ import {
   useSetState,
   useToggle,
 } from '@/core/hooks/state'
-import { createFrameScheduler } from './calls'
-import { type Enhancer, type FromProps, type With, withFields } from './enhancer'
+import { type Enhancer, type FromProps, type With, withFields } from '../style/enhancer'
 
 type Pair<Name extends string, SetterName extends string, T, S> = Record<Name, T> & Record<SetterName, S>
 

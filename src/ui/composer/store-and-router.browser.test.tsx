@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getHistory } from '@/core/browser-history'
 import { setErrorReporter } from '@/core/errors'
+import { getHistory } from '@/core/navigation/browser-history'
 import { storeAccessor } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { find, mount } from '../kit/mount'

@@ -7,7 +7,7 @@ import { dispatch, type StoreAction, storeAccessor, type Thunk, useStoreSelector
 import type { RootState } from '@/core/store/root-state'
 import { deepEqual } from '@/core/values/deep-equal'
 import { shallowEqualArrays } from '@/core/values/lists'
-import { type Enhancer, type With, withFields } from './enhancer'
+import { type Enhancer, type With, withFields } from '../style/enhancer'
 import { type Handler, useHandler } from './handlers'
 
 type Selector<T> = (state: RootState) => T

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { memoizeLast } from '@/core/async/calls'
 import { matchError } from '@/core/errors'
 import { type Deps, resolveDeps } from '@/core/hooks/effects'
-import { type Enhancer, type With, withFields } from './enhancer'
+import { type Enhancer, type With, withFields } from '../style/enhancer'
 
 export interface PropsHolder<Props> {
   /** This render's props. */

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react'
 import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
 import { QlIcon } from '../icons/ql-icon'
 import { cx } from '../style/class-names'
-import { defineVariants, type VariantProps } from './button/variants'
+import { defineVariants, type VariantProps } from '../style/variants'
 
 const configuration = {
   config: { level: ['info', 'neutral', 'warning', 'danger', 'success'], background: ['clear'] },

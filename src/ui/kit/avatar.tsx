@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { contrastTextColor } from '@/core/colors'
+import { contrastTextColor } from '@/core/values/colors'
 import { cx } from '../style/class-names'
 import { InteractiveLink } from './button/interactive'
 import { Ellipsis } from './ellipsis'

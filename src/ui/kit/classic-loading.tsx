@@ -1,7 +1,7 @@
 import type { ReactNode, SVGProps } from 'react'
-import { ClassicIcon, type ClassicIconProps } from '../icons/classic-icon'
 import { useTheme } from '../style/engine'
 import type { StyleValue } from '../style/style-values'
+import { ClassicIcon, type ClassicIconProps } from './classic-icon'
 import { View } from './view'
 import './classic-loading.css'
 

@@ -13,10 +13,10 @@ import {
   useRef,
   useState,
 } from 'react'
-import { createEventEmitter, type EventEmitter } from '@/core/event-emitter'
 import { useLatestRef } from '@/core/hooks/values'
 import { HELD_KEYS } from '@/core/keyboard/held-keys'
-import { type Enhancer, type With, withFields } from '../composer/enhancer'
+import { createEventEmitter, type EventEmitter } from '@/core/messaging/event-emitter'
+import { type Enhancer, type With, withFields } from '../style/enhancer'
 import { ClassicBackdrop } from './backdrop'
 import { View } from './view'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react'
 import { Link, useLocation } from 'react-router'
-import { getHistory } from '@/core/browser-history'
+import { getHistory } from '@/core/navigation/browser-history'
 
 export interface RouterLinkProps extends ComponentProps<typeof Link> {
   /** Steps to go back in the history instead of following `to`; true is one step. */

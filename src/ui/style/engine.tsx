@@ -14,9 +14,9 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { UnexpectedError } from '@/core/errors'
-import { createEventEmitter } from '@/core/event-emitter'
+import { createEventEmitter } from '@/core/messaging/event-emitter'
 import { shallowEqualArrays } from '@/core/values/lists'
-import { type Enhancer, type With, withFields } from '../composer/enhancer'
+import { type Enhancer, type With, withFields } from './enhancer'
 import {
   type EngineConfiguration,
   type ResolvedStyles,

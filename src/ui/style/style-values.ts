@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import type { EventEmitter } from '@/core/event-emitter'
+import type { EventEmitter } from '@/core/messaging/event-emitter'
 
 export type ThemeName = 'light' | 'dark'
 type Size = { width: number; height: number }

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { isRenderable } from '@/core/hooks/renderable'
-import { newId } from '@/core/ids'
+import { setErrorDisplay } from '@/core/storage/tell-user'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import { newId } from '@/core/values/ids'
 
 export const MAX_MESSAGES = 5
 export const DEFAULT_MESSAGE_TIMEOUT = 3000
@@ -165,6 +166,9 @@ intentRegistry.pairs([
   ['messagesPushWarning', messageWarning],
   ['messagesPushCritical', messageCritical],
 ])
+// Also for those who stand below.
+setErrorDisplay(messageError)
+
 export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
 export const updateMessageAction = intentRegistry.action('messagesUpdate')
 

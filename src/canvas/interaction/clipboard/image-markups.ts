@@ -5,14 +5,14 @@ import {
   normalizeAnnotation,
   type ResourceReference,
 } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import type { PagePoint } from '@/core/geometry/points'
-import { newId } from '@/core/ids'
 import { compressImage, recompressPhoto } from '@/core/images/compress'
 import { normalizeImageFile } from '@/core/images/convert'
 import { loadImageFromBlob } from '@/core/images/load'
 import { applyExifOrientation } from '@/core/images/orientation'
+import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { insertAnnotationImage, saveAnnotationResource } from '@/documents/annotations/resources'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { placeImageAtPageCentre, placeImageBox } from '../../viewport/pointer-surface/image-placement'

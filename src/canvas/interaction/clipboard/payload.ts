@@ -1,10 +1,10 @@
 import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
 import { normalizeQuarterTurns } from '@/core/geometry/angles'
 import { base64ToUtf8, utf8ToBase64 } from '@/core/values/base64'
+import type { PageKey } from '@/core/values/document-keys'
 import type { ClipboardPayload } from '@/documents/annotations/collection'
-import type { PageRecord } from '@/documents/pages/page-records'
+import type { PageRecord } from '@/documents/store/page-records'
 import { annotationBounds, annotationsBoundingBox } from '../annotation-bounds'
 
 /** Marks the element that carries markups in the HTML of the clipboard, so that they survive other programs. */

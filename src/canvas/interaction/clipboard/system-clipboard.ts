@@ -1,4 +1,4 @@
-import { isImageMimeType, PDF_MIME_TYPE } from '@/core/file-types'
+import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import type { ClipboardPayload } from '@/documents/annotations/collection'
 import { type PastePayload, parseClipboardHtml, toClipboardHtml } from './payload'
 

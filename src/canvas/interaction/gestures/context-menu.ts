@@ -1,6 +1,6 @@
-import type { PageKey } from '@/core/document-keys'
 import { eventClientPoint } from '@/core/geometry/event-points'
 import type { PagePoint } from '@/core/geometry/points'
+import type { PageKey } from '@/core/values/document-keys'
 import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 
 /** What the canvas' own menu offers depends on what was under the pointer. */

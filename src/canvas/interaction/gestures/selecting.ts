@@ -1,12 +1,11 @@
 import { hitAnnotations, hitTopAnnotation } from '@/annotations/geometry/hit-test'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { PageKey } from '@/core/document-keys'
-
 import { pointsToFixedPolygons, rectToFixedPolygons, squareToFixedPolygons } from '@/core/geometry/polygons'
 import { rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { intents } from '@/core/store/intents'
+import type { PageKey } from '@/core/values/document-keys'
 import { lastItem } from '@/core/values/lists'
 import type { HeldModifiers, PointerPoint } from '../gripper-transforms'
 

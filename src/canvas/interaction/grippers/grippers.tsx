@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { LOCKED_SELECTION_COLOR } from '../../colors'
+import { LOCKED_SELECTION_COLOR } from '../../graphics/colors'
 import { hasText as isText, type PageInteraction } from '../gestures/page-interaction'
 import { type FrameLayout, pointInRow, roomOf, satelliteOffsets } from './frame-layout'
 import { useSelectionFurniture } from './furniture'

@@ -5,7 +5,7 @@ import { multiplyMatrices, rotationMatrix, transformPoint, uniformScaleMatrix } 
 import { roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Graphics } from '../../pages/graphics/graphics'
+import { Graphics } from '../../graphics/graphics'
 import { clockwiseDegrees } from '../selection-geometry'
 import type { SelectionTransform } from '../selection-transform'
 import type { DisplayPoint } from './frame-layout'

@@ -1,6 +1,6 @@
 import { vectorAngle } from '@/core/geometry/angles'
 import { type ClientPoint, scalePoint } from '@/core/geometry/points'
-import { svgCursorCss } from '../../pages/graphics/cursors'
+import { svgCursorCss } from '../../graphics/cursors'
 import type { ScaleName } from '../selection-geometry'
 import { type DisplayPoint, type FrameLayout, hasRoomFor, roomOf } from './frame-layout'
 import { Gripper, TOUCH_TARGET_SIZE } from './gripper'

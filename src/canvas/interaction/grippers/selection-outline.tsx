@@ -1,6 +1,6 @@
 import { type Quad, quadToPoints } from '@/core/geometry/quads'
 import { useKeyHeld } from '@/core/keyboard/held-keys'
-import { GESTURE_STROKE_COLOR, LOCKED_SELECTION_COLOR } from '../../colors'
+import { GESTURE_STROKE_COLOR, LOCKED_SELECTION_COLOR } from '../../graphics/colors'
 import type { DisplayPoint } from './frame-layout'
 
 export const toPolygonPoints = (points: readonly DisplayPoint[]) => points.map(({ x, y }) => `${x},${y}`).join(' ')

@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
 import { intents } from '@/core/store/intents'
+import type { PageKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import type { SatelliteButton } from './satellites'
 

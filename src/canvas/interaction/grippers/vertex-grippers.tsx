@@ -2,7 +2,7 @@ import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { transformPoint } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
-import { SELECTION_COLOR } from '../../colors'
+import { SELECTION_COLOR } from '../../graphics/colors'
 import { Gripper, type GripperProps } from './gripper'
 
 const VERTEX_GRIPPER_SIZE = 9

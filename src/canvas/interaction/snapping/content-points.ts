@@ -1,7 +1,7 @@
 import { delayResolve } from '@/core/async/calls'
 import { type PagePoint, pointsNearlyEqual } from '@/core/geometry/points'
 import type { EdgeRect } from '@/core/geometry/rectangles'
-import type { DocumentHandle } from '@/documents/worker/document-handle'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { sdkSnapToPagePoints } from '@/documents/worker/pdf-worker-client'
 
 type Points = readonly PagePoint[]

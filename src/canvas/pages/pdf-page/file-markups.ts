@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
 import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 
 /** By the file's names for its markups; null for those that are left out. All others lie where the file has them. */
 type Places = ReadonlyMap<string, Matrix2D | null>

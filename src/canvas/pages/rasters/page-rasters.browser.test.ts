@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { PageKey } from '@/core/document-keys'
-import { readPageThumbnail } from '@/documents/files/page-thumbnails'
+import type { PageKey } from '@/core/values/document-keys'
+import { readPageThumbnail } from '@/documents/storage/page-thumbnails'
 import { type RasterLook, type RasterName, readPageRaster, releasePageRaster, storePageRaster } from './page-rasters'
 
 const look: RasterLook = {

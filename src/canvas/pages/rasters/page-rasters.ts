@@ -1,9 +1,9 @@
 import { serialQueue } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import type { PageKey } from '@/core/document-keys'
 import { UnexpectedError } from '@/core/errors'
 import { decodeImageUrl } from '@/core/images/load'
-import { readPageThumbnail, writePageThumbnail } from '@/documents/files/page-thumbnails'
+import type { PageKey } from '@/core/values/document-keys'
+import { readPageThumbnail, writePageThumbnail } from '@/documents/storage/page-thumbnails'
 import { createTaskQueue } from './task-queue'
 
 /** The whole page in a few thousand pixels, or as large as the window */

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { Listeners } from '@/core/listeners'
+import { Listeners } from '@/core/messaging/listeners'
 
 let count = 0
 const listeners = new Listeners()

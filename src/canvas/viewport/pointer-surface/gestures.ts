@@ -1,6 +1,6 @@
-import { markEvent } from '@/core/event-marks'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { markEvent } from '@/core/messaging/event-marks'
 import { tellPageToolStop } from '../tool-events'
 import type { PlaygroundGestureEvent } from './gesture-events'
 import { axisDistance, JITTER, type PointerSurface } from './pointer-surface'

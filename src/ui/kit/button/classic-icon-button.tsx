@@ -1,6 +1,6 @@
 import { createElement, type ElementType, useContext } from 'react'
-import { ClassicIcon } from '../../icons/classic-icon'
 import type { StyleValue } from '../../style/style-values'
+import { ClassicIcon } from '../classic-icon'
 import { ButtonTextStyleContext, ClassicButtonCore, type ClassicButtonProps } from './classic-button-core'
 
 export interface ClassicIconButtonProps extends ClassicButtonProps {

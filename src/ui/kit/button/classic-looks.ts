@@ -1,5 +1,5 @@
 import type { StyleValue } from '../../style/style-values'
-import { defineVariants, type VariantProps, type Variants } from './variants'
+import { defineVariants, type VariantProps, type Variants } from '../../style/variants'
 
 const configuration = {
   flags: [

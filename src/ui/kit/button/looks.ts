@@ -1,5 +1,5 @@
 import { type ClassList, cx } from '../../style/class-names'
-import { defineVariants, type VariantProps, type Variants } from './variants'
+import { defineVariants, type VariantProps, type Variants } from '../../style/variants'
 
 const configuration = {
   flags: ['ghost', 'cta', 'disabled', 'tight', 'text', 'inert', 'loading'],

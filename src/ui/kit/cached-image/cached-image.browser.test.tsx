@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appConfig } from '@/core/environment'
+import { appConfig } from '@/core/platform/environment'
 import { storeDispatch, storeGetState } from '@/core/store/store'
 import { setAuthHooks } from '@/services/http-client'
 import { find, mount } from '../mount'

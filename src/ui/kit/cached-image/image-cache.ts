@@ -1,10 +1,10 @@
-import { appConfig } from '@/core/environment'
-import { newId } from '@/core/ids'
 import { loadImageElement } from '@/core/images/load'
-import { createKeyValueStore, type KeyValueRecord } from '@/core/key-value-store'
+import { appConfig } from '@/core/platform/environment'
+import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import { newId } from '@/core/values/ids'
 import { acceptPngHeader, authFetch, authPngHeaders, type RequestOptions } from '@/services/http-client'
 
 export interface ImageRequest {

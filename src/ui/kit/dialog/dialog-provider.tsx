@@ -8,7 +8,7 @@ import {
   useContext,
   useState,
 } from 'react'
-import { type Enhancer, type With, withFields } from '../../composer/enhancer'
+import { type Enhancer, type With, withFields } from '../../style/enhancer'
 import { type DialogState, useDialogState } from './dialog-state'
 
 /** The state of the dialog that the components inside open and close */

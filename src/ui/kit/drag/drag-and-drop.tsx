@@ -1,9 +1,9 @@
 import { type ComponentProps, type ElementType, type PointerEvent as ReactPointerEvent, useEffect, useRef } from 'react'
-import { hasEventMark } from '@/core/event-marks'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import { ORIGIN, type Point, pointsEqual, subtractPoints } from '@/core/geometry/points'
 import { useLatestRef } from '@/core/hooks/values'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { hasEventMark } from '@/core/messaging/event-marks'
 import { cx } from '../../style/class-names'
 
 interface DragHandlers {

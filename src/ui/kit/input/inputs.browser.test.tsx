@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { getHistory } from '@/core/browser-history'
+import { getHistory } from '@/core/navigation/browser-history'
 import { Dialog } from '../dialog/dialog'
 import { find, mount, nextFrame } from '../mount'
 import { Editable, type EditableProps } from './editable'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
-import { getHistory, type HistoryAction, type PageLocation } from '@/core/browser-history'
 import { useEventListener } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
+import { getHistory, type HistoryAction, type PageLocation } from '@/core/navigation/browser-history'
 
 type Question = string | ((next: PageLocation, action: HistoryAction) => string | true)
 

@@ -1,9 +1,9 @@
 import { RadioGroup as Primitive } from 'radix-ui'
 import { type ComponentProps, createContext, use } from 'react'
 import { cx } from '../../style/class-names'
+import { defineVariants, type VariantProps } from '../../style/variants'
 import { Button, type ButtonProps } from '../button/button'
 import type { ButtonColor, ButtonVariants } from '../button/looks'
-import { defineVariants, type VariantProps } from '../button/variants'
 import { SharedActive } from './shared-active'
 
 const configuration = {

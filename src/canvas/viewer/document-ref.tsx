@@ -1,0 +1,19 @@
+import { createContext, type ReactNode, type RefObject, useContext, useState } from 'react'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+
+/** The open document, on which tools keep what they have begun */
+export interface OpenDocument extends DocumentHandle {
+  /** The area of a page that a link is to lead to is being picked. */
+  hyperlinkCreation?: { readonly cleanup: () => void } | undefined
+}
+
+type DocumentRef = RefObject<OpenDocument | null>
+
+export const DocumentRefContext = createContext<DocumentRef>({ current: null })
+
+export function DocumentRefProvider({ children }: { readonly children?: ReactNode }) {
+  const [ref] = useState<DocumentRef>(() => ({ current: null }))
+  return <DocumentRefContext value={ref}>{children}</DocumentRefContext>
+}
+
+export const useDocumentRef = (): DocumentRef => useContext(DocumentRefContext)

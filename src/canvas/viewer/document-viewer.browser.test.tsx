@@ -1,0 +1,249 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { computePageDimensions } from '@/annotations/page-dimensions'
+import { rectHeight, ZERO_INSETS } from '@/core/geometry/rectangles'
+import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { dispatch, getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { type DocumentKey, withBookDocumentId } from '@/core/values/document-keys'
+import { selectOnPage } from '@/documents/annotations/selection'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
+import { keepFile } from '@/documents/opening/sample-document'
+import { rotatePageAction } from '@/documents/operations/page-operations'
+import { setDocument } from '@/documents/store/documents-slice'
+import { getPageAtIndex, setDocumentPages } from '@/documents/store/pages-slice'
+import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/store/tabs'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { screenColors } from '@/ui/kit/screen-colors'
+import type { DocumentViewerInstance } from '../viewport/document-viewer'
+import { DocumentViewer } from './document-viewer'
+
+const WIDTH = 400
+const HEIGHT = 600
+
+beforeEach(async () => {
+  await page.viewport(WIDTH, HEIGHT)
+  replaceLocation((location) => ({ ...location, hash: '' }))
+})
+
+/** A red square of 20 points in the lower left corner of a white page */
+const RED_CORNER = '1 0 0 rg 0 0 20 20 re f'
+
+let count = 0
+
+async function open(
+  pages: Parameters<typeof keepFile>[1],
+  settings: Partial<ViewSettings> = {},
+  documentKey: DocumentKey = { documentId: `viewer-${++count}` },
+) {
+  const { documentId } = documentKey
+  await keepFile(documentId, pages)
+  setDocument({ id: documentId, title: 'Plan' })
+  addActiveTab({ id: documentId, documentId })
+  updateActiveTab({ pageFit: 'page', pageLayout: 'single', continuousMode: true, ...settings })
+  const ref: { current: DocumentViewerInstance | null } = { current: null }
+  mount(
+    <div style={{ width: WIDTH, height: HEIGHT }}>
+      <DocumentViewer documentKey={documentKey} viewerRef={ref} noViewportPadding />
+    </div>,
+  )
+  const viewer = await vi.waitFor(() => {
+    expect(ref.current?.viewport?.getScene()?.items).toHaveLength(settings.continuousMode === false ? 1 : pages.length)
+    return ref.current as DocumentViewerInstance
+  })
+  const { viewport } = viewer
+  if (!viewport) throw new Error('No viewport')
+  return { documentId, viewer, viewport }
+}
+
+const readScreen = () => screenColors(document.body)
+
+const RED = '#ff0000'
+const WHITE = '#ffffff'
+
+it.each([
+  ['upright', '', 'bottom left'],
+  ['on its side', '/Rotate 90', 'top left'],
+  ['on its head', '/Rotate 180', 'top right'],
+  ['on its other side', '/Rotate 270', 'bottom right'],
+  ['in part', '/CropBox[0 10 100 110]', 'bottom left'],
+])('shows a page %s', async (_, entries, corner) => {
+  const { viewport } = await open([{ content: RED_CORNER, entries }])
+  const box = viewport.getSceneItemAbsoluteLayout(0) ?? { left: 0, top: 0, right: 0, bottom: 0 }
+  const corners = {
+    'top left': [box.left + 5, box.top + 5],
+    'top right': [box.right - 5, box.top + 5],
+    'bottom left': [box.left + 5, box.bottom - 5],
+    'bottom right': [box.right - 5, box.bottom - 5],
+  }
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = Object.entries(corners).map(([name, [x = 0, y = 0]]) => [name, colorAt(x, y)])
+    expect(colors).toEqual(Object.keys(corners).map((name) => [name, name === corner ? RED : WHITE]))
+  })
+})
+
+it('shows a page on the larger sheet that it was put on', async () => {
+  const { documentId, viewport, viewer } = await open([{ content: RED_CORNER }])
+  const page = getPageAtIndex(documentId, 0)(getState())
+  if (!page) throw new Error('No page')
+  const [cropBounds, extendedCropBounds] = [[0, 300, 200, 0] as const, [-100, 300, 200, -50] as const]
+  setDocumentPages(documentId, [
+    {
+      ...page,
+      extendedBackground: { color: '#0000ff', standardTemplate: 'Blank' },
+      dimensions: computePageDimensions({ rotation: 0, cropBounds, extendedCropBounds }),
+    },
+  ])
+  await vi.waitFor(() => expect(viewport.getScene()?.width).toBe(300))
+  viewer.go(0, { duration: 0 })
+  const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const scale = viewport.getScale()
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = [50, 110, 150].map((x) => colorAt(left + x * scale, bottom - 60 * scale))
+    expect(colors).toEqual(['#0000ff', RED, WHITE])
+  })
+})
+
+it('turns the old picture of a page that is turned, until there is a new one', async () => {
+  const { documentId, viewer, viewport } = await open([{ content: RED_CORNER }, {}])
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] img')).not.toBeNull())
+  const handle = getDocumentHandle({ documentId })
+  const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
+  await dispatch(rotatePageAction({ documentId, pageId, page: 1 }, 1, handle))
+  viewer.go(0, { duration: 0 })
+  const { left = 0, top = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const isRight = async () => expect((await readScreen())(left + 5, top + 5)).toBe(RED)
+  await isRight()
+  await vi.waitFor(() => expect(document.querySelector('[data-page-number="1"] canvas')).not.toBeNull())
+  await isRight()
+})
+
+it('is exactly sharp wherever the view rests', async () => {
+  // Lines as wide as a pixel of the screen at this zoom
+  const lines = Array.from({ length: 20 }, (_, index) => `${100 + index * 0.5} 100 0.25 20 re f`)
+  const { viewport } = await open([{ content: lines.join(' ') }])
+  viewport.goToPointAtScale({ x: 105, y: 190 }, 4, { duration: 0 })
+  viewport.translate(-0.4, 0)
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const row = Array.from({ length: 12 }, (_, index) => colorAt(WIDTH / 2 + index, HEIGHT / 2))
+    expect(new Set(row.filter((_, index) => index % 2 === 0)).size).toBe(1)
+    expect(new Set(row).size).toBe(2)
+  })
+})
+
+it('opens at the page of the address, and keeps the address up to date', async () => {
+  replaceLocation((location) => ({ ...location, hash: '#3' }))
+  const { viewer } = await open([{}, {}, {}, {}])
+  expect(viewer.getCurrentPage()).toBe(2)
+  viewer.go(1)
+  await vi.waitFor(() => expect(getHistory().location.hash).toBe('#2'))
+  replaceLocation((location) => ({ ...location, hash: '#4' }))
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
+})
+
+it('comes back to the exact place after a reload, but not for a link to the same page', async () => {
+  const documentKey = { documentId: 'reloaded' }
+  const first = await open([{}, {}, {}, {}], {}, documentKey)
+  first.viewer.go(2, { duration: 0 })
+  first.viewport.zoomBy(3, { x: 50, y: 80 })
+  const place = first.viewport.getTransformation()
+  await vi.waitFor(() => expect(window.history.state.place).toBeDefined())
+  const again = await open([{}, {}, {}, {}], {}, documentKey)
+  expect(again.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
+  replaceLocation((location) => ({ ...location, hash: '#3' }))
+  const linked = await open([{}, {}, {}, {}], {}, documentKey)
+  expect(linked.viewport.getScale()).toBeLessThan(place[0])
+})
+
+it('never shows an empty desk, however far the view leaps', async () => {
+  const { viewport } = await open(Array.from({ length: 40 }, () => ({})))
+  viewport.translate(0, -30 * HEIGHT)
+  // What is painted next
+  await Promise.resolve()
+  const { first, last } = viewport.getVisibleItemsRange()
+  const shown = [first, last].map((index) => document.querySelector(`[data-page-number="${index + 1}"]`))
+  expect([first > 20, ...shown]).toEqual([true, expect.any(Element), expect.any(Element)])
+})
+
+it('turns one page for a burst of the wheel where pages are shown one by one', async () => {
+  const { viewer } = await open([{}, {}, {}, {}], { continuousMode: false })
+  await realInput.wheel([200, 300], [0, 6])
+  await Promise.all([realInput.wheel([200, 300], [0, 60]), realInput.wheel([200, 300], [0, 60])])
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
+  await new Promise((resolve) => setTimeout(resolve, 450))
+  expect(viewer.getCurrentPage()).toBe(1)
+  await realInput.wheel([200, 300], [0, -60])
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(0))
+  viewer.go(3)
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
+  expect([viewer.isPageInScene(3), viewer.isPageInScene(0), viewer.canGoNext()]).toEqual([true, false, false])
+})
+
+it('fits each page into the view where pages are shown one by one, unless the reader has zoomed in', async () => {
+  const { viewer, viewport } = await open([{}, { entries: '/MediaBox[0 0 400 900]' }, {}], { continuousMode: false })
+  const height = () => Math.round(rectHeight(viewport.getSceneItemAbsoluteLayout(0) ?? ZERO_INSETS))
+  expect(height()).toBe(HEIGHT)
+  viewer.goNext()
+  await vi.waitFor(() => expect([viewer.getCurrentPage(), height()]).toEqual([1, HEIGHT]))
+  viewport.zoomBy(3)
+  const scale = viewport.getScale()
+  viewer.goNext()
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
+  expect(viewport.getScale()).toBe(scale)
+})
+
+it('has the next page ready where pages are shown one by one', async () => {
+  const { viewer } = await open([{}, {}, {}], { continuousMode: false })
+  const pictures = (place: string) => [...document.querySelectorAll<HTMLImageElement>(`${place} img`)]
+  await vi.waitFor(() => expect(pictures('[hidden]').filter(({ src }) => src)).toHaveLength(3))
+  const next = pictures('[hidden]')[1]?.src
+  viewer.go(1)
+  await vi.waitFor(() => expect(pictures('[data-page-number="2"]')[0]?.src).toBeTruthy())
+  // Another one would have been read anew, while the page was white.
+  expect(pictures('[data-page-number="2"]')[0]?.src).toBe(next)
+})
+
+it('turns pages with the keys, unless these move what is selected', async () => {
+  const { viewer, documentId } = await open([{}, {}, {}])
+  await userEvent.keyboard('{ArrowRight}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
+  const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
+  dispatch(selectOnPage({ documentId, pageId, page: 1 }, ['markup']))
+  await userEvent.keyboard('{ArrowRight}')
+  expect(viewer.getCurrentPage()).toBe(1)
+  await userEvent.keyboard('{PageDown}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
+  await userEvent.keyboard('{Home}')
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(0))
+})
+
+it('goes on by whole rows as long as they are in view', async () => {
+  const { viewer, viewport } = await open([{}, {}, {}, {}, {}, {}], { pageLayout: 'double' })
+  expect(viewer.goNext()).toBe(2)
+  await vi.waitFor(() => expect(viewport.isAnimating).toBe(false))
+  viewport.zoomBy(4)
+  const current = viewer.getCurrentPage()
+  expect(viewer.goNext()).toBe(current + 1)
+})
+
+it('lays another document over the pages, each in its own colour', async () => {
+  const key = (bookId: string) => withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId, rev: 1 })
+  const square = (x: number) => ({ content: `${x} 0 100 100 re f` })
+  const over = key('over')
+  await keepFile(over.documentId, [square(50)])
+  setDocument({ id: over.documentId, title: 'Over' })
+  const { viewport } = await open([square(0)], {}, key('under'))
+  intents.canvasOverlayInitialize(key('under'), [['over', 1, 'layer']])
+  const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
+  const scale = viewport.getScale()
+  await vi.waitFor(async () => {
+    const colorAt = await readScreen()
+    const colors = [25, 75, 125, 175].map((x) => colorAt(left + x * scale, bottom - 50 * scale))
+    expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
+  })
+  intents.canvasOverlaySet()
+})

@@ -1,0 +1,53 @@
+import { offsetPoint, type Point } from '@/core/geometry/points'
+import type { DocumentViewerInstance } from '../viewport/document-viewer'
+import type { ViewportInstance } from '../viewport/viewport-instance'
+import { BY_ITSELF } from '../viewport/viewport-motion'
+import { parsePageNumberHash } from './location-hash'
+
+/** What lies in the middle of the view */
+interface Place {
+  readonly documentId: string
+  readonly page: number
+  /** From the page's upper left corner, in scene units */
+  readonly offset: Point
+  readonly scale: number
+}
+
+const isPlace = (value: unknown): value is Place =>
+  typeof value === 'object' && value !== null && 'offset' in value && 'scale' in value
+
+/**
+ * The address names the page only. The exact place is kept beside it, in the browser's own history, for a reload and for
+ * the way back. The router needn't know: no screen depends on it, and all would be drawn again.
+ */
+export function rememberPlace(documentId: string, viewer: DocumentViewerInstance, viewport: ViewportInstance): void {
+  const item = viewport.getSceneItemLayout(viewport.getCurrentItem())
+  if (!item) return
+  const { x, y } = viewport.getCenter()
+  const offset = { x: x - item.left, y: y - item.top }
+  const place: Place = { documentId, page: viewer.getCurrentPage() + 1, offset, scale: viewport.getTargetScale() }
+  window.history.replaceState({ ...window.history.state, place }, '')
+}
+
+/** Where the reader was on the page of the address, if that was left and is come back to */
+export function findPlace(documentId: string): Place | undefined {
+  const place: unknown = window.history.state?.place
+  if (!isPlace(place) || place.documentId !== documentId) return undefined
+  return place.page === parsePageNumberHash(window.location.hash) ? place : undefined
+}
+
+/** Call it once the page is in view. */
+export function returnToPlace(place: Place, viewport: ViewportInstance): void {
+  const index = viewport.getCurrentItem()
+  const item = viewport.getSceneItemLayout(index)
+  if (!item) return
+  const { width, height } = viewport.getDimensions()
+  const { x, y } = viewport.center()
+  viewport.goToPointAtScale(offsetPoint(place.offset, item.left, item.top), place.scale, {
+    ...BY_ITSELF,
+    duration: 0,
+    origin: { x: x / width, y: y / height },
+  })
+  // The page beside it may be as near to the middle.
+  viewport.setCurrentItem(index)
+}

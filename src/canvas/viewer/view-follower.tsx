@@ -1,0 +1,36 @@
+import { useEffect } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { getLastClickedPageIndex, setLastClickedPageIndex } from '@/documents/store/viewer-state'
+import type { DocumentViewerInstance } from '../viewport/document-viewer'
+import type { ViewerScene } from '../viewport/scene'
+import { useViewport, useViewportEvent } from '../viewport/viewport-context'
+import type { ViewportInstance } from '../viewport/viewport-instance'
+import { usePageHashSync } from './page-hash-sync'
+
+interface ViewFollowerProps {
+  readonly viewer: DocumentViewerInstance
+  readonly documentKey: DocumentKey
+  readonly scene: ViewerScene
+  readonly disableHashSync?: boolean | undefined
+}
+
+/** Keeps the address and what was clicked last in step with the view; shows nothing itself. */
+export function ViewFollower(props: ViewFollowerProps) {
+  const viewport = useViewport()
+  return viewport && <Following {...props} viewport={viewport} />
+}
+
+function Following(props: ViewFollowerProps & { readonly viewport: ViewportInstance }) {
+  const { viewer, viewport } = props
+  usePageHashSync(props)
+
+  const clicked = useStoreSelector(getLastClickedPageIndex)
+  function forgetWhenGone() {
+    if (clicked === null) return
+    if (!viewport.getSceneItemVisibleBox(viewer.getPageSceneIndex(clicked))) setLastClickedPageIndex(null)
+  }
+  useEffect(forgetWhenGone)
+  useViewportEvent(viewport, 'onTransform', forgetWhenGone)
+  return null
+}

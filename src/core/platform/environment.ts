@@ -1,0 +1,125 @@
+import { getLocalStorageItem } from '../storage/local-storage'
+
+export interface CrashReportKeys {
+  publicKey: string
+  projectId: string
+}
+
+/** Addresses, client ids and keys of one deployment of the services. An empty one switches its feature off. */
+export interface Environment {
+  webUrl: string
+  apiUrl: string
+  accountsApiUrl: string
+  accountsApplicationId: string
+  authorityFqdn: string
+  identityServerUrl: string
+  identityApiUrl: string
+  clientId: string
+  amplitudeApiKey: string
+  veroApiKey: string
+  segment: string
+  gapiClientId: string
+  onedriveClientId: string
+  dropboxClientId: string
+  googleFontsApiKey: string
+  /** Accounts with an address of this domain see developer tools. */
+  staffEmailDomain: string
+  seqDomain: string
+  seqKey: string
+  integrationService: string
+  /** The host that takes crash reports. */
+  sentryIngestHost: string
+  sentry: { web: CrashReportKeys; android: CrashReportKeys }
+}
+
+export const ERROR_REPORTING_DEFAULTS: Pick<Environment, 'sentry' | 'sentryIngestHost'> = {
+  sentryIngestHost: '',
+  sentry: { web: { publicKey: '', projectId: '' }, android: { publicKey: '', projectId: '' } },
+}
+
+/** What every deployment but the live one shares. */
+export const NON_PRODUCTION_DEFAULTS: Pick<Environment, 'seqDomain' | 'seqKey' | 'integrationService'> = {
+  seqDomain: '',
+  seqKey: '',
+  integrationService: '',
+}
+
+const UNSET: Environment = {
+  ...ERROR_REPORTING_DEFAULTS,
+  ...NON_PRODUCTION_DEFAULTS,
+  webUrl: '',
+  apiUrl: '',
+  accountsApiUrl: '',
+  accountsApplicationId: '',
+  authorityFqdn: '',
+  identityServerUrl: '',
+  identityApiUrl: '',
+  clientId: '',
+  amplitudeApiKey: '',
+  veroApiKey: '',
+  segment: '',
+  gapiClientId: '',
+  onedriveClientId: '',
+  dropboxClientId: '',
+  googleFontsApiKey: '',
+  staffEmailDomain: '',
+}
+
+// Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.
+const polyline: Environment = { ...UNSET }
+
+export const ENVIRONMENTS = {
+  ellipse: { ...UNSET },
+  staging: { ...UNSET },
+  callout: { ...UNSET },
+  production: { ...UNSET },
+  preprod: { ...UNSET },
+  polyline,
+  development: polyline,
+} satisfies Record<string, Environment>
+
+export type EnvironmentName = keyof typeof ENVIRONMENTS
+
+/** The domain of the live application: there, nobody can switch to another environment. */
+const PRODUCTION_DOMAIN = ''
+
+export function isOutsideMakerDomain(origin = globalThis.location?.origin ?? '', domain = PRODUCTION_DOMAIN): boolean {
+  return domain === '' || !origin.endsWith(domain)
+}
+
+export function selectEnvironment(wanted: string | null, isSwitchable: boolean): EnvironmentName {
+  return isSwitchable && wanted && Object.hasOwn(ENVIRONMENTS, wanted) ? (wanted as EnvironmentName) : 'production'
+}
+
+type Values<Keys extends readonly (keyof Environment)[]> = { [I in keyof Keys]: Environment[Keys[I]] | undefined }
+
+export interface AppConfig extends Environment {
+  env: EnvironmentName
+  /** The values of the keys, with a warning for each that is missing or empty. */
+  assert<Key extends keyof Environment>(key: Key): Environment[Key] | undefined
+  assert<const Keys extends readonly (keyof Environment)[]>(keys: Keys): Values<Keys>
+}
+
+export function createAppConfig(env: EnvironmentName, custom: Partial<Environment> = {}): AppConfig {
+  const values = { env, ...ENVIRONMENTS[env], ...custom }
+
+  function assertOne(key: keyof Environment) {
+    if (values[key]) return values[key]
+    console.warn(`__config__ assert: "${key}" does not exist in the config.[pdf|projects] or the customEnv.`)
+    return undefined
+  }
+  function assert(keys: keyof Environment | readonly (keyof Environment)[]): unknown {
+    return typeof keys === 'string' ? assertOne(keys) : keys.map(assertOne)
+  }
+  return { ...values, assert: assert as AppConfig['assert'] }
+}
+
+/** Selected once: switching means storing another name under "env" and loading the page again. */
+export const appConfig = createAppConfig(
+  selectEnvironment(getLocalStorageItem('env'), isOutsideMakerDomain()),
+  (globalThis as { customEnv?: Partial<Environment> }).customEnv,
+)
+
+export function getPdfConfig(): AppConfig {
+  return appConfig
+}

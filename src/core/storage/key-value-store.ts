@@ -1,0 +1,161 @@
+import { type IDBPDatabase, type IDBPIndex, type IDBPObjectStore, openDB } from 'idb'
+import { IndexedDbError, UnexpectedError } from '../errors'
+import { tellUser } from './tell-user'
+
+type ObjectStore<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, ArrayLike<string>, string, Mode>
+type UpgradeStep = (objectStore: ObjectStore<'versionchange'>, database: IDBPDatabase) => unknown
+type Key = IDBValidKey
+
+export interface KeyValueRecord<V> {
+  key: string
+  val: V
+  /** Milliseconds since 1970. */
+  createdAt: number
+}
+
+export interface KeyValueStoreOptions {
+  /** Runs once for every new version, within the upgrade. */
+  upgrade?: UpgradeStep
+  version?: number
+  /** Failures are reported and answered with an empty value instead of rejecting. */
+  wrapErrors?: boolean
+}
+
+export type KeyValueStore<V> = ReturnType<typeof createKeyValueStore<V>>
+
+/** A database of the browser with one object store, opened when it is first used. */
+export function createKeyValueStore<V = unknown>(
+  storeName: string,
+  { upgrade, version = 1, wrapErrors = false }: KeyValueStoreOptions = {},
+) {
+  let opening: Promise<IDBPDatabase> | undefined
+  const dropListeners = new Set<() => void>()
+
+  async function open(): Promise<IDBPDatabase> {
+    let migrationError: Error | undefined
+    try {
+      return await openDB(storeName, version, {
+        upgrade(database, _from, _to, transaction) {
+          try {
+            const objectStore = database.objectStoreNames.contains(storeName)
+              ? transaction.objectStore(storeName)
+              : database.createObjectStore(storeName, { keyPath: 'key' })
+            upgrade?.(objectStore, database)
+          } catch (failure) {
+            migrationError = new UnexpectedError('IndexedDB migration failed!').withCause(failure)
+            // Ends the upgrade, and with it the request to open. A throw would also reach the page as an unhandled error.
+            transaction.done.catch(() => {})
+            transaction.abort()
+          }
+        },
+        // A newer version of the application waits in another tab: it may have the database, this tab is outdated.
+        blocking(_current, _next, event) {
+          const outdated = event.target as IDBDatabase
+          outdated.close()
+          opening = undefined
+        },
+        // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
+        terminated() {
+          opening = undefined
+          for (const listener of dropListeners) listener()
+        },
+      })
+    } catch (failure) {
+      tellUser(
+        `Unable to set up ${storeName} database. Try refreshing the page, or if problem persists, contact support.`,
+      )
+      new UnexpectedError(`IndexedDB failed to open${migrationError ? ' due to migration error' : ''}.`)
+        .withCause(migrationError ?? failure)
+        .withData({ dataBaseName: storeName, version })
+        .captureInSentry()
+      throw failure
+    }
+  }
+
+  /**
+   * Reading, it resolves with what the function gives. Writing, it resolves when the data is safe, and rejects when the
+   * browser can't keep them: a full disk shows only at the end of a transaction.
+   */
+  async function transaction<T, Mode extends 'readonly' | 'readwrite' = 'readonly'>(
+    use: (objectStore: ObjectStore<Mode>) => T | Promise<T>,
+    mode: Mode = 'readonly' as Mode,
+  ): Promise<T> {
+    opening ??= open()
+    const database = await opening
+    const current = database.transaction(storeName, mode)
+    const done = current.done
+    // The failure of a request ends the transaction, too; whoever waits for the request has it already.
+    done.catch(() => {})
+    try {
+      const result = await use(current.objectStore(storeName))
+      if (mode === 'readwrite') await done
+      return result
+    } catch (failure) {
+      abort(current)
+      throw failure
+    }
+  }
+
+  function guarded<Args extends unknown[], R>(code: string, fallback: R, operation: (...args: Args) => Promise<R>) {
+    if (!wrapErrors) return operation
+    return async (...args: Args): Promise<R> => {
+      try {
+        return await operation(...args)
+      } catch (failure) {
+        new IndexedDbError(`INDEXED_DB_${code}`, failure instanceof Error ? failure.message : 'Unknown error')
+          .withData({ storeName, version, ...args })
+          .withCause(failure)
+          .captureInSentry()
+        return fallback
+      }
+    }
+  }
+
+  const get = guarded('GET', null as KeyValueRecord<V> | null | undefined, (key: Key) =>
+    transaction((objectStore): Promise<KeyValueRecord<V> | undefined> => objectStore.get(key)),
+  )
+  const del = guarded('DEL', null as unknown, (key: Key) =>
+    transaction((objectStore) => objectStore.delete(key), 'readwrite'),
+  )
+
+  return {
+    name: storeName,
+    set: guarded('SET', null as unknown, (key: string, val: V) =>
+      transaction((objectStore) => objectStore.put({ key, val, createdAt: Date.now() }), 'readwrite'),
+    ),
+    get,
+    getAll: guarded('GET_ALL', [], async (keys: readonly Key[]) => {
+      const records: Awaited<ReturnType<typeof get>>[] = []
+      for (const key of keys) records.push(await get(key))
+      return records
+    }),
+    has: guarded('HAS', false, (key: Key) => transaction(async (objectStore) => (await objectStore.count(key)) > 0)),
+    getAllKeys: guarded('GET_ALL_KEYS', [] as Key[], (query?: Key | IDBKeyRange | null, count?: number) =>
+      transaction((objectStore): Promise<Key[]> => objectStore.getAllKeys(query, count)),
+    ),
+    del,
+    delAll: guarded('DEL_ALL', [] as unknown, (keys: readonly Key[]) =>
+      transaction((objectStore) => Promise.all(keys.map((key) => objectStore.delete(key))), 'readwrite'),
+    ),
+    clear: guarded('CLEAR', null as unknown, () => transaction((objectStore) => objectStore.clear(), 'readwrite')),
+    transaction,
+    /** Calls back when the browser has dropped the database: what was in it may be gone. */
+    onDropped(listener: () => void) {
+      dropListeners.add(listener)
+    },
+  }
+}
+
+/** An upgrade step that makes an index over a field of the values, unless it is there. */
+createKeyValueStore.valKeyIndex =
+  (field: string) =>
+  (objectStore: ObjectStore<'versionchange'>): IDBPIndex<unknown, ArrayLike<string>, string, string, 'versionchange'> =>
+    objectStore.indexNames.contains(field) ? objectStore.index(field) : objectStore.createIndex(field, `val.${field}`)
+
+function abort(transaction: { abort: () => void }): void {
+  try {
+    transaction.abort()
+  } catch {
+    // It has ended by itself.
+  }
+}

@@ -1,0 +1,89 @@
+import { appConfig } from '../platform/environment'
+import type { Thunk } from '../store/access'
+import { registerStartValue } from '../store/intents'
+import type { RootState } from '../store/root-state'
+import { defineStore } from '../store/slices'
+import { appResetAction, store } from '../store/store'
+
+/** What the server tells about a user; the account's own modules know the further fields. */
+export interface UserRecord {
+  id: string
+  firstName?: string | null
+  lastName?: string | null
+  [field: string]: unknown
+}
+export type UserFields = Record<string, unknown>
+
+declare module '../store/root-state' {
+  interface RootState {
+    currentUser?: UserRecord | null
+    userStatistics?: UserFields | null
+    userSettings?: UserFields | null
+    userLocalSettings?: UserFields
+    /** The sign-in token; null when signed out. Never saved. */
+    authToken: string | null
+  }
+}
+
+/** Stands for nobody signed in. */
+export const GUEST_USER: UserRecord = { id: 'guest' }
+
+registerStartValue('authToken', null)
+
+const currentUser = defineStore(store, { key: 'currentUser', initialState: null, persist: true })
+const userStatistics = defineStore(store, { key: 'userStatistics', initialState: null, persist: true })
+const userSettings = defineStore(store, {
+  key: 'userSettings',
+  initialState: null,
+  persist: {
+    load(stored) {
+      if (!stored) return null
+      // Earlier versions kept these two with the settings.
+      const { dashboardListLayout: _layout, tagGroupHierarchy: _hierarchy, ...settings } = stored as UserFields
+      return settings
+    },
+  },
+})
+const userLocalSettings = defineStore(store, { key: 'userLocalSettings', initialState: {}, persist: true })
+
+export const setCurrentUser = currentUser.defineSliceAction('setCurrentUser', (_, user: UserRecord | null) => user)
+export const setStatistics = userStatistics.defineSliceAction(
+  'setStatistics',
+  (_, statistics: UserFields | null) => statistics,
+)
+export const setSettings = userSettings.defineSliceAction('setSettings', (_, settings: UserFields | null) => settings)
+export const clearSettings = userSettings.defineSliceAction('clearSettings', () => null)
+userSettings.handleExternalActionByKey(
+  appResetAction.actionType,
+  userSettings.mapState(() => null),
+)
+export const setLocalSettings = userLocalSettings.defineSliceAction(
+  'setLocalSettings',
+  (_, settings: UserFields) => settings,
+)
+
+export const getCurrentUserRecord = (state: RootState): UserRecord | null => currentUser.getState(state)
+export const getCurrentUser = (state: RootState): UserRecord => getCurrentUserRecord(state) ?? GUEST_USER
+export const getCurrentUserId = (state: RootState): string => getCurrentUser(state).id
+export const getUserStatistics = (state: RootState): UserFields | null => userStatistics.getState(state)
+export const getUserSettings = (state: RootState): UserFields | null => userSettings.getState(state)
+export const getUserLocalSettings = (state: RootState): UserFields => userLocalSettings.getState(state)
+/** Settings that stay on this device */
+export const selectUserLocalSetting = (key: string) => (state: RootState) => getUserLocalSettings(state)[key]
+export const mergeUserLocalSettings =
+  (settings: UserFields): Thunk =>
+  (dispatch, getState) => {
+    dispatch(setLocalSettings.toBeDispatched({ ...getUserLocalSettings(getState()), ...settings }))
+  }
+export const setUserLocalSetting = (key: string, value: unknown) => mergeUserLocalSettings({ [key]: value })
+
+export const selectAuthToken = (state: RootState): string | null => state.authToken
+export const setAuthTokenState = (state: RootState, authToken: string | null): RootState => ({ ...state, authToken })
+export const isSignedIn = (state: RootState): boolean => Boolean(state.authToken)
+export const isGuestUserId = (userId: string): boolean => userId === GUEST_USER.id
+
+/** Staff see developer tools and unfinished features. */
+export function emailIsSuperUser(email: unknown): boolean {
+  const domain = appConfig.staffEmailDomain
+  return domain !== '' && typeof email === 'string' && email.endsWith(`@${domain}`)
+}

@@ -1,0 +1,110 @@
+import { toPageDimensions } from '@/annotations/page-dimensions'
+import { once } from '@/core/async/calls'
+import { UnexpectedError } from '@/core/errors'
+import { getState, type Thunk } from '@/core/store/access'
+import { type DocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
+import type { EngineBookmark, EngineLayer } from '@/pdf-worker/contract'
+import { type PageMarkupReader, readPageAnnotations } from '../files/file-markups'
+import { setDocumentBookmarks } from '../store/bookmarks'
+import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records'
+import { getDocumentById, setDataFromDocument } from '../store/documents-slice'
+import { setDocumentLayers } from '../store/layers'
+import type { FilePage } from '../store/page-records'
+import { getDocumentPages, getPageAtIndex } from '../store/pages-slice'
+import { sdkGetAllPagesData, sdkGetDocumentBookmarks, sdkGetDocumentLayers } from '../worker/pdf-worker-client'
+import type { DocumentHandle } from './document-handle'
+import { offloadDocumentData } from './document-offload'
+
+/** What a document's own file says of it. */
+export interface DocumentData {
+  readonly pages: readonly FilePage[]
+  /** The markups of a page, read once. */
+  readonly annotations: PageMarkupReader
+  readonly bookmarks: () => Promise<readonly EngineBookmark[]>
+  readonly layers: () => Promise<Readonly<Record<string, EngineLayer>> | null>
+}
+
+async function readPages(handle: DocumentHandle): Promise<FilePage[]> {
+  const pages = await sdkGetAllPagesData(handle)
+  return pages.map(({ dimensions, calibrations }) => ({ dimensions: toPageDimensions(dimensions), calibrations }))
+}
+
+/** The pages of these documents lie in many files; the server or their maker has described them already. */
+function knownPages(documentId: string): FilePage[] {
+  const pages = getDocumentPages(documentId)(getState())
+  // A document that is put together from other files begins without any.
+  const mayBeEmpty = getDocumentById(documentId)(getState())?.isVirtual
+  UnexpectedError.assert(pages.length || mayBeEmpty, 'No pages found', { documentId })
+  return pages.map(({ id, dimensions }) => {
+    UnexpectedError.assert(dimensions, 'Page dimensions not found', { id })
+    return { dimensions }
+  })
+}
+
+function markupReader(handle: DocumentHandle): PageMarkupReader {
+  const read = new Map<string, ReturnType<PageMarkupReader>>()
+  return (page) => {
+    const { pageId } = page
+    const markups = read.get(pageId) ?? readPageAnnotations(handle, page)
+    read.set(pageId, markups)
+    markups.catch(() => read.delete(pageId))
+    return markups
+  }
+}
+
+export async function getDocumentData(handle: DocumentHandle): Promise<DocumentData> {
+  return {
+    pages: handle.isResource() ? knownPages(handle.id) : await readPages(handle),
+    annotations: markupReader(handle),
+    bookmarks: once(() => sdkGetDocumentBookmarks(handle)) as DocumentData['bookmarks'],
+    layers: once(() => sdkGetDocumentLayers(handle)) as DocumentData['layers'],
+  }
+}
+
+async function takeBookmarks(documentId: string, data: DocumentData): Promise<void> {
+  const bookmarks = await data.bookmarks()
+  const records = bookmarks.map(({ pageNumber, ...bookmark }) => {
+    const pageId = getPageAtIndex(documentId, pageNumber - 1)(getState())?.id ?? ''
+    return { ...bookmark, documentId, pageId }
+  })
+  setDocumentBookmarks(documentId, records)
+}
+
+async function takeLayers(documentId: string, data: DocumentData): Promise<void> {
+  const layers = await data.layers()
+  if (layers) setDocumentLayers(documentId, layers)
+}
+
+/** A file with a damaged outline is still worth reading. */
+const reportFailure = (what: string) => (failure: unknown) =>
+  new UnexpectedError(`Reading the ${what} of a file failed`).withCause(failure).captureInSentry()
+
+const isWaiting = (document: DocumentRecord | null): document is DocumentRecord =>
+  document !== null && !document.hasRetrievedDataFromDocument && !document.offloaded
+
+/** Takes over, once for each document, what its file says. False when the document has gone meanwhile. */
+export const setDataFromDocumentAction =
+  (documentKey: DocumentKey, readData: () => Promise<DocumentData>): Thunk<Promise<boolean>> =>
+  async (dispatch, getCurrentState) => {
+    const { documentId } = documentKey
+    const getDocument = () => getDocumentById(documentId)(getCurrentState())
+    if (!isPersistentDocumentKey(documentKey)) {
+      const isKnown = Boolean(getPageAtIndex(documentId, 0)(getCurrentState())?.dimensions)
+      if (!isKnown) setDataFromDocument(documentKey, { pages: (await readData()).pages })
+      return true
+    }
+    if (!isWaiting(getDocument())) return true
+    const data = await readData()
+    const document = getDocument()
+    if (!isWaiting(document)) return false
+
+    setDataFromDocument(documentKey, { pages: data.pages })
+    if (isCloudOrVirtual(document)) return true
+    await Promise.all([
+      takeBookmarks(documentId, data).catch(reportFailure('bookmarks')),
+      takeLayers(documentId, data).catch(reportFailure('layers')),
+    ])
+    // The user left while the file was read.
+    if (getDocument()?.offloaded) await dispatch(offloadDocumentData(documentKey))
+    return true
+  }

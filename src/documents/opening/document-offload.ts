@@ -1,0 +1,241 @@
+import { serialQueue } from '@/core/async/calls'
+import { IndexedDbError } from '@/core/errors'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
+import { tellUser } from '@/core/storage/tell-user'
+import { dispatch, getPersistor, getState, type StoreAction, type Thunk } from '@/core/store/access'
+import { mergeChanges } from '@/core/store/merge-changes'
+import type { RootState } from '@/core/store/root-state'
+import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
+import { shallowEqualObjects } from '@/core/values/records'
+import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from '../annotations/document-state'
+import { deleteStoredDocument } from '../storage/browser-storage'
+import { type BookmarkRecord, bookmarksForOffload } from '../store/bookmarks'
+import { type DocumentRecord, isCloudDocument } from '../store/document-records'
+import {
+  dropDocumentState,
+  getDocumentById,
+  offloadData,
+  restoreData,
+  restoreWithoutData,
+  setDocument,
+  updateDocument,
+} from '../store/documents-slice'
+import type { PageRecord } from '../store/page-records'
+import { collectScaleData, type PageScale } from '../store/page-scales'
+import { getDocumentPageIds, getDocumentPages, updateDocumentPages } from '../store/pages-slice'
+import {
+  isLoadedHere,
+  isOpenedElsewhere,
+  isOpenHere,
+  noteLeft,
+  noteLoaded,
+  noteOffloaded,
+  noteOpened,
+  noteUnread,
+  noteWanted,
+} from './other-tabs'
+
+const DOCUMENT_DATA_VERSION = 1
+
+/** What the store holds of a document's pages, for the time while another document is on the screen. */
+export interface DocumentDataRecord extends DocumentAnnotationData {
+  readonly version: typeof DOCUMENT_DATA_VERSION
+  /** All but the first, which stays in memory. */
+  readonly pages: readonly PageRecord[]
+  readonly bookmarks: readonly BookmarkRecord[]
+  readonly calibrations: readonly PageScale[]
+}
+
+/** The inner `data` is the JSON text of a `DocumentDataRecord`. */
+export const documentDataStore = createKeyValueStore<{ data: { documentId: string; data: string } }>(
+  'documentDataStore',
+)
+if (typeof window === 'object') Object.assign(window, { getDocumentsDataStore: () => documentDataStore })
+
+const collectDocumentData = ({ documentId }: DocumentKey, state: RootState): DocumentDataRecord => ({
+  version: DOCUMENT_DATA_VERSION,
+  pages: getDocumentPages(documentId)(state).slice(1),
+  ...collectAnnotationData({ documentId }, state),
+  ...bookmarksForOffload(documentId, state),
+  ...collectScaleData(documentId, state),
+})
+
+/** An interrupted reading of a file's markups starts again. */
+const withoutInterruptedRead = (page: PageRecord): PageRecord =>
+  page.documentAnnotationsStatus === 'inProgress' ? { ...page, documentAnnotationsStatus: undefined } : page
+
+const toText = (data: DocumentDataRecord): string =>
+  JSON.stringify({ ...data, pages: data.pages.map(withoutInterruptedRead) })
+
+/** State never changes in place, so looking one level deep is enough. */
+const isSameData = (a: DocumentDataRecord, b: DocumentDataRecord): boolean =>
+  (Object.keys(a) as (keyof DocumentDataRecord)[]).every((field) =>
+    shallowEqualObjects(Object(a[field]), Object(b[field])),
+  )
+
+/** Throw-away documents and combined views keep nothing of their own. */
+const hasOwnData = (key: DocumentKey): boolean => isPdfDocumentKey(key) && isPersistentDocumentKey(key)
+
+// One document after the other: the screen restores the next one while the one before is still being written.
+const inTurn = serialQueue()
+
+/** Each tab keeps the data of its own documents: what another one has drawn meanwhile must not go from its memory. */
+const dispatchHere = (action: StoreAction) => dispatch({ ...action, noBroadcast: true })
+
+/** How many still need the data of a document, whatever the screen shows. */
+const inUse = new Map<string, number>()
+
+// ---- out of memory ----
+
+/** A pen that never rests could keep us writing. */
+const MAX_WRITES = 3
+
+function canBeOffloaded(document: DocumentRecord | null, state: RootState): document is DocumentRecord {
+  if (!document || document.accessRevoked || document.dataOffloaded || document.isUploading) return false
+  // The user may be back, here or in another tab.
+  if (isOpenHere(document.id) || isOpenedElsewhere(document.id) || inUse.has(document.id)) return false
+  return getDocumentPageIds(document.id)(state).length > 0
+}
+
+const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
+  const { documentId } = key
+  for (let i = 0; i < MAX_WRITES; i++) {
+    const state = getState()
+    const document = getDocumentById(documentId)(state)
+    if (!canBeOffloaded(document, state)) return false
+    if (!isCloudDocument(document) && !document.hasRetrievedDataFromDocument) {
+      // Its file is still being read: the document follows as soon as its pages are known.
+      setDocument({ ...document, offloaded: true })
+      return false
+    }
+    const data = collectDocumentData(key, state)
+    try {
+      await documentDataStore.set(documentId, { data: { documentId, data: toText(data) } })
+    } catch (failure) {
+      console.warn('Offloading document data failed, falling back to in-memory state', key, failure)
+      return false
+    }
+    // Only what is safely written leaves the memory.
+    const now = getState()
+    if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
+      dispatchHere(offloadData.toBeDispatched(key))
+      noteOffloaded(documentId)
+      // The others learn where the data is, and keep what they have until they open the document.
+      setDocument(getDocumentById(documentId)(getState()))
+      return documentId
+    }
+  }
+  return false
+})
+
+/** Writes what is known of a document's pages to this device and frees the memory. False when it stayed there. */
+export const offloadDocumentData =
+  (documentKey: DocumentKey): Thunk<Promise<string | false | null>> =>
+  async () => {
+    if (!hasOwnData(documentKey)) return null
+    noteLeft(documentKey.documentId)
+    return offload(documentKey)
+  }
+
+// ---- and back ----
+
+async function readRecord(documentId: string): Promise<DocumentDataRecord | undefined> {
+  const stored = await documentDataStore.get(documentId)
+  return stored?.val && JSON.parse(stored.val.data.data)
+}
+
+/** What another tab has done lies in the state that all tabs save. The user may go on drawing while that is read. */
+async function findData(key: DocumentKey, document: DocumentRecord, isStale: boolean) {
+  const { documentId } = key
+  const before = getState()
+  const saved = isStale ? await getPersistor()?.read() : undefined
+  const join = <Data>(collect: (key: DocumentKey, state: RootState) => Data): Data =>
+    saved
+      ? (mergeChanges(collect(key, before), collect(key, getState()), collect(key, saved)) as Data)
+      : collect(key, getState())
+
+  const savedDocument = saved && getDocumentById(documentId)(saved)
+  if (savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
+    return join(collectDocumentData)
+  }
+  const record = document.dataOffloaded || savedDocument?.dataOffloaded ? await readRecord(documentId) : undefined
+  return record && withNewerMarkups(record, join(collectAnnotationData))
+}
+
+function onReadFailure(document: DocumentRecord, failure: unknown): undefined {
+  console.error('Error retrieving from document data store', document.id, failure)
+  // All is here but what another tab has done lately.
+  if (!document.offloaded) return undefined
+  const message = `The markups of "${document.title}" could not be read from this device. They are still there: open the document again.`
+  tellUser(message)
+  throw new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
+}
+
+/** The browser has thrown the record away. What the file and the server know can be read again. */
+function startAnew(key: DocumentKey, document: DocumentRecord): void {
+  const { documentId } = key
+  updateDocumentPages(documentId, { documentAnnotationsStatus: undefined, cloudAnnotationsStatus: undefined })
+  if (isCloudDocument(document)) return
+  updateDocument(documentId, ({ hasRetrievedDataFromDocument: _isRead, ...rest }) => rest)
+  tellUser(`This device no longer has the markups of "${document.title}". Those in the file itself are shown again.`)
+}
+
+const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boolean> => {
+  const { documentId } = key
+  const document = getDocumentById(documentId)(getState())
+  if (!document || (!document.offloaded && !isStale)) return false
+  const isHere = isLoadedHere(documentId) && !isStale
+  const data = isHere
+    ? undefined
+    : await findData(key, document, isStale).catch((failure) => {
+        if (isStale) noteUnread(documentId)
+        return onReadFailure(document, failure)
+      })
+  if (data) {
+    dispatchHere(restoreData.toBeDispatched(key, data))
+    return true
+  }
+  if (document.offloaded) dispatchHere(restoreWithoutData.toBeDispatched(key))
+  if (document.dataOffloaded && !isHere) startAnew(key, document)
+  return false
+})
+
+async function bringBack(documentKey: DocumentKey): Promise<boolean> {
+  const { documentId } = documentKey
+  const isRestored = await restore(documentKey, noteWanted(documentId))
+  noteLoaded(documentId)
+  return isRestored
+}
+
+/** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */
+export const restoreDocumentData =
+  (documentKey: DocumentKey): Thunk<Promise<boolean>> =>
+  async () => {
+    if (!hasOwnData(documentKey)) return false
+    noteOpened(documentKey.documentId)
+    return bringBack(documentKey)
+  }
+
+/** Keeps the data of a document in memory as long as the function runs. The user may leave the document meanwhile. */
+export async function withDocumentData<T>(documentKey: DocumentKey, use: () => Promise<T>): Promise<T> {
+  const { documentId } = documentKey
+  inUse.set(documentId, (inUse.get(documentId) ?? 0) + 1)
+  try {
+    if (hasOwnData(documentKey)) await bringBack(documentKey)
+    return await use()
+  } finally {
+    const others = (inUse.get(documentId) ?? 1) - 1
+    if (others > 0) inUse.set(documentId, others)
+    else inUse.delete(documentId)
+    if (hasOwnData(documentKey) && !isOpenHere(documentId)) void offload(documentKey)
+  }
+}
+
+/** Forgets all that this device keeps of a document but its record. */
+export const discardDocumentData =
+  (documentId: string): Thunk<Promise<void>> =>
+  async () => {
+    dropDocumentState(documentId)
+    await deleteStoredDocument(documentId)
+    await documentDataStore.del(documentId)
+  }

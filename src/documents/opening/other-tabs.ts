@@ -1,0 +1,68 @@
+import { createTabChannel } from '@/core/messaging/tab-channel'
+
+interface Messages {
+  /** A new tab asks what the others work on. */
+  hello: null
+  opened: string
+  alsoOpen: string
+  offloaded: string
+}
+
+/**
+ * Each tab has its own copy of a document's markups; only what they save is joined. So the tabs tell each other what they
+ * open: whoever opens a document after another tab did takes it from the saved state.
+ */
+const channel = typeof document === 'object' ? createTabChannel<Messages>('openDocuments') : undefined
+
+/** On the screen of this tab. */
+const openHere = new Set<string>()
+/** All that is known of their pages is in this tab's memory, whatever another tab's copy of their record says. */
+const loadedHere = new Set<string>()
+/** Other tabs may have changed these since this one last read them. */
+const openedElsewhere = new Set<string>()
+
+channel?.on('hello', () => {
+  for (const id of openHere) channel.emit('alsoOpen', id)
+})
+channel?.on('opened', ({ value = '' }) => {
+  openedElsewhere.add(value)
+  if (openHere.has(value)) channel.emit('alsoOpen', value)
+})
+channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
+// Its record is newer than what this tab knows.
+channel?.on('offloaded', ({ value = '' }) => openedElsewhere.add(value))
+channel?.emit('hello')
+
+export const isOpenHere = (documentId: string): boolean => openHere.has(documentId)
+export const isLoadedHere = (documentId: string): boolean => loadedHere.has(documentId)
+export const isOpenedElsewhere = (documentId: string): boolean => openedElsewhere.has(documentId)
+
+export function noteOpened(documentId: string): void {
+  openHere.add(documentId)
+}
+
+/** To be called before its data is read. Tells whether another tab may know more of the document than this one. */
+export function noteWanted(documentId: string): boolean {
+  // Whoever still has it open answers, and so it is marked again.
+  const isStale = openedElsewhere.delete(documentId)
+  channel?.emit('opened', documentId)
+  return isStale
+}
+
+/** What another tab may know could not be read: this one must not take its own copy for complete. */
+export function noteUnread(documentId: string): void {
+  openedElsewhere.add(documentId)
+}
+
+export function noteLoaded(documentId: string): void {
+  loadedHere.add(documentId)
+}
+
+export function noteLeft(documentId: string): void {
+  openHere.delete(documentId)
+}
+
+export function noteOffloaded(documentId: string): void {
+  loadedHere.delete(documentId)
+  channel?.emit('offloaded', documentId)
+}

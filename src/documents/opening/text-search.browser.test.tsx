@@ -1,0 +1,77 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { getState } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import type { UiState } from '@/core/store/ui-state'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
+import { makeMixedDocument, pageWithText } from './sample-document'
+import { getTextLineAtPoint, PdfDocumentSearch, searchDocument } from './text-search'
+
+let key: DocumentKey
+let root: Root
+
+const eventually = (check: () => void) => vi.waitFor(check)
+const results = () => getState().ui.canvasSearchResults?.results
+const set = (fields: Partial<UiState>) => {
+  for (const [name, value] of Object.entries(fields)) intents.uiSet(name as keyof UiState, value as never)
+}
+
+beforeEach(async () => {
+  set({ canvasSearch: '', canvasSearching: false, canvasSearchParams: null })
+  key = await makeMixedDocument([
+    [pageWithText('no page of the document'), pageWithText('Oak door, oak floor')],
+    [pageWithText('Steel door')],
+    [pageWithText('no page of the document'), pageWithText('Window')],
+  ])
+  root = createRoot(document.createElement('div'))
+  root.render(<PdfDocumentComponent documentKey={key} />)
+})
+
+afterEach(() => {
+  root.unmount()
+})
+
+describe('searching an open document', () => {
+  it('finds words on the pages that are seen, in whichever file they lie', async () => {
+    set({ canvasSearching: true, canvasSearch: 'door' })
+    await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['0', '1']))
+    const [first] = results()?.[0] ?? []
+    expect(first?.ambient_str).toContain('Oak door')
+    expect(getState().ui.canvasSearchFocusedResult).toEqual({ result: first, index: 0 })
+    await eventually(() => expect(getState().ui.canvasSearchInProgress).toBe(false))
+
+    set({ canvasSearch: 'oak', canvasSearchParams: { caseSensitive: true } })
+    await eventually(() => expect(results()).toEqual({ 0: [expect.anything()] }))
+    set({ canvasSearch: 'brick' })
+    await eventually(() =>
+      expect(getState().ui).toMatchObject({ canvasSearchResults: null, canvasSearchFocusedResult: null }),
+    )
+  })
+
+  it('leaves the results alone while the document is offloaded', async () => {
+    const before = { results: {} }
+    set({ canvasSearchResults: before })
+    root.render(<PdfDocumentSearch documentHandle={getDocumentHandle(key)} documentKey={key} documentIsOffloaded />)
+    set({ canvasSearching: true, canvasSearch: 'door' })
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    expect(getState().ui.canvasSearchResults).toBe(before)
+  })
+
+  it('tells once of failures that follow each other', async () => {
+    const { signal } = new AbortController()
+    const error = vi.spyOn(console, 'error').mockReturnValue()
+    const failing = { id: 'x', doc: { ptr: 99 }, sizeBytes: 0 }
+    const run = { onResults: () => undefined, signal }
+    expect(await Promise.all(['a', 'b'].map((text) => searchDocument(failing, text, {}, run)))).toEqual([null, null])
+    await eventually(() => expect(getMessagesList(getState())).toHaveLength(1))
+    error.mockRestore()
+  })
+})
+
+it('reads the line at a point', async () => {
+  const handle: DocumentHandle = getDocumentHandle(key)
+  const lines = [50, 90].map((y) => getTextLineAtPoint(handle, 1, { x: 30, y: y + 3 }))
+  expect(await Promise.all(lines)).toEqual(['Steel door', undefined])
+})

@@ -1,0 +1,161 @@
+import { useEffect } from 'react'
+import { debounce, throttle } from '@/core/async/calls'
+import { CancelledError } from '@/core/errors'
+import type { Point } from '@/core/geometry/points'
+import { quadContainsPoint } from '@/core/geometry/quads'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { intents } from '@/core/store/intents'
+import { selectUiValue } from '@/core/store/ui-state'
+import type { DocumentKey } from '@/core/values/document-keys'
+import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
+import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { forEachPageResource } from '../files/document-export'
+import { getDocumentPageIds } from '../store/pages-slice'
+import { type AnyDocument, sdkGetPageText, sdkSearchPage } from '../worker/pdf-worker-client'
+import type { DocumentHandle } from './document-handle'
+
+/** The hits of each page that has any, by the page's index. */
+export type SearchResults = Readonly<Record<number, readonly SearchHit[]>>
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    canvasSearch?: string
+    canvasSearchParams?: SearchOptions | null
+    /** The search is open. */
+    canvasSearching?: boolean
+    canvasSearchResults?: { readonly results: SearchResults } | null
+    canvasSearchInProgress?: boolean
+    /** The hit that the user is at, and its place among all of them. */
+    canvasSearchFocusedResult?: { readonly result: SearchHit; readonly index: number } | null
+  }
+}
+
+/** Every letter typed starts a search: what breaks one breaks them all. */
+const tellFailure = debounce(messageCritical, 500)
+
+interface SearchRun {
+  /** Called with all that is found so far, and the page that has just added to it. */
+  readonly onResults: (results: SearchResults, pageIndex: number) => void
+  readonly signal: AbortSignal
+}
+
+/** Searches one page after the other. Null when nothing was found or the search failed. */
+export async function searchDocument(
+  document: AnyDocument,
+  text: string,
+  params: SearchOptions,
+  { onResults, signal }: SearchRun,
+): Promise<SearchResults | null> {
+  let results: SearchResults | null = null
+  try {
+    await forEachPageResource(
+      document,
+      async (file, fileIndex, index) => {
+        const hits = await sdkSearchPage(file, fileIndex, text, params)
+        if (!hits?.length || signal.aborted) return
+        results = { ...results, [index]: hits }
+        onResults(results, index)
+      },
+      { signal },
+    )
+    return results
+  } catch (failure) {
+    if (!signal.aborted) tellFailure('searching document', failure)
+    return null
+  }
+}
+
+/** An answer that comes sooner shows neither an empty list nor that something is going on. */
+const PATIENCE_MS = 80
+const PUBLISH_INTERVAL_MS = 200
+
+/** Searches for what the user has typed and publishes what is found; returns the function that stops it. */
+function runDocumentSearch(document: DocumentHandle, text: string, params: SearchOptions | null | undefined) {
+  const { uiSet } = intents
+  const aborter = new AbortController()
+  const clearing = setTimeout(() => {
+    uiSet('canvasSearchResults', null)
+    uiSet('canvasSearchFocusedResult', null)
+  }, PATIENCE_MS)
+  const waiting = setTimeout(() => uiSet('canvasSearchInProgress', true), PATIENCE_MS)
+  const isCurrent = () => {
+    const { ui } = getState()
+    return !aborter.signal.aborted && ui.canvasSearch === text && ui.canvasSearchParams === params
+  }
+  let hasResults = false
+
+  const publish = throttle(
+    (results: SearchResults) => {
+      if (isCurrent()) uiSet('canvasSearchResults', { results })
+    },
+    PUBLISH_INTERVAL_MS,
+    { eager: true },
+  )
+  function onResults(results: SearchResults, pageIndex: number): void {
+    if (!isCurrent()) return
+    if (!hasResults) {
+      hasResults = true
+      clearTimeout(clearing)
+      const result = results[pageIndex]?.[0]
+      if (result) uiSet('canvasSearchFocusedResult', { result, index: 0 })
+    }
+    publish(results).catch((failure) => {
+      if (!CancelledError.is(failure)) throw failure
+    })
+  }
+  async function run(): Promise<void> {
+    await searchDocument(document, text, params ?? {}, { onResults, signal: aborter.signal })
+    if (aborter.signal.aborted) return
+    publish.finalize()
+    clearTimeout(waiting)
+    uiSet('canvasSearchInProgress', false)
+  }
+  run()
+  return () => {
+    publish.cancel()
+    aborter.abort()
+    clearTimeout(clearing)
+    clearTimeout(waiting)
+    uiSet('canvasSearchInProgress', false)
+  }
+}
+
+function clearSearch(): void {
+  const { uiSet } = intents
+  uiSet('canvasSearchResults', null)
+  uiSet('canvasSearchInProgress', false)
+  uiSet('canvasSearchFocusedResult', null)
+}
+
+interface SearchProps {
+  readonly documentHandle: DocumentHandle
+  readonly documentKey: DocumentKey
+  readonly documentIsOffloaded?: boolean | undefined
+}
+
+/** Keeps the results in step with what the user searches, and with the pages of the open document. */
+export function PdfDocumentSearch({ documentHandle, documentKey, documentIsOffloaded }: SearchProps) {
+  const text = useStoreSelector(selectUiValue('canvasSearch'))
+  const params = useStoreSelector(selectUiValue('canvasSearchParams'))
+  const isSearching = useStoreSelector(selectUiValue('canvasSearching'))
+  const pageIds = useStoreSelector(getDocumentPageIds(documentKey))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other pages have other words.
+  useEffect(() => {
+    if (documentIsOffloaded) return undefined
+    if (isSearching && text) return runDocumentSearch(documentHandle, text, params)
+    clearSearch()
+    return undefined
+  }, [documentHandle, documentIsOffloaded, isSearching, text, params, pageIds])
+  return null
+}
+
+/** The line of the page's own text at a point of the page; nothing between the lines. */
+export async function getTextLineAtPoint(
+  document: AnyDocument,
+  pageIndex: number,
+  point: Point,
+): Promise<string | undefined> {
+  const { lines } = await sdkGetPageText(document, pageIndex)
+  return lines.find((line) => quadContainsPoint(line, point))?.text.trimEnd()
+}

@@ -1,0 +1,85 @@
+import type { Thunk } from '@/core/store/access'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import {
+  addBookmark,
+  addBookmarks,
+  type BookmarkRecord,
+  getDocumentBookmarkIds,
+  removeBookmarks,
+  selectDocumentBookmarks,
+  setDocumentBookmarkStatus,
+  setDocumentBookmarks,
+  updateBookmark,
+} from '../store/bookmarks'
+import { isCloudDocument } from '../store/document-records'
+import { getDocumentById } from '../store/documents-slice'
+import { BOOKMARK_ACTIONS, type BookmarkAction, fetchDocumentBookmarks, postBookmarkActions } from './bookmark-requests'
+
+/** Tells the server of changes that are shown already. */
+const postChange =
+  (bookmarks: readonly BookmarkRecord[], action: BookmarkAction): Thunk<Promise<void>> =>
+  async (_dispatch, getRootState) => {
+    const documentId = bookmarks[0]?.documentId ?? ''
+    if (isCloudDocument(getDocumentById(documentId)(getRootState()))) {
+      await postBookmarkActions(documentId, bookmarks, action)
+    }
+  }
+
+export const addBookmarkAction =
+  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
+  (dispatch) => {
+    addBookmark(bookmark)
+    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
+  }
+
+export const updateBookmarkAction =
+  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
+  (dispatch) => {
+    updateBookmark(bookmark)
+    return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.UPDATE))
+  }
+
+function withDescendants(bookmark: BookmarkRecord, all: readonly BookmarkRecord[]): BookmarkRecord[] {
+  const found = new Map([[bookmark.id, bookmark]])
+  // What is added while the loop runs is visited, too.
+  for (const id of found.keys()) {
+    for (const child of all) if (child.parent === id && !found.has(child.id)) found.set(child.id, child)
+  }
+  return [...found.values()]
+}
+
+/** Deletes a bookmark with all below it. They come back when the server refuses. */
+export const deleteBookmarkAction =
+  (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
+  async (dispatch, getRootState) => {
+    const { documentId } = bookmark
+    const deleted = withDescendants(bookmark, selectDocumentBookmarks(getRootState(), documentId))
+    removeBookmarks(deleted)
+    try {
+      await dispatch(postChange(deleted, BOOKMARK_ACTIONS.DELETE))
+    } catch (failure) {
+      addBookmarks(documentId, deleted)
+      throw failure
+    }
+  }
+
+/** Fetches a document's bookmarks from the server. */
+export const loadDocumentBookmarks =
+  (documentId: string): Thunk<Promise<void>> =>
+  async () => {
+    setDocumentBookmarkStatus(documentId, 'inProgress')
+    try {
+      setDocumentBookmarks(documentId, await fetchDocumentBookmarks(documentId))
+    } catch (failure) {
+      setDocumentBookmarkStatus(documentId, undefined)
+      throw failure
+    }
+  }
+
+/** Other people may have changed those of a cloud document; all others have their bookmarks from their file. */
+export const ensureDocumentBookmarks =
+  (documentId: string): Thunk<Promise<readonly string[]>> =>
+  async (dispatch, getRootState) => {
+    if (isCloudDocument(getDocumentById(documentId)(getRootState()))) await dispatch(loadDocumentBookmarks(documentId))
+    return getDocumentBookmarkIds(documentId)(getRootState()) ?? EMPTY_ARRAY
+  }

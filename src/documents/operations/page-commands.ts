@@ -1,0 +1,62 @@
+import { PreconditionError } from '@/core/errors'
+import { documentPagePath } from '@/services/endpoints'
+import { httpPost } from '@/services/http-client'
+import { type PageApiRecord, type PageRecord, pageToApi } from '../store/page-records'
+
+/** A change of a page as the server takes it; it refuses one that was made on an older revision. */
+export type PageCommand =
+  | { readonly CommandType: 'AddPage'; readonly PageId: string; readonly Page: PageApiRecord }
+  | {
+      readonly CommandType: 'UpdatePage'
+      readonly PageId: string
+      readonly Page: PageApiRecord
+      readonly CurrentRevision: number
+    }
+  | { readonly CommandType: 'DeletePage'; readonly PageId: string; readonly CurrentRevision: number }
+
+export const addPageCommand = (page: PageRecord, documentId: string): PageCommand => ({
+  PageId: page.id,
+  CommandType: 'AddPage',
+  Page: pageToApi(page, documentId),
+})
+
+export const updatePageCommand = (
+  page: PageRecord,
+  documentId: string,
+  revision: number | undefined = page.revision,
+): PageCommand => ({
+  PageId: page.id,
+  CommandType: 'UpdatePage',
+  Page: pageToApi(page, documentId),
+  CurrentRevision: revision ?? 1,
+})
+
+export const deletePageCommand = ({ id, revision = 1 }: PageRecord): PageCommand => ({
+  PageId: id,
+  CommandType: 'DeletePage',
+  CurrentRevision: revision,
+})
+
+interface PageCommandResult {
+  readonly success: boolean
+  readonly [field: string]: unknown
+}
+
+interface PageCommandBody {
+  readonly commands: readonly PageCommand[]
+}
+
+const post = httpPost<{ readonly pages: readonly PageCommandResult[] }, PageCommandBody>(documentPagePath)
+
+/** Rejects when the server has refused one of them. */
+export async function postPageCommands(
+  documentId: string,
+  commands: readonly PageCommand[],
+): Promise<readonly PageCommandResult[]> {
+  const { pages } = await post({ documentId }, { commands })
+  if (pages.every(({ success }) => success)) return pages
+  throw new PreconditionError(
+    'PRECONDITION_PAGE_COMMANDS',
+    'The pages could not be changed. Somebody else may have changed them meanwhile.',
+  ).withData({ documentId, pages })
+}

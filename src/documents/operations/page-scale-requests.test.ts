@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
+import { answerRequests, refusal } from '@/services/fake-server'
+import { setDocument } from '../store/documents-slice'
+import { documentCalibrations, getPageScale } from '../store/page-scales'
+import { ensurePageCalibration, putPageCalibration, savePageCalibration } from './page-scale-requests'
+
+vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
+
+const server = vi.fn<(request: string, body: unknown) => unknown>()
+const page = { documentId: 'cloud', pageId: 'p' }
+const chosen = { precision: 2, fromValue: 1, fromUnit: 'cm', toValue: 5, toUnit: 'm' } as const
+const scale = () => getPageScale(getState(), 'p')
+const { dispatch } = store
+
+beforeEach(() => {
+  server.mockReset()
+  answerRequests(server)
+  documentCalibrations.resetToInitialState()
+  setDocument({ id: 'cloud', isCloud: true })
+})
+
+test('a scale is kept once the server has it', async () => {
+  server.mockReturnValue(refusal(500))
+  await expect(dispatch(savePageCalibration(page, chosen))).rejects.toThrow()
+  expect(scale()).toBeUndefined()
+  server.mockReturnValue({})
+  await dispatch(savePageCalibration(page, chosen))
+  expect(scale()).toMatchObject({ ...page, factor: expect.closeTo(500), unit: 'm' })
+  expect(server).toHaveBeenLastCalledWith(
+    'PUT documents/cloud/data/p/calibration',
+    expect.objectContaining({ fromUnit: 'Centimeters', toUnit: 'Meters' }),
+  )
+  await putPageCalibration(page, { ...METRIC_IDENTITY, factor: 72 / 25.4 })
+  expect(server.mock.lastCall?.[1]).toMatchObject({ fromValue: 1, fromUnit: 'PostScriptPoints', toUnit: 'Millimeters' })
+  expect(server.mock.lastCall?.[1]).toHaveProperty('toValue', expect.closeTo(1, 9))
+})
+
+test('the server decides about the scales of its documents, and is asked for no other', async () => {
+  await dispatch(savePageCalibration({ ...page, documentId: 'local' }, chosen))
+  expect(await dispatch(ensurePageCalibration({ ...page, documentId: 'local' }))).toMatchObject({
+    factor: expect.closeTo(500),
+  })
+  expect(server).not.toHaveBeenCalled()
+  server.mockReturnValue(null)
+  expect(await dispatch(ensurePageCalibration(page))).toMatchObject({ factor: expect.closeTo(500) })
+  server.mockReturnValue({ calibration: null })
+  expect(await dispatch(ensurePageCalibration(page))).toBeUndefined()
+})

@@ -1,0 +1,136 @@
+import { UnexpectedError } from '@/core/errors'
+import { isAppleSafari } from '@/core/platform/platform'
+import { withRoomOnDisk } from '@/core/storage/disk-space'
+import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
+import { deletePageThumbnails } from './page-thumbnails'
+
+type FileData = Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
+
+/** A file that this device keeps: a document, or something that belongs to one. */
+export interface StoredDocument {
+  type: string
+  /** Bytes in records of earlier versions. A `Blob` is read and written several times as fast. */
+  data: FileData
+  /** The document that the file belongs to. */
+  documentId?: string
+  fileName?: string
+}
+
+export const documentStore = createKeyValueStore<StoredDocument>('documentStore', {
+  version: 2,
+  upgrade: createKeyValueStore.valKeyIndex('documentId'),
+})
+if (typeof window === 'object') Object.assign(window, { documentDb: documentStore })
+
+/** The last write of each key that is still on its way; a read waits for it. */
+const pendingWrites = new Map<string, Promise<unknown>>()
+
+/** One browser can't read back stored blobs, so there they are kept as bytes. */
+async function toStoredData(type: string, data: FileData): Promise<FileData> {
+  if (isAppleSafari()) return data instanceof Blob ? data.arrayBuffer() : data
+  // A picked file would be stored with its name and date.
+  return new Blob([data], { type })
+}
+
+export function putDocumentFile(
+  key: string,
+  type: string,
+  data: FileData,
+  documentId?: string,
+  fileName?: string,
+): Promise<unknown> {
+  UnexpectedError.assertSentry(key !== 'temp', 'Tried storing pdf document in indexDb with key temp', {
+    key,
+    type,
+    documentId,
+    fileName,
+  })
+  const details = { ...(documentId ? { documentId } : {}), ...(fileName ? { fileName } : {}) }
+  const before = pendingWrites.get(key)
+  const start = async () => {
+    // A small file is converted sooner than a large one, but the last write must win.
+    await before?.catch(() => {})
+    const value = { type, data: await toStoredData(type, data), ...details }
+    return withRoomOnDisk(() => documentStore.set(String(key), value))
+  }
+  const write = start()
+  pendingWrites.set(key, write)
+  const forget = () => {
+    if (pendingWrites.get(key) === write) pendingWrites.delete(key)
+  }
+  write.then(forget, forget)
+  return write
+}
+
+async function readRecord(key: string): Promise<StoredDocument | null> {
+  try {
+    await pendingWrites.get(key)?.catch(() => {})
+    const value = (await documentStore.get(String(key)))?.val
+    return value?.data ? value : null
+  } catch (failure) {
+    return reportReadFailure(key, failure)
+  }
+}
+
+function reportReadFailure(key: string, failure: unknown): null {
+  UnexpectedError.assertSentry(false, 'Error retrieving from document store', { key, failure })
+  return null
+}
+
+async function toBuffer(data: FileData): Promise<ArrayBuffer> {
+  if (data instanceof Blob) return data.arrayBuffer()
+  if (data instanceof ArrayBuffer) return data
+  return data.byteLength === data.buffer.byteLength ? data.buffer : data.slice().buffer
+}
+
+/** Null when the key is unknown or can't be read. */
+export async function readStoredDocument(key: string): Promise<(StoredDocument & { data: ArrayBuffer }) | null> {
+  const value = await readRecord(key)
+  try {
+    return value && { ...value, data: await toBuffer(value.data) }
+  } catch (failure) {
+    return reportReadFailure(key, failure)
+  }
+}
+
+/** The same without its bytes, which whoever needs them reads, the worker for one. */
+export async function findStoredFile(key: string): Promise<Blob | null> {
+  const value = await readRecord(key)
+  if (!value) return null
+  return value.data instanceof Blob ? value.data : new Blob([value.data], { type: value.type })
+}
+
+export const hasStoredDocument = (key: string): Promise<boolean> => documentStore.has(String(key))
+
+/** Gives a file a second key, under which it belongs to that document; false when there is no such file. */
+export async function restoreStoredDocument(sourceKey: string, targetKey: string): Promise<boolean> {
+  if (await hasStoredDocument(targetKey)) return true
+  const source = await readStoredDocument(sourceKey)
+  if (!source) return false
+  await putDocumentFile(targetKey, source.type, source.data, targetKey, source.fileName)
+  return true
+}
+
+// ---- clearing up ----
+
+export const listStoredDocumentRecords = (documentId: string): Promise<KeyValueRecord<StoredDocument>[]> =>
+  documentStore.transaction((records) => records.index('documentId').getAll(documentId))
+
+/** Deletes in one go the document's own file and all that belong to it. */
+export const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
+  documentStore.transaction(async (records) => {
+    const keys = await records.index('documentId').getAllKeys(documentId)
+    await Promise.all([documentId, ...keys].map((key) => records.delete(key)))
+  }, 'readwrite')
+
+export const deleteStoredRecord = (key: string): Promise<unknown> => documentStore.del(key)
+
+/** Deletes a document's file, the other files that belong to it and the pictures of its pages. */
+export async function deleteStoredDocument(
+  documentId: string,
+  { includePageThumbnails = true, includesResources = true } = {},
+): Promise<void> {
+  if (includesResources) await deleteStoredDocumentRecords(documentId)
+  else await deleteStoredRecord(documentId)
+  if (includePageThumbnails) await deletePageThumbnails(documentId)
+}

@@ -1,0 +1,197 @@
+import type { MeasurementScale } from '@/annotations/measurement/scales'
+import { type CropBounds, computePageDimensions, type PageDimensions } from '@/annotations/page-dimensions'
+import { UnexpectedError } from '@/core/errors'
+import { degreesToQuarterTurns, type QuarterTurns, quarterTurnsToDegrees } from '@/core/geometry/angles'
+import { argbAlpha, argbToRgbHex, toArgbHex } from '@/core/values/colors'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
+import { isStandardTemplate } from './page-templates'
+
+export interface PageBackground {
+  readonly turns?: QuarterTurns
+  readonly color?: string
+  readonly opacity?: number
+  readonly standardTemplate?: string | null
+}
+
+/** Names the file that holds a page, and the page's number there, from 1. */
+export interface PageResourceReference {
+  readonly id: string
+  readonly pageNumber: number
+  /** Set when the file belongs to another document. */
+  readonly ownerDocumentId?: string
+}
+
+/** The file that a page came from, in the document builder. */
+export interface DocumentBuilderData {
+  readonly title: string
+  readonly createdAt: number
+  readonly color: string
+}
+
+export interface PageRecord {
+  readonly id: string
+  /** Position in the document, from 0. */
+  readonly index: number
+  /** Sorts the pages; 1024 × `index` unless it was set otherwise. */
+  readonly order?: number
+  /** The server's revision of the page. */
+  readonly revision?: number
+  readonly documentKey?: DocumentKey
+  readonly background?: PageBackground
+  readonly extendedBackground?: PageBackground
+  readonly dimensions?: PageDimensions
+  /** In degrees: 0, 90, 180 or 270. */
+  readonly rotation?: number
+  /** In PDF points. */
+  readonly cropBounds?: CropBounds
+  readonly extendedCropBounds?: CropBounds
+  /** Absent: the page lies in the document's own file, at its index. */
+  readonly resourceReference?: PageResourceReference
+  /** How far the server's markups of the page were fetched. */
+  readonly cloudAnnotationsStatus?: string
+  /** While and after the file's own markups are read. */
+  readonly documentAnnotationsStatus?: 'inProgress' | 'done'
+  readonly documentBuilderData?: DocumentBuilderData
+  /** Shown below the page in a combined view. */
+  readonly label?: string
+}
+
+/** A page as the document's own file describes it. */
+export interface FilePage {
+  readonly dimensions: PageDimensions
+  readonly calibrations?: MeasurementScale | null
+}
+
+/** Leaves room between two pages for others, so that inserting one changes no other. */
+export const PAGE_ORDER_STEP = 1024
+
+export const getPageOrder = ({ order, index }: Pick<PageRecord, 'order' | 'index'>): number =>
+  order ?? index * PAGE_ORDER_STEP
+
+/** A new page that looks like the given one; what it shows must still be said, and its markups are still to be read. */
+export function copyPageRecord(page: Omit<PageRecord, 'id'>, overrides: Partial<PageRecord>): PageRecord {
+  const { resourceReference, cloudAnnotationsStatus, documentAnnotationsStatus, ...rest } = page
+  return { ...rest, id: newId(), revision: 1, ...overrides }
+}
+
+/** The order between two neighbours, or beyond the page where it has none on that side. */
+export function orderBeside(page: PageRecord, neighbour: PageRecord | null, isAfter: boolean): number {
+  if (neighbour) return (getPageOrder(page) + getPageOrder(neighbour)) / 2
+  return getPageOrder(page) + (isAfter ? PAGE_ORDER_STEP : -PAGE_ORDER_STEP)
+}
+
+/** So many pages between two others, evenly spread; without a next one they follow at the usual distance. */
+export function spreadOrders(count: number, previous: PageRecord, next: PageRecord | null): number[] {
+  const start = getPageOrder(previous)
+  const step = next ? (getPageOrder(next) - start) / (count + 1) : PAGE_ORDER_STEP
+  return Array.from({ length: count }, (_, index) => start + step * (index + 1))
+}
+
+// ---- the server's form ----
+
+interface PageBackgroundApiRecord {
+  /** Eight digits, alpha first. */
+  readonly color?: string | null
+  /** In degrees. */
+  readonly rotation?: number | null
+  readonly standardTemplate?: string | null
+}
+
+export interface PageApiRecord {
+  readonly id: string
+  readonly pageId?: string
+  /** The page's order, not its position. */
+  readonly index?: number | null
+  readonly resourceId?: string | null
+  readonly resourcePageNo?: number | null
+  readonly cropBounds: CropBounds
+  readonly rotation: number
+  readonly background?: PageBackgroundApiRecord | null | undefined
+  readonly extendedBackground?: PageBackgroundApiRecord | null | undefined
+  readonly extendedCropBounds?: CropBounds | null | undefined
+  readonly revision?: number
+}
+
+export function checkResourcePageNumber(pageNumber: unknown, isSending = false): number {
+  if (typeof pageNumber === 'number' && pageNumber > 0) return pageNumber
+  console.error(`${isSending ? 'sending' : 'received'} invalid resource reference page number ${pageNumber}`)
+  return 1
+}
+
+export function backgroundFromApi(background: PageBackgroundApiRecord | null | undefined): PageBackground | undefined {
+  if (!background) return undefined
+  const { color, rotation, standardTemplate } = background
+  return {
+    turns: degreesToQuarterTurns(rotation ?? 0),
+    color: argbToRgbHex(color ?? '') ?? '#ffffff',
+    opacity: argbAlpha(color ?? ''),
+    standardTemplate: isStandardTemplate(standardTemplate) ? standardTemplate : null,
+  }
+}
+
+export function backgroundToApi(background: PageBackground | null | undefined): PageBackgroundApiRecord | undefined {
+  if (!background) return undefined
+  const { color = 'none', opacity = 1, turns = 0, standardTemplate } = background
+  return {
+    color: toArgbHex(color, opacity),
+    rotation: quarterTurnsToDegrees(turns),
+    standardTemplate: standardTemplate === 'Blank' ? null : (standardTemplate ?? null),
+  }
+}
+
+export const pageFromApi =
+  (documentKey: DocumentKey) =>
+  (apiPage: PageApiRecord, position: number): PageRecord => {
+    const { id, index, revision, rotation, cropBounds, resourceId } = apiPage
+    const extendedCropBounds = apiPage.extendedCropBounds ?? undefined
+    return {
+      id,
+      index: position,
+      order: index ?? position * PAGE_ORDER_STEP,
+      revision,
+      documentKey,
+      background: backgroundFromApi(apiPage.background),
+      extendedBackground: backgroundFromApi(apiPage.extendedBackground),
+      dimensions: computePageDimensions({ rotation, cropBounds, extendedCropBounds }),
+      rotation,
+      cropBounds,
+      extendedCropBounds,
+      resourceReference: {
+        id: resourceId ?? documentKey.documentId,
+        pageNumber: checkResourcePageNumber(apiPage.resourcePageNo),
+      },
+    }
+  }
+
+/** How a page lies, for the pages whose record says more of it than their file. */
+export const pageGeometryFields = (dimensions: PageDimensions) => ({
+  dimensions,
+  rotation: quarterTurnsToDegrees(dimensions.turns),
+  cropBounds: cropBoundsOf(dimensions),
+  extendedCropBounds: undefined,
+  extendedBackground: undefined,
+})
+
+function cropBoundsOf({ crop, turns, width, height }: PageDimensions): CropBounds {
+  if (crop) return [crop.left, crop.top, crop.right, crop.bottom]
+  // Pages that earlier versions stored know their size only.
+  return turns % 2 === 0 ? [0, height, width, 0] : [0, width, height, 0]
+}
+
+export function pageToApi(page: PageRecord, documentId: string): PageApiRecord {
+  const { id, index, dimensions, resourceReference } = page
+  UnexpectedError.assert(dimensions, 'page dimensions not found', { id, documentId })
+  return {
+    id,
+    pageId: id,
+    index: getPageOrder(page),
+    resourceId: resourceReference?.id ?? documentId,
+    resourcePageNo: checkResourcePageNumber(resourceReference?.pageNumber ?? index + 1, true),
+    cropBounds: page.cropBounds ?? cropBoundsOf(dimensions),
+    rotation: page.rotation ?? quarterTurnsToDegrees(dimensions.turns),
+    background: backgroundToApi(page.background),
+    extendedBackground: backgroundToApi(page.extendedBackground),
+    extendedCropBounds: page.extendedCropBounds,
+  }
+}

@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest'
+import { getAnnotationScale, getPageTurns } from '@/annotations/measurement/page-lookup'
+import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { store } from '@/core/store/store'
+import { setSettings } from '@/core/user/current-user'
+import type { BookDocumentKey } from '@/core/values/document-keys'
+import {
+  addRecentScale,
+  clearPendingScaleFor,
+  documentCalibrations,
+  fromApiCalibration,
+  getBookScale,
+  getPendingScale,
+  getRecentScales,
+  type PageScale,
+  resolveScale,
+  type ScaleChoice,
+  setPageScaleAction,
+  setPendingScaleFor,
+  toApiCalibration,
+} from './page-scales'
+
+const scale: PageScale = {
+  id: 'own',
+  title: '1 : 50',
+  factor: 50,
+  unit: 'm',
+  precision: 2,
+  documentId: 'd',
+  pageId: 'p',
+}
+const PRESET = 'cf1028d7-6566-4033-96b5-e05240357d8d'
+
+beforeEach(() => {
+  documentCalibrations.resetToInitialState()
+  setSettings(null)
+})
+
+test('a measurement uses its preset, else its page’s scale, else 1:1 in the user’s units', () => {
+  const resolve = (pageId?: string, scaleId?: string) => resolveScale(store.getState(), { pageId }, scaleId)
+  expect(resolve('p')).toBe(METRIC_IDENTITY)
+  setSettings({ measurementUnit: 'ft' })
+  expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
+  setPageScaleAction(scale)
+  expect(resolve('p', 'no preset')).toBe(scale)
+  expect(resolve('p', PRESET).factor).toBeCloseTo(48, 9)
+  expect(resolve('q')).toBe(IMPERIAL_IDENTITY)
+  expect(getAnnotationScale({ pageId: 'p' })).toBe(scale)
+  store.dispatch({ type: 'documents/remove', payload: ['d'] })
+  expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
+})
+
+test('the caption of a measurement stands as it was made where its page is not known', () => {
+  expect([getPageTurns({ turns: 2 }), getPageTurns({ turns: 2, pageId: 'p' }), getPageTurns({})]).toEqual([2, 2, 0])
+})
+
+test('remembers the five newest scales, each once', () => {
+  const custom = (toValue: number): ScaleChoice => ({
+    ...scale,
+    kind: 'custom',
+    fromValue: 1,
+    fromUnit: 'mm',
+    toValue,
+    toUnit: 'm',
+  })
+  for (const toValue of [1, 2, 3, 1.00001, 4, 5, 6]) addRecentScale(custom(toValue))
+  expect(getRecentScales(store.getState()).map(({ toValue }) => toValue)).toEqual([6, 5, 4, 3, 2])
+  const preset: ScaleChoice = { ...custom(6), kind: 'preset', presetScaleId: PRESET }
+  addRecentScale(preset)
+  addRecentScale({ ...preset, toValue: 99 })
+  expect(getRecentScales(store.getState())).toHaveLength(5)
+  expect(getRecentScales(store.getState())[0]).toBe(preset)
+})
+
+test('the documents of a combined view share their pending scale', () => {
+  const book = (bookId: string): BookDocumentKey => ({
+    projectId: 'p',
+    kind: 'drawing',
+    bookId,
+    rev: 1,
+    documentId: `p/drawing/${bookId}/1`,
+    fromMultiBook: true,
+  })
+  setPendingScaleFor(book('a'), scale)
+  expect(getPendingScale(book('b'))(store.getState())).toBe(scale)
+  clearPendingScaleFor(book('b'))
+  expect(getPendingScale(book('a'))(store.getState())).toBeNull()
+  expect(getBookScale(store.getState(), book('a'), 'x')).toBeUndefined()
+})
+
+test('a saved default scale that can’t be shown is dropped, and pending scales with it', () => {
+  const load = documentCalibrations.persist?.load
+  const saved = {
+    defaultScale: { factor: 2 },
+    recentScales: [{ ...scale, presetScaleId: PRESET }],
+    pendingScales: { d: scale },
+  }
+  expect(load?.(saved)).toMatchObject({
+    defaultScale: null,
+    recentScales: [{ kind: 'preset' }],
+    pendingScales: {},
+    entries: {},
+  })
+})
+
+test('a calibration survives the way to the server', () => {
+  const sent = toApiCalibration({
+    precision: 4,
+    fromValue: 1,
+    fromUnit: 'in',
+    toValue: 4,
+    toUnit: 'fractional_ft_in',
+  })
+  expect(sent).toMatchObject({ fromUnit: 'Inches', toUnit: 'Feet', displayUnit: 'FeetFractionalInch' })
+  const read = fromApiCalibration(sent)
+  expect(read).toMatchObject({ toUnit: 'ft', unit: 'fractional_ft_in', precision: 4 })
+  expect(read.factor).toBeCloseTo(48, 9)
+})

@@ -1,0 +1,293 @@
+import { getMeasurementUnit } from '@/account/settings'
+import { setPageLookup } from '@/annotations/measurement/page-lookup'
+import {
+  getPresetScale,
+  IMPERIAL_IDENTITY,
+  METRIC_IDENTITY,
+  type MeasurementScale,
+  PAGE_SCALE_STORE_KEY,
+  scaleFactor,
+} from '@/annotations/measurement/scales'
+import {
+  decimalEquivalentUnit,
+  isImperialUnit,
+  pdfUnitFromApi,
+  pdfUnitToApi,
+  type UnitId,
+} from '@/annotations/measurement/units'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } from '@/core/values/document-keys'
+import { roundTo } from '@/core/values/numbers'
+import { isCloudDocument } from './document-records'
+import { getDocumentById } from './documents-slice'
+import type { FilePage } from './page-records'
+import { getDocumentPageIds, getPageById } from './pages-slice'
+
+type ById<T> = Readonly<Record<string, T>>
+
+/** A scale that was chosen by hand or from the presets, as lists of scales remember it. */
+export interface ScaleChoice extends MeasurementScale {
+  readonly kind?: 'preset' | 'custom'
+  readonly presetScaleId?: string | null
+}
+
+export interface PageScale extends ScaleChoice {
+  readonly documentId: string
+  readonly pageId: string
+  readonly rowVersion?: unknown
+}
+
+interface PageScalesState {
+  readonly entries: ById<PageScale>
+  /** Offered where nothing else applies. */
+  readonly defaultScale: ScaleChoice | null
+  /** Newest first. */
+  readonly recentScales: readonly ScaleChoice[]
+  /** Chosen for the next measurements of a document, until its page has a scale of its own. */
+  readonly pendingScales: ById<ScaleChoice>
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    [PAGE_SCALE_STORE_KEY]?: PageScalesState
+    /** Scales of server documents: by book, revision and id. */
+    canvasScales?: ById<ById<ById<MeasurementScale>>>
+  }
+}
+
+const MAX_RECENT_SCALES = 5
+
+const initialState: PageScalesState = { entries: {}, defaultScale: null, recentScales: [], pendingScales: {} }
+
+const withKind = (scale: ScaleChoice): ScaleChoice => ({
+  ...scale,
+  kind: scale.kind ?? ('presetScaleId' in scale ? 'preset' : 'custom'),
+})
+
+export const documentCalibrations = defineStore(store, {
+  key: PAGE_SCALE_STORE_KEY,
+  initialState,
+  noBroadcast: true,
+  persist: {
+    load(stored) {
+      const saved = { ...initialState, ...(stored as Partial<PageScalesState> | null) }
+      return {
+        ...saved,
+        // Earlier versions kept defaults that can't be shown.
+        defaultScale: saved.defaultScale?.precision === undefined ? null : withKind(saved.defaultScale),
+        recentScales: saved.recentScales.map(withKind),
+        pendingScales: {},
+      }
+    },
+  },
+})
+
+const getState = documentCalibrations.getState
+
+// ---- the scale that a measurement uses ----
+
+export const getPageScale = (state: RootState, pageId: string | undefined): PageScale | undefined =>
+  pageId === undefined ? undefined : getState(state).entries[pageId]
+
+export const getPageCalibration = (pageId: string) => (state: RootState) => getPageScale(state, pageId)
+
+export const defaultIdentityScale = (state: RootState): MeasurementScale =>
+  isImperialUnit(getMeasurementUnit(state)) ? IMPERIAL_IDENTITY : METRIC_IDENTITY
+
+interface ScalePlace {
+  readonly pageId?: string
+}
+
+/** A preset that the markup names, else the page's scale, else 1:1. */
+export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: string | null): MeasurementScale =>
+  getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state)
+
+export const scaleSelector =
+  ({ pageId, scaleId }: ScalePlace & { readonly scaleId?: string | null }) =>
+  (state: RootState): MeasurementScale =>
+    resolveScale(state, { pageId }, scaleId)
+
+export function getBookScale(
+  state: RootState,
+  key: DocumentKey | null | undefined,
+  scaleId: string | null | undefined,
+): MeasurementScale | undefined {
+  if (!scaleId || !key || !('bookId' in key)) return undefined
+  return state.canvasScales?.[key.bookId]?.[key.rev]?.[scaleId]
+}
+
+setPageLookup({
+  getScale: (place) => scaleSelector(place)(store.getState()),
+  getTurns: (pageId) => (pageId ? getPageById(pageId)(store.getState())?.dimensions?.turns : undefined),
+})
+
+// ---- choosing scales ----
+
+export const getDefaultScale = (state: RootState): ScaleChoice | null => getState(state).defaultScale
+export const getRecentScales = (state: RootState): readonly ScaleChoice[] => getState(state).recentScales
+
+/** All documents of a combined view share one pending scale. */
+const pendingScaleKey = (key: DocumentKey): string => (isMultiBookPartKey(key) ? MULTI_BOOK : key.documentId)
+
+export const getPendingScale =
+  (key: DocumentKey) =>
+  (state: RootState): ScaleChoice | null =>
+    getState(state).pendingScales[pendingScaleKey(key)] ?? null
+
+export const getPendingOrDefaultScale =
+  (key: DocumentKey) =>
+  (state: RootState): ScaleChoice | null =>
+    getPendingScale(key)(state) ?? getDefaultScale(state)
+
+const sameLength = (a: number | undefined, b: number | undefined) => roundTo(a ?? 0, 1e4) === roundTo(b ?? 0, 1e4)
+
+export function isSameScale(a: ScaleChoice, b: ScaleChoice): boolean {
+  if (a.kind === 'preset' || b.kind === 'preset') return a.kind === b.kind && a.presetScaleId === b.presetScaleId
+  return (
+    a.fromUnit === b.fromUnit &&
+    a.toUnit === b.toUnit &&
+    sameLength(a.fromValue, b.fromValue) &&
+    sameLength(a.toValue, b.toValue)
+  )
+}
+
+const without = <T>(entries: ById<T>, key: string): ById<T> => {
+  const { [key]: _, ...rest } = entries
+  return rest
+}
+
+export const addRecentScale = documentCalibrations.defineSliceAction('addRecentScale', (state, scale: ScaleChoice) =>
+  state.recentScales.some((recent) => isSameScale(recent, scale))
+    ? state
+    : { ...state, recentScales: [scale, ...state.recentScales].slice(0, MAX_RECENT_SCALES) },
+)
+
+export const setDefaultScale = documentCalibrations.defineSetterAction('setDefaultScale', 'defaultScale')
+
+export const setPendingScale = documentCalibrations.defineSliceAction(
+  'setPendingScale',
+  (state, documentId: string, scale: ScaleChoice) => ({
+    ...state,
+    pendingScales: { ...state.pendingScales, [documentId]: scale },
+  }),
+)
+
+export const deletePendingScale = documentCalibrations.defineSliceAction(
+  'deletePendingScale',
+  (state, documentId: string) => ({ ...state, pendingScales: without(state.pendingScales, documentId) }),
+)
+
+export const setPendingScaleFor = (key: DocumentKey, scale: ScaleChoice) => setPendingScale(pendingScaleKey(key), scale)
+export const clearPendingScaleFor = (key: DocumentKey) => deletePendingScale(pendingScaleKey(key))
+
+export const setPageScaleAction = documentCalibrations.defineSliceAction('set', (state, scale: PageScale) => ({
+  ...state,
+  entries: { ...state.entries, [scale.pageId]: scale },
+}))
+
+export const removePageScaleAction = documentCalibrations.defineSliceAction('remove', (state, pageId: string) => ({
+  ...state,
+  entries: without(state.entries, pageId),
+}))
+
+// ---- documents that go ----
+
+const withoutDocument = (state: PageScalesState, documentId: string): PageScalesState => ({
+  ...state,
+  entries: Object.fromEntries(Object.entries(state.entries).filter(([, scale]) => scale?.documentId !== documentId)),
+})
+
+documentCalibrations.handleExternalActionByKey(
+  'documents/offloadData',
+  documentCalibrations.mapState((state, key: DocumentKey) => withoutDocument(state, key.documentId)),
+)
+for (const type of ['documents/remove', 'documents/clear']) {
+  documentCalibrations.handleExternalActionByKey(type, documentCalibrations.mapState(withoutDocument))
+}
+
+/** The scales of a document's pages in the order of the pages, for while they are not in memory. */
+export const collectScaleData = (documentId: string, state: RootState) => ({
+  calibrations: getDocumentPageIds(documentId)(state)
+    .map((pageId) => getPageScale(state, pageId))
+    .filter((scale) => scale !== undefined),
+})
+
+const withScales = (state: PageScalesState, scales: readonly PageScale[]): PageScalesState =>
+  scales.length === 0
+    ? state
+    : { ...state, entries: { ...state.entries, ...Object.fromEntries(scales.map((scale) => [scale.pageId, scale])) } }
+
+/** The scales of a cloud document are fetched. */
+const isLocal = (root: RootState, key: DocumentKey): boolean => {
+  const document = isPdfDocumentKey(key) ? getDocumentById(key.documentId)(root) : null
+  return document !== null && !isCloudDocument(document)
+}
+
+documentCalibrations.handleExternalActionByKey(
+  'documents/restoreData',
+  (root: RootState, key: DocumentKey, { calibrations = [] }: { calibrations?: readonly (PageScale | null)[] }) =>
+    isLocal(root, key)
+      ? documentCalibrations.mapState(withScales)(root, calibrations.filter(Boolean) as PageScale[])
+      : root,
+)
+
+// The pages' slice has made the records of the pages: it stands below this one and answers first.
+documentCalibrations.handleExternalActionByKey(
+  'documents/setDataFromDocument',
+  (root: RootState, key: DocumentKey, { pages }: { pages: readonly FilePage[] }) => {
+    if (!isLocal(root, key)) return root
+    const { documentId } = key
+    const scales = getDocumentPageIds(documentId)(root).flatMap((pageId, index) => {
+      const calibrations = pages[index]?.calibrations
+      return calibrations && !getPageScale(root, pageId) ? [{ ...calibrations, pageId, documentId }] : []
+    })
+    return documentCalibrations.mapState(withScales)(root, scales)
+  },
+)
+
+// ---- the server's form ----
+
+/** The scale of a page as the server takes it; units have the engine's names. */
+export interface CalibrationRecord {
+  readonly id?: string
+  readonly title?: string
+  readonly precision: number
+  readonly fromValue: number
+  readonly fromUnit?: string
+  readonly toValue: number
+  readonly toUnit?: string
+  readonly displayUnit?: string
+  readonly isImplicit?: boolean
+}
+
+/** The fields of a page's scale that a calibration says. */
+export function fromApiCalibration(record: CalibrationRecord) {
+  const unitOf = (name: string | undefined): UnitId => pdfUnitFromApi(name) ?? 'pt'
+  const { fromValue, toValue } = record
+  const fromUnit = unitOf(record.fromUnit)
+  const toUnit = unitOf(record.toUnit)
+  const displayUnit = unitOf(record.displayUnit ?? record.toUnit)
+  const factor = scaleFactor({ fromValue, fromUnit, toValue, toUnit })
+  return { unit: displayUnit, factor, ...record, fromUnit, toUnit, displayUnit }
+}
+
+export interface CalibrationInput {
+  readonly precision: number
+  readonly fromValue: number
+  readonly fromUnit: UnitId
+  readonly toValue: number | string
+  readonly toUnit: UnitId
+  readonly displayUnit?: UnitId
+  readonly isImplicit?: boolean
+}
+
+/** Lengths go out as numbers, so their unit is never a fractional one; only what is shown may be. */
+export const toApiCalibration = <Scale extends CalibrationInput>(scale: Scale) => ({
+  ...scale,
+  fromUnit: pdfUnitToApi(scale.fromUnit),
+  toValue: Number(scale.toValue),
+  toUnit: pdfUnitToApi(decimalEquivalentUnit(scale.toUnit)),
+  displayUnit: pdfUnitToApi(scale.displayUnit ?? scale.toUnit),
+})

@@ -1,0 +1,373 @@
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { UnexpectedError } from '@/core/errors'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import {
+  type BookDocumentKey,
+  type DocumentKey,
+  isMultiBookPartKey,
+  MULTI_BOOK,
+  withBookDocumentId,
+} from '@/core/values/document-keys'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { mapValues, shallowEqualObjects } from '@/core/values/records'
+import { isCloudDocument } from './document-records'
+import {
+  dropDocumentState,
+  getDocumentById,
+  offloadData,
+  removeDocument,
+  setDocumentFromFetch,
+  updateDocumentEntry,
+} from './documents-slice'
+import { type FilePage, getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
+
+type Ids = readonly string[]
+type PageCollection = Readonly<Record<string, PageRecord>>
+
+export interface PagesState {
+  /** The ordered page ids of each document. */
+  readonly byDocument: Readonly<Record<string, Ids>>
+  readonly collection: PageCollection
+  /** What can be undone in the document builder. */
+  readonly history: Readonly<Record<string, unknown>>
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    documentsPages?: PagesState
+  }
+}
+
+const INITIAL_STATE: PagesState = { byDocument: {}, collection: {}, history: {} }
+
+/** An interrupted reading of a file's markups starts again. */
+function withoutInterruptedReads(state: PagesState): PagesState {
+  const interrupted = Object.values(state.collection).filter(
+    ({ documentAnnotationsStatus }) => documentAnnotationsStatus === 'inProgress',
+  )
+  return withPages(
+    state,
+    interrupted.map(({ documentAnnotationsStatus, ...page }) => page),
+  )
+}
+
+/** One record holds all pages of a document: thousands take long to write, and what is drawn meanwhile has to wait. */
+interface SavedPages extends Omit<PagesState, 'collection'> {
+  readonly pages: Readonly<Record<string, PageCollection>>
+}
+
+const lastSaved = new WeakMap<Ids, PageCollection>()
+
+/** The same object as long as none of the pages has changed. */
+function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
+  const pages = Object.fromEntries(pagesOf(ids, collection).map((page) => [page.id, page]))
+  const last = lastSaved.get(ids)
+  if (last && shallowEqualObjects(last, pages)) return last
+  lastSaved.set(ids, pages)
+  return pages
+}
+
+export const documentsPagesSlice = defineStore(store, {
+  key: 'documentsPages',
+  initialState: INITIAL_STATE,
+  persist: {
+    save: ({ collection, ...state }): SavedPages => ({
+      ...state,
+      pages: mapValues(state.byDocument, (ids) => pagesToSave(ids, collection)),
+    }),
+    load(stored) {
+      // Earlier versions kept every page by itself.
+      const { pages = {}, collection, ...state } = stored as Partial<SavedPages & PagesState>
+      const allPages = Object.assign({}, collection, ...Object.values(pages))
+      return withoutInterruptedReads({ ...INITIAL_STATE, ...state, collection: allPages })
+    },
+  },
+})
+
+const { defineAction, defineSliceAction, getState: getPages, handleExternalAction, mapState } = documentsPagesSlice
+
+// ---- selectors ----
+
+/** Takes the id of a document or its key. */
+export const getDocumentPageIds =
+  (document: string | Pick<DocumentKey, 'documentId'>) =>
+  (state: RootState): Ids =>
+    getPages(state).byDocument[typeof document === 'string' ? document : document.documentId] ?? EMPTY_ARRAY
+
+export const getAllPages = (state: RootState): PageCollection => getPages(state).collection
+
+export const getPageById =
+  (pageId: string) =>
+  (state: RootState): PageRecord | undefined =>
+    getAllPages(state)[pageId]
+
+export const getPageAtIndex =
+  (documentId: string, index: number) =>
+  (state: RootState): PageRecord | null =>
+    getPageById(getDocumentPageIds(documentId)(state)[index] ?? '')(state) ?? null
+
+const pagesOf = (ids: Ids, collection: PageCollection): PageRecord[] =>
+  ids.map((id) => collection[id]).filter((page) => page !== undefined)
+
+const lastPagesOf = new WeakMap<Ids, { readonly collection: PageCollection; readonly pages: readonly PageRecord[] }>()
+
+/** The same list as long as no page has changed. */
+export const getDocumentPages =
+  (documentId: string) =>
+  (state: RootState): readonly PageRecord[] => {
+    const ids = getDocumentPageIds(documentId)(state)
+    const collection = getAllPages(state)
+    const last = lastPagesOf.get(ids)
+    if (last?.collection === collection) return last.pages
+    const pages = pagesOf(ids, collection)
+    lastPagesOf.set(ids, { collection, pages })
+    return pages
+  }
+
+export const getCloudAnnotationsStatus = (pageId: string) => (state: RootState) =>
+  getPageById(pageId)(state)?.cloudAnnotationsStatus
+
+/** How many pages of the document have had their file's markups read. */
+export const countPagesWithFileAnnotations =
+  (documentId: string) =>
+  (state: RootState): number =>
+    getDocumentPages(documentId)(state).filter(({ documentAnnotationsStatus }) => documentAnnotationsStatus === 'done')
+      .length
+
+// ---- pages of a document ----
+
+const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] =>
+  pages.toSorted((a, b) => getPageOrder(a) - getPageOrder(b))
+
+const idsOf = (pages: readonly PageRecord[]): string[] => pages.map(({ id }) => id)
+
+function withPages(state: PagesState, pages: readonly PageRecord[]): PagesState {
+  if (pages.length === 0) return state
+  return { ...state, collection: { ...state.collection, ...Object.fromEntries(pages.map((page) => [page.id, page])) } }
+}
+
+const withIds = (state: PagesState, documentId: string, ids: Ids): PagesState => ({
+  ...state,
+  byDocument: { ...state.byDocument, [documentId]: ids },
+})
+
+/** What the records say wins over what was known of the pages. */
+const mergePages = ({ collection }: PagesState, pages: readonly PageRecord[]): PageRecord[] =>
+  pages.map((page) => ({ ...collection[page.id], ...page }))
+
+/** The pages in this order, each with the position that it has there. */
+function withNumberedPages(state: PagesState, documentId: string, ids: Ids): PagesState {
+  const moved = ids.flatMap((id, index) => {
+    const page = state.collection[id]
+    return page && page.index !== index ? [{ ...page, index }] : []
+  })
+  return withIds(withPages(state, moved), documentId, ids)
+}
+
+/** Takes in the pages of a document in the order that they ask for. */
+export const setDocumentPages = defineSliceAction(
+  'setDocumentPages',
+  (state, documentId: string, pages: readonly PageRecord[]) =>
+    withIds(withPages(state, mergePages(state, pages)), documentId, idsOf(sortByOrder(pages))),
+)
+
+export const setPage = defineSliceAction('setItem', (state, page: PageRecord) => withPages(state, [page]))
+
+export const updateDocumentPages = defineSliceAction(
+  'updateDocumentPagesCollection',
+  (state, documentId: string, fields: Partial<PageRecord>) =>
+    withPages(
+      state,
+      pagesOf(state.byDocument[documentId] ?? [], state.collection).map((page) => ({ ...page, ...fields })),
+    ),
+)
+
+/** Takes in a page whose order has changed. */
+export const updatePageIndex = defineSliceAction('updatePageIndex', (state, documentId: string, page: PageRecord) => {
+  const next = withPages(state, mergePages(state, [page]))
+  const pages = pagesOf(next.byDocument[documentId] ?? [], next.collection)
+  return withNumberedPages(next, documentId, idsOf(sortByOrder(pages)))
+})
+
+/** The two pages change places. */
+export const movePage = defineSliceAction(
+  'movePage',
+  (state, documentId: string, pageA: PageRecord, pageB: PageRecord) => {
+    const ids = [...(state.byDocument[documentId] ?? [])]
+    ids[pageA.index] = pageB.id
+    ids[pageB.index] = pageA.id
+    const exchanged = [
+      { ...pageA, index: pageB.index, order: getPageOrder(pageB) },
+      { ...pageB, index: pageA.index, order: getPageOrder(pageA) },
+    ]
+    return withIds(withPages(state, mergePages(state, exchanged)), documentId, ids)
+  },
+)
+
+const changePageCount = (documentId: string, change: number) =>
+  updateDocumentEntry(documentId, (document) => ({ ...document, pageCount: (document.pageCount ?? 0) + change }))
+
+/**
+ * Each page goes to its own index. A page that is there already stays: the hub and another tab may tell of the same new
+ * page.
+ */
+function insertPages(root: RootState, documentId: string, pages: readonly PageRecord[]): RootState {
+  const ids = [...getDocumentPageIds(documentId)(root)]
+  const known = new Set(ids)
+  const added = pages.filter(({ id }) => !known.has(id))
+  for (const page of added) ids.splice(page.index, 0, page.id)
+  const insert = mapState((state) => withNumberedPages(withPages(state, added), documentId, ids))
+  return changePageCount(documentId, added.length)(insert(root))
+}
+
+export const addPage = defineAction('addPage', (root, documentId: string, page: PageRecord) =>
+  insertPages(root, documentId, [page]),
+)
+export const addPages = defineAction('addPages', insertPages)
+
+const withoutPages = (collection: PageCollection, ids: ReadonlySet<string>): PageCollection =>
+  Object.fromEntries(Object.entries(collection).filter(([id]) => !ids.has(id)))
+
+type PageId = Pick<PageRecord, 'id'>
+
+function removePages(root: RootState, documentId: string, pages: readonly PageId[]): RootState {
+  const removed = new Set(pages.map(({ id }) => id))
+  const before = getDocumentPageIds(documentId)(root)
+  const ids = before.filter((id) => !removed.has(id))
+  const remove = mapState((state) =>
+    withNumberedPages({ ...state, collection: withoutPages(state.collection, removed) }, documentId, ids),
+  )
+  return changePageCount(documentId, ids.length - before.length)(remove(root))
+}
+
+// The steps of the undo history that touch the pages go, too: the history answers both actions.
+export const deletePage = defineAction('deletePage', (root, documentId: string, page: PageId) =>
+  removePages(root, documentId, [page]),
+)
+export const deletePages = defineAction('deletePages', removePages)
+
+export interface SizedPage {
+  readonly page: PageRecord
+  readonly dimensions: PageDimensions
+}
+
+/** Whoever lays the pages out follows the list of their ids, so that is a new one, too. */
+const withDimensions = (state: PagesState, documentId: string, pages: readonly SizedPage[]): PagesState =>
+  withIds(
+    withPages(
+      state,
+      pages.map(({ page, dimensions }) => ({ ...page, dimensions })),
+    ),
+    documentId,
+    [...(state.byDocument[documentId] ?? [])],
+  )
+
+export const setPageDimensions = defineSliceAction(
+  'setPageDimensions',
+  (state, documentId: string, page: PageRecord, dimensions: PageDimensions) =>
+    withDimensions(state, documentId, [{ page, dimensions }]),
+)
+export const setPagesDimensions = defineSliceAction('setPagesDimensions', withDimensions)
+
+export const setCloudAnnotationsStatus = defineSliceAction(
+  'setCloudAnnotationsStatus',
+  (state, pageId: string, cloudAnnotationsStatus: string | undefined) => {
+    const page = state.collection[pageId]
+    return page ? withPages(state, [{ ...page, cloudAnnotationsStatus }]) : state
+  },
+)
+
+// ---- history of the document builder ----
+
+export const getPageHistoryItem = (key: string) => (state: RootState) => getPages(state).history[key]
+
+export const setHistoryItem = defineSliceAction('setHistoryItem', (state, key: string, item: unknown) => ({
+  ...state,
+  history: { ...state.history, [key]: item },
+}))
+
+export const removeHistoryItem = defineSliceAction('removeHistoryItem', (state, key: string) => {
+  const { [key]: _removed, ...history } = state.history
+  return { ...state, history }
+})
+
+// ---- documents that come and go ----
+
+documentsPagesSlice.handleExternalActionByKey(
+  'documents/setDataFromDocument',
+  mapState((state, key: DocumentKey, { pages }: { pages: readonly (FilePage & { newId: string })[] }) => {
+    const ids = state.byDocument[key.documentId] ?? []
+    const read = pages.map(({ dimensions, newId }, index): PageRecord => {
+      const id = ids[index] ?? newId
+      const known = state.collection[id] ?? { id, index, order: index * PAGE_ORDER_STEP, documentKey: key }
+      return { ...known, dimensions }
+    })
+    return withIds(withPages(state, read), key.documentId, [...idsOf(read), ...ids.slice(read.length)])
+  }),
+)
+
+handleExternalAction(
+  setDocumentFromFetch,
+  mapState((state, { document, pages }) =>
+    withIds(withPages(state, mergePages(state, pages)), document.id, idsOf(sortByOrder(pages))),
+  ),
+)
+
+/** So many pages of an offloaded document stay in memory: enough for its card and the first screen. */
+const KEPT_PAGES = 3
+
+handleExternalAction(
+  offloadData,
+  mapState((state, { documentId }) => {
+    const ids = state.byDocument[documentId]
+    if (!ids) return state
+    const dropped = new Set(ids.slice(KEPT_PAGES))
+    const collection = withoutPages(state.collection, dropped)
+    return withIds({ ...state, collection }, documentId, ids.slice(0, KEPT_PAGES))
+  }),
+)
+
+documentsPagesSlice.handleExternalActionByKey(
+  'documents/restoreData',
+  (root: RootState, { documentId }: DocumentKey, { pages = [] }: { pages?: readonly PageRecord[] }) => {
+    const document = getDocumentById(documentId)(root)
+    const ids = getDocumentPageIds(documentId)(root)
+    // The server may have told of the pages meanwhile, and then it knows better.
+    const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
+    if (isComplete) return root
+    return mapState((state) => withIds(withPages(state, pages), documentId, [...ids.slice(0, 1), ...idsOf(pages)]))(
+      root,
+    )
+  },
+)
+
+/** The pages of the combined view belong to their own books again. */
+function toBookPage(page: PageRecord): PageRecord {
+  const { documentKey, resourceReference } = page
+  if (!resourceReference) {
+    new UnexpectedError('page resource reference not found').withData({ page }).captureInSentry()
+    return page
+  }
+  if (!isMultiBookPartKey(documentKey)) {
+    throw new UnexpectedError('Got non-multidoc page document key when tidying up multi-doc pages').withData({ page })
+  }
+  const { projectId, kind, bookId, rev }: BookDocumentKey = documentKey
+  return {
+    ...page,
+    index: resourceReference.pageNumber - 1,
+    documentKey: withBookDocumentId({ projectId, kind, bookId, rev }),
+  }
+}
+
+const dropDocumentPages = mapState((state, documentId: string) => {
+  const { [documentId]: ids, ...byDocument } = state.byDocument
+  if (!ids) return state
+  if (documentId === MULTI_BOOK) {
+    return withPages({ ...state, byDocument }, pagesOf(ids, state.collection).map(toBookPage))
+  }
+  return { ...state, byDocument, collection: withoutPages(state.collection, new Set(ids)) }
+})
+handleExternalAction(removeDocument, dropDocumentPages)
+handleExternalAction(dropDocumentState, dropDocumentPages)

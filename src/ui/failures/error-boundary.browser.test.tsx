@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { find, mount } from '../kit/mount'
+import { ErrorBoundary, handleBoundaryError } from './error-boundary'
+
+const reports = vi.hoisted(() => ({ addBreadcrumb: vi.fn(), reportBoundaryError: vi.fn(), reportError: vi.fn() }))
+vi.mock('@/core/diagnostics/crash-reporting', () => reports)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const report of Object.values(reports)) report.mockReset()
+})
+
+function Part({ fault }: { fault: { message: string | null } }) {
+  if (fault.message) throw new Error(fault.message)
+  return <p>Works</p>
+}
+
+test('a failed part can be tried again once the cause is gone', () => {
+  const fault: { message: string | null } = { message: 'Broken' }
+  mount(
+    <ErrorBoundary variant="small">
+      <Part fault={fault} />
+    </ErrorBoundary>,
+  )
+  expect(find('[role=alert]').textContent).toContain('Oops! An error occured.')
+  expect(reports.reportBoundaryError.mock.calls[0]?.[0]).toMatchObject({
+    message: 'App crashed!  An ErrorBoundary caught an error.',
+    cause: { message: 'Broken' },
+  })
+  fault.message = null
+  find('button').click()
+  return vi.waitFor(() => expect(find('p').textContent).toBe('Works'))
+})
+
+test('a piece of the program that fails to load is a fault only the second time', () => {
+  localStorage.removeItem('moduleImportError')
+  const failure = new Error('Failed to fetch dynamically imported module: /x.js')
+  handleBoundaryError(failure, '')
+  expect(reports.reportBoundaryError).not.toHaveBeenCalled()
+  handleBoundaryError(failure, '')
+  expect(reports.reportBoundaryError.mock.calls[0]?.[0].message).toBe('Got a module import error twice.')
+})

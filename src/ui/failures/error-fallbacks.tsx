@@ -1,0 +1,69 @@
+import { createPortal } from 'react-dom'
+import { Link } from 'react-router'
+import { navigate } from '../composer/navigation'
+import { LogoWatermark } from '../icons/logo'
+import { useBackButtonHandler } from '../kit/back-button'
+import { Button } from '../kit/button/button'
+import { cx } from '../style/class-names'
+
+export interface FallbackProps {
+  /** Forgets the failure and draws again what had failed. */
+  resetError: () => void
+  /** Outside the router there are no links: the way home loads the page again. */
+  withoutRouter?: boolean | undefined
+}
+
+/** Stands in for a part of a screen. */
+export function SmallFallback({
+  resetError,
+  withoutRouter: _,
+  className,
+  ...rest
+}: FallbackProps & { className?: string }) {
+  return (
+    <div role="alert" className={cx('flex flex-col items-start bg-shade-100 p-4', className)} {...rest}>
+      <h1 className="mb-0 text-lg text-shade-800">Oops! An error occured.</h1>
+      <p className="mb-4 text-sm font-normal text-shade-700">Our engineers are hard at work to fix this issue.</p>
+      <Button size="sm" shape="pill" color="danger" variant="plain" onClick={resetError}>
+        Retry
+      </Button>
+    </div>
+  )
+}
+
+/** Stands in for the whole application. */
+export function FullFallback({ resetError, withoutRouter = false }: FallbackProps) {
+  function loadHome() {
+    window.location.href = '/'
+  }
+  function goHome() {
+    navigate('/')
+    resetError()
+  }
+  useBackButtonHandler(withoutRouter ? loadHome : goHome)
+  const home = { variant: 'plain', color: 'primary', shape: 'pill', size: 'lg' } as const
+  return createPortal(
+    <div
+      role="alert"
+      className="light text-fore-100 fixed inset-0 z-[99999] flex flex-col items-center justify-center gap-6 bg-white p-6 text-center"
+    >
+      <LogoWatermark width={220} />
+      <p className="text-xl">Oops! Something went wrong. We're so sorry.</p>
+      <div className="flex flex-col gap-3 sm:flex-row">
+        {withoutRouter ? (
+          <Button {...home} onClick={loadHome}>
+            Back to home
+          </Button>
+        ) : (
+          <Button {...home} asChild onClick={resetError}>
+            <Link to="/">Back to home</Link>
+          </Button>
+        )}
+        <Button variant="outline" color="secondary" shape="pill" size="lg" onClick={resetError}>
+          Try again
+        </Button>
+      </div>
+    </div>,
+    document.getElementById('app-root') ?? document.body,
+  )
+}
