@@ -1,6 +1,7 @@
 import { LimitReachedError, MemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError, PdfRangeError } from './errors'
+import { withRareLetters } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { appendedUpdate } from './objects/appended-update'
@@ -12,6 +13,7 @@ import { OptionalContent } from './optional-content'
 import { EnginePage } from './page'
 import { PageTransfer } from './page-transfer'
 import { type OpenPage, PdfiumCopy } from './pdfium-copy'
+import { needsRareLetters } from './rare-letters'
 
 const EMPTY_FILE = `%PDF-1.7
 1 0 obj
@@ -240,8 +242,8 @@ export class EngineDocument {
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
     let isRead = false
-    try {
-      return guardPdfium((pdfium) => {
+    const read = () =>
+      guardPdfium((pdfium) => {
         if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
           this.copy?.close()
           this.copy = undefined
@@ -253,6 +255,8 @@ export class EngineDocument {
         isRead = true
         return use(open, pdfium)
       })
+    try {
+      return withRareLetters(() => needsRareLetters(page), read)
     } catch (error) {
       if (error instanceof LimitReachedError && !isRead) this.unreadable.set(page.dictionary, error)
       throw error

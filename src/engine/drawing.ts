@@ -1,7 +1,9 @@
 import { MemoryError } from '@/core/errors'
+import { withRareLetters } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
+import { needsRareLetters } from './rare-letters'
 
 /** Part of a page's view to draw, in pixels. */
 export interface DrawRegion {
@@ -123,25 +125,37 @@ function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, sty
 export const drawPageRegion = <T>(page: EnginePage, region: DrawRegion, style: DrawStyle, use: UsePixels<T>): T =>
   page.document.readPage(page, (open, pdfium) => drawOpenPage(open, pdfium, region, style, use), variantOf(style))
 
+/** A page for another worker, which has no objects to find out from what fonts it wants. */
+export interface PaintedPage extends PageSource {
+  readonly hasRareLetters: boolean
+}
+
 /** Where another worker can read the page from, and of how many pieces its drawing is made. */
-export const readPageSource = (page: EnginePage): PageSource & { readonly objectCount: number } =>
+export const readPageSource = (page: EnginePage): PaintedPage & { readonly objectCount: number } =>
   page.document.readPage(page, ({ handle, source }, { api }) => ({
     ...source,
     objectCount: api.FPDFPage_CountObjects(handle),
+    // Only asked for when the page is really sent.
+    get hasRareLetters() {
+      return needsRareLetters(page)
+    },
   }))
 
 /** The same drawing in another worker, which has nothing but the file. */
 export const drawCopiedPage = (
   copy: PdfiumCopy,
-  objectNumber: number,
+  { objectNumber, hasRareLetters }: Pick<PaintedPage, 'objectNumber' | 'hasRareLetters'>,
   region: DrawRegion,
   style: DrawStyle,
-): Uint8ClampedArray<ArrayBuffer> =>
-  guardPdfium((pdfium) => {
-    const variant = variantOf(style)
-    const open = copy.page(objectNumber, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
-    return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice())
-  })
+): Uint8ClampedArray<ArrayBuffer> => {
+  const draw = () =>
+    guardPdfium((pdfium) => {
+      const variant = variantOf(style)
+      const open = copy.page(objectNumber, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+      return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice())
+    })
+  return withRareLetters(() => hasRareLetters, draw)
+}
 
 function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRegion, style: DrawStyle) {
   const { api } = pdfium

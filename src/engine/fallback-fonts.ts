@@ -1,4 +1,5 @@
 import { onPdfiumStart, type Pdfium } from './loader'
+import { toStandIn } from './stand-in-font'
 
 export interface FallbackFontFile {
   readonly name: string
@@ -12,17 +13,15 @@ const FONT_OF_CHARSET: Readonly<Record<number, RegExp>> = {
   // Simplified and traditional Chinese: the Japanese font has most of their characters.
   134: /JP/,
   136: /JP/,
-  161: /Sans-/,
-  162: /Sans-/,
-  163: /Sans-/,
   177: /Hebrew/,
-  186: /Sans-/,
-  204: /Sans-/,
-  238: /Sans-/,
 }
+/** Greek, Turkish, Vietnamese, Baltic, Cyrillic and Eastern European */
+const EUROPEAN_CHARSETS = [161, 162, 163, 186, 204, 238]
 
 /** Hebrew fonts come without their script, so they are known by name. */
 const HEBREW_FACES = /hebrew|david|miriam|narkisim|frankruehl|levenim|rod\b|gisha/i
+/** What they draw for a letter is no letter. */
+const PICTURE_FACES = /symbol|dingbats|wingdings|webdings/i
 
 let fonts: readonly FallbackFontFile[] = []
 
@@ -40,9 +39,51 @@ function fontTable(font: Uint8Array, tag: number): Uint8Array {
   return new Uint8Array()
 }
 
-function findFont(charset: number, face: string): number {
-  const wanted = HEBREW_FACES.test(face) ? /Hebrew/ : FONT_OF_CHARSET[charset]
+interface Look {
+  readonly weight: number
+  readonly isItalic: boolean
+  /** A sum: 1 for letters of one width, 16 for letters with feet. */
+  readonly family: number
+}
+
+/** The counterparts of Arial, Times New Roman and Courier New, whose letters are exactly as wide. */
+const EUROPEAN_FONTS = /^(Arimo|Tinos|Cousine)_/
+
+function europeanFont({ weight, isItalic, family }: Look): RegExp {
+  const name = family & 1 ? 'Cousine' : family & 16 ? 'Tinos' : 'Arimo'
+  return new RegExp(`^${name}_${weight > 500 ? '700Bold' : '400Regular'}${isItalic ? '_Italic' : ''}\\.`)
+}
+
+let needsRareLetters = () => false
+
+/** PDFium's own fonts have the letters of Western Europe alone. It asks for others in the middle of its work. */
+export function withRareLetters<T>(areNeeded: () => boolean, work: () => T): T {
+  const before = needsRareLetters
+  needsRareLetters = areNeeded
+  try {
+    return work()
+  } finally {
+    needsRareLetters = before
+  }
+}
+
+function findFont(charset: number, face: string, look: Look): number {
+  const isEuropean = () =>
+    EUROPEAN_CHARSETS.includes(charset) || (!PICTURE_FACES.test(face) && fonts.length > 0 && needsRareLetters())
+  const wanted = HEBREW_FACES.test(face)
+    ? /Hebrew/
+    : (FONT_OF_CHARSET[charset] ?? (isEuropean() ? europeanFont(look) : undefined))
   return wanted ? fonts.findIndex(({ name }) => wanted.test(name)) + 1 : 0
+}
+
+const standIns = new WeakMap<Uint8Array, Uint8Array>()
+
+/** Empty where the file can't be had. */
+function bytesOf({ name, bytes }: FallbackFontFile): Uint8Array {
+  if (!EUROPEAN_FONTS.test(name) || !bytes.length) return bytes
+  const known = standIns.get(bytes) ?? toStandIn(bytes)
+  standIns.set(bytes, known)
+  return known
 }
 
 /** Fonts have numbers from 1; 0 leaves the choice to PDFium's own. */
@@ -52,16 +93,18 @@ function install(pdfium: Pdfium) {
     if (buffer && size >= data.length) pdfium.bytes.set(data, buffer >>> 0)
     return data.length
   }
-  const fontAt = (font: number) => fonts[font - 1]
-  const mapFont = (_: number, _weight: number, _italic: number, charset: number, _pitch: number, face: number) =>
-    findFont(charset, runtime.UTF8ToString(face))
-  const getFont = (_: number, face: number) => findFont(0, runtime.UTF8ToString(face))
-  const getData = (_: number, font: number, tag: number, buffer: number, size: number) =>
-    answerBytes(fontTable(fontAt(font)?.bytes ?? new Uint8Array(), tag), buffer, size)
+  const mapFont = (_: number, weight: number, italic: number, charset: number, family: number, face: number) =>
+    findFont(charset, runtime.UTF8ToString(face), { weight, isItalic: italic !== 0, family })
+  const getFont = (_: number, face: number) =>
+    findFont(0, runtime.UTF8ToString(face), { weight: 400, isItalic: false, family: 0 })
+  const getData = (_: number, font: number, tag: number, buffer: number, size: number) => {
+    const file = fonts[font - 1]
+    return answerBytes(file ? fontTable(bytesOf(file), tag) : new Uint8Array(), buffer, size)
+  }
   const getName = (_: number, font: number, buffer: number, size: number) =>
-    answerBytes(new TextEncoder().encode(`${fontAt(font)?.name ?? ''}\0`), buffer, size)
+    answerBytes(new TextEncoder().encode(`${fonts[font - 1]?.name ?? ''}\0`), buffer, size)
   const getCharset = (_: number, font: number) =>
-    Number(Object.entries(FONT_OF_CHARSET).find(([, pattern]) => pattern.test(fontAt(font)?.name ?? ''))?.[0] ?? 0)
+    Number(Object.entries(FONT_OF_CHARSET).find(([, pattern]) => pattern.test(fonts[font - 1]?.name ?? ''))?.[0] ?? 0)
   // The runtime knows a function again and would keep its first signature: hence no shared one that does nothing.
   const functions = [
     runtime.addFunction(() => undefined, 'vi'),

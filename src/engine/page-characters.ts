@@ -76,6 +76,8 @@ function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, heights }: 
 const NO_HEIGHTS: FontHeights = { ascent: 1, descent: 0 }
 
 const NO_CHARACTER = 0xfffd
+/** Small capitals and old figures come from a private area, each 0xf700 above the letter that they mean. */
+const toPlainLetter = (code: number) => (code > 0xf720 && code <= 0xf7ff ? code - 0xf700 : code)
 const isFirstHalf = (code: number) => code >= 0xd800 && code < 0xdc00
 const isSecondHalf = (code: number) => code >= 0xdc00 && code < 0xe000
 
@@ -126,7 +128,7 @@ class CharacterReader {
     const matrix: Matrix2D = [at(0), at(1), at(2), at(3), at(4), at(5)]
     const box = { left: at(6), top: at(7), right: at(8), bottom: at(9) }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
-    const text = second === undefined ? String.fromCodePoint(code) : String.fromCharCode(code, second)
+    const text = second === undefined ? String.fromCodePoint(toPlainLetter(code)) : String.fromCharCode(code, second)
     const isHyphen = this.call('FPDFText_IsHyphen', textPage, index) === 1
     return new PageCharacter(text, box, origin, matrix, fontSize, heights, isGenerated, isHyphen)
   }
@@ -149,7 +151,10 @@ export const readPlainText = (page: EnginePage): string =>
   withPageText(page, '', (textPage, count, pdfium) =>
     pdfium.withMemory(count * 2 + 2, (memory) => {
       const written = pdfium.call.FPDFText_GetText?.(textPage, 0, count, memory) ?? 0
-      return new TextDecoder('utf-16le').decode(pdfium.bytes.subarray(memory, memory + Math.max(0, written - 1) * 2))
+      const text = new TextDecoder('utf-16le').decode(
+        pdfium.bytes.subarray(memory, memory + Math.max(0, written - 1) * 2),
+      )
+      return text.replace(/[\uf721-\uf7ff]/g, (letter) => String.fromCharCode(toPlainLetter(letter.charCodeAt(0))))
     }),
   )
 

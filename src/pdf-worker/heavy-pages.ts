@@ -1,9 +1,8 @@
 import { LimitReachedError } from '@/core/errors'
-import { type DrawRegion, type DrawStyle, drawPageRegion, readPageSource } from '@/engine/drawing'
+import { type DrawRegion, type DrawStyle, drawPageRegion, type PaintedPage, readPageSource } from '@/engine/drawing'
 import { PageTimeError } from '@/engine/errors'
 import { loadPdfEngine } from '@/engine/loader'
 import type { EnginePage } from '@/engine/page'
-import type { PageSource } from '@/engine/pdfium-copy'
 import { idlePainters, nextPainter, type Painter, paint } from './painters'
 
 /** Below this, a page is drawn alone before others have even read it. */
@@ -60,7 +59,7 @@ export async function drawRegion<T>(
   }
 }
 
-const drawElsewhere = async (source: PageSource, region: DrawRegion, style: DrawStyle): Promise<Pixels> =>
+const drawElsewhere = async (source: PaintedPage, region: DrawRegion, style: DrawStyle): Promise<Pixels> =>
   paint(await nextPainter(), source, region, style)
 
 const isWorthSharing = ({ objectCount, parts }: ReturnType<typeof readPageSource>) =>
@@ -69,7 +68,7 @@ const isWorthSharing = ({ objectCount, parts }: ReturnType<typeof readPageSource
 /** Plans are made of a hundred thousand lines: several workers draw a strip each. */
 async function drawTogether(
   page: EnginePage,
-  source: PageSource,
+  source: PaintedPage,
   region: DrawRegion,
   style: DrawStyle,
   painters: readonly Painter[],

@@ -14,6 +14,7 @@ export interface Strip {
   readonly file: number
   readonly parts?: readonly Uint8Array[]
   readonly objectNumber: number
+  readonly hasRareLetters: boolean
   readonly region: DrawRegion
   readonly style: DrawStyle
 }
@@ -60,8 +61,8 @@ const PAINTER = {
   },
   draw: {
     async withOptions(strip: Strip): Promise<[Uint8ClampedArray<ArrayBuffer>, StructuredSerializeOptions]> {
-      const { objectNumber, region, style } = strip
-      const pixels = drawCopiedPage(await openFile(strip), objectNumber, region, {
+      const { region, style } = strip
+      const pixels = drawCopiedPage(await openFile(strip), strip, region, {
         ...style,
         patience: PATIENCE_MS * slowness,
       })

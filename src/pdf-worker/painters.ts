@@ -2,9 +2,8 @@
 
 import { deserializeError, isSerializedError } from '@/core/errors'
 import { createWorkerClient, type RpcClient } from '@/core/messaging/worker-rpc'
-import type { DrawRegion, DrawStyle } from '@/engine/drawing'
+import type { DrawRegion, DrawStyle, PaintedPage } from '@/engine/drawing'
 import { compiledPdfEngine } from '@/engine/loader'
-import type { PageSource } from '@/engine/pdfium-copy'
 import { type FallbackFont, PAINTER_SERVICE_NAME } from './contract'
 import type { PainterService } from './painter'
 
@@ -79,14 +78,14 @@ export async function nextPainter(): Promise<Painter> {
 }
 
 /** The pixels of a region, which the painter gives up after a while. */
-export async function paint(painter: Painter, source: PageSource, region: DrawRegion, style: DrawStyle) {
-  const { file, parts, objectNumber } = source
+export async function paint(painter: Painter, source: PaintedPage, region: DrawRegion, style: DrawStyle) {
+  const { file, parts, objectNumber, hasRareLetters } = source
   const isOpen = painter.file === file
   painter.file = file
   painter.tasks++
   clearTimeout(idleTimer)
   try {
-    return await painter.client.draw({ file, ...(!isOpen && { parts }), objectNumber, region, style })
+    return await painter.client.draw({ file, ...(!isOpen && { parts }), objectNumber, hasRareLetters, region, style })
   } catch (failure) {
     delete painter.file
     throw failure

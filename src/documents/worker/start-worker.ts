@@ -3,12 +3,18 @@ import { type RpcMethods, serveWorkerRpc } from '@/core/messaging/worker-rpc'
 import { FONT_FILES } from '@/core/text/font-files'
 import { type FallbackFont, PDF_SERVICE_NAME } from '@/pdf-worker/contract'
 
-/** For texts whose own font is missing in the file. The worker knows the scripts of the fonts by these names. */
-const FALLBACK_FONTS = {
+/** Counterparts of the fonts that files most often leave out: Arial, Times New Roman and Courier New. */
+const OFFICE_FONTS = import.meta.glob<string>(
+  '../../../node_modules/@expo-google-fonts/{arimo,tinos,cousine}/{400Regular,700Bold}*/*.ttf',
+  { eager: true, query: '?url', import: 'default' },
+)
+
+/** For texts whose own font is missing in the file. The engine knows the fonts by these names. */
+const FALLBACK_FONTS: Readonly<Record<string, string>> = {
   'NotoSansKR-Regular.otf': FONT_FILES.korean,
   'NotoSansHebrew-Regular.ttf': FONT_FILES.hebrew,
   'NotoSansJP-Regular.otf': FONT_FILES.japanese,
-  'NotoSans-Regular.ttf': FONT_FILES.regular,
+  ...Object.fromEntries(Object.entries(OFFICE_FONTS).map(([path, url]) => [path.replace(/.*\//, ''), url])),
 }
 
 export const getFallbackFonts = (): FallbackFont[] =>

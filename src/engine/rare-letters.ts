@@ -1,0 +1,57 @@
+import { nameOf, type PdfDictionary } from './objects/values'
+import { type EnginePage, normalAppearance } from './page'
+
+/** Small capitals, Latin letters of Eastern Europe, Greek, and letters that are named by numbers: Cyrillic and all others. */
+const RARE_LETTER = new RegExp(
+  `^(${[
+    'afii\\d+|uni[\\dA-F]{4}|u[\\dA-F]{4,6}',
+    '[A-Za-z]+(small|oldstyle)',
+    '[A-Za-z](macron|breve|ogonek|dotaccent|commaaccent|hungarumlaut|croat|bar)',
+    '[^SZsz]caron|[^AEIOUYaeiouy]acute|[^AEIOUaeiou]circumflex|[Uu]ring|[IJij]tilde|[Uu]tilde',
+    '([Aa]lpha|[Bb]eta|[Gg]amma|[Dd]elta|[Ee]psilon|[Zz]eta|[Ee]ta|[Tt]heta|[Ii]ota|[Kk]appa|[Ll]ambda|Mu|[Nn]u|[Xx]i)',
+    '([Oo]micron|[Pp]i|[Rr]ho|[Ss]igma|[Tt]au|[Uu]psilon|[Pp]hi|[Cc]hi|[Pp]si|[Oo]mega)(tonos|dieresis|1)?',
+  ].join('|')})$`,
+)
+
+const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3']
+
+function isWanting(font: PdfDictionary): boolean {
+  if (font.name('Subtype') === 'Type3') return false
+  const [descendant] = font.dictionaries('DescendantFonts')
+  const descriptor = (descendant ?? font).dictionary('FontDescriptor')
+  if (FONT_FILES.some((key) => descriptor?.has(key))) return false
+  // Fonts of this kind are made for letters of many scripts.
+  if (descendant) return true
+  const names = font.dictionary('Encoding')?.list('Differences') ?? []
+  return names.some((entry) => RARE_LETTER.test(nameOf(entry)))
+}
+
+const entriesOf = (resources: PdfDictionary, kind: string): PdfDictionary[] => {
+  const entries = resources.dictionary(kind)
+  return (entries?.keys() ?? []).flatMap((key) => entries?.dictionary(key) ?? [])
+}
+
+function isAnyWanting(resources: PdfDictionary | undefined, seen: Set<PdfDictionary>): boolean {
+  if (!resources || seen.has(resources)) return false
+  seen.add(resources)
+  return (
+    entriesOf(resources, 'Font').some(isWanting) ||
+    entriesOf(resources, 'XObject').some((form) => isAnyWanting(form.dictionary('Resources'), seen))
+  )
+}
+
+const answers = new WeakMap<PdfDictionary, { readonly revision: number; readonly answer: boolean }>()
+
+/** Whether the file leaves out a font for letters that PDFium's own fonts don't have. */
+export function needsRareLetters({ document, dictionary, resources, annotations }: EnginePage): boolean {
+  const { revision } = document.objects
+  const known = answers.get(dictionary)
+  if (known?.revision === revision) return known.answer
+  const seen = new Set<PdfDictionary>()
+  const answer =
+    isAnyWanting(resources, seen) ||
+    isAnyWanting(document.objects.catalog.dictionary('AcroForm')?.dictionary('DR'), seen) ||
+    annotations.some((annotation) => isAnyWanting(normalAppearance(annotation)?.dictionary('Resources'), seen))
+  answers.set(dictionary, { revision, answer })
+  return answer
+}
