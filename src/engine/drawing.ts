@@ -93,6 +93,15 @@ function variantOf(style: DrawStyle) {
  */
 const WITH_ALPHA = 4
 
+function putOnPaper(pixels: Uint8ClampedArray) {
+  for (let at = 0; at < pixels.length; at += 4) {
+    const alpha = pixels[at + 3] ?? 0
+    if (alpha === 255) continue
+    for (let part = at; part < at + 3; part++) pixels[part] = 255 + (((pixels[part] ?? 0) - 255) * alpha) / 255
+    pixels[at + 3] = 255
+  }
+}
+
 type UsePixels<T> = (pixels: Uint8ClampedArray<ArrayBuffer>) => T
 
 function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, style: DrawStyle, use: UsePixels<T>): T {
@@ -109,10 +118,14 @@ function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, sty
   }
   try {
     const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
-    api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent ? 0 : 0xffffffff)
+    // Colours that a page mixes with its ground must not meet the white of the paper, which comes last.
+    const isPaperLast = !style.transparent && api.FPDFPage_HasTransparency(open.handle)
+    api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent || isPaperLast ? 0 : 0xffffffff)
     pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
     api.FPDFBitmap_Destroy(bitmap)
-    return use(new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size))
+    const pixels = new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size)
+    if (isPaperLast) putOnPaper(pixels)
+    return use(pixels)
   } finally {
     pdfium.free(buffer)
   }
