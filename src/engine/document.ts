@@ -244,12 +244,12 @@ export class EngineDocument {
     let isRead = false
     const read = () =>
       guardPdfium((pdfium) => {
-        if (!this.copy?.isAlive || this.copyRevision !== this.objects.revision) {
+        if (!this.copy?.isAlive || this.copyRevision !== this.objects.readingRevision) {
           this.copy?.close()
           this.copy = undefined
-          const update = this.objects.revision ? [appendedUpdate(this.objects, this.file, false)] : []
+          const update = this.objects.readingRevision ? [appendedUpdate(this.objects, this.file, true)] : []
           this.copy = PdfiumCopy.open(this.file, ...update)
-          this.copyRevision = this.objects.revision
+          this.copyRevision = this.objects.readingRevision
         }
         const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
         isRead = true

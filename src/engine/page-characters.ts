@@ -2,6 +2,7 @@ import type { Matrix2D } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
 import type { PageBox } from '@/core/geometry/rectangles'
+import { explainGlyphNames } from './glyph-names'
 import type { Pdfium } from './loader'
 import type { EnginePage } from './page'
 
@@ -135,8 +136,9 @@ class CharacterReader {
 }
 
 /** Lends PDFium's text of a page; the number is its own and ends with the call. */
-const withPageText = <T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T =>
-  page.document.readPage(page, ({ handle }, pdfium) => {
+function withPageText<T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T {
+  explainGlyphNames(page)
+  return page.document.readPage(page, ({ handle }, pdfium) => {
     const textPage = pdfium.api.FPDFText_LoadPage(handle)
     if (!textPage) return empty
     try {
@@ -145,6 +147,7 @@ const withPageText = <T>(page: EnginePage, empty: T, read: (textPage: number, co
       pdfium.api.FPDFText_ClosePage(textPage)
     }
   })
+}
 
 /** What the page says, without places and in PDFium's order. Several times as fast as reading letter by letter. */
 export const readPlainText = (page: EnginePage): string =>

@@ -1,5 +1,6 @@
 import { nameOf, type PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
+import { fontsIn, hasFontFile } from './page-fonts'
 
 /** Small capitals, Latin letters of Eastern Europe, Greek, and letters that are named by numbers: Cyrillic and all others. */
 const RARE_LETTER = new RegExp(
@@ -13,31 +14,12 @@ const RARE_LETTER = new RegExp(
   ].join('|')})$`,
 )
 
-const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3']
-
 function isWanting(font: PdfDictionary): boolean {
-  if (font.name('Subtype') === 'Type3') return false
-  const [descendant] = font.dictionaries('DescendantFonts')
-  const descriptor = (descendant ?? font).dictionary('FontDescriptor')
-  if (FONT_FILES.some((key) => descriptor?.has(key))) return false
-  // Fonts of this kind are made for letters of many scripts.
-  if (descendant) return true
+  if (font.name('Subtype') === 'Type3' || hasFontFile(font)) return false
+  // Fonts with descendants are made for letters of many scripts.
+  if (font.has('DescendantFonts')) return true
   const names = font.dictionary('Encoding')?.list('Differences') ?? []
   return names.some((entry) => RARE_LETTER.test(nameOf(entry)))
-}
-
-const entriesOf = (resources: PdfDictionary, kind: string): PdfDictionary[] => {
-  const entries = resources.dictionary(kind)
-  return (entries?.keys() ?? []).flatMap((key) => entries?.dictionary(key) ?? [])
-}
-
-function isAnyWanting(resources: PdfDictionary | undefined, seen: Set<PdfDictionary>): boolean {
-  if (!resources || seen.has(resources)) return false
-  seen.add(resources)
-  return (
-    entriesOf(resources, 'Font').some(isWanting) ||
-    entriesOf(resources, 'XObject').some((form) => isAnyWanting(form.dictionary('Resources'), seen))
-  )
 }
 
 const answers = new WeakMap<PdfDictionary, { readonly revision: number; readonly answer: boolean }>()
@@ -48,10 +30,11 @@ export function needsRareLetters({ document, dictionary, resources, annotations 
   const known = answers.get(dictionary)
   if (known?.revision === revision) return known.answer
   const seen = new Set<PdfDictionary>()
+  const isAnyWanting = (drawing: PdfDictionary | undefined) => [...fontsIn(drawing, seen)].some(isWanting)
   const answer =
-    isAnyWanting(resources, seen) ||
-    isAnyWanting(document.objects.catalog.dictionary('AcroForm')?.dictionary('DR'), seen) ||
-    annotations.some((annotation) => isAnyWanting(normalAppearance(annotation)?.dictionary('Resources'), seen))
+    isAnyWanting(resources) ||
+    isAnyWanting(document.objects.catalog.dictionary('AcroForm')?.dictionary('DR')) ||
+    annotations.some((annotation) => isAnyWanting(normalAppearance(annotation)?.dictionary('Resources')))
   answers.set(dictionary, { revision, answer })
   return answer
 }

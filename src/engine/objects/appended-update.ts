@@ -14,19 +14,20 @@ const isChanged = (value: PdfObject): boolean => {
 const reference = (ref: PdfRef) => `${ref.objectNumber} ${ref.generation} R`
 
 /**
- * Everything that has changed since the file was opened, to stand behind its bytes. Compressing is a waste for updates
- * that are read once and never stored.
+ * Everything that has changed since the file was opened, to stand behind its bytes. What is for PDFium alone is read once
+ * and never stored: compressing would be a waste, and some objects are explained to it.
  */
-export function appendedUpdate(store: ObjectStore, base: Uint8Array, compresses = true): Uint8Array<ArrayBuffer> {
+export function appendedUpdate(store: ObjectStore, base: Uint8Array, isForPdfium = false): Uint8Array<ArrayBuffer> {
   const { registry } = store.pdf.context
   const encrypt = encryptionOf(store.security)
   const out = new ByteSink()
-  const writer = new ObjectWriter(out, reference, compresses)
+  const writer = new ObjectWriter(out, reference, !isForPdfium)
   const entries: { number: number; generation: number; offset: number }[] = []
   const encryptRef = store.trailer.getRef('Encrypt')
   out.writeAscii('\n')
   const changed = [...registry.getLoadedObjects()].filter(([ref, object]) => ref !== encryptRef && isChanged(object))
-  for (const [ref, object] of new Map([...changed, ...registry.getNewObjects()])) {
+  const explained = isForPdfium ? store.explained : []
+  for (const [ref, object] of new Map([...changed, ...registry.getNewObjects(), ...explained])) {
     entries.push({ number: ref.objectNumber, generation: ref.generation, offset: base.length + out.position })
     writer.writeIndirect(object, ref.objectNumber, ref.generation, encrypt)
   }

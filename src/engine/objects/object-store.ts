@@ -56,6 +56,23 @@ export class ObjectStore {
     this.revision++
   }
 
+  /** Grows with every change and with every explanation: what PDFium reads is as old as this. */
+  get readingRevision(): number {
+    return this.revision + this.explained.size
+  }
+
+  /** Objects as PDFium's copy of the document has them. What is saved knows nothing of these. */
+  readonly explained = new Map<PdfRef, PdfObject>()
+
+  /** Gives a dictionary a stream for PDFium's eyes only. */
+  explainTo(dictionary: PdfDictionary, key: string, data: Uint8Array) {
+    const ref = this.referenceOf(dictionary.raw)
+    if (!ref || this.explained.has(ref)) return
+    const streamRef = this.pdf.context.registry.allocateRef()
+    this.explained.set(streamRef, new PdfStream([], data))
+    this.explained.set(ref, new PdfDict([...dictionary.raw, [key, streamRef]]))
+  }
+
   /** Encrypted by a password that is not empty. */
   get isLocked(): boolean {
     return this.pdf.isEncrypted && !(this.security && isReadable(this.security))
