@@ -33,6 +33,17 @@ async function afterSaving(document: EngineDocument, check: (again: EngineDocume
 }
 
 describe('a document', () => {
+  it.each([
+    ['whose name holds a blank', '/BaseFont/Arial Narrow/Widths[7 8 9]', 3],
+    ['with very many widths', `/BaseFont/Arial/Widths[${'7 '.repeat(200_000)}]`, 200_000],
+  ])('keeps a font %s', async (_, entries, count) => {
+    const file = samplePdf([{}], { catalog: '/Font 1000 0 R', objects: { 1000: `<</Type/Font${entries}/Last 1>>` } })
+    await afterSaving(await EngineDocument.open(file), ({ objects }) => {
+      const font = objects.catalog.dictionary('Font')
+      expect([font?.list('Widths')?.length, font?.number('Last')]).toEqual([count, 1])
+    })
+  })
+
   it('draws what was changed, again and again, and saves it either way', async () => {
     const document = await EngineDocument.open(samplePdf([redAt(10, 10), {}]))
     const page = document.page(0)

@@ -105,6 +105,25 @@ async function sealedAttachment(password: 'user' | '', hasOwnFilter: boolean): P
     : withAttachment(password, '/StmF/Identity/StrF/Identity/EFF/StdCF', '', data)
 }
 
+/** Its filters stand in an object of their own, where not every program looks for them. */
+async function withDistantFilters(): Promise<Uint8Array<ArrayBuffer>> {
+  const make = (content: string, text: string) => {
+    const file = samplePdf([{ content }], {
+      catalog: '/Note 1000 0 R',
+      objects: {
+        1000: `<</Text ${hex(bytesOf(text))}>>`,
+        1001: `<</Filter/Standard/P -4/V 4/R 4/Length 128/CF 1002 0 R/StmF/StdCF/StrF/StdCF${PASSWORD_ENTRIES['']}>>`,
+        1002: '<</StdCF<</CFM/V2/Length 16>>>>',
+      },
+    })
+    return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R/ID[${hex(ID)}${hex(ID)}]`))
+  }
+  const { securityHandler } = (await PDF.load(make('', ''))).context.info
+  const seal = (text: string, number: number) =>
+    textOf(securityHandler?.encryptStream(bytesOf(text), number, 0) ?? new Uint8Array())
+  return make(seal('1 0 0 rg 0 0 20 20 re f', 100_001), seal('secret', 1000))
+}
+
 const ATTACHMENT = 'secret words '.repeat(20)
 
 /** As a program reads it that asks for the password. */
@@ -136,6 +155,7 @@ describe('an encrypted file', () => {
     ['new', () => protect('')],
     ['new, nameless', async () => bytesOf(textOf(await protect('')).replace(/\/ID\s*\[[^\]]*\]/, ''))],
     ['oddly counted', withUnsignedPermissions],
+    ['scattered', withDistantFilters],
   ])('with %s encryption and no password opens, changes and stays encrypted', async (_name, make) => {
     const document = await EngineDocument.open(await make())
     expect(isRed(document.page(0))).toBe(true)

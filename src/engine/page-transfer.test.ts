@@ -105,3 +105,18 @@ it.each([
   expect(tag?.dictionary('Pg')).toBe(heading && saved.page(0).dictionary)
   expect(saved.page(0).dictionary.number('StructParents')).toBe(heading && 0)
 })
+
+it('takes a form field along that names its page as the field above it', async () => {
+  const field = '<</Subtype/Widget/FT/Tx/T(city)/Parent 100000 0 R/Rect[0 0 9 9]>>'
+  const source = await EngineDocument.open(
+    samplePdf([{ entries: '/Annots[1000 0 R]' }], {
+      catalog: '/AcroForm<</Fields[1000 0 R]>>',
+      objects: { 1000: field },
+    }),
+  )
+  const target = await EngineDocument.create()
+  target.insertPages(0, source.pages)
+  const { objects, pageCount } = await EngineDocument.open(target.save())
+  expect(pageCount).toBe(1)
+  expect(objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')).toHaveLength(1)
+})

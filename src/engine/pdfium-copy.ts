@@ -1,3 +1,4 @@
+import { isMemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
@@ -196,5 +197,18 @@ export class PdfiumCopy {
       api.FPDF_CloseDocument(this.handle)
       this.instance.free(this.access)
     })
+  }
+}
+
+/** A look at the file's structure alone, which takes milliseconds for any size. */
+export function opensWithPages(file: Uint8Array, pageCount: number): boolean {
+  try {
+    const copy = PdfiumCopy.open(file)
+    const isWhole = pageCount === 0 || copy.pageObjectNumber(pageCount - 1) > 0
+    copy.close()
+    return isWhole
+  } catch (error) {
+    // Nobody loses their work because there is no memory for a second look.
+    return isMemoryError(error)
   }
 }

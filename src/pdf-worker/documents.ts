@@ -2,6 +2,7 @@ import { keyedSingleFlight } from '@/core/async/calls'
 import { isMemoryError, NotFoundError, UnexpectedError } from '@/core/errors'
 import { EngineDocument } from '@/engine/document'
 import { restartPdfEngine } from '@/engine/loader'
+import { opensWithPages } from '@/engine/pdfium-copy'
 import { type EngineDocumentRef, type OpenDataResult, SAVE_FLAGS } from './contract'
 import { pdfHost } from './request-scope'
 
@@ -114,11 +115,15 @@ export async function getDocumentFromUrl(url: string, documentId?: string): Prom
   return openAndHold(bytes)
 }
 
-/** The file as it stands now. What can't be written is never handed out as a good file. */
+/** The file as it stands now. What others couldn't open is never handed out as a good file. */
 export function saveDocumentToBuffer(document: EngineDocument, saveFlags = 0): ArrayBuffer {
-  const bytes = document.save(saveFlags === SAVE_FLAGS.append ? 'append' : 'full')
-  if (!bytes.length) throw new UnexpectedError('Pdf stream is empty!').withData({ pdfDocId: document.id })
-  return bytes.buffer
+  const modes = saveFlags === SAVE_FLAGS.append ? (['append', 'full'] as const) : (['full', 'append'] as const)
+  for (const mode of modes) {
+    const bytes = document.save(mode)
+    if (opensWithPages(bytes, document.pageCount)) return bytes.buffer
+    console.error('A written file does not open', mode, document.id)
+  }
+  throw new UnexpectedError('The written file does not open').withData({ pdfDocId: document.id })
 }
 
 export const getDocumentSize = (document: EngineDocument) => saveDocumentToBuffer(document).byteLength

@@ -72,7 +72,7 @@ describe('an export', () => {
   it('keeps what the file has, but for what the user deleted or hid', async () => {
     const annotation = (name: string, type: string) => `<</Type/Annot/Subtype/${type}/Rect[0 0 9 9]/NM(${name})>>`
     const names = ['kept', 'deleted', 'hidden', 'moved']
-    const squares = names.map((name) => annotation(name, 'Square')).join('')
+    const squares = [...names.map((name) => annotation(name, 'Square')), annotation('unseen', 'Square/F 2')].join('')
     // Neither has a counterpart among the markups.
     const others = annotation('field', 'Widget/FT/Tx') + annotation('file', 'FileAttachment')
     const marked = await makeMixedDocument([[{}, { entries: `/Annots[${squares}${others}]` }], [{}], [{}, {}]])
@@ -80,14 +80,14 @@ describe('an export', () => {
     const { annotations } = await source.data()
     const changes: Record<string, Partial<AnnotationRecord>> = {
       deleted: { type: 'documentDereference' },
-      hidden: { isHidden: true },
+      hidden: { isHidden: true, isPersistentReference: true } as Partial<AnnotationRecord>,
       moved: { matrix: [1, 0, 0, 1, 50, 0] },
     }
     const records = Object.values(await annotations({ index: 0, pageId: 'page' })).map((record) => ({
       ...record,
       ...changes[isReferenceAnnotation(record) ? record.referenceId : ''],
     }))
-    expect(records).toHaveLength(4)
+    expect(records).toHaveLength(5)
     const target = await exportDocumentWithAnnotations(source, { annotations: [[...records, rectangle()]] })
     const written = Object.values(await disposeAfter((file) => sdkGetPageAnnotations(file, 0))(target))
     expect(written.map(({ referenceId, referenceBounds }) => [referenceId, referenceBounds.left])).toEqual([
@@ -95,8 +95,10 @@ describe('an export', () => {
       ['file', 0],
       ['kept', 0],
       ['moved', 50],
+      ['unseen', 0],
       [expect.any(String), expect.any(Number)],
     ])
+    expect(written.map(({ isHidden }) => isHidden)).toEqual([false, false, false, false, true, false])
   })
 
   it('has what the file says of itself, unless it is only a part', async () => {

@@ -1,5 +1,5 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
@@ -115,10 +115,13 @@ export const disposeAfter =
 
 // ---- one new document ----
 
-/** Hidden markups stay behind. Those of the file came along with the page, so they are taken off it again. */
+/**
+ * Markups that the user hid stay behind. Those of the file came along with the page, so they are taken off it again; what
+ * the file itself hides stays there, hidden.
+ */
 const withoutHidden = (records: readonly AnnotationRecord[]): AnnotationRecord[] =>
   records.flatMap((record) => {
-    if (!record.isHidden) return record
+    if (!record.isHidden || isOnlyInFile(record)) return record
     return record.type === 'documentReference' ? { ...record, type: 'documentDereference' } : []
   })
 

@@ -6,6 +6,11 @@ import type { PdfDictionary } from './values'
 /** Lead from a page back into its document; elsewhere the same keys are free names. */
 const PAGE_WAYS_BACK = ['Parent', 'B', 'StructParents']
 
+/** Links to these lead out of what is copied: following them would copy the whole document. */
+const OWN_PARTS = ['Page', 'Pages', 'Catalog']
+
+const isOutsideForms = (dictionary: PdfDictionary) => OWN_PARTS.includes(dictionary.name('Type') ?? '')
+
 /** Fields of a form have names, as no other tree's nodes do. */
 const isFieldWithKids = (dictionary: PdfDictionary) => dictionary.has('Kids') && dictionary.has('T')
 
@@ -112,7 +117,8 @@ export class Copier {
   /** Hangs a widget, or a field, under the one that it belongs to. */
   private joinField(copy: PdfDictionary, original: PdfDictionary) {
     const parent = original.dictionary('Parent')
-    if (!parent) {
+    // Some programs name the page there.
+    if (!parent || isOutsideForms(parent)) {
       this.fields.push(copy)
       return
     }
@@ -140,9 +146,8 @@ export class Copier {
       const known = this.done.get(object)
       if (known) return known
       if (object instanceof PdfDict) {
-        // Links to pages that don't come along lead nowhere; following them would copy the whole document.
-        const type = object.get('Type')
-        if (type instanceof PdfName && ['Page', 'Pages', 'Catalog'].includes(type.value)) return PdfNull.instance
+        // Pages that don't come along.
+        if (isOutsideForms(this.source.wrap(object))) return PdfNull.instance
         return this.target.toObject(this.copy(this.source.wrap(object)))
       }
       return this.copyValue(object, depth)

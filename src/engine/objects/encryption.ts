@@ -48,7 +48,9 @@ function encryptionDictionary(settings: EncryptionSettings): PdfDict {
     const filters = [...settings.cryptFilters].map(([key, { cfm, length, authEvent }]): [string, PdfDict] => {
       const filter = new PdfDict([['CFM', PdfName.of(cfm)]])
       if (authEvent) filter.set('AuthEvent', PdfName.of(authEvent))
-      if (length) filter.set('Length', PdfNumber.of(length))
+      // Readers that go by this number know one for the longest keys, but files name others.
+      const bytes = cfm === 'AESV3' ? 32 : length
+      if (bytes) filter.set('Length', PdfNumber.of(bytes))
       return [key, filter]
     })
     dict.set('CF', new PdfDict(filters))
