@@ -4,12 +4,12 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { translationMatrix } from '@/core/geometry/matrices'
-import { intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
+import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import { figure, timeOf } from './figure'
 import { nextFrame, untilPainted, withScreen } from './screen'
 
@@ -106,7 +106,7 @@ describe('changes of markups', () => {
         Object.values(getPageAnnotationMap(store.getState(), pageKey) ?? {})
           .slice(0, 500)
           .map((before) => ({ before, after: transformAnnotation(before, translationMatrix(1, 0)) }))
-      return timeOf(() => intents.canvasPageAnnotationsReplace(pageKey, changes()))
+      return timeOf(() => canvasPageAnnotationsReplace(pageKey, changes()))
     },
   })
 })

@@ -3,14 +3,23 @@ import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setErrorDisplay } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
-import { canRedo, canUndo } from '@/documents/annotations/history'
+import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getPageSelection } from '@/documents/annotations/selection'
-import './annotation-intents/book-intents'
 import { setDocumentPages } from '@/documents/store/pages-slice'
+import { canvasAnyAnnotationsChange } from './annotation-changes'
+import { canvasBookAnnotationsDelete } from './annotation-intents/book-intents'
+import {
+  canvasPageAnnotationsCreate,
+  canvasPageAnnotationsDelete,
+  canvasPageAnnotationsDeleteAll,
+  canvasPageAnnotationsDuplicate,
+  canvasPageAnnotationsPaste,
+  canvasPageAnnotationsReplace,
+} from './annotation-intents/page-intents'
 
 const documentKey = { documentId: 'doc' }
 const pageKeys = [0, 1].map((index) => makePageKey({ pageId: `page${index + 1}`, index, documentKey }))
@@ -25,8 +34,8 @@ const seen = (pageKey = page1) =>
     .map(({ type, subject, stroke }) => [type, subject, stroke].filter(Boolean).join(' '))
     .toSorted()
 const only = (pageKey = page1): AnnotationRecord => onPage(pageKey)[0] ?? make()
-const undo = () => intents.canvasHistoryBookUndo(documentKey)
-const redo = () => intents.canvasHistoryBookRedo(documentKey)
+const undo = () => canvasHistoryBookUndo(documentKey)
+const redo = () => canvasHistoryBookRedo(documentKey)
 
 beforeEach(() => {
   setWholeState(createLegacyRootState())
@@ -61,24 +70,24 @@ async function expectReversible(steps: readonly (() => Promise<unknown>)[]) {
 describe('undo and redo', () => {
   it('follow a markup through its lives', () =>
     expectReversible([
-      () => intents.canvasPageAnnotationsCreate(page1, make({ subject: 'a', stroke: 'red' })),
+      () => canvasPageAnnotationsCreate(page1, make({ subject: 'a', stroke: 'red' })),
       () => {
         const before = only()
-        return intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, stroke: 'blue' } }])
+        return canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, stroke: 'blue' } }])
       },
       () => {
         const before = only()
-        return intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, type: 'ellipse' } }])
+        return canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, type: 'ellipse' } }])
       },
-      () => intents.canvasPageAnnotationsDelete(page1, only()),
+      () => canvasPageAnnotationsDelete(page1, only()),
     ]))
 
   it('cover groups and several pages in one step', () =>
     expectReversible([
-      () => intents.canvasPageAnnotationsCreate(page1, [make({ subject: 'a', groupId: 'g' }), make({ groupId: 'g' })]),
-      () => intents.canvasPageAnnotationsDuplicate(page1, onPage(), 'me'),
-      () => intents.canvasPageAnnotationsCreate(page2, make({ subject: 'b' })),
-      () => intents.canvasBookAnnotationsDelete(documentKey, { page1: onPage(), page2: onPage(page2) }),
+      () => canvasPageAnnotationsCreate(page1, [make({ subject: 'a', groupId: 'g' }), make({ groupId: 'g' })]),
+      () => canvasPageAnnotationsDuplicate(page1, onPage(), 'me'),
+      () => canvasPageAnnotationsCreate(page2, make({ subject: 'b' })),
+      () => canvasBookAnnotationsDelete(documentKey, { page1: onPage(), page2: onPage(page2) }),
     ]))
 
   it('cover markups that only the PDF file has', async () => {
@@ -89,19 +98,17 @@ describe('undo and redo', () => {
       // Its own colour can't be changed in the file, so a markup of ours takes its place.
       () => {
         const [before] = onPage()
-        return intents.canvasPageAnnotationsReplace(page1, [
-          { before, after: make({ ...fields.annotation, stroke: 'red' }) },
-        ])
+        return canvasPageAnnotationsReplace(page1, [{ before, after: make({ ...fields.annotation, stroke: 'red' }) }])
       },
       () =>
-        intents.canvasPageAnnotationsDelete(
+        canvasPageAnnotationsDelete(
           page1,
           onPage().filter(({ type }) => type === 'rectangle'),
         ),
     ])
     await undo()
     await undo()
-    await intents.canvasPageAnnotationsDelete(page1, only())
+    await canvasPageAnnotationsDelete(page1, only())
     expect(seen()).toEqual(['documentDereference'])
     await undo()
     expect(seen()).toEqual(['documentReference'])
@@ -110,7 +117,7 @@ describe('undo and redo', () => {
 
 test('a new markup starts its own life', async () => {
   const drawn = make({ revision: 7 })
-  const result = await intents.canvasPageAnnotationsCreate(page1, drawn)
+  const result = await canvasPageAnnotationsCreate(page1, drawn)
   expect(result?.changes.add).toEqual(onPage())
   expect(only()).toMatchObject({ revision: 0, localRevision: 1, pageId: 'page1' })
   expect(only().id).not.toBe(drawn.id)
@@ -119,16 +126,16 @@ test('a new markup starts its own life', async () => {
 test('edits count on from what is stored, and locking is no edit', async () => {
   const before = make({ id: 'a', revision: 4, localRevision: 2, lastEdited: 'then' })
   setWholeState(setPageAnnotations(getState(), page1, { a: before }))
-  await intents.canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, isLocked: true } }])
+  await canvasPageAnnotationsReplace(page1, [{ before, after: { ...before, isLocked: true } }])
   expect(only()).toMatchObject({ revision: 4, localRevision: 3, lastEdited: 'then', isLocked: true })
-  await intents.canvasPageAnnotationsReplace(page1, [{ before: only(), after: { ...only(), stroke: 'red' } }])
+  await canvasPageAnnotationsReplace(page1, [{ before: only(), after: { ...only(), stroke: 'red' } }])
   expect(only()).toMatchObject({ localRevision: 4, lastEdited: expect.stringContaining('T') })
 })
 
 test('a markup that moves to another page leaves its own', async () => {
-  await intents.canvasPageAnnotationsCreate(page1, make({ subject: 'a' }))
+  await canvasPageAnnotationsCreate(page1, make({ subject: 'a' }))
   const annotation = only()
-  await intents.canvasAnyAnnotationsChange(documentKey, {
+  await canvasAnyAnnotationsChange(documentKey, {
     documentKey,
     changes: [{ before: { pageKey: page1, annotation }, after: { pageKey: page2, annotation } }],
   })
@@ -146,28 +153,28 @@ test.each<[string, Partial<AnnotationRecord>]>([
 ])('refuses a whole edit when one markup has a broken %s', async (_, fields) => {
   const told = vi.fn()
   setErrorDisplay(told)
-  await expect(intents.canvasPageAnnotationsCreate(page1, [make(), make(fields)])).rejects.toThrow('invalid annotation')
+  await expect(canvasPageAnnotationsCreate(page1, [make(), make(fields)])).rejects.toThrow('invalid annotation')
   expect(told).toHaveBeenCalledOnce()
   expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
 })
 
 test('copies form groups of their own, beside their originals and free to move', async () => {
   const group = [make({ groupId: 'g', isLocked: true }), make({ groupId: 'g' })]
-  for (const _ of [1, 2]) await intents.canvasPageAnnotationsPaste(page1, group, 'you')
+  for (const _ of [1, 2]) await canvasPageAnnotationsPaste(page1, group, 'you')
   const groups = onPage().map(({ groupId }) => groupId)
   expect(new Set([...groups, 'g']).size).toBe(3)
   expect(onPage().every(({ isLocked, userId }) => !isLocked && userId === 'you')).toBe(true)
 
-  const result = await intents.canvasPageAnnotationsDuplicate(page1, group, 'me')
+  const result = await canvasPageAnnotationsDuplicate(page1, group, 'me')
   expect(result?.changes.add.map(({ matrix }) => matrix)).toEqual([5, 5].map((offset) => [1, 0, 0, 1, offset, -offset]))
   expect(getPageSelection(getState(), page1)).toEqual(result?.changes.add.map(({ id }) => id))
 })
 
 test('nothing to change leaves no step, and a step can be left out of the history', async () => {
-  expect(await intents.canvasPageAnnotationsDeleteAll(page1)).toBeUndefined()
+  expect(await canvasPageAnnotationsDeleteAll(page1)).toBeUndefined()
   expect(canUndo(documentKey)(getState())).toBe(false)
   setWholeState(setPageAnnotations(getState(), page1, { a: make({ id: 'a' }) }))
-  await intents.canvasBookAnnotationsDelete(documentKey, { page1: onPage(), gone: onPage() }, { skipHistory: true })
+  await canvasBookAnnotationsDelete(documentKey, { page1: onPage(), gone: onPage() }, { skipHistory: true })
   expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
 })
 
@@ -183,8 +190,8 @@ test('what was done on several documents of a combined view is undone there in o
   const keys = books.map((key) => makePageKey({ pageId: key.bookId, documentKey: key }))
   const state = keys.reduce((current, key) => setPageAnnotations(current, key, { a: make({ id: 'a' }) }), getState())
   setWholeState(state)
-  await intents.canvasBookAnnotationsDelete(view, { b1: onPage(keys[0]), b2: onPage(keys[1]) })
+  await canvasBookAnnotationsDelete(view, { b1: onPage(keys[0]), b2: onPage(keys[1]) })
   expect(keys.map((key) => onPage(key).length)).toEqual([0, 0])
-  await intents.canvasHistoryBookUndo(view)
+  await canvasHistoryBookUndo(view)
   expect(keys.map((key) => onPage(key).length)).toEqual([1, 1])
 })

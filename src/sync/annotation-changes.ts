@@ -3,7 +3,7 @@ import { transformAnnotation } from '@/annotations/transform'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { translationMatrix } from '@/core/geometry/matrices'
 import { tellUser } from '@/core/storage/tell-user'
-import { intentRegistry, intents } from '@/core/store/intents'
+import { intentRegistry } from '@/core/store/intents'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { omitByValue } from '@/core/values/records'
@@ -14,9 +14,7 @@ import {
   type HistoryOptions,
   withHistory,
 } from '@/documents/annotations/history'
-import './annotation-intents/clipboard'
-import './annotation-intents/page-collections'
-import './apply-commands'
+import { canvasAnnotationsPagesCommands } from './apply-commands'
 import { remapHistoryIds, splitChanges } from './split-changes'
 import { validateChanges } from './validate-changes'
 
@@ -86,19 +84,20 @@ export function duplicateChange(
 
 // ---- committing them ----
 
-intentRegistry.pairs(
-  withHistory({
-    name: 'canvasAnyAnnotationsChange',
-    async handler({ changes, withSelect }) {
-      const split = splitChanges(changes ?? [])
-      const result = intents.canvasAnnotationsPagesCommands(split.commands, {
-        withSelect: withSelect as PagesCommandsOptions['withSelect'],
-      })
-      const update = split.updates.length > 0 ? remapHistoryIds(split.updates) : undefined
-      return { changes: split.changes, result, update }
-    },
-  }),
-)
+const operations = withHistory({
+  name: 'canvasAnyAnnotationsChange',
+  async handler({ changes, withSelect }) {
+    const split = splitChanges(changes ?? [])
+    const result = canvasAnnotationsPagesCommands(split.commands, {
+      withSelect: withSelect as PagesCommandsOptions['withSelect'],
+    })
+    const update = split.updates.length > 0 ? remapHistoryIds(split.updates) : undefined
+    return { changes: split.changes, result, update }
+  },
+})
+intentRegistry.pairs(operations)
+/** Changes markups on any pages, as a step of the history. */
+export const [[, canvasAnyAnnotationsChange]] = operations
 
 /** The steps of a combined view are kept with the documents that it shows, which may be open alone as well. */
 const historyKeyOf = (documentKey: DocumentKey, [first]: readonly AnnotationChange[]): DocumentKey =>
@@ -119,5 +118,5 @@ export async function commitAnnotationChanges(
     throw failure
   }
   const key = historyKeyOf(documentKey, changes)
-  return intents.canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, { skipHistory })
+  return canvasAnyAnnotationsChange(key, { documentKey: key, changes, ...options }, { skipHistory })
 }

@@ -5,7 +5,7 @@ import { getTextMeasurement, setTextMeasurement } from '@/annotations/text-measu
 import { translationMatrix } from '@/core/geometry/matrices'
 import { parseSvgPath, pathBounds } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
@@ -17,10 +17,17 @@ import {
   getPageAnnotationMap,
   setPageAnnotations,
 } from '@/documents/annotations/collection'
-import { canUndo } from '@/documents/annotations/history'
-import { getPageSelection } from '@/documents/annotations/selection'
+import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import { applyEdition } from './annotation-edition'
+import {
+  applyEdition,
+  canvasAnnotationsChangesetMerge,
+  canvasAnnotationsEditionApply,
+  canvasAnnotationsEditionCancel,
+  canvasAnnotationsEditionStart,
+  canvasAnnotationsEditionStartWithChangeset,
+} from './annotation-edition'
 
 const dimensions = pageDimensionsFromCrop([0, 400, 300, 0], 0)
 const make = (fields: AnnotationDraft): AnnotationRecord =>
@@ -139,20 +146,20 @@ describe('the edition of a document', () => {
     setWholeState(setPageAnnotations(createLegacyRootState(), page, markups))
     setDocumentPages('doc', [{ id: 'page', index: 0, dimensions }])
     setCurrentUser({ id: 'me' })
-    intents.canvasPageSelectionSet(page, ['mine'])
+    canvasPageSelectionSet(page, ['mine'])
   })
 
   it('is written in one step, into what the user may edit', async () => {
-    intents.canvasAnnotationsEditionStart(documentKey)
+    canvasAnnotationsEditionStart(documentKey)
     expect([getState().ui.toolsOpen, getChangesetOrNull(getState(), documentKey)]).toEqual([true, null])
-    intents.canvasAnnotationsChangesetMerge(documentKey, { outline: { stroke: 'green', strokeWidth: 5 } })
-    intents.canvasAnnotationsChangesetMerge(documentKey, { outline: { stroke: 'blue' } })
+    canvasAnnotationsChangesetMerge(documentKey, { outline: { stroke: 'green', strokeWidth: 5 } })
+    canvasAnnotationsChangesetMerge(documentKey, { outline: { stroke: 'blue' } })
     expect([edition(), strokes()]).toEqual([{ outline: { stroke: 'blue', strokeWidth: 5 } }, Array(3).fill('#FF0000')])
 
-    await intents.canvasAnnotationsEditionApply(documentKey, { page: Object.values(markups) })
+    await canvasAnnotationsEditionApply(documentKey, { page: Object.values(markups) })
     expect([strokes(), edition()]).toEqual([['blue', '#FF0000', '#FF0000'], EMPTY_CHANGESET])
     expect(getPageSelection(getState(), page)).toEqual(['mine'])
-    await intents.canvasHistoryBookUndo(documentKey)
+    await canvasHistoryBookUndo(documentKey)
     expect([strokes()[0], canUndo(documentKey)(getState())]).toEqual(['#FF0000', false])
   })
 
@@ -160,16 +167,16 @@ describe('the edition of a document', () => {
     const move = (x: number): Changeset => ({
       transform: { matrices: { [`${x}`]: translationMatrix(x, 0) }, name: '' },
     })
-    intents.canvasAnnotationsChangesetMerge(documentKey, move(1))
-    intents.canvasAnnotationsChangesetMerge(documentKey, move(2))
+    canvasAnnotationsChangesetMerge(documentKey, move(1))
+    canvasAnnotationsChangesetMerge(documentKey, move(2))
     expect(edition()).toEqual(move(2))
-    expect(await intents.canvasAnnotationsEditionApply(documentKey, { page: [markups.theirs] })).toBeUndefined()
+    expect(await canvasAnnotationsEditionApply(documentKey, { page: [markups.theirs] })).toBeUndefined()
     expect([edition(), canUndo(documentKey)(getState())]).toEqual([EMPTY_CHANGESET, false])
   })
 
   it('can be dropped', () => {
-    intents.canvasAnnotationsEditionStartWithChangeset(documentKey, BLUE)
-    intents.canvasAnnotationsEditionCancel(documentKey)
+    canvasAnnotationsEditionStartWithChangeset(documentKey, BLUE)
+    canvasAnnotationsEditionCancel(documentKey)
     expect(edition()).toBe(EMPTY_CHANGESET)
   })
 })

@@ -6,7 +6,7 @@ import { transformAnnotation, transformsWithProperties } from '@/annotations/tra
 import { pathBounds, rectToPath } from '@/core/geometry/path-commands'
 import { inflateRect } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
-import { intentRegistry, intents } from '@/core/store/intents'
+import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
@@ -26,7 +26,7 @@ import { setPageSelection } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import './annotation-intents/book-intents'
+import { canvasBookAnnotationsReplace, canvasBookAnnotationsReplaceNoSelect } from './annotation-intents/book-intents'
 import { getEditPropertyGroups, recolorProperties } from './edit-properties'
 
 type EditDimensions = Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined
@@ -201,7 +201,7 @@ async function applyEditionToBook(
   const edition = changeset ? mergeChangesets(current, changeset) : current
   if (edition === EMPTY_CHANGESET) return undefined
   const edits = collectEdits(documentKey, annotationsByPageId, edition)
-  const replace = noSelect ? intents.canvasBookAnnotationsReplaceNoSelect : intents.canvasBookAnnotationsReplace
+  const replace = noSelect ? canvasBookAnnotationsReplaceNoSelect : canvasBookAnnotationsReplace
   const result = Object.keys(edits).length > 0 ? await replace(documentKey, edits) : undefined
   dispatch('canvasAnnotationsEditionApply', documentKey)
   return result
@@ -217,22 +217,34 @@ const startEdition = (state: RootState, documentKey: DocumentKey, changeset: Cha
 
 const { pair } = intentRegistry
 
-pair('canvasAnnotationsChangesetMerge', undefined, (state, documentKey, changeset) =>
-  setChangeset(state, documentKey, mergeChangesets(getChangeset(state, documentKey), changeset)),
+export const canvasAnnotationsChangesetMerge = pair(
+  'canvasAnnotationsChangesetMerge',
+  undefined,
+  (state, documentKey, changeset) =>
+    setChangeset(state, documentKey, mergeChangesets(getChangeset(state, documentKey), changeset)),
 )
 
-pair('canvasAnnotationsEditionCancel', undefined, clearChangeset)
+export const canvasAnnotationsEditionCancel = pair('canvasAnnotationsEditionCancel', undefined, clearChangeset)
 
-pair('canvasAnnotationsEditionApply', applyEditionToBook, (state, documentKey) =>
-  getChangesetOrNull(state, documentKey) ? setChangeset(state, documentKey, EMPTY_CHANGESET) : state,
+export const canvasAnnotationsEditionApply = pair(
+  'canvasAnnotationsEditionApply',
+  applyEditionToBook,
+  (state, documentKey) =>
+    getChangesetOrNull(state, documentKey) ? setChangeset(state, documentKey, EMPTY_CHANGESET) : state,
 )
 
-pair('canvasAnnotationsEditionStart', undefined, (state, documentKey) => startEdition(state, documentKey))
+export const canvasAnnotationsEditionStart = pair('canvasAnnotationsEditionStart', undefined, (state, documentKey) =>
+  startEdition(state, documentKey),
+)
 
 pair('canvasAnnotationsEditionStartWithAnnotations', undefined, (state, pageKey, ids) =>
   startEdition(setPageSelection(state, pageKey, ids), pageKey),
 )
 
-pair('canvasAnnotationsEditionStartWithChangeset', undefined, startEdition)
+export const canvasAnnotationsEditionStartWithChangeset = pair(
+  'canvasAnnotationsEditionStartWithChangeset',
+  undefined,
+  startEdition,
+)
 
 pair('canvasSetToolsOpen', undefined, (state, isOpen = true) => withToolsOpen(state, isOpen))

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
@@ -14,7 +14,7 @@ import {
 } from '@/documents/annotations/collection'
 import { getPageHash, setPageHash } from '@/documents/annotations/document-state'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
-import { applyPageCommands, applyPagesCommands } from './apply-commands'
+import { applyPageCommands, applyPagesCommands, canvasAnnotationsCommands } from './apply-commands'
 
 const documentKey = { documentId: 'doc' }
 const page = makePageKey({ pageId: 'page', documentKey })
@@ -97,7 +97,7 @@ describe('commands of a document on this device', () => {
 
   it('change its page and wait for nobody', () => {
     const annotation = make('b')
-    expect(intents.canvasAnnotationsCommands(page, [{ type: 'add', annotation }])).toEqual({
+    expect(canvasAnnotationsCommands(page, [{ type: 'add', annotation }])).toEqual({
       add: [annotation],
       update: [],
       del: [],

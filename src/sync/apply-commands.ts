@@ -5,9 +5,9 @@ import {
   type ReferenceAnnotation,
 } from '@/annotations/records'
 import { dispatch, getState } from '@/core/store/access'
-import { intentRegistry, intents } from '@/core/store/intents'
+import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
-import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import type { PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import {
   type AnnotationCommand,
@@ -23,8 +23,6 @@ import {
   getPageAnnotationMap,
   setCreatedQueue,
   setDeletedQueue,
-  setDocumentCreatedQueues,
-  setDocumentDeletedQueues,
   setPageAnnotations,
 } from '@/documents/annotations/collection'
 import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
@@ -46,17 +44,12 @@ interface AppliedPage extends PageResult {
 
 declare module '@/core/store/root-state' {
   interface Intents {
-    /** Forgets what the user added, changed and deleted here: the server knows of it all. */
-    canvasPageAnnotationsCommandsClear: (pageKey: PageKey) => void
-    canvasBookAnnotationsCommandsClear: (documentKey: DocumentKey) => void
     /** Takes in what others did. */
     canvasPageAnnotationsCommandsFromWebSocket: (
       pageKey: PageKey,
       commands: readonly IncomingCommand[],
       document: Pick<DocumentHandle, 'data'>,
     ) => Promise<PageChangeLists>
-    canvasPageAnnotationsCreatedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
-    canvasPageAnnotationsDeletedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
   }
   interface CentralActions {
     canvasAnnotationsCommands: [pageKey: PageKey, changes: PageChangeLists, isPosted: boolean]
@@ -189,7 +182,7 @@ function post(pageKey: PageKey, commands: readonly AnnotationCommand[]): void {
 
 const { pair } = intentRegistry
 
-pair(
+export const canvasAnnotationsCommands = pair(
   'canvasAnnotationsCommands',
   (pageKey, commands, withPost = true) => {
     const changes = groupCommandsByType(commands, pageKey)
@@ -201,7 +194,7 @@ pair(
   applyPageCommands,
 )
 
-pair(
+export const canvasAnnotationsPagesCommands = pair(
   'canvasAnnotationsPagesCommands',
   (pagesCommands, { withPost = true, withSelect } = {}) => {
     const pages: Record<string, AppliedPage> = {}
@@ -218,25 +211,10 @@ pair(
   applyPagesCommands,
 )
 
-pair('canvasPageAnnotationsCommandsFromWebSocket', async (pageKey, commands, document) => {
-  const changes = commands.map(incomingPageCommandToChange(pageKey))
-  return intents.canvasAnnotationsCommands(pageKey, await resolveIncomingReferences(pageKey, changes, document), false)
-})
-
-const without = (queue: readonly string[] | null | undefined, ids: readonly string[]): readonly string[] => {
-  const taken = new Set(ids)
-  return (queue ?? []).filter((id) => !taken.has(id))
-}
-
-pair('canvasPageAnnotationsCreatedQueuePop', undefined, (state, pageKey, ...ids) =>
-  setCreatedQueue(state, pageKey, without(getCreatedQueue(state, pageKey), ids)),
-)
-pair('canvasPageAnnotationsDeletedQueuePop', undefined, (state, pageKey, ...ids) =>
-  setDeletedQueue(state, pageKey, without(getDeletedQueue(state, pageKey), ids)),
-)
-pair('canvasPageAnnotationsCommandsClear', undefined, (state, pageKey) =>
-  setDeletedQueue(setCreatedQueue(state, pageKey, null), pageKey, null),
-)
-pair('canvasBookAnnotationsCommandsClear', undefined, (state, documentKey) =>
-  setDocumentDeletedQueues(setDocumentCreatedQueues(state, documentKey, null), documentKey, null),
+export const canvasPageAnnotationsCommandsFromWebSocket = pair(
+  'canvasPageAnnotationsCommandsFromWebSocket',
+  async (pageKey, commands, document) => {
+    const changes = commands.map(incomingPageCommandToChange(pageKey))
+    return canvasAnnotationsCommands(pageKey, await resolveIncomingReferences(pageKey, changes, document), false)
+  },
 )

@@ -1,13 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
 import { getCreatedQueue, getDeletedQueue, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { setDocument } from '@/documents/store/documents-slice'
-import './annotation-intents/page-intents'
+import {
+  canvasPageAnnotationsCreate,
+  canvasPageAnnotationsDelete,
+  canvasPageAnnotationsReplace,
+} from './annotation-intents/page-intents'
 import { attachCommandSender, enqueueCommand, type QueuedCommand, settleCommand } from './command-queue'
 
 const page = makePageKey({ pageId: 'page', documentKey: { documentId: 'cloud' } })
@@ -29,9 +33,9 @@ async function settleAll() {
 
 test('commands wait for a sender, in their order, until the server has answered', async () => {
   const resourceReferences = [{ key: 'picture' }]
-  await intents.canvasPageAnnotationsCreate(page, markup({ resourceReferences }))
+  await canvasPageAnnotationsCreate(page, markup({ resourceReferences }))
   const [created] = onPage()
-  await intents.canvasPageAnnotationsReplace(page, [{ before: created, after: markup({ ...created, subject: 'x' }) }])
+  await canvasPageAnnotationsReplace(page, [{ before: created, after: markup({ ...created, subject: 'x' }) }])
 
   const sent: QueuedCommand[] = []
   const detach = await attachCommandSender((commands) => sent.push(...commands))
@@ -46,7 +50,7 @@ test('commands wait for a sender, in their order, until the server has answered'
   await settleCommand(update, true)
   expect(getCreatedQueue(getState(), page)).toEqual([])
 
-  await intents.canvasPageAnnotationsDelete(page, onPage())
+  await canvasPageAnnotationsDelete(page, onPage())
   const del = sent.at(-1)
   expect([del?.command.type, getDeletedQueue(getState(), page)]).toEqual(['del', [created?.id]])
   if (del) await settleCommand(del, false)

@@ -1,11 +1,15 @@
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
 import { getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { AnnotationCommand } from '@/documents/annotations/change-intents'
+import {
+  canvasPageAnnotationsCreatedQueuePop,
+  canvasPageAnnotationsDeletedQueuePop,
+  canvasPageAnnotationsFilesSent,
+} from './annotation-intents/page-collections'
 
 /** What the user did to a markup of a document that the server keeps. */
 export interface QueuedCommand {
@@ -67,10 +71,10 @@ export async function settleCommand(
   const { type, annotation } = command
   const waitsForMore = [...unanswered.values()].some((other) => other.command.annotation.id === annotation.id)
   // From now on the markup follows what others do to it.
-  if (!waitsForMore) intents.canvasPageAnnotationsCreatedQueuePop(pageKey, annotation.id)
+  if (!waitsForMore) canvasPageAnnotationsCreatedQueuePop(pageKey, annotation.id)
   // It is still there, and the next comparison with the server brings it back.
-  if (type === 'del' && !isAccepted) intents.canvasPageAnnotationsDeletedQueuePop(pageKey, annotation.id)
+  if (type === 'del' && !isAccepted) canvasPageAnnotationsDeletedQueuePop(pageKey, annotation.id)
   const sentFiles = type === 'add' && isAccepted ? (annotation.resourceReferences ?? []).map(({ key }) => key) : []
-  if (sentFiles.length > 0) intents.canvasPageAnnotationsFilesSent(pageKey, sentFiles)
+  if (sentFiles.length > 0) canvasPageAnnotationsFilesSent(pageKey, sentFiles)
   await database.del(order)
 }

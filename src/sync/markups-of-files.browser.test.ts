@@ -4,10 +4,10 @@ import { type AnnotationRecord, flattenIfReference, isReferenceAnnotation } from
 import { transformAnnotation } from '@/annotations/transform'
 import { scaleMatrix } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { store } from '@/core/store/store'
 import { pageKeyOf } from '@/core/values/document-keys'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { disposeAfter, exportDocumentWithAnnotations } from '@/documents/files/document-export'
 import { loadPageAnnotationsFromFileAction, setDocumentAnnotationsStatus } from '@/documents/files/file-markups'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
@@ -15,7 +15,7 @@ import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { sdkGetPageAnnotations } from '@/documents/worker/pdf-worker-client'
-import './annotation-intents/page-intents'
+import { canvasPageAnnotationsDelete, canvasPageAnnotationsReplace } from './annotation-intents/page-intents'
 
 const note = '<</Type/Annot/Subtype/Text/Rect[150 0 170 20]/NM(note)/C[1 .8 0]/T(Bob)>>'
 const square = (name: string, left: number) =>
@@ -37,15 +37,15 @@ it('shows what is in the file, keeps what the user made of it, and writes that i
   const named = (name: string) =>
     onPage().find((record) => isReferenceAnnotation(record) && record.referenceId === name)
   const change = (before: AnnotationRecord | undefined, after: Partial<AnnotationRecord>) =>
-    intents.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...(before as AnnotationRecord), ...after } }])
+    canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...(before as AnnotationRecord), ...after } }])
 
   await load()
   const [deleted, recolored, enlarged] = [named('deleted'), named('recoloured'), named('note')]
   if (!deleted || !recolored || !enlarged) throw new Error('not read')
-  await intents.canvasPageAnnotationsDelete(pageKey, deleted)
-  await intents.canvasHistoryBookUndo(documentKey)
+  await canvasPageAnnotationsDelete(pageKey, deleted)
+  await canvasHistoryBookUndo(documentKey)
   expect(onPage()).toHaveLength(5)
-  await intents.canvasHistoryBookRedo(documentKey)
+  await canvasHistoryBookRedo(documentKey)
   await change(recolored, { ...flattenIfReference(recolored), stroke: '#0000ff' })
   await change(named('moved'), { matrix: [1, 0, 0, 1, 0, 50] })
   await change(enlarged, transformAnnotation(enlarged, scaleMatrix(1.5)))

@@ -5,13 +5,13 @@ import type { Degrees } from '@/core/geometry/angles'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { type EdgeRect, rectCorners } from '@/core/geometry/rectangles'
 import { getState, type Thunk } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
 import { getAnnotation, getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
-import { canUndo } from '@/documents/annotations/history'
-import { getPageSelection } from '@/documents/annotations/selection'
+import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { annotationsBoundingBox } from './annotation-bounds'
 import {
@@ -66,7 +66,7 @@ test('joins what can be moved together and selects all of it, in one step', asyn
   expect([first?.groupId, words?.groupId]).toEqual([expect.stringMatching(/^[\da-f]{32}$/), undefined])
   expect(freed?.groupId).toBe(first?.groupId)
   expect(getPageSelection(getState(), page)).toEqual([freed?.id, 'box', 'words'])
-  await intents.canvasHistoryBookUndo(documentKey)
+  await canvasHistoryBookUndo(documentKey)
   expect(onPage().map(({ type, groupId }) => [type, groupId])).toEqual([
     ['rectangle', 'old'],
     ['textHighlight', undefined],
@@ -77,7 +77,7 @@ test('joins what can be moved together and selects all of it, in one step', asyn
 
 test('grouping can leave the selection alone', async () => {
   setPage(GROUPS)
-  intents.canvasPageSelectionSet(page, ['words'])
+  canvasPageSelectionSet(page, ['words'])
   await groupAnnotations(page, ['box'], { select: false })
   expect(getPageSelection(getState(), page)).toEqual(['words'])
 })

@@ -3,18 +3,22 @@ import { transformAnnotation } from '@/annotations/transform'
 import { flipHorizontalMatrix, flipVerticalMatrix, transformXY, translationMatrix } from '@/core/geometry/matrices'
 import { type EdgeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
 import { getState, type Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { PageResult, RecordChange } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
+import { canvasPageSelectionSet, getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import '@/sync/annotation-intents/page-intents'
+import {
+  canvasPageAnnotationsDelete,
+  canvasPageAnnotationsDuplicate,
+  canvasPageAnnotationsReplace,
+  canvasPageAnnotationsReplaceNoSelect,
+} from '@/sync/annotation-intents/page-intents'
 import { annotationsBoundingBox } from './annotation-bounds'
 import { canJoinGroup } from './group-rules'
 
@@ -33,7 +37,7 @@ function editable(state: RootState, pageKey: PageKey, annotations: Annotations):
 }
 
 const replace = (pageKey: PageKey, changes: readonly RecordChange[]) =>
-  changes.length > 0 ? intents.canvasPageAnnotationsReplace(pageKey, changes) : null
+  changes.length > 0 ? canvasPageAnnotationsReplace(pageKey, changes) : null
 
 // ---- deleting and duplicating ----
 
@@ -41,7 +45,7 @@ export const removeAnnotations =
   (pageKey: PageKey, ids: Ids): Command =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
-    return intents.canvasPageAnnotationsDelete(pageKey, editable(state, pageKey, onPage(state, pageKey, ids)))
+    return canvasPageAnnotationsDelete(pageKey, editable(state, pageKey, onPage(state, pageKey, ids)))
   }
 
 /** A markup of the file that nothing here can stand for has nothing to copy. */
@@ -53,7 +57,7 @@ export const duplicateAnnotations =
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     const copied = onPage(state, pageKey, ids).filter(isCopyableAnnotation)
-    return intents.canvasPageAnnotationsDuplicate(pageKey, copied, getCurrentUserId(state))
+    return canvasPageAnnotationsDuplicate(pageKey, copied, getCurrentUserId(state))
   }
 
 // ---- flipping and aligning ----
@@ -133,11 +137,11 @@ export async function applyChangesAndSelect(
   changes: readonly RecordChange[],
   extraIds: Ids = [],
 ): Promise<void> {
-  const result = await intents.canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
+  const result = await canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
   const { add = [], update = [] } = result?.changes ?? {}
   const options = getVisibilityOptions(getState(), pageKey)
   const changed = [...add, ...update].filter((record) => isAnnotationSelectable(record, options))
-  intents.canvasPageSelectionSet(pageKey, [...changed.map(({ id }) => id), ...extraIds])
+  canvasPageSelectionSet(pageKey, [...changed.map(({ id }) => id), ...extraIds])
 }
 
 /** Joins markups of a page to one new group. A stamp among them is taken apart: its parts join in its place. */
@@ -161,5 +165,5 @@ export async function groupAnnotations(
     }
   }
   if (select) await applyChangesAndSelect(pageKey, changes, leftOut)
-  else await intents.canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
+  else await canvasPageAnnotationsReplaceNoSelect(pageKey, changes)
 }

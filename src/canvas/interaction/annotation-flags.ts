@@ -1,13 +1,12 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import type { PageResult } from '@/documents/annotations/change-intents'
 import { getAnnotation } from '@/documents/annotations/collection'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 
 type Flag = 'isLocked' | 'isHidden'
 
@@ -23,7 +22,7 @@ const toggleFlag =
       .filter((annotation) => canEditAnnotation(annotation, userId, role, true, true))
     if (annotations.length === 0) return null
     const isSet = annotations.every((annotation) => annotation[flag])
-    return intents.canvasPageAnnotationsReplace(
+    return canvasPageAnnotationsReplace(
       pageKey,
       annotations.map((before) => ({ before, after: { ...before, [flag]: !isSet } })),
     )

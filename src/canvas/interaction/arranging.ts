@@ -4,12 +4,11 @@ import { hitAnnotations } from '@/annotations/geometry/hit-test'
 import type { AnnotationRecord } from '@/annotations/records'
 import { rectToFixedPolygons } from '@/core/geometry/polygons'
 import type { Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import type { PageResult } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 
 type Annotations = readonly AnnotationRecord[]
 type NonEmpty = readonly [AnnotationRecord, ...AnnotationRecord[]]
@@ -78,7 +77,7 @@ const arrange =
     const changes = own
       .map((before, index) => ({ before, after: { ...before, zOrder: zOrders[index] ?? before.zOrder } }))
       .filter(({ before, after }) => before.zOrder !== after.zOrder)
-    return changes.length > 0 ? intents.canvasPageAnnotationsReplace(pageKey, changes) : null
+    return changes.length > 0 ? canvasPageAnnotationsReplace(pageKey, changes) : null
   }
 
 export const bringAnnotationsToFront = arrange(() => toFront)

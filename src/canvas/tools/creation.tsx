@@ -3,21 +3,21 @@ import { incrementAnalyticsCounter, trackEvent } from '@/account/usage-events'
 import { type MeasurementScale, scaleFactor } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isMeasurementAnnotation, normalizeAnnotation } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
+import { createFrameScheduler } from '@/core/async/frame-scheduler'
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState, useStoreSelector } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { PageKey } from '@/core/values/document-keys'
 import { toArray } from '@/core/values/lists'
 import { nextZOrder } from '@/documents/annotations/collection'
+import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
-import '@/sync/annotation-edition'
-import '@/sync/annotation-intents/page-intents'
-import { createFrameScheduler } from '@/core/async/frame-scheduler'
+import { canvasAnnotationsEditionStart } from '@/sync/annotation-edition'
+import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { withComputedBounds } from '../interaction/annotation-bounds'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
@@ -150,16 +150,16 @@ export class MarkupCreation {
     const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
-    const result = await intents.canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
+    const result = await canvasPageAnnotationsCreate(pageKey, annotations.map(withComputedBounds))
     const ids = (result?.changes.add ?? []).map(({ id }) => id)
     if (ids.length === 0) return ids
     const { canSelect = true } = page
-    const select = () => intents.canvasPageSelectionSet(pageKey, ids)
+    const select = () => canvasPageSelectionSet(pageKey, ids)
     if (canSelect && !noSelect) {
       if (deferSelect) setTimeout(select)
       else select()
     }
-    if (edit && interaction.state.markups.canEdit) intents.canvasAnnotationsEditionStart(page.pageId)
+    if (edit && interaction.state.markups.canEdit) canvasAnnotationsEditionStart(page.pageId)
     return ids
   }
 

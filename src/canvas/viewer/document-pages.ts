@@ -26,6 +26,7 @@ function getCurrentDocumentPageAnnotations(index: number) {
   return getPageAnnotationMap(getState(), pageKeyOf(documentKey, page))
 }
 
-if (typeof window === 'object') {
+export function showDocumentToConsole(documentKey: DocumentKey): void {
+  window.currentDocumentKey = documentKey
   Object.assign(window, { _getCurrentDocumentPageAnnotations: getCurrentDocumentPageAnnotations })
 }

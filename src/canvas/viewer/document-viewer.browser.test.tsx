@@ -4,7 +4,6 @@ import { computePageDimensions } from '@/annotations/page-dimensions'
 import { rectHeight, ZERO_INSETS } from '@/core/geometry/rectangles'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { dispatch, getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { type DocumentKey, withBookDocumentId } from '@/core/values/document-keys'
 import { selectOnPage } from '@/documents/annotations/selection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
@@ -18,6 +17,7 @@ import { realInput } from '@/ui/kit/real-input'
 import { screenColors } from '@/ui/kit/screen-colors'
 import type { DocumentViewerInstance } from '../viewport/document-viewer'
 import { DocumentViewer } from './document-viewer'
+import { canvasOverlayInitialize, canvasOverlaySet } from './overlay'
 
 const WIDTH = 400
 const HEIGHT = 600
@@ -237,7 +237,7 @@ it('lays another document over the pages, each in its own colour', async () => {
   await keepFile(over.documentId, [square(50)])
   setDocument({ id: over.documentId, title: 'Over' })
   const { viewport } = await open([square(0)], {}, key('under'))
-  intents.canvasOverlayInitialize(key('under'), [['over', 1, 'layer']])
+  canvasOverlayInitialize(key('under'), [['over', 1, 'layer']])
   const { left = 0, bottom = 0 } = viewport.getSceneItemAbsoluteLayout(0) ?? {}
   const scale = viewport.getScale()
   await vi.waitFor(async () => {
@@ -245,5 +245,5 @@ it('lays another document over the pages, each in its own colour', async () => {
     const colors = [25, 75, 125, 175].map((x) => colorAt(left + x * scale, bottom - 50 * scale))
     expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
   })
-  intents.canvasOverlaySet()
+  canvasOverlaySet()
 })

@@ -32,7 +32,7 @@ import { resetSettings, setFocusedDocumentPageKey, setHiddenLayerIds } from '@/d
 import type { DocumentViewerInstance } from '../viewport/document-viewer'
 import { EViewport } from '../viewport/viewport'
 import type { ViewportInstance } from '../viewport/viewport-instance'
-import './document-pages'
+import { showDocumentToConsole } from './document-pages'
 import { useDocumentRef } from './document-ref'
 import { createDocumentViewer, type ViewerState } from './document-viewer-instance'
 import { useHyperlinkCreationCleanup } from './hyperlink-cleanup'
@@ -89,7 +89,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   const turnPage = usePageTurning(viewer, latest)
 
   useEffect(() => {
-    window.currentDocumentKey = documentKey
+    showDocumentToConsole(documentKey)
   }, [documentKey])
   useFreshSettings(documentKey)
   useOverlayPrivacy(documentKey)

@@ -110,10 +110,12 @@ const withOverlay = (state: RootState, canvasOverlay: CanvasOverlay | null = nul
   canvasOverlay,
 })
 
-intentRegistry.pair('canvasOverlaySet', setOverlay, withOverlay)
+export const canvasOverlaySet = intentRegistry.pair('canvasOverlaySet', setOverlay, withOverlay)
 // A grid would be drawn over every layer.
-intentRegistry.pair('canvasOverlayInitialize', initializeOverlay, (state, overlay) =>
-  withOverlay(setGridState(null)(state), overlay),
+export const canvasOverlayInitialize = intentRegistry.pair(
+  'canvasOverlayInitialize',
+  initializeOverlay,
+  (state, overlay) => withOverlay(setGridState(null)(state), overlay),
 )
 
 /** From a page of a layer, in points as it is displayed, to the page that it lies on */

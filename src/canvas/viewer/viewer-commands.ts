@@ -6,8 +6,8 @@ import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { isApplePlatform } from '@/core/platform/platform'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
 import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
@@ -40,11 +40,11 @@ function commandsOf(documentKey: DocumentKey, viewer: DocumentViewerInstance): r
   return [
     { shortcuts: [keys.zoomIn, keys.zoomIn2], character: '+', run: zoom(ZOOM_SHORTCUT_FACTOR) },
     { shortcuts: [keys.zoomOut, keys.zoomOut2], character: '-', run: zoom(1 / ZOOM_SHORTCUT_FACTOR) },
-    { shortcuts: [keys.undo], isOurs: true, run: () => void intents.canvasHistoryBookUndo(documentKey).catch(report) },
+    { shortcuts: [keys.undo], isOurs: true, run: () => void canvasHistoryBookUndo(documentKey).catch(report) },
     {
       shortcuts: isApplePlatform() ? [keys.redo] : [keys.redo, keys.extraWindowsRedo],
       isOurs: true,
-      run: () => void intents.canvasHistoryBookRedo(documentKey).catch(report),
+      run: () => void canvasHistoryBookRedo(documentKey).catch(report),
     },
     {
       shortcuts: [keys.navigateToFirstPage, keys.navigateToFirstPage2],

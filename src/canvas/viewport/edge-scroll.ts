@@ -7,7 +7,7 @@ import { type EdgeRect, offsetRect } from '@/core/geometry/rectangles'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
-import './tool-events'
+import type {} from './tool-events'
 import type { ViewportInstance } from './viewport-instance'
 import { BY_ITSELF } from './viewport-motion'
 

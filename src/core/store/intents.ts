@@ -1,3 +1,4 @@
+import { UnexpectedError } from '../errors'
 import type { CentralArgs, CentralName, Thunk } from './access'
 import type { Intents, RootState } from './root-state'
 
@@ -10,7 +11,7 @@ type IntentEntry<K extends keyof Intents> = readonly [
 ]
 type CentralDispatch = (name: string, ...args: unknown[]) => unknown
 
-/** Every named operation. Call one by its name: `intents.messagesPushError('…')`. */
+/** Every named operation, for the registry and the browser's console. Code imports the function that an owner exports. */
 export const intents = {} as Intents
 const operations = intents as unknown as Record<string, Operation | undefined>
 
@@ -29,7 +30,11 @@ function dispatchByName(name: string, args: unknown[]): unknown {
 
 function map<K extends keyof Intents>(name: K): Intents[K] {
   // Looked up at the call, so that a caller may be made before the operation is registered.
-  const caller = (...args: unknown[]) => (operations[name] as Operation)(...args)
+  const caller = (...args: unknown[]) => {
+    const operation = operations[name]
+    if (!operation) throw new UnexpectedError(`"${name}" has no owner: whoever registers it isn't loaded`)
+    return operation(...args)
+  }
   return caller as Intents[K]
 }
 

@@ -70,7 +70,7 @@ async function openFrame(): Promise<{ tab: Tab; close: () => void }> {
   const frame = document.body.appendChild(document.createElement('iframe'))
   const load = (path: string) =>
     (frame.contentWindow as unknown as typeof globalThis).eval(`import('/src/core/${path}.ts')`) as Promise<Modules>
-  const code = { ...(await load('key-value-store')), ...(await load('store/persistence')) }
+  const code = { ...(await load('storage/key-value-store')), ...(await load('store/persistence')) }
   const tab = await openTab({}, { ...code, ...(await load('store/reducers')), ...(await load('store/intents')) })
   return { tab, close: () => frame.remove() }
 }

@@ -1,15 +1,14 @@
 import { expect, it } from 'vitest'
 import { dispatch } from './access'
-import { intents } from './intents'
 import { storeGetState } from './store'
-import { selectUiValue } from './ui-state'
+import { navOpen, navSet, selectUiValue } from './ui-state'
 
 it('sets and toggles flags, and dispatches nothing for a value that is set already', () => {
   const isOpen = () => selectUiValue('navOpen')(storeGetState())
   const before = storeGetState()
-  intents.navSet(false)
+  navSet(false)
   expect(storeGetState()).toBe(before)
-  intents.navOpen()
+  navOpen()
   expect(isOpen()).toBe(true)
   dispatch('navToggle')
   expect(isOpen()).toBe(false)

@@ -83,16 +83,16 @@ const withUi = (state: RootState, fields: Partial<UiState>): RootState => ({ ...
 const toggled = (state: RootState, key: keyof UiState): RootState => withUi(state, { [key]: !state.ui[key] })
 
 /** Setting what is set already dispatches nothing. */
-function uiSet<K extends keyof UiState>(key: K, value: UiState[K]): void {
+export function uiSet<K extends keyof UiState>(key: K, value: UiState[K]): void {
   if (getState().ui[key] !== value) storeAccessor.dispatch('uiSet', key, value)
 }
 
 intentRegistry.pair('uiSet', uiSet, (state, key, value) => withUi(state, { [key]: value }))
 intentRegistry.handler('uiToggle', toggled)
 
-intentRegistry.intent('navOpen', () => uiSet('navOpen', true))
+export const navOpen = intentRegistry.intent('navOpen', () => uiSet('navOpen', true))
 intentRegistry.intent('navClose', () => uiSet('navOpen', false))
-intentRegistry.intent('navSet', (isOpen) => uiSet('navOpen', isOpen))
+export const navSet = intentRegistry.intent('navSet', (isOpen) => uiSet('navOpen', isOpen))
 intentRegistry.handler('navToggle', (state) => toggled(state, 'navOpen'))
 
 intentRegistry.intent('settingsModalOpen', () => uiSet('settingsModalOpen', true))

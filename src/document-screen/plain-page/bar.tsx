@@ -3,9 +3,8 @@ import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
 import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { selectCurrentToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { canRedo, canUndo } from '@/documents/annotations/history'
+import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -51,13 +50,13 @@ function History({ documentKey }: { readonly documentKey: DocumentKey }) {
         label="Undo"
         icon={ICON_DEFINITIONS.undo}
         disabled={!hasUndo}
-        onClick={() => intents.canvasHistoryBookUndo(documentKey)}
+        onClick={() => canvasHistoryBookUndo(documentKey)}
       />
       <BarButton
         label="Redo"
         icon={ICON_DEFINITIONS.redo}
         disabled={!hasRedo}
-        onClick={() => intents.canvasHistoryBookRedo(documentKey)}
+        onClick={() => canvasHistoryBookRedo(documentKey)}
       />
     </>
   )

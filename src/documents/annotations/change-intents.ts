@@ -1,4 +1,5 @@
 import type { AnnotationRecord } from '@/annotations/records'
+import { intentRegistry } from '@/core/store/intents'
 import type { PageKey } from '@/core/values/document-keys'
 
 // Changes of markups are carried out by the sync, which stands above this folder: here is what it is asked to do.
@@ -71,3 +72,9 @@ declare module '@/core/store/root-state' {
     canvasPageAnnotationsHashFetch: (pageKey: PageKey, document?: unknown) => Promise<unknown>
   }
 }
+
+// Calls that go up: to the owner's function of the same name.
+export const canvasAnnotationsCommands = intentRegistry.map('canvasAnnotationsCommands')
+export const canvasAnnotationsPagesCommands = intentRegistry.map('canvasAnnotationsPagesCommands')
+export const canvasPageAnnotationsReplace = intentRegistry.map('canvasPageAnnotationsReplace')
+export const canvasPageAnnotationsHashFetch = intentRegistry.map('canvasPageAnnotationsHashFetch')

@@ -8,6 +8,8 @@ import {
   type AnnotationChange,
   canRedo,
   canUndo,
+  canvasHistoryBookRedo,
+  canvasHistoryBookUndo,
   getDocumentHistory,
   type HistoryOperation,
   MAX_HISTORY_LENGTH,
@@ -52,10 +54,10 @@ it('undoes and redoes step by step; something new ends the redo chain', async ()
   expect(await edit('a')).toBe('done')
   await edit('b')
   // Pressed twice in a row, without waiting.
-  await Promise.all([intents.canvasHistoryBookUndo(documentKey), intents.canvasHistoryBookUndo(documentKey)])
+  await Promise.all([canvasHistoryBookUndo(documentKey), canvasHistoryBookUndo(documentKey)])
   expect(applied.splice(0)).toEqual(['a', 'b', '-b', '-a'])
   expect(can()).toEqual([false, true])
-  await intents.canvasHistoryBookRedo(documentKey)
+  await canvasHistoryBookRedo(documentKey)
   expect(applied).toEqual(['a'])
   expect(can()).toEqual([true, true])
   await edit('c')
@@ -64,7 +66,7 @@ it('undoes and redoes step by step; something new ends the redo chain', async ()
 
 it('notes nothing for an empty edit, and only ends the redo chain for one that skips the history', async () => {
   await edit('a')
-  await intents.canvasHistoryBookUndo(documentKey)
+  await canvasHistoryBookUndo(documentKey)
   expect(await intents.testEdit(documentKey, { documentKey, changes: [] })).toEqual({})
   expect(can()).toEqual([false, true])
   await intents.testEdit(documentKey, { documentKey, changes: [change('b')] }, { skipHistory: true })
@@ -82,12 +84,12 @@ it('keeps the newest steps', async () => {
 it('keeps a step that could not be replayed, and removes one whose ids were rewritten meanwhile', async () => {
   await edit('a')
   handler.mockRejectedValueOnce(new Error('offline'))
-  await expect(intents.canvasHistoryBookUndo(documentKey)).rejects.toThrow('offline')
+  await expect(canvasHistoryBookUndo(documentKey)).rejects.toThrow('offline')
   expect(can()).toEqual([true, false])
 
   const update = (entries: readonly object[]) => entries.map((entry) => ({ ...entry })) as never
   handler.mockResolvedValueOnce({ changes: [change('a')], result: 'done', update } as never)
-  await intents.canvasHistoryBookUndo(documentKey)
+  await canvasHistoryBookUndo(documentKey)
   expect(can()).toEqual([false, true])
 })
 
@@ -107,8 +109,8 @@ it('undoes the newest step of all documents that a combined view shows', async (
   now.mockRestore()
   applied.length = 0
   expect(canUndo(view)(getState())).toBe(true)
-  await intents.canvasHistoryBookUndo(view)
-  await intents.canvasHistoryBookUndo(view)
+  await canvasHistoryBookUndo(view)
+  await canvasHistoryBookUndo(view)
   expect(applied).toEqual(['-2', '-1'])
 })
 

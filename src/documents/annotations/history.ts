@@ -2,7 +2,7 @@ import { trackEvent } from '@/account/usage-events'
 import type { AnnotationRecord } from '@/annotations/records'
 import { serialQueue } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
-import { intentRegistry, intents } from '@/core/store/intents'
+import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
@@ -123,16 +123,15 @@ export function withHistory<N extends string, R>({
       if (!skipHistory) {
         const opposite = kind === 'Undo' ? 'Redo' : 'Undo'
         const entry = { ...payload, changes, createdAt: Date.now(), action: `${name}${opposite}`, entryId: newId() }
-        if (opposite === 'Undo') intents.canvasHistoryBookUndoAdd(documentKey, entry)
-        else intents.canvasHistoryBookRedoAdd(documentKey, entry)
+        if (opposite === 'Undo') canvasHistoryBookUndoAdd(documentKey, entry)
+        else canvasHistoryBookRedoAdd(documentKey, entry)
       }
       if (update) {
-        intents.canvasHistoryBookUndoUpdate(documentKey, update)
-        intents.canvasHistoryBookRedoUpdate(documentKey, update)
+        canvasHistoryBookUndoUpdate(documentKey, update)
+        canvasHistoryBookRedoUpdate(documentKey, update)
       }
       // Whoever does something new after an undo has left the old way.
-      if (kind === '' && canRedo(payload.documentKey)(getState()))
-        intents.canvasHistoryBookRedoClear(payload.documentKey)
+      if (kind === '' && canRedo(payload.documentKey)(getState())) canvasHistoryBookRedoClear(payload.documentKey)
       return result
     }
   return [
@@ -167,8 +166,9 @@ const replay = (name: StackName, action: 'canvasHistoryBookUndo' | 'canvasHistor
     const entry = newestEntry(getState(), name, documentKey)
     if (!entry) return
     trackEvent(event)
-    const operation = (intents as unknown as Record<string, HistoryOperation>)[entry.action]
-    await operation?.(entry.documentKey, entry)
+    // The step may come from an earlier session: its operation is known by name alone.
+    const operation = intentRegistry.map(entry.action as 'canvasHistoryBookUndo') as unknown as HistoryOperation
+    await operation(entry.documentKey, entry)
     dispatch(action, entry.documentKey, entry)
   })
 
@@ -210,14 +210,30 @@ const updateWith =
   }
 
 const { pair } = intentRegistry
-pair('canvasHistoryBookUndo', replay('undo', 'canvasHistoryBookUndo', 'UX.Canvas.Undo'), removeFrom('undo'))
-pair('canvasHistoryBookRedo', replay('redo', 'canvasHistoryBookRedo', 'UX.Canvas.Redo'), removeFrom('redo'))
-pair('canvasHistoryBookUndoUpdate', updateWith('undo', 'canvasHistoryBookUndoUpdate'), replaceIn('undo'))
-pair('canvasHistoryBookRedoUpdate', updateWith('redo', 'canvasHistoryBookRedoUpdate'), replaceIn('redo'))
-pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
-pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
+export const canvasHistoryBookUndo = pair(
+  'canvasHistoryBookUndo',
+  replay('undo', 'canvasHistoryBookUndo', 'UX.Canvas.Undo'),
+  removeFrom('undo'),
+)
+export const canvasHistoryBookRedo = pair(
+  'canvasHistoryBookRedo',
+  replay('redo', 'canvasHistoryBookRedo', 'UX.Canvas.Redo'),
+  removeFrom('redo'),
+)
+export const canvasHistoryBookUndoUpdate = pair(
+  'canvasHistoryBookUndoUpdate',
+  updateWith('undo', 'canvasHistoryBookUndoUpdate'),
+  replaceIn('undo'),
+)
+export const canvasHistoryBookRedoUpdate = pair(
+  'canvasHistoryBookRedoUpdate',
+  updateWith('redo', 'canvasHistoryBookRedoUpdate'),
+  replaceIn('redo'),
+)
+export const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
+export const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
 pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
-pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
+export const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
 
 export const undoAction = intentRegistry.action('canvasHistoryBookUndo')
 export const redoAction = intentRegistry.action('canvasHistoryBookRedo')

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
@@ -10,6 +10,16 @@ import { hideUsers, setActiveLayerId, setLayerFocusMode } from '../store/viewer-
 import { EMPTY_CHANGESET, getChangeset, setAnnotation, setChangeset } from './collection'
 import {
   addToPageSelections,
+  canvasAnnotationsHighlightsSet,
+  canvasBookSelectionSet,
+  canvasPageSelectionClear,
+  canvasPageSelectionSelect,
+  canvasPageSelectionSelectAll,
+  canvasPageSelectionSet,
+  canvasPageSelectionSetFromAnnotations,
+  canvasPageSelectionToggle,
+  canvasPageSelectionToggleEach,
+  canvasPageSelectionUnselect,
   clearSelection,
   getBookSelection,
   getHighlightLevel,
@@ -32,51 +42,51 @@ beforeEach(() => setWholeState(createLegacyRootState()))
 
 describe('selecting', () => {
   it('replaces what was selected, also on another page', () => {
-    intents.canvasPageSelectionSet(page, ['a'])
+    canvasPageSelectionSet(page, ['a'])
     startEdition()
-    intents.canvasPageSelectionSet(otherPage, ['b'])
+    canvasPageSelectionSet(otherPage, ['b'])
     expect(selection()).toEqual({ page2: ['b'] })
     expect(hasEdition()).toBe(false)
   })
 
   it('adds, removes and toggles on a page', () => {
-    intents.canvasPageSelectionSelect(page, ['a'])
+    canvasPageSelectionSelect(page, ['a'])
     expect(selection()).toBeUndefined()
-    intents.canvasPageSelectionToggleEach(page, ['a', 'b'])
-    intents.canvasPageSelectionSelect(page, ['b', 'c'])
+    canvasPageSelectionToggleEach(page, ['a', 'b'])
+    canvasPageSelectionSelect(page, ['b', 'c'])
     expect(selection()).toEqual({ page1: ['a', 'b', 'c'] })
-    intents.canvasPageSelectionToggleEach(page, ['a', 'd'])
-    intents.canvasPageSelectionToggle(page, 'c')
-    intents.canvasPageSelectionToggle(page, 'e')
+    canvasPageSelectionToggleEach(page, ['a', 'd'])
+    canvasPageSelectionToggle(page, 'c')
+    canvasPageSelectionToggle(page, 'e')
     expect(selection()).toEqual({ page1: ['b', 'd', 'e'] })
   })
 
   it('keeps the other pages of a selection when one of them loses a markup', () => {
-    intents.canvasBookSelectionSet(documentKey, { page1: ['a'], page2: ['b'] })
+    canvasBookSelectionSet(documentKey, { page1: ['a'], page2: ['b'] })
     startEdition()
-    intents.canvasPageSelectionUnselect(page, ['x'])
+    canvasPageSelectionUnselect(page, ['x'])
     expect(hasEdition()).toBe(true)
-    intents.canvasPageSelectionUnselect(page, ['a'])
+    canvasPageSelectionUnselect(page, ['a'])
     expect(selection()).toEqual({ page1: [], page2: ['b'] })
     expect([hasEdition(), hasAnySelection(getState())]).toEqual([false, true])
   })
 
   it('dispatches nothing when there is nothing to clear', () => {
     const before = getState()
-    intents.canvasPageSelectionClear(page)
+    canvasPageSelectionClear(page)
     store.dispatch(clearSelection(documentKey))
     expect(getState()).toBe(before)
     startEdition()
-    intents.canvasPageSelectionClear(documentKey)
+    canvasPageSelectionClear(documentKey)
     expect([hasEdition(), selection()]).toEqual([false, {}])
-    intents.canvasPageSelectionSet(page, ['a'])
+    canvasPageSelectionSet(page, ['a'])
     store.dispatch(clearSelection(documentKey))
     expect(hasAnySelection(getState())).toBe(false)
   })
 
   it('leaves references to other documents out', () => {
     const reference = markup('r', { type: 'documentDereference' })
-    intents.canvasPageSelectionSetFromAnnotations(page, [markup('a'), reference])
+    canvasPageSelectionSetFromAnnotations(page, [markup('a'), reference])
     const additions = [
       { pageKey: page, annotations: [markup('a'), markup('b'), reference] },
       { pageKey: otherPage, annotations: [markup('c')] },
@@ -122,15 +132,15 @@ describe('what can be selected', () => {
     expect(idsOf()).toBe('layer')
     setActiveLayerId(null)
     expect(idsOf()).toBe('plain')
-    intents.canvasPageSelectionSelectAll(page)
+    canvasPageSelectionSelectAll(page)
     expect(selection()).toEqual({ page1: ['plain'] })
   })
 })
 
 it('draws nothing again while the pointer stays over the same markups', () => {
-  intents.canvasAnnotationsHighlightsSet(highlightsForIds(['a'], 1))
+  canvasAnnotationsHighlightsSet(highlightsForIds(['a'], 1))
   const before = getState()
-  intents.canvasAnnotationsHighlightsSet(highlightsForIds(['a'], 1))
+  canvasAnnotationsHighlightsSet(highlightsForIds(['a'], 1))
   expect(getState()).toBe(before)
   expect([getHighlightLevel(before, 'a'), getHighlightLevel(before, 'b')]).toEqual([1, 0])
 })

@@ -1,7 +1,7 @@
 import { getUserSetting } from '@/account/settings'
 import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
 import { dispatch, getState, type Thunk } from '@/core/store/access'
-import { intentRegistry, intents, registerStartValue } from '@/core/store/intents'
+import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { identity, setAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
@@ -194,43 +194,48 @@ const hasEdition = (state: RootState, key: DocumentKey): boolean => getChangeset
 
 const { pair } = intentRegistry
 
-pair('canvasPageSelectionSelect', undefined, (state, pageKey, ids) => {
+export const canvasPageSelectionSelect = pair('canvasPageSelectionSelect', undefined, (state, pageKey, ids) => {
   const selected = getPageSelection(state, pageKey)
   return selected ? setPageSelection(state, pageKey, [...new Set([...selected, ...ids])]) : state
 })
 
-pair('canvasPageSelectionUnselect', undefined, unselect)
+export const canvasPageSelectionUnselect = pair('canvasPageSelectionUnselect', undefined, unselect)
 
-pair('canvasPageSelectionToggleEach', undefined, (state, pageKey, ids) => {
+export const canvasPageSelectionToggleEach = pair('canvasPageSelectionToggleEach', undefined, (state, pageKey, ids) => {
   const next = new Set(getPageSelection(state, pageKey))
   for (const id of ids) if (!next.delete(id)) next.add(id)
   return setPageSelection(state, pageKey, [...next])
 })
 
-pair('canvasPageSelectionSet', undefined, setPageSelection)
+export const canvasPageSelectionSet = pair('canvasPageSelectionSet', undefined, setPageSelection)
 
-pair('canvasPageSelectionSetFromAnnotations', undefined, (state, pageKey, records) =>
-  setPageSelection(state, pageKey, selectableIds(records)),
+export const canvasPageSelectionSetFromAnnotations = pair(
+  'canvasPageSelectionSetFromAnnotations',
+  undefined,
+  (state, pageKey, records) => setPageSelection(state, pageKey, selectableIds(records)),
 )
 
 pair('canvasBookSelectionClear', undefined, (state, documentKey) => setBookSelection(state, documentKey, {}))
 
-pair('canvasBookSelectionSet', undefined, setBookSelection)
+export const canvasBookSelectionSet = pair('canvasBookSelectionSet', undefined, setBookSelection)
 
 pair('canvasBookSelectionClearAll', undefined, (state) => ({ ...state, canvasSelections: null }))
 
 // Most moves of the pointer find the same markups under it: then nothing that follows the highlights is drawn again.
-pair('canvasAnnotationsHighlightsSet', undefined, (state, canvasHighlights) =>
-  shallowEqualObjects(state.canvasHighlights ?? {}, canvasHighlights) ? state : { ...state, canvasHighlights },
+export const canvasAnnotationsHighlightsSet = pair(
+  'canvasAnnotationsHighlightsSet',
+  undefined,
+  (state, canvasHighlights) =>
+    shallowEqualObjects(state.canvasHighlights ?? {}, canvasHighlights) ? state : { ...state, canvasHighlights },
 )
 
-pair('canvasPageSelectionToggle', (pageKey, id) => {
+export const canvasPageSelectionToggle = pair('canvasPageSelectionToggle', (pageKey, id) => {
   const isSelected = getPageSelection(getState(), pageKey)?.includes(id)
-  if (isSelected) intents.canvasPageSelectionUnselect(pageKey, [id])
-  else intents.canvasPageSelectionSelect(pageKey, [id])
+  if (isSelected) canvasPageSelectionUnselect(pageKey, [id])
+  else canvasPageSelectionSelect(pageKey, [id])
 })
 
-pair(
+export const canvasPageSelectionClear = pair(
   'canvasPageSelectionClear',
   (key) => {
     const state = getState()
@@ -243,9 +248,9 @@ pair(
   (state, key) => (isPageKey(key) ? setPageSelection(state, key, []) : setBookSelection(state, key, {})),
 )
 
-pair('canvasPageSelectionSelectAll', (pageKey) => {
+export const canvasPageSelectionSelectAll = pair('canvasPageSelectionSelectAll', (pageKey) => {
   const ids = getSelectableAnnotations(pageKey).map(({ id }) => id)
-  intents.canvasPageSelectionSet(pageKey, ids)
+  canvasPageSelectionSet(pageKey, ids)
 })
 
 export const setHighlights = intentRegistry.action('canvasAnnotationsHighlightsSet')

@@ -10,10 +10,10 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { dispatch, getState, type Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { PageKey } from '@/core/values/document-keys'
 import { derivedId } from '@/core/values/ids'
 import type { ConvertedAnnotation, DocumentReferenceAnnotation } from '@/pdf-worker/contract'
+import { canvasAnnotationsCommands } from '../annotations/change-intents'
 import { type AnnotationMap, getPageAnnotationMap } from '../annotations/collection'
 import { LOCAL_DOCUMENT_URI, saveAnnotationResource } from '../annotations/resources'
 import type { DocumentHandle } from '../opening/document-handle'
@@ -194,6 +194,6 @@ export const loadPageAnnotationsFromFileAction =
     }
     const added = withoutKnown(found, getPageAnnotationMap(getCurrentState(), pageKey), pageId)
     const commands = added.map((annotation) => ({ type: 'add' as const, annotation }))
-    if (commands.length > 0) intents.canvasAnnotationsCommands(pageKey, commands, false)
+    if (commands.length > 0) canvasAnnotationsCommands(pageKey, commands, false)
     setDocumentAnnotationsStatus('done', pageId)
   }

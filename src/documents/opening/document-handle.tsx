@@ -10,11 +10,13 @@ import type { PageRecord, PageResourceReference } from '../store/page-records'
 import { getPageAtIndex } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { OpenFailure } from '../worker/open-failure'
+import { connectWorkerHost } from '../worker/pdf-worker-host'
 import { type DocumentData, getDocumentData, setDataFromDocumentAction } from './document-data'
 import { restoreDocumentData } from './document-offload'
 import { catchUpWithFile } from './interrupted-changes'
 import { PdfDocumentSearch } from './text-search'
-import '../worker/pdf-worker-host'
+
+connectWorkerHost()
 
 /** Takes the file that holds a page, the page's index there and in the document, and the page's record, if there is one. */
 export type UseResource<R> = (

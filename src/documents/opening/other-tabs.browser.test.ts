@@ -66,8 +66,8 @@ async function openTab(): Promise<Tab> {
   const modules: Modules = {
     store: await load('core/store/store'),
     collection: await load('documents/annotations/collection'),
-    offloading: await load('documents/document-offload'),
-    otherTabs: await load('documents/other-tabs'),
+    offloading: await load('documents/opening/document-offload'),
+    otherTabs: await load('documents/opening/other-tabs'),
   }
   await tabAccess.getPersistor()?.start()
   return tabOf(tabAccess, modules)

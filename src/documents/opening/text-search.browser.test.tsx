@@ -1,8 +1,8 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { UiState } from '@/core/store/ui-state'
+import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
@@ -15,7 +15,7 @@ let root: Root
 const eventually = (check: () => void) => vi.waitFor(check)
 const results = () => getState().ui.canvasSearchResults?.results
 const set = (fields: Partial<UiState>) => {
-  for (const [name, value] of Object.entries(fields)) intents.uiSet(name as keyof UiState, value as never)
+  for (const [name, value] of Object.entries(fields)) uiSet(name as keyof UiState, value as never)
 }
 
 beforeEach(async () => {

@@ -14,6 +14,7 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { newId } from '@/core/values/ids'
 import { isNonEmpty } from '@/core/values/lists'
 import type { AnnotationCommand, PageCommands, RecordChange } from '../annotations/change-intents'
+import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import {
   getLayer,
@@ -179,7 +180,7 @@ export const deleteLayerAnnotationsAction =
       )
       pages[pageKey.pageId] = { pageKey, commands }
     }
-    if (Object.keys(pages).length > 0) await intents.canvasAnnotationsPagesCommands(pages)
+    if (Object.keys(pages).length > 0) await canvasAnnotationsPagesCommands(pages)
   }
 
 /** Without a layer, the markups go to "General". Resolves to null when there is nothing to change. */
@@ -201,7 +202,7 @@ export const moveAnnotationsToLayerAction =
         const { layerId: _former, ...after } = flattenIfReference(before)
         return { before, after: target ? { ...after, layerId: target } : after }
       })
-    return isNonEmpty(changes) ? intents.canvasPageAnnotationsReplace(pageKey, changes) : null
+    return isNonEmpty(changes) ? canvasPageAnnotationsReplace(pageKey, changes) : null
   }
 
 export const moveLayerAnnotationsAction =

@@ -2,11 +2,11 @@ import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { copyAnnotationForPage, isOnlyInFile } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import type { AnnotationCommand, PageCommands } from '../annotations/change-intents'
+import { canvasAnnotationsCommands, canvasAnnotationsPagesCommands } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
@@ -127,7 +127,7 @@ export const duplicatePageAction =
       const copy = await duplicatePage(pageKey, document)
       addPage(pageKey.documentId, copy.page)
       if (copy.scale) setPageScaleAction(copy.scale)
-      if (copy.commands.length > 0) intents.canvasAnnotationsCommands(copy.pageKey, copy.commands)
+      if (copy.commands.length > 0) canvasAnnotationsCommands(copy.pageKey, copy.commands)
       if (copy.scale && isCloudDocumentKey(pageKey)(getState())) await putPageCalibration(copy.scale, copy.scale)
       return copy
     })
@@ -198,7 +198,7 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
     commands.length > 0 ? [[pageKey.pageId, { pageKey, commands }]] : [],
   )
   if (commands.length > 0) {
-    intents.canvasAnnotationsPagesCommands(Object.fromEntries(commands), { withPost: isCloudDocument(document) })
+    canvasAnnotationsPagesCommands(Object.fromEntries(commands), { withPost: isCloudDocument(document) })
   }
   return pages
 }

@@ -17,7 +17,9 @@ import {
   sdkGetPageDimensions,
   sdkRotatePageAndSave,
 } from './pdf-worker-client'
-import './pdf-worker-host'
+import { connectWorkerHost } from './pdf-worker-host'
+
+connectWorkerHost()
 
 const onePage = () => samplePdf([{ content: '1 0 0 rg 0 0 200 300 re f' }])
 const keep = (id: string, bytes = onePage()) => putDocumentFile(id, 'application/pdf', bytes, id)

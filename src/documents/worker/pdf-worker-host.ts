@@ -12,26 +12,28 @@ async function releaseDocument(key: string): Promise<void> {
   await pdfDataCache.release(key)
 }
 
-setWorkerHost({
-  closeUnusedDocuments: pdfDataCache.forceFreeUnusedResources,
-  async forgetDocuments() {
-    await pdfDataCache.expireAll()
-    for (const key of [...heldByWorker]) await releaseDocument(key)
-  },
-  methods: {
-    onDownloadProgress: emitDownloadProgress,
-    getDocument(key, context) {
-      heldByWorker.push(key)
-      return pdfDataCache.get(key, context)
+/** Lets the worker ask for other documents and for pictures. */
+export const connectWorkerHost = () =>
+  setWorkerHost({
+    closeUnusedDocuments: pdfDataCache.forceFreeUnusedResources,
+    async forgetDocuments() {
+      await pdfDataCache.expireAll()
+      for (const key of [...heldByWorker]) await releaseDocument(key)
     },
-    releaseDocument,
-    async getImageFromResourceReference({ key }) {
-      try {
-        const { blob } = await annotationImageResources.get(key, key, true)
-        return { arrayBuffer: await blob.arrayBuffer(), mimeType: blob.type }
-      } finally {
-        await annotationImageResources.release(key)
-      }
+    methods: {
+      onDownloadProgress: emitDownloadProgress,
+      getDocument(key, context) {
+        heldByWorker.push(key)
+        return pdfDataCache.get(key, context)
+      },
+      releaseDocument,
+      async getImageFromResourceReference({ key }) {
+        try {
+          const { blob } = await annotationImageResources.get(key, key, true)
+          return { arrayBuffer: await blob.arrayBuffer(), mimeType: blob.type }
+        } finally {
+          await annotationImageResources.release(key)
+        }
+      },
     },
-  },
-})
+  })

@@ -81,10 +81,10 @@ const replaceOnPages =
 
 const { pair } = intentRegistry
 
-pair('canvasBookAnnotationsReplace', replaceOnPages(FOLLOW_SELECTION))
-pair('canvasBookAnnotationsReplaceNoSelect', replaceOnPages())
+export const canvasBookAnnotationsReplace = pair('canvasBookAnnotationsReplace', replaceOnPages(FOLLOW_SELECTION))
+export const canvasBookAnnotationsReplaceNoSelect = pair('canvasBookAnnotationsReplaceNoSelect', replaceOnPages())
 
-pair('canvasBookAnnotationsDelete', (documentKey, pages, history) => {
+export const canvasBookAnnotationsDelete = pair('canvasBookAnnotationsDelete', (documentKey, pages, history) => {
   const changes = changesOfPages(documentKey, pages, (pageKey, annotations) =>
     annotations.map((annotation) => deleteChange(pageKey, annotation)),
   )

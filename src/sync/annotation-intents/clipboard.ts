@@ -9,7 +9,11 @@ declare module '@/core/store/root-state' {
   }
 }
 
-intentRegistry.pair('canvasBookAnnotationsCopy', undefined, setAnnotationsClipboard)
+export const canvasBookAnnotationsCopy = intentRegistry.pair(
+  'canvasBookAnnotationsCopy',
+  undefined,
+  setAnnotationsClipboard,
+)
 intentRegistry.pair('canvasBookAnnotationsClearClipboard', undefined, (state) => setAnnotationsClipboard(state, null))
 
 /** Deletes the files that were copied for the clipboard alone. To be called when it holds something else. */

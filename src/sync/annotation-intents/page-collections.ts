@@ -1,12 +1,18 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
-import type { PageKey } from '@/core/values/document-keys'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import {
   type AnnotationMap,
   getAnnotation,
+  getCreatedQueue,
+  getDeletedQueue,
   getPageAnnotationMap,
   setAnnotation,
+  setCreatedQueue,
+  setDeletedQueue,
+  setDocumentCreatedQueues,
+  setDocumentDeletedQueues,
   setPageAnnotations,
 } from '@/documents/annotations/collection'
 import { unselect } from '@/documents/annotations/selection'
@@ -27,6 +33,11 @@ declare module '@/core/store/root-state' {
     /** The server has these files now; until then whoever shows one sends it along. */
     canvasPageAnnotationsFilesSent: (pageKey: PageKey, resourceKeys: readonly string[]) => void
     canvasPageAnnotationsRemove: (pageKey: PageKey, ids: readonly string[]) => void
+    canvasPageAnnotationsCreatedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
+    canvasPageAnnotationsDeletedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
+    /** Forgets what the user added, changed and deleted here: the server knows of it all. */
+    canvasPageAnnotationsCommandsClear: (pageKey: PageKey) => void
+    canvasBookAnnotationsCommandsClear: (documentKey: DocumentKey) => void
   }
 }
 
@@ -50,19 +61,45 @@ pair('canvasPageAnnotationSetRevisions', undefined, (state, revisions) => {
   return [...pages.values()].reduce((current, [pageKey, changed]) => mergeIntoPage(current, pageKey, changed), state)
 })
 
-pair('canvasPageAnnotationsFilesSent', undefined, (state, pageKey, resourceKeys) => {
-  const sent = new Set(resourceKeys)
-  const showing = Object.entries(getPageAnnotationMap(state, pageKey) ?? {}).flatMap(([id, annotation]) => {
-    const { resourceReferences } = annotation
-    if (!resourceReferences?.some(({ key, isRemote }) => !isRemote && sent.has(key))) return []
-    const references = resourceReferences.map((file) => (sent.has(file.key) ? { ...file, isRemote: true } : file))
-    return [[id, { ...annotation, resourceReferences: references }] as const]
-  })
-  return showing.length > 0 ? mergeIntoPage(state, pageKey, Object.fromEntries(showing)) : state
-})
+export const canvasPageAnnotationsFilesSent = pair(
+  'canvasPageAnnotationsFilesSent',
+  undefined,
+  (state, pageKey, resourceKeys) => {
+    const sent = new Set(resourceKeys)
+    const showing = Object.entries(getPageAnnotationMap(state, pageKey) ?? {}).flatMap(([id, annotation]) => {
+      const { resourceReferences } = annotation
+      if (!resourceReferences?.some(({ key, isRemote }) => !isRemote && sent.has(key))) return []
+      const references = resourceReferences.map((file) => (sent.has(file.key) ? { ...file, isRemote: true } : file))
+      return [[id, { ...annotation, resourceReferences: references }] as const]
+    })
+    return showing.length > 0 ? mergeIntoPage(state, pageKey, Object.fromEntries(showing)) : state
+  },
+)
 
 pair('canvasPageAnnotationsRemove', undefined, (state, pageKey, ids) => {
   const removed = new Set(ids)
   const annotations = Object.entries(getPageAnnotationMap(state, pageKey) ?? {}).filter(([id]) => !removed.has(id))
   return unselect(setPageAnnotations(state, pageKey, Object.fromEntries(annotations)), pageKey, ids)
 })
+
+const without = (queue: readonly string[] | null | undefined, ids: readonly string[]): readonly string[] => {
+  const taken = new Set(ids)
+  return (queue ?? []).filter((id) => !taken.has(id))
+}
+
+export const canvasPageAnnotationsCreatedQueuePop = pair(
+  'canvasPageAnnotationsCreatedQueuePop',
+  undefined,
+  (state, pageKey, ...ids) => setCreatedQueue(state, pageKey, without(getCreatedQueue(state, pageKey), ids)),
+)
+export const canvasPageAnnotationsDeletedQueuePop = pair(
+  'canvasPageAnnotationsDeletedQueuePop',
+  undefined,
+  (state, pageKey, ...ids) => setDeletedQueue(state, pageKey, without(getDeletedQueue(state, pageKey), ids)),
+)
+pair('canvasPageAnnotationsCommandsClear', undefined, (state, pageKey) =>
+  setDeletedQueue(setCreatedQueue(state, pageKey, null), pageKey, null),
+)
+pair('canvasBookAnnotationsCommandsClear', undefined, (state, documentKey) =>
+  setDocumentDeletedQueues(setDocumentCreatedQueues(state, documentKey, null), documentKey, null),
+)

@@ -82,9 +82,9 @@ async function createAnnotations(pageKey: PageKey, annotations: OneOrMore, userI
   return commit(pageKey, changesOf(pageKey, records, createChange))
 }
 
-pair('canvasPageAnnotationsCreate', createAnnotations)
+export const canvasPageAnnotationsCreate = pair('canvasPageAnnotationsCreate', createAnnotations)
 
-pair('canvasPageAnnotationsPaste', (pageKey, annotations, userId) => {
+export const canvasPageAnnotationsPaste = pair('canvasPageAnnotationsPaste', (pageKey, annotations, userId) => {
   const groups: GroupMap = new Map()
   const pasted = toArray(annotations).map((annotation) =>
     assignPasteGroup(flattenIfReference(applyPasteProps(annotation, { userId })), groups),
@@ -92,13 +92,13 @@ pair('canvasPageAnnotationsPaste', (pageKey, annotations, userId) => {
   return createAnnotations(pageKey, pasted, userId)
 })
 
-pair('canvasPageAnnotationsDuplicate', (pageKey, annotations, userId) => {
+export const canvasPageAnnotationsDuplicate = pair('canvasPageAnnotationsDuplicate', (pageKey, annotations, userId) => {
   const groups: GroupMap = new Map()
   const changes = changesOf(pageKey, annotations, (key, annotation) => duplicateChange(key, annotation, userId, groups))
   return commit(pageKey, changes, true)
 })
 
-pair('canvasPageAnnotationsReplace', (pageKey, changes) =>
+export const canvasPageAnnotationsReplace = pair('canvasPageAnnotationsReplace', (pageKey, changes) =>
   commit(
     pageKey,
     changes.map((change) => replaceChange(pageKey, change)),
@@ -106,18 +106,18 @@ pair('canvasPageAnnotationsReplace', (pageKey, changes) =>
   ),
 )
 
-pair('canvasPageAnnotationsReplaceNoSelect', (pageKey, changes) =>
+export const canvasPageAnnotationsReplaceNoSelect = pair('canvasPageAnnotationsReplaceNoSelect', (pageKey, changes) =>
   commit(
     pageKey,
     changes.map((change) => replaceChange(pageKey, change)),
   ),
 )
 
-pair('canvasPageAnnotationsDelete', (pageKey, annotations) =>
+export const canvasPageAnnotationsDelete = pair('canvasPageAnnotationsDelete', (pageKey, annotations) =>
   commit(pageKey, changesOf(pageKey, annotations, deleteChange), true),
 )
 
-pair('canvasPageAnnotationsDeleteAll', (pageKey) =>
+export const canvasPageAnnotationsDeleteAll = pair('canvasPageAnnotationsDeleteAll', (pageKey) =>
   commit(pageKey, changesOf(pageKey, Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}), deleteChange)),
 )
 

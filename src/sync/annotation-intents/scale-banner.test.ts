@@ -3,14 +3,14 @@ import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { setPageScaleAction } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import { createAnnotationsWithSelection } from './page-intents'
+import { canvasPageAnnotationsCreate, createAnnotationsWithSelection } from './page-intents'
 import { closeScaleBanner, getScaleBanner, scaleBannerPage, setScaleBannerHandler } from './scale-banner'
 
 const page = makePageKey({ pageId: 'page', index: 2, documentKey: { documentId: 'doc' } })
@@ -19,7 +19,7 @@ const [length, line] = (['length', 'line'] as const).map((type) =>
   normalizeAnnotation({ type, geometry, userId: 'me' }),
 )
 const count = () => Object.keys(getPageAnnotationMap(getState(), page) ?? {}).length
-const create = (annotation = line) => intents.canvasPageAnnotationsCreate(page, annotation ?? [], 'me')
+const create = (annotation = line) => canvasPageAnnotationsCreate(page, annotation ?? [], 'me')
 
 beforeEach(() => {
   setWholeState(createLegacyRootState())

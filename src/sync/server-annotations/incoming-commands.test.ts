@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
-import { createLegacyRootState, intents } from '@/core/store/intents'
+import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
 import { getCreatedQueue, getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import type { DocumentData } from '@/documents/opening/document-data'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import '../apply-commands'
+import { canvasPageAnnotationsCommandsFromWebSocket } from '../apply-commands'
 import { toApiAnnotation } from './annotation-records'
 import type { IncomingCommand } from './incoming-commands'
 
@@ -18,8 +18,7 @@ const reference = (draft: object) =>
   normalizeAnnotation({ type: 'documentReference', referenceId: 'named', ...draft } as AnnotationDraft)
 const inFile = reference({ id: 'file', annotation: inner })
 const document = { data: async () => ({ annotations: async () => ({ file: inFile }) }) as unknown as DocumentData }
-const receive = (...commands: IncomingCommand[]) =>
-  intents.canvasPageAnnotationsCommandsFromWebSocket(page, commands, document)
+const receive = (...commands: IncomingCommand[]) => canvasPageAnnotationsCommandsFromWebSocket(page, commands, document)
 const onPage = () => getPageAnnotationMap(getState(), page) ?? {}
 const add = (draft: AnnotationDraft, fields: Partial<IncomingCommand> = {}): IncomingCommand => ({
   commandType: 'AddAnnot',

@@ -1,7 +1,6 @@
 import { type PageDimensions, samePageDimensions, toPageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import type { DocumentRecord } from '@/documents/store/document-records'
@@ -9,7 +8,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { getPageById } from '@/documents/store/pages-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageDimensions } from '@/documents/worker/pdf-worker-client'
-import '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsPaste } from '@/sync/annotation-intents/page-intents'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { placeClipboardAnnotations } from './placing'
@@ -56,7 +55,7 @@ export const bringAnnotationsForwardAction =
           clipboard: { annotations, turns: former?.turns ?? 0 },
         })
     const copies = placed.map((annotation) => ({ ...annotation, layerId: null, turns, page: 1 }))
-    await intents.canvasPageAnnotationsPaste(latestRevisionPageKey, copies, getCurrentUserId(getState()))
+    await canvasPageAnnotationsPaste(latestRevisionPageKey, copies, getCurrentUserId(getState()))
     const noun = annotations.length === 1 ? 'annotation' : 'annotations'
     messageSuccess(`Successfully brought ${annotations.length} ${noun} forward to the latest revision.`)
   }

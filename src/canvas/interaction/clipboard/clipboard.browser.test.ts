@@ -4,7 +4,6 @@ import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from
 import { rectToPath } from '@/core/geometry/path-commands'
 import { rectCenter } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
 import { utf8ToBase64 } from '@/core/values/base64'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
@@ -15,6 +14,7 @@ import { keepFile, makeMixedDocument } from '@/documents/opening/sample-document
 import { hasStoredDocument } from '@/documents/storage/browser-storage'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
+import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { bringAnnotationsForwardAction } from './bringing-forward'
@@ -40,7 +40,7 @@ const square = (x: number, fields: Partial<AnnotationRecord> = {}): AnnotationDr
   ...fields,
 })
 async function add(page: PageKey, ...drafts: AnnotationDraft[]) {
-  await intents.canvasPageAnnotationsCreate(
+  await canvasPageAnnotationsCreate(
     page,
     drafts.map((draft) => normalizeAnnotation({ userId: 'me', ...draft })),
   )

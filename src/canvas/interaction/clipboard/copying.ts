@@ -1,7 +1,6 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
@@ -10,7 +9,8 @@ import { getPageById } from '@/documents/store/pages-slice'
 import { filterEditableAnnotations } from '@/documents/store/role-permissions'
 import { getTextSelect } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import { cleanClipboardResources } from '@/sync/annotation-intents/clipboard'
+import { canvasBookAnnotationsCopy, cleanClipboardResources } from '@/sync/annotation-intents/clipboard'
+import { canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
 import { isCopyableAnnotation } from '../annotation-commands'
 import { buildClipboardPayload, type CopyOptions } from './payload'
 import { writeAnnotationsToClipboard } from './system-clipboard'
@@ -32,7 +32,7 @@ export async function copyPageAnnotationsToClipboard(
   UnexpectedError.assert(page, 'No page to build clipboard from', { pageKey })
   const replaced = getAnnotationsClipboard(state)
   const payload = buildClipboardPayload(page, annotations.filter(isCopyableAnnotation), pageKey, options)
-  intents.canvasBookAnnotationsCopy(payload)
+  canvasBookAnnotationsCopy(payload)
   const isWritten = await writeAnnotationsToClipboard(payload, event)
   if (isWritten) await cleanClipboardResources(replaced)
   return isWritten
@@ -72,7 +72,7 @@ export const cutSelectionToClipboard =
     const cut = filterEditableAnnotations(selected, getCurrentUserId(state), role, true).filter(isCopyableAnnotation)
     if (cut.length === 0) return
     await copyPageAnnotationsToClipboard(pageKey, cut, event, { isCut: true })
-    await intents.canvasPageAnnotationsDelete(pageKey, cut)
+    await canvasPageAnnotationsDelete(pageKey, cut)
   }
 
 /** Whether copying means text: of the window, or of the pages themselves. */

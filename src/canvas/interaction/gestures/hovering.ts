@@ -1,6 +1,5 @@
 import type { ToolId } from '@/annotations/tool-catalogue'
-import { intents } from '@/core/store/intents'
-import { HIGHLIGHT_HOVER, highlightsForIds } from '@/documents/annotations/selection'
+import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER, highlightsForIds } from '@/documents/annotations/selection'
 import { pageIndexAt } from '../../viewport/pointer-surface/gesture-events'
 import { computeSnapping } from '../snapping/compute-snapping'
 import type { PageInteraction } from './page-interaction'
@@ -108,7 +107,7 @@ export class Hovering {
     const key = ids.join()
     if (this.#highlighted === key) return
     this.#highlighted = key
-    intents.canvasAnnotationsHighlightsSet(highlightsForIds(ids, HIGHLIGHT_HOVER))
+    canvasAnnotationsHighlightsSet(highlightsForIds(ids, HIGHLIGHT_HOVER))
     this.#onHover(ids[0] ?? null)
   }
 }

@@ -5,10 +5,9 @@ import type { AnnotationRecord, ReferenceAnnotation } from '@/annotations/record
 import { pathBounds, pointsToPath, transformPath } from '@/core/geometry/path-commands'
 import { makeRect, rectToArray } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
-import { getDocumentHistory } from '@/documents/annotations/history'
+import { canvasHistoryBookUndo, getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -108,7 +107,7 @@ test('the selection moves with its frame, stored once at the end, and one undo b
   await realInput.mouse('up', [0, 0])
   await vi.waitFor(() => expect(sidesOf('a')).toEqual([140, 160, 240, 260]))
   expect([sidesOf('b'), undoSteps()]).toEqual([[340, 160, 440, 260], 1])
-  await intents.canvasHistoryBookUndo(SAMPLE_PAGE)
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
   expect([sidesOf('a'), sidesOf('b')]).toEqual([
     [100, 100, 200, 200],
     [300, 100, 400, 200],

@@ -7,11 +7,15 @@ import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
+import { uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
-import { clearAllSelections } from '@/documents/annotations/selection'
+import { canvasPageSelectionClear, canvasPageSelectionSet, clearAllSelections } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { openHyperlinkDestination, parseHyperlinkUrl } from '@/documents/store/page-links'
+import {
+  canvasPageAnnotationsDelete,
+  canvasPageAnnotationsReplaceNoSelect,
+} from '@/sync/annotation-intents/page-intents'
 import { getEditPropertyGroups } from '@/sync/edit-properties'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
 import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
@@ -147,7 +151,7 @@ export class PageInteraction {
     const [id, ...others] = ids
     const annotation = id !== undefined && others.length === 0 ? markups.annotations[id] : undefined
     if (options.withTextEdit && annotation && hasText(annotation)) {
-      intents.canvasPageSelectionSet(pageId, ids)
+      canvasPageSelectionSet(pageId, ids)
       this.editText(annotation.id)
     } else {
       const operation = options.operation ?? operationFor(last)
@@ -173,7 +177,7 @@ export class PageInteraction {
   }
 
   clearSelection(): void {
-    intents.canvasPageSelectionClear(this.state.pageId)
+    canvasPageSelectionClear(this.state.pageId)
   }
 
   /** Whether it was the user's to peel */
@@ -181,9 +185,9 @@ export class PageInteraction {
     const { pageId, markups } = this.state
     if (!markups.isEditable(tape)) return false
     const after = flattenIfReference(tape)
-    intents
-      .canvasPageAnnotationsReplaceNoSelect(pageId, [{ before: tape, after: { ...after, isPeeled: !after.isPeeled } }])
-      .catch(reportError)
+    canvasPageAnnotationsReplaceNoSelect(pageId, [
+      { before: tape, after: { ...after, isPeeled: !after.isPeeled } },
+    ]).catch(reportError)
     return true
   }
 
@@ -291,13 +295,13 @@ export class PageInteraction {
   /** Begins to write the text of a markup, by default of the only one that is selected. */
   readonly editText = (id = this.state.markups.selection[0]): void => {
     const { canWriteText = true } = this.state
-    if (canWriteText && id !== undefined) intents.uiSet('canvasEditTextAnnotation', id)
+    if (canWriteText && id !== undefined) uiSet('canvasEditTextAnnotation', id)
   }
 
   readonly deleteSelection = (): void => {
     const { markups, pageId } = this.state
     if (!markups.canEdit || markups.selectedAnnotations.length === 0) return
-    intents.canvasPageAnnotationsDelete(pageId, markups.selectedAnnotations).catch(reportError)
+    canvasPageAnnotationsDelete(pageId, markups.selectedAnnotations).catch(reportError)
   }
 
   readonly toggleLock = (): void => {

@@ -4,9 +4,13 @@ import { pointsToFixedPolygons, rectToFixedPolygons, squareToFixedPolygons } fro
 import { rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { intents } from '@/core/store/intents'
 import type { PageKey } from '@/core/values/document-keys'
 import { lastItem } from '@/core/values/lists'
+import {
+  canvasPageSelectionSet,
+  canvasPageSelectionToggleEach,
+  canvasPageSelectionUnselect,
+} from '@/documents/annotations/selection'
 import type { HeldModifiers, PointerPoint } from '../gripper-transforms'
 
 type Annotations = readonly AnnotationRecord[]
@@ -49,7 +53,7 @@ export type SelectionOperation = (pageKey: PageKey, ids: Ids) => void
 
 /** Shift adds and removes, Alt removes; else the markups become the selection. */
 export function operationFor(held: HeldModifiers): SelectionOperation {
-  if (hasModifiers(held, toggleFromSelectionModifiers)) return intents.canvasPageSelectionToggleEach
-  if (hasModifiers(held, removeFromSelectionModifiers)) return intents.canvasPageSelectionUnselect
-  return intents.canvasPageSelectionSet
+  if (hasModifiers(held, toggleFromSelectionModifiers)) return canvasPageSelectionToggleEach
+  if (hasModifiers(held, removeFromSelectionModifiers)) return canvasPageSelectionUnselect
+  return canvasPageSelectionSet
 }

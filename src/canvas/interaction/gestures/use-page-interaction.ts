@@ -6,8 +6,9 @@ import { useLatestRef } from '@/core/hooks/values'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { markEvent } from '@/core/messaging/event-marks'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { intents } from '@/core/store/intents'
 import { selectUiValue } from '@/core/store/ui-state'
+import { canvasPageSelectionSetFromAnnotations } from '@/documents/annotations/selection'
+import { canvasPageAnnotationsPaste, canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import type { CursorGlyph } from '../../graphics/cursors'
 import { useQuickClick, useStream } from '../../viewport/pointer-surface/playground'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
@@ -52,10 +53,10 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
   const transform = useSelectionTransform({
     ...snapping,
     ...markups,
-    replaceAnnotations: (changes) => intents.canvasPageAnnotationsReplace(pageId, changes),
+    replaceAnnotations: (changes) => canvasPageAnnotationsReplace(pageId, changes),
     addCopies: async (copies) => {
-      const result = await intents.canvasPageAnnotationsPaste(pageId, copies, markups.userId)
-      intents.canvasPageSelectionSetFromAnnotations(pageId, result?.changes.add ?? [])
+      const result = await canvasPageAnnotationsPaste(pageId, copies, markups.userId)
+      canvasPageSelectionSetFromAnnotations(pageId, result?.changes.add ?? [])
     },
   })
   const state: InteractionState = { ...host, markups, viewport, snapping, editedTextId }

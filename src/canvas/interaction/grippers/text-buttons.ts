@@ -1,8 +1,9 @@
 import { useRef } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import { intents } from '@/core/store/intents'
+import { uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
+import { canvasAnnotationsEditionApply, canvasAnnotationsEditionCancel } from '@/sync/annotation-edition'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import type { SatelliteButton } from './satellites'
 
@@ -21,7 +22,7 @@ interface TextButtonsProps {
 /** The text's editor hears of the same release first. */
 const finish = (end: () => void) =>
   setTimeout(() => {
-    intents.uiSet('canvasEditTextAnnotation', null)
+    uiSet('canvasEditTextAnnotation', null)
     end()
   })
 
@@ -33,7 +34,7 @@ export function useTextButtons(props: TextButtonsProps): readonly SatelliteButto
   const isChanged = isWriting && shown?.content !== before.current && Boolean(shown?.content?.trim())
   const keep = () => {
     const annotations = { [pageKey.pageId]: stored ? [stored] : [] }
-    intents.canvasAnnotationsEditionApply(pageKey, annotations).catch(reportError)
+    canvasAnnotationsEditionApply(pageKey, annotations).catch(reportError)
   }
   return [
     {
@@ -49,7 +50,7 @@ export function useTextButtons(props: TextButtonsProps): readonly SatelliteButto
       icon: isWriting ? ICON_DEFINITIONS.cancel : ICON_DEFINITIONS.edit,
       iconScale: isWriting ? 1.2 : 0.88,
       isActive: (hasText || isWriting) && !isHidden,
-      onRelease: isWriting ? () => finish(() => intents.canvasAnnotationsEditionCancel(pageKey)) : () => onEdit(),
+      onRelease: isWriting ? () => finish(() => canvasAnnotationsEditionCancel(pageKey)) : () => onEdit(),
     },
   ]
 }
