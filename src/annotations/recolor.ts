@@ -1,6 +1,6 @@
+import { isMeasurementType, isTextType } from './kinds'
 import { getCaptionColor } from './measurement/captions'
 import { type AnnotationColor, type AnnotationRecord, CAPTION_KEYS } from './records'
-import { isMeasurementType } from './vocabulary'
 
 const PICTURE_OPACITY = 0.5
 const TEXT_BOX_OPACITY = 0.5
@@ -9,7 +9,7 @@ const CAPTION_BOX_OPACITY = 0.2
 /** A picture only gets a tint, and boxes stay light enough to read what they hold. */
 function recoloredFillOpacity({ type, fillOpacity }: AnnotationRecord) {
   if (type === 'image') return PICTURE_OPACITY
-  return type === 'text' || type === 'callout' ? Math.min(TEXT_BOX_OPACITY, fillOpacity ?? 0) : fillOpacity
+  return isTextType(type) ? Math.min(TEXT_BOX_OPACITY, fillOpacity ?? 0) : fillOpacity
 }
 
 /** Gives a markup and all its parts one colour. What has no colour stays without. */

@@ -6,13 +6,13 @@ import type { EdgeRect } from '@/core/geometry/rectangles'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { omitByValue } from '@/core/values/records'
+import { isMeasurementType } from './kinds'
 import type { MeasurementScale } from './measurement/scales'
 import type { UnitId } from './measurement/units'
 import {
   type AnnotationType,
   type BlendMode,
   type BorderStyle,
-  isMeasurementType,
   isReferenceType,
   type LineEndStyle,
   type LinkStyle,

@@ -1,9 +1,10 @@
 import { omitByValue } from '@/core/values/records'
+import { isAreaType, isMeasurementType } from './kinds'
 import { depthOrZero, type UnitId } from './measurement/units'
 import { getFillPalette, getStrokePalette, PALETTES, type Palette, type PaletteKind } from './palettes'
 import { type AnnotationRecord, unwrapReference } from './records'
 import { getTool, isListedToolId, STYLE_KEYS, type ToolDefinition, type ToolId } from './tool-catalogue'
-import { hasLineEnd, isAnnotationType, isAreaType, isMeasurementType } from './vocabulary'
+import { hasLineEnd, isAnnotationType } from './vocabulary'
 
 /** The tool whose settings an existing markup follows. */
 export function getAnnotationToolId(annotation: AnnotationRecord | null | undefined): ToolId {

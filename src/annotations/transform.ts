@@ -3,6 +3,7 @@ import { IDENTITY_MATRIX, type Matrix2D, matrixScaleX, matrixScaleY, multiplyMat
 import { isShortcutHeld } from '@/core/keyboard/held-keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { clamp } from '@/core/values/numbers'
+import { isTextType } from './kinds'
 import type { PageDimensions } from './page-dimensions'
 import { type AnnotationRecord, flattenReferenceAnnotation, isReferenceAnnotation } from './records'
 import { autosizeTextAnnotation } from './text-box-fitting'
@@ -89,6 +90,6 @@ export const transformsWithProperties = (
   transformName: string,
 ): boolean =>
   Boolean(groupId) ||
-  ((type === 'text' || type === 'callout') && !KEEPS_FONT_SIZE.has(transformName)) ||
+  (isTextType(type) && !KEEPS_FONT_SIZE.has(transformName)) ||
   subtype === 'signature' ||
   isShortcutHeld(keyboardShortcuts.transformWithProperties)

@@ -197,24 +197,9 @@ export const HYPERLINK_TYPES: { readonly [T in HyperlinkType]: T } = {
 /** Radius of the bumps of a cloud border, in stroke widths. */
 export const CLOUD_RADIUS_FACTOR = 5
 
-export const MEASUREMENT_TYPES = ['length', 'polyLength', 'area', 'rectangleArea'] as const
-export const LENGTH_TYPES = ['length', 'polyLength'] as const
-export const TEXT_MARKUP_TYPES = ['textStrike', 'textSquiggly', 'textUnderline', 'textHighlight'] as const
 const REFERENCE_TYPES = ['documentReference', 'documentDereference'] as const
 
-export type MeasurementType = (typeof MEASUREMENT_TYPES)[number]
-export type LengthType = (typeof LENGTH_TYPES)[number]
-export type AreaType = Exclude<MeasurementType, LengthType>
-export type TextMarkupType = (typeof TEXT_MARKUP_TYPES)[number]
 export type ReferenceType = (typeof REFERENCE_TYPES)[number]
 
-const isOneOf =
-  <T extends string>(types: readonly T[]) =>
-  (type: string | null | undefined): type is T =>
-    (types as readonly unknown[]).includes(type)
-
-export const isMeasurementType = isOneOf(MEASUREMENT_TYPES)
-export const isLengthType = isOneOf(LENGTH_TYPES)
-export const isAreaType = isOneOf<AreaType>(['area', 'rectangleArea'])
-export const isTextMarkupType = isOneOf(TEXT_MARKUP_TYPES)
-export const isReferenceType = isOneOf(REFERENCE_TYPES)
+export const isReferenceType = (type: string | null | undefined): type is ReferenceType =>
+  (REFERENCE_TYPES as readonly unknown[]).includes(type)

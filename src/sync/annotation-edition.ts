@@ -1,3 +1,4 @@
+import { isTextType } from '@/annotations/kinds'
 import { shiftCaptionOffset } from '@/annotations/measurement/caption-placement'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
@@ -49,7 +50,7 @@ export function applyStyleToAnnotation(
 ): AnnotationRecord {
   const { type, fillOpacity } = unwrapReference(annotation) ?? annotation
   const { stroke, strokeOpacity, strokeWidth, strokeStyle, ...others } = changes
-  if (type === 'text' || type === 'callout') {
+  if (isTextType(type)) {
     const styled = merge(annotation, { ...others, ...(strokeStyle !== undefined && { strokeStyle }) })
     return type === 'callout' && 'tertiarySize' in changes ? fitHeight(styled, dimensions) : styled
   }

@@ -1,5 +1,6 @@
+import { isTextType, type KindFeature, kindOf } from '@/annotations/kinds'
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
-import { type AnnotationType, hasLineEnd } from '@/annotations/vocabulary'
+import { hasLineEnd } from '@/annotations/vocabulary'
 import { isFeatureFlagOn } from '@/core/user/feature-flags'
 import { uniqueValues } from '@/core/values/lists'
 import type { EditGroup } from '@/documents/annotations/collection'
@@ -8,48 +9,37 @@ type PropertyName = keyof AnnotationRecord
 type Groups = readonly EditGroup[]
 
 const NONE: Groups = []
-const OUTLINE: Groups = ['outline']
-const SHAPE: Groups = ['outline', 'fill']
-const TEXT_BOX: Groups = ['text', 'outline', 'fill']
-const LENGTH: Groups = ['outline', 'measure', 'measureOffsets', 'caption']
-const AREA: Groups = ['outline', 'fill', 'measure', 'measureOffsets', 'caption']
-const DASHED: Groups = ['outline', 'strokeStyle']
+const MEASURED: Groups = ['measure', 'measureOffsets', 'caption']
 
-/** What of a markup can be edited, in the order in which it is applied. */
-const EDIT_PROPERTY_GROUPS: Readonly<Record<AnnotationType, Groups | ((annotation: AnnotationRecord) => Groups)>> = {
-  ink: OUTLINE,
-  text: TEXT_BOX,
-  callout: TEXT_BOX,
-  area: AREA,
-  rectangleArea: AREA,
-  cloud: SHAPE,
-  ellipse: SHAPE,
-  polygon: SHAPE,
-  rectangle: SHAPE,
-  stamp: ['stamp'],
-  length: LENGTH,
-  polyLength: LENGTH,
-  polyLine: DASHED,
-  line: ({ startStyle, endStyle }) => (hasLineEnd(startStyle) || hasLineEnd(endStyle) ? OUTLINE : DASHED),
-  textStrike: OUTLINE,
-  textSquiggly: OUTLINE,
-  textUnderline: OUTLINE,
-  textHighlight: ['fill'],
-  tape: ['fill'],
-  hyperlink: ['link'],
-  snapshot: () => (isFeatureFlagOn('snapshotColor') ? ['color'] : NONE),
-  documentReference: (annotation) => {
-    const inner = unwrapReference(annotation)
-    return inner ? getEditPropertyGroups(inner) : NONE
-  },
-  documentDereference: NONE,
-  image: NONE,
-  note: NONE,
+/** In what groups the properties are edited that a kind of markup has */
+const EDIT_PROPERTY_GROUPS: Readonly<Record<KindFeature, Groups>> = {
+  text: ['text'],
+  stroke: ['outline'],
+  dashes: ['strokeStyle'],
+  lineEnds: NONE,
+  fill: ['fill'],
+  length: MEASURED,
+  area: MEASURED,
+  markedText: NONE,
+  link: ['link'],
+  tint: ['color'],
+  parts: ['stamp'],
 }
 
+/** Arrows are never dashed. */
+const isArrow = ({ type, startStyle, endStyle }: AnnotationRecord) =>
+  kindOf(type)?.has.includes('lineEnds') && (hasLineEnd(startStyle) || hasLineEnd(endStyle))
+
+function isOffered(feature: KindFeature, annotation: AnnotationRecord): boolean {
+  if (feature === 'tint') return isFeatureFlagOn('snapshotColor')
+  return feature !== 'dashes' || !isArrow(annotation)
+}
+
+/** What of a markup can be edited, in the order in which it is applied. */
 export function getEditPropertyGroups(annotation: AnnotationRecord): Groups {
-  const groups = EDIT_PROPERTY_GROUPS[annotation.type] ?? NONE
-  return typeof groups === 'function' ? groups(annotation) : groups
+  const inner = unwrapReference(annotation)
+  const features = kindOf(inner?.type)?.has ?? []
+  return features.flatMap((feature) => (inner && isOffered(feature, inner) ? EDIT_PROPERTY_GROUPS[feature] : NONE))
 }
 
 /** From the name of a property to the field that plays its part. */
@@ -66,7 +56,7 @@ const TEXT_BORDER: PropertyRemap = {
 /** The stroke of a text is its letters, and finished ink is a filled outline. */
 export function outlinePropertyRemap(annotation: AnnotationRecord): PropertyRemap | undefined {
   const { type, fillOpacity } = unwrapReference(annotation) ?? annotation
-  if (type === 'text' || type === 'callout') return TEXT_BORDER
+  if (isTextType(type)) return TEXT_BORDER
   if (type === 'ink') return fillOpacity ? INK_FILL : INK_LINE
   return undefined
 }

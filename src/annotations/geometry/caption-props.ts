@@ -1,7 +1,7 @@
+import type { MeasurementType } from '../kinds'
 import type { CaptionHelpers } from '../measurement/caption-placement'
 import { getCaptionColor } from '../measurement/captions'
 import type { AnnotationColor, AnnotationRecord } from '../records'
-import type { MeasurementType } from '../vocabulary'
 import { getAnnotationGeometry } from './geometry-by-type'
 
 /** What the main caption of a measurement is drawn with. */

@@ -1,8 +1,8 @@
 import { fixedPolygonsBounds, type Polygons, polygonsOverlap } from '@/core/geometry/polygons'
 import { type EdgeRect, rectsOverlap } from '@/core/geometry/rectangles'
+import { isMeasurementType } from '../kinds'
 import type { AnnotationRecord } from '../records'
 import { getTextMeasurement } from '../text-measurement'
-import { isMeasurementType } from '../vocabulary'
 import { getAnnotationGeometry } from './geometry-by-type'
 
 type Annotations = readonly AnnotationRecord[]

@@ -3,12 +3,12 @@ import { parseSvgPath, pathBounds, pathToString, roundPath } from '@/core/geomet
 import { roundPoints } from '@/core/geometry/points'
 import { pointInPolygons, toFixedPointPoint } from '@/core/geometry/polygons'
 import { quadToRect } from '@/core/geometry/quads'
+import type { MeasurementType } from '../kinds'
 import type { CaptionHelpers } from '../measurement/caption-placement'
 import { setPageLookup } from '../measurement/page-lookup'
 import { METRIC_IDENTITY, type MeasurementScale } from '../measurement/scales'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '../records'
 import { setTextMeasurement, type TextMeasurer } from '../text-measurement'
-import type { MeasurementType } from '../vocabulary'
 import { getAnnotationGeometry } from './geometry-by-type'
 
 /** A point on the page is a millimetre in the world. */

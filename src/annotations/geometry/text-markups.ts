@@ -10,8 +10,8 @@ import {
 } from '@/core/geometry/path-commands'
 import { type Point, pointBeyond, pointDistance } from '@/core/geometry/points'
 import { fixedPolygonsBounds, type Polygons } from '@/core/geometry/polygons'
+import type { TextMarkupType } from '../kinds'
 import type { AnnotationRecord } from '../records'
-import type { TextMarkupType } from '../vocabulary'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
 import { createPagePath, strokePathPolygons, strokeWidthOf } from './shapes'
 

@@ -1,6 +1,7 @@
 import { argbToColor, argbToOpacity, colorToArgb } from '@/core/values/colors'
 import { omitByValue } from '@/core/values/records'
 import { capitalizeFirst } from '@/core/values/text'
+import { isAreaType, isLengthType, isMeasurementType } from '../kinds'
 import {
   type AnnotationColor,
   type AnnotationRecord,
@@ -11,7 +12,7 @@ import {
   type CaptionPlacement,
   type SegmentCaptionPlacement,
 } from '../records'
-import { type AnnotationType, isAreaType, isLengthType, isMeasurementType } from '../vocabulary'
+import type { AnnotationType } from '../vocabulary'
 import {
   AREA_CAPTION_SECTIONS,
   type CaptionComponentDisplay,

@@ -1,7 +1,7 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
+import { kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { AnnotationType } from '@/annotations/vocabulary'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { type EdgeRect, unionRectList } from '@/core/geometry/rectangles'
 
@@ -29,14 +29,10 @@ export function annotationsBoundingBox(
   return boxes.length > 0 ? unionRectList(boxes) : null
 }
 
-/** Their bounds are kept in the markup's own space. */
-const MEASURED_IN_OWN_SPACE = new Set<AnnotationType>(['ellipse', 'ink', 'image'])
-
 export function withComputedBounds<Annotation extends AnnotationRecord>(annotation: Annotation): Annotation {
-  // A text keeps the box that it was given.
-  if (annotation.type === 'text') return annotation
-  const isOwnSpace = MEASURED_IN_OWN_SPACE.has(annotation.type)
-  const bounds = annotationBounds(isOwnSpace ? { ...annotation, matrix: IDENTITY_MATRIX } : annotation)
+  const space = kindOf(annotation.type)?.bounds
+  if (space === 'given') return annotation
+  const bounds = annotationBounds(space === 'own' ? { ...annotation, matrix: IDENTITY_MATRIX } : annotation)
   return { ...annotation, bounds: bounds ?? undefined }
 }
 

@@ -1,7 +1,7 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { isMeasurementType, type MeasurementType } from '@/annotations/kinds'
 import { type CaptionHelpers, shiftCaptionOffset } from '@/annotations/measurement/caption-placement'
 import type { AnnotationRecord, CaptionOffset } from '@/annotations/records'
-import { isMeasurementType, type MeasurementType } from '@/annotations/vocabulary'
 import { angleBetween, normalizeRadians } from '@/core/geometry/angles'
 import {
   addPoints,

@@ -1,3 +1,4 @@
+import { kindOf } from '@/annotations/kinds'
 import { type AnnotationRecord, getAnnotationType, unwrapReference } from '@/annotations/records'
 import {
   angleBetween,
@@ -41,12 +42,6 @@ export type GripperMatrix = Matrix2D<'page', 'page'> & Partial<ScaleAxes>
 
 // ---- keeping the aspect ratio ----
 
-/** Pictures and handwriting look wrong when they are stretched. */
-export const ASPECT_LOCKED_TYPES: readonly string[] = ['image', 'signature']
-
-const lockedTypeOf = (annotation: AnnotationRecord) =>
-  unwrapReference(annotation)?.subtype === 'signature' ? 'signature' : getAnnotationType(annotation)
-
 /** A text box can be made wider by its sides; everything else would stretch its letters. */
 const WIDENS_TEXT: readonly string[] = ['scaleRC', 'scaleLC']
 
@@ -56,8 +51,10 @@ interface NamedGesture {
 }
 
 const hasLockedRatio = (annotation: AnnotationRecord, name: string): boolean => {
-  const type = lockedTypeOf(annotation)
-  if (type && (ASPECT_LOCKED_TYPES.includes(type) || (type === 'text' && !WIDENS_TEXT.includes(name)))) return true
+  // Handwriting looks wrong when it is stretched.
+  if (unwrapReference(annotation)?.subtype === 'signature') return true
+  const scale = kindOf(getAnnotationType(annotation))?.frame.scale
+  if (scale === 'evenly' || (scale === 'asText' && !WIDENS_TEXT.includes(name))) return true
   return Boolean(annotation.childAnnotations?.some((child) => hasLockedRatio(child, name)))
 }
 

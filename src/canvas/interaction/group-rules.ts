@@ -1,5 +1,5 @@
+import { kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
-import { isMeasurementType, isTextMarkupType } from '@/annotations/vocabulary'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 
 type Grouped = Pick<AnnotationRecord, 'groupId' | 'childAnnotations'>
@@ -13,12 +13,10 @@ export const isGroupedAnnotation = ({ groupId, childAnnotations }: Grouped): boo
   Boolean(childAnnotations?.length || groupId)
 
 /** Stamps are groups themselves; callouts and measurements belong to what they point at. */
-export const isGroupableType = (type: string): boolean =>
-  type !== 'stamp' && type !== 'callout' && !isMeasurementType(type)
+export const isGroupableType = (type: string): boolean => kindOf(type)?.grouping !== 'blocks'
 
 /** Markups of text and links belong to the page's words and stay there when a group is moved. */
-export const canJoinGroup = ({ type }: Pick<AnnotationRecord, 'type'>): boolean =>
-  !isTextMarkupType(type) && type !== 'hyperlink'
+export const canJoinGroup = ({ type }: Pick<AnnotationRecord, 'type'>): boolean => kindOf(type)?.grouping !== 'staysOut'
 
 export const containsGroups = (subjects: Subjects, annotations?: AnnotationMap): boolean =>
   recordsOf(subjects, annotations).some(isGroupedAnnotation)

@@ -1,8 +1,8 @@
 import { memo, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, getAnnotationType, withoutReference } from '@/annotations/records'
-import type { AnnotationType } from '@/annotations/vocabulary'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX, multiplyMatrices } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
@@ -20,16 +20,8 @@ import { VertexGrippers } from './grippers/vertex-grippers'
 import type { PageMarkups } from './page-markups'
 import type { SelectionBounds } from './selection-geometry'
 
-type Types = readonly (AnnotationType | undefined)[]
-
-/** They are reshaped by their vertices rather than scaled. */
-const VERTEX_TYPES: Types = ['polyLine', 'polyLength', 'polygon', 'area', 'line', 'length']
-const TYPES_WITHOUT_VERTICES: Types = ['cloud', 'hyperlink', 'text']
-/** Scaling them would be of no use to anybody who measures. */
-const VERTICES_ONLY: Types = ['length', 'polyLength']
-
 function verticesOf(annotation: AnnotationRecord): readonly PagePoint[] {
-  if (TYPES_WITHOUT_VERTICES.includes(annotation.type)) return []
+  if (!kindOf(annotation.type)?.vertices) return []
   try {
     return getAnnotationGeometry(annotation).vertices?.() ?? []
   } catch (failure) {
@@ -70,12 +62,13 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
 
   const vertices = only && canEdit && !options.withoutVertices ? verticesOf(only) : []
   const hasVertices = vertices.length > 0
-  const startsWithVertices = VERTEX_TYPES.includes(first && getAnnotationType(first))
+  const handles = kindOf(first && getAnnotationType(first))?.handles
+  const startsWithVertices = handles === 'vertices' || handles === 'verticesOrFrame'
   // Chosen for one kind of markup, it means nothing for the next one.
   const [chosen, setChosen] = useState({ for: startsWithVertices, isOn: startsWithVertices })
   const isChosen = chosen.for === startsWithVertices ? chosen.isOn : startsWithVertices
-  const isMeasuredByVertices = VERTICES_ONLY.includes(only?.type)
-  const isVerticesOn = hasVertices && (isChosen || isMeasuredByVertices || !interaction.canTransform('scale'))
+  const hasNoFrame = handles === 'vertices'
+  const isVerticesOn = hasVertices && (isChosen || hasNoFrame || !interaction.canTransform('scale'))
 
   const layout = useMemo(
     () => layoutFrame(growThinFrame(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
@@ -102,7 +95,7 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
         scale={scale}
         isIdle={isIdle}
         isVerticesOn={isVerticesOn}
-        hasVertexButton={hasVertices && !isMeasuredByVertices}
+        hasVertexButton={hasVertices && !hasNoFrame}
         toggleVertices={() => setChosen({ for: startsWithVertices, isOn: !isChosen })}
       />
       {only && hasVertices && (

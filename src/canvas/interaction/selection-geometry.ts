@@ -1,6 +1,6 @@
+import { kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, unwrapReference, withoutReference } from '@/annotations/records'
-import type { AnnotationType } from '@/annotations/vocabulary'
 import { type Degrees, degreesToRadians, type Radians, radiansToNormalizedDegrees } from '@/core/geometry/angles'
 import {
   composeMatrices,
@@ -220,45 +220,11 @@ export function rotateSelectionTransform(
 
 export type TransformKind = 'translate' | 'rotate' | 'scale'
 
-const ALL: readonly TransformKind[] = ['translate', 'rotate', 'scale']
-const UPRIGHT: readonly TransformKind[] = ['translate', 'scale']
-const NONE: readonly TransformKind[] = []
-
-/** A markup of the file asks for the type of what it holds. */
-export const TRANSFORM_PERMISSIONS: Readonly<Record<AnnotationType, readonly TransformKind[]>> = {
-  ink: ALL,
-  ellipse: ALL,
-  rectangle: ALL,
-  line: ALL,
-  text: ALL,
-  cloud: ALL,
-  polygon: ALL,
-  polyLine: ALL,
-  stamp: ALL,
-  length: ALL,
-  area: ALL,
-  rectangleArea: ALL,
-  polyLength: ALL,
-  image: ALL,
-  note: ALL,
-  tape: ALL,
-  snapshot: ALL,
-  callout: UPRIGHT,
-  hyperlink: UPRIGHT,
-  // They belong to the words below them.
-  textStrike: NONE,
-  textSquiggly: NONE,
-  textUnderline: NONE,
-  textHighlight: NONE,
-  documentReference: NONE,
-  documentDereference: NONE,
-}
-
 export const isTransformableAnnotation = ({ isLocked, isHidden }: AnnotationRecord) => !isLocked && !isHidden
 
 export function annotationCanTransform(annotation: AnnotationRecord, kind: TransformKind): boolean {
-  const type = unwrapReference(annotation)?.type
-  return type !== undefined && isTransformableAnnotation(annotation) && TRANSFORM_PERMISSIONS[type].includes(kind)
+  const frame = kindOf(unwrapReference(annotation)?.type)?.frame
+  return isTransformableAnnotation(annotation) && Boolean(frame?.[kind])
 }
 
 export const canTransformAll = (annotations: Annotations, kind: TransformKind): boolean =>

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { isMeasurementType } from '@/annotations/kinds'
 import { type AnnotationRecord, flattenIfReference, unwrapReference, withoutReference } from '@/annotations/records'
 import { type TransformOptions, transformAnnotation, transformsWithProperties } from '@/annotations/transform'
-import { isMeasurementType } from '@/annotations/vocabulary'
 import { memoizeLast } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import type { Radians } from '@/core/geometry/angles'

@@ -1,3 +1,4 @@
+import { isAreaType, kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
 import { invertMatrix, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
 import { type Path, pointsToPath } from '@/core/geometry/path-commands'
@@ -31,11 +32,8 @@ export interface VertexEditState {
   readonly isInvalid?: boolean
 }
 
-/** These have as many points as they are made of. */
-const FIXED_VERTICES: readonly string[] = ['line', 'length', 'callout']
-
 const acceptsVertices = ({ type, geometry }: AnnotationRecord): boolean =>
-  Boolean(geometry?.length) && !FIXED_VERTICES.includes(type)
+  Boolean(geometry?.length) && kindOf(type)?.vertices === 'free'
 
 const isClosed = (path: Path | undefined) => path?.at(-1)?.type === 'Z'
 
@@ -68,7 +66,7 @@ function isValidGeometry({ type }: AnnotationRecord, path: Path): boolean {
   const points = path.flatMap((command) => (command.type === 'Z' ? [] : command))
   if (type === 'callout') return isValidCallout(points)
   // Nobody could say how large an area is that crosses itself.
-  return (type !== 'area' && type !== 'rectangleArea') || !isSelfIntersecting(points)
+  return !isAreaType(type) || !isSelfIntersecting(points)
 }
 
 export function setupVertex(

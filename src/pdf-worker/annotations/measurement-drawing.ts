@@ -1,7 +1,7 @@
 import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { AreaType } from '@/annotations/kinds'
 import { getCaptionColor } from '@/annotations/measurement/captions'
-import type { AreaType } from '@/annotations/vocabulary'
 import { drawingStyle, drawPath, drawTogether, type Sheet } from './appearances'
 import type { OfType } from './markup'
 import { drawCaption } from './text-drawing'

@@ -2,6 +2,7 @@
 // has none, so it lies in a dictionary of its own.
 
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { isMeasurementType, type MeasurementType } from '@/annotations/kinds'
 import { isMeasurementUnit } from '@/annotations/measurement/units'
 import {
   type AnnotationRecord,
@@ -10,7 +11,6 @@ import {
   type CaptionOffset,
   type CaptionSectionVisibility,
 } from '@/annotations/records'
-import { isMeasurementType, type MeasurementType } from '@/annotations/vocabulary'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
 import type { ConvertedAnnotation } from '../contract'
 import { PRIVATE_KEYS } from './keys'

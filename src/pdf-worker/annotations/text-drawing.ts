@@ -1,10 +1,10 @@
 import { loadFontFileMeasurement, needsCanvas } from '@/annotations/font-file-measurement'
 import type { MeasurementCaptionProps } from '@/annotations/geometry/caption-props'
+import { isMeasurementType, isTextType } from '@/annotations/kinds'
 import { CAPTION_CORNER_RADIUS, captionFirstLine, DEFAULT_CAPTION_COLOR } from '@/annotations/measurement/captions'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
 import { setTextMeasurement, textMeasurer } from '@/annotations/text-measurement'
-import { isMeasurementType } from '@/annotations/vocabulary'
 import {
   composeMatrices,
   IDENTITY_MATRIX,
@@ -30,8 +30,7 @@ let measuring: Promise<void> | undefined
 const textsOf = ({ content, placeholder, captionLabel, childAnnotations }: AnnotationRecord): string =>
   [content, placeholder, captionLabel, ...childAnnotations.map(textsOf)].join('')
 
-const showsText = ({ type }: AnnotationRecord) =>
-  type === 'text' || type === 'callout' || type === 'stamp' || isMeasurementType(type)
+const showsText = ({ type }: AnnotationRecord) => isTextType(type) || isMeasurementType(type) || type === 'stamp'
 
 /**
  * Lines break and captions find their place by the width of their letters. There is one measurement for the whole

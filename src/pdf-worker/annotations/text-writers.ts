@@ -1,5 +1,6 @@
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { calloutLineStyle } from '@/annotations/geometry/text-boxes'
+import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { inflateRect, rectFromPoints } from '@/core/geometry/rectangles'
 import { parseHexColor } from '@/core/values/colors'
@@ -22,7 +23,7 @@ import { TEXT_ALIGNMENTS } from './text-looks'
 /** A fixed font: the record's list of families is no name that a viewer could look up. */
 const DEFAULT_APPEARANCE_FONT = 'Helv'
 
-function putTextLook(annotation: PdfDictionary, record: OfType<'text' | 'callout'>) {
+function putTextLook(annotation: PdfDictionary, record: OfType<TextType>) {
   const { fill, fillOpacity, strokeWidth = 0, stroke, strokeStyle, strokeOpacity } = record
   const { tertiaryColor, tertiarySize, tertiaryOpacity = 1 } = record
   const textColor = stroke && stroke !== 'none' ? stroke : '#000000'

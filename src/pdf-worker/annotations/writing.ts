@@ -1,5 +1,6 @@
+import { isMeasurementType } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
-import { type AnnotationType, isMeasurementType } from '@/annotations/vocabulary'
+import type { AnnotationType } from '@/annotations/vocabulary'
 import { composeMatrices, rotationMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { rectCenter } from '@/core/geometry/rectangles'
 import { name, type PdfDictionary } from '@/engine/objects/values'

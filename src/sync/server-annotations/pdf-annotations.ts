@@ -1,5 +1,6 @@
 import { getDepthUnit } from '@/account/settings'
 import { getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
+import { isMeasurementType } from '@/annotations/kinds'
 import { type CaptionStyle, captionFieldsFromApi, toCaptionStyle } from '@/annotations/measurement/caption-records'
 import { depthOrZero, pdfUnitFromApi, pdfUnitToApi } from '@/annotations/measurement/units'
 import {
@@ -17,7 +18,6 @@ import {
   BORDER_STYLES,
   isBorderStyleName,
   isLinkStyleName,
-  isMeasurementType,
   isReferenceType,
   LINE_END_STYLES,
   LINK_STYLE_NAMES,

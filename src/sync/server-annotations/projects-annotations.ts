@@ -1,4 +1,5 @@
 import { getDepthUnit } from '@/account/settings'
+import { isMeasurementType, isTextMarkupType } from '@/annotations/kinds'
 import {
   type CaptionStyleRecord,
   captionFieldsFromApi,
@@ -17,9 +18,7 @@ import {
   ANNOTATION_TYPES,
   type AnnotationType,
   BLEND_MODES,
-  isMeasurementType,
   isReferenceType,
-  isTextMarkupType,
   LINE_END_STYLES,
   LINK_STYLE_NAMES,
   type LineEndSetting,

@@ -1,3 +1,4 @@
+import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
@@ -16,7 +17,6 @@ import {
   canvasPageAnnotationsDelete,
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
-import { getEditPropertyGroups } from '@/sync/edit-properties'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
 import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
 import { JITTER, type PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
@@ -107,7 +107,7 @@ const {
   toggleFromSelectionModifiers,
 } = keyboardShortcuts
 
-export const hasText = (annotation: AnnotationRecord): boolean => getEditPropertyGroups(annotation).includes('text')
+export const hasText = (annotation: AnnotationRecord): boolean => isTextType(unwrapReference(annotation)?.type)
 const isTape = (annotation: AnnotationRecord | undefined) => annotation && getAnnotationType(annotation) === 'tape'
 
 const onlyOne = (annotations: Annotations) => (annotations.length === 1 ? annotations[0] : undefined)

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
 import { toCssMatrix } from '@/core/geometry/matrices'
@@ -9,7 +10,7 @@ import type { RendererProps } from '../renderer-props'
 import { annotationSvgAttributes, pathData } from '../svg-attributes'
 import { TEXT_STYLE } from './text-style'
 
-export interface TextRendererProps extends RendererProps<'text' | 'callout'> {
+export interface TextRendererProps extends RendererProps<TextType> {
   /** By default that of the text box; a callout gives the one inside its frame. */
   readonly drawable?: TextLayout
   readonly withOuterBorder?: boolean

@@ -1,0 +1,118 @@
+import type { AnnotationType } from './vocabulary'
+
+/** What a markup has that people can read or change. */
+export type KindFeature =
+  /** Letters of its own. Their colour and size are its stroke's, and its line is the border around them. */
+  | 'text'
+  | 'stroke'
+  | 'dashes'
+  | 'lineEnds'
+  | 'fill'
+  /** It is measured, along its line or by what it surrounds, and says so in a caption. */
+  | 'length'
+  | 'area'
+  /** Words of the page */
+  | 'markedText'
+  | 'link'
+  /** One colour for all that it shows */
+  | 'tint'
+  /** Other markups */
+  | 'parts'
+
+/** What the frame of a selected markup does to it */
+interface FrameMoves {
+  readonly translate: boolean
+  readonly rotate: boolean
+  /** "evenly" keeps the proportions; with "asText" only the sides change them, and make room for longer lines. */
+  readonly scale: 'freely' | 'evenly' | 'asText' | false
+}
+
+interface Kind<Features extends readonly KindFeature[] = readonly KindFeature[]> {
+  /** Its properties are shown and edited in this order. */
+  readonly has: Features
+  /** Points that can be dragged one by one. Of "free" ones, some can be added and removed. */
+  readonly vertices: 'free' | 'fixed' | null
+  /** What a selected markup is grasped by. Where there are two ways, the first one comes first. */
+  readonly handles: 'frame' | 'vertices' | 'frameOrVertices' | 'verticesOrFrame'
+  readonly frame: FrameMoves
+  /** The `bounds` of a record: as they are on the page or in the markup's own space, or as they were given */
+  readonly bounds: 'onPage' | 'own' | 'given'
+  /** In a selection that is to be grouped: it joins, it makes that impossible, or it stays out. */
+  readonly grouping: 'joins' | 'blocks' | 'staysOut'
+}
+
+const kind = <const Features extends readonly KindFeature[]>(
+  has: Features,
+  vertices: Kind['vertices'],
+  handles: Kind['handles'],
+  frame: FrameMoves,
+  bounds: Kind['bounds'],
+  grouping: Kind['grouping'],
+): Kind<Features> => ({ has, vertices, handles, frame, bounds, grouping })
+
+const FREELY: FrameMoves = { translate: true, rotate: true, scale: 'freely' }
+const EVENLY: FrameMoves = { translate: true, rotate: true, scale: 'evenly' }
+const AS_TEXT: FrameMoves = { translate: true, rotate: true, scale: 'asText' }
+const UPRIGHT: FrameMoves = { translate: true, rotate: false, scale: 'freely' }
+const NOT: FrameMoves = { translate: false, rotate: false, scale: false }
+
+/** What can be done with each kind of markup. Those of the file are asked for the kind that they hold. */
+// biome-ignore format: a table is read by its columns
+const KINDS = {
+  //                       has                               vertices handles            frame    bounds    grouping
+  ink:                 kind(['stroke'],                       null,    'frame',           FREELY,  'own',    'joins'),
+  tape:                kind(['fill'],                         null,    'frame',           FREELY,  'onPage', 'joins'),
+  line:                kind(['stroke', 'dashes', 'lineEnds'], 'fixed', 'verticesOrFrame', FREELY,  'onPage', 'joins'),
+  polyLine:            kind(['stroke', 'dashes'],             'free',  'verticesOrFrame', FREELY,  'onPage', 'joins'),
+  rectangle:           kind(['stroke', 'fill'],               'free',  'frameOrVertices', FREELY,  'onPage', 'joins'),
+  ellipse:             kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'own',    'joins'),
+  polygon:             kind(['stroke', 'fill'],               'free',  'verticesOrFrame', FREELY,  'onPage', 'joins'),
+  cloud:               kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'onPage', 'joins'),
+  text:                kind(['text', 'stroke', 'fill'],       null,    'frame',           AS_TEXT, 'given',  'joins'),
+  callout:             kind(['text', 'stroke', 'fill'],       'fixed', 'frameOrVertices', UPRIGHT, 'onPage', 'blocks'),
+  length:              kind(['stroke', 'length'],             'fixed', 'vertices',        FREELY,  'onPage', 'blocks'),
+  polyLength:          kind(['stroke', 'length'],             'free',  'vertices',        FREELY,  'onPage', 'blocks'),
+  area:                kind(['stroke', 'fill', 'area'],       'free',  'verticesOrFrame', FREELY,  'onPage', 'blocks'),
+  rectangleArea:       kind(['stroke', 'fill', 'area'],       'free',  'frameOrVertices', FREELY,  'onPage', 'blocks'),
+  textHighlight:       kind(['fill', 'markedText'],           null,    'frame',           NOT,     'onPage', 'staysOut'),
+  textUnderline:       kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
+  textSquiggly:        kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
+  textStrike:          kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
+  hyperlink:           kind(['link'],                         null,    'frame',           UPRIGHT, 'onPage', 'staysOut'),
+  note:                kind([],                               null,    'frame',           FREELY,  'onPage', 'joins'),
+  image:               kind([],                               null,    'frame',           EVENLY,  'own',    'joins'),
+  snapshot:            kind(['tint'],                         null,    'frame',           FREELY,  'onPage', 'joins'),
+  stamp:               kind(['parts'],                        null,    'frame',           FREELY,  'onPage', 'blocks'),
+  documentReference:   kind([],                               null,    'frame',           NOT,     'onPage', 'joins'),
+  documentDereference: kind([],                               null,    'frame',           NOT,     'onPage', 'joins'),
+} satisfies Readonly<Record<AnnotationType, Kind>>
+
+type MaybeType = string | null | undefined
+
+/** Nothing for a markup whose content hasn't been fetched yet. */
+export const kindOf = (type: MaybeType): Kind | undefined =>
+  typeof type === 'string' && Object.hasOwn(KINDS, type) ? KINDS[type as AnnotationType] : undefined
+
+/** The kinds that have one of the features */
+export type KindWith<Feature extends KindFeature> = {
+  [Type in AnnotationType]: Feature extends (typeof KINDS)[Type]['has'][number] ? Type : never
+}[AnnotationType]
+
+function having<Feature extends KindFeature>(...features: readonly Feature[]) {
+  const wanted: readonly KindFeature[] = features
+  const found = Object.entries<Kind>(KINDS).filter(([, { has }]) => has.some((feature) => wanted.includes(feature)))
+  const types = new Set<MaybeType>(found.map(([type]) => type))
+  return (type: MaybeType): type is KindWith<Feature> => types.has(type)
+}
+
+export type TextType = KindWith<'text'>
+export type LengthType = KindWith<'length'>
+export type AreaType = KindWith<'area'>
+export type MeasurementType = LengthType | AreaType
+export type TextMarkupType = KindWith<'markedText'>
+
+export const isTextType = having('text')
+export const isLengthType = having('length')
+export const isAreaType = having('area')
+export const isMeasurementType = having('length', 'area')
+export const isTextMarkupType = having('markedText')
