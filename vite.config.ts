@@ -25,6 +25,8 @@ export default defineConfig({
   worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     target: 'es2023',
+    // One file, which comes with the page: a screen that is fetched once more wouldn't ask again for styles that were lost.
+    cssCodeSplit: false,
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       checks,

@@ -2,13 +2,13 @@ import { gzipSync } from 'node:zlib'
 import { build, type Rolldown } from 'vite'
 import { figure } from './figure'
 
-/** The compressed size of what the page loads before it shows anything: its entry, the application's start and all that they import. */
+/** The compressed size of what the page loads before it shows anything: its entry, the first screen and all that they import. */
 async function firstScripts(): Promise<number> {
   process.env.NODE_ENV = 'production'
   const built = await build({ mode: 'production', logLevel: 'error', build: { write: false } })
   const { output } = built as Rolldown.RolldownOutput
   const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
-  const isStart = (id: string | null) => id?.endsWith('/src/shell/start.tsx') === true
+  const isStart = (id: string | null) => id?.endsWith('/start-page.tsx') === true
   const first = new Set([...chunks.values()].filter((chunk) => chunk.isEntry || isStart(chunk.facadeModuleId)))
   if (first.size < 2) throw new Error('The page no longer starts as expected')
   for (const chunk of first) {

@@ -7,6 +7,7 @@ import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { pageKeyOf } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { documentStore } from '@/documents/storage/browser-storage'
 import { setDocument } from '@/documents/store/documents-slice'
@@ -14,6 +15,7 @@ import { getDocumentPages } from '@/documents/store/pages-slice'
 import { getActiveTabId, setActiveTab } from '@/documents/store/tabs'
 import { showElsewhere } from '@/engine/other-viewer'
 import { samplePdf } from '@/engine/sample-pdf'
+import { SCREENS } from '@/screens'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { App } from './app'
@@ -102,7 +104,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   const saved = catchDownloads()
   const root = document.body.appendChild(document.createElement('div'))
   root.id = 'root'
-  await start(root)
+  await start(root, SCREENS)
   await vi.waitFor(() => find('input[type="file"]'))
   const plan = samplePdf([{}, {}], { inherited: `/MediaBox[0 0 ${PAGE_WIDTH} 500]` })
   pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
@@ -147,14 +149,15 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
 }, 120_000)
 
 test('a document that fails to open late doesn’t take the next one off the screen', async () => {
-  mount(<App />)
+  mount(<App screens={SCREENS} />)
   const next = documentRoute({ documentId: getActiveTabId(getState()) })
   const reading = createDeferred<undefined>()
   vi.spyOn(documentStore, 'get').mockReturnValueOnce(reading.promise)
   vi.spyOn(console, 'error').mockReturnValue()
-  setDocument({ id: 'gone', title: 'Gone.pdf' })
-  pushLocation(documentRoute({ documentId: 'gone' }))
-  await vi.waitFor(() => expect(documentStore.get).toHaveBeenCalledWith('gone'))
+  const gone = newId()
+  setDocument({ id: gone, title: 'Gone.pdf' })
+  pushLocation(documentRoute({ documentId: gone }))
+  await vi.waitFor(() => expect(documentStore.get).toHaveBeenCalledWith(gone))
   pushLocation(next)
   await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
   // As for a new document whose pages are still being read

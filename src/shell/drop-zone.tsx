@@ -1,11 +1,11 @@
-import { lazy, type ReactNode, Suspense, useState } from 'react'
-import { loadPart } from '@/core/async/load-part'
+import { type ReactNode, Suspense, useState } from 'react'
+import { lazyPart } from '@/core/async/load-part'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { openFile } from '@/document-screen/plain-page/open-file'
 import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 
-const DropHint = lazy(() => loadPart(() => import('./drop-hint')))
+const DropHint = lazyPart(async () => (await import('./drop-hint')).DropHint, Infinity)
 
 const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false
 

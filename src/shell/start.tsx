@@ -7,9 +7,13 @@ import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
 import './saved-slices'
+import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
-export async function start(root: HTMLElement): Promise<void> {
+export async function start(root: HTMLElement, screens: readonly ScreenRow[]): Promise<void> {
+  const first = findScreen(screens, window.location)
+  // Fetched meanwhile; only the saved state knows who belongs to the staff.
+  if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)
   initWebViewBridge()
   void initCrashReporting({
     sentryPublicKey: appConfig.sentry.web.publicKey,
@@ -25,5 +29,5 @@ export async function start(root: HTMLElement): Promise<void> {
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
-  createRoot(root).render(<App />)
+  createRoot(root).render(<App screens={screens} />)
 }

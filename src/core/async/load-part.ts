@@ -1,5 +1,57 @@
+import { type ComponentType, createElement, lazy } from 'react'
 import { retry } from './calls'
 
 /** For parts that are fetched while the page is open: a moment without a network must not cost the whole page. */
-export const loadPart = <Part>(load: () => Promise<Part>): Promise<Part> =>
-  retry(load, { attempts: 4, timeout: 250, backoffMultiplier: 2 })
+export const loadPart = <Part>(load: () => Promise<Part>, attempts = 4): Promise<Part> =>
+  retry(load, { attempts, timeout: 250, backoffMultiplier: 2, maxTimeout: 10_000 })
+
+/** React keeps a failure for good. Each of these makes it ask anew. */
+const failed = new Set<() => void>()
+
+export interface LazyPart<Props extends object> {
+  (props: Props): React.ReactNode
+  /** Fetches the code before it is shown. */
+  readonly load: () => Promise<unknown>
+}
+
+/** A component whose code is fetched when it is first shown. What nobody asked for may be tried without end. */
+export function lazyPart<Props extends object>(
+  fetchPart: () => Promise<ComponentType<Props>>,
+  attempts?: number,
+): LazyPart<Props> {
+  let request: Promise<{ default: ComponentType<Props> }> | undefined
+  let Part = lazy(load)
+
+  function load() {
+    request ??= loadPart(fetchPart, attempts).then((part) => ({ default: part }))
+    request.catch(() => {
+      request = undefined
+      failed.add(() => {
+        Part = lazy(load)
+      })
+    })
+    return request
+  }
+  return Object.assign((props: Props) => createElement(Part as ComponentType<Props>, props), { load })
+}
+
+/** A new release has other files: those of the page that is open are gone from the server. */
+async function isReleaseReplaced(): Promise<boolean> {
+  const script = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  const page = await fetch('/', { cache: 'no-store' }).then(
+    (response) => (response.ok ? response.text() : undefined),
+    () => undefined,
+  )
+  return Boolean(script && page) && !page?.includes(script ?? '')
+}
+
+/** Whoever shows again what could not be fetched calls this first. */
+export async function requestFailedParts(): Promise<void> {
+  if (failed.size === 0) return
+  if (await isReleaseReplaced()) {
+    window.location.reload()
+    return
+  }
+  for (const renew of failed) renew()
+  failed.clear()
+}

@@ -4,8 +4,8 @@ import { VIEWER_LAYOUTS } from '@/canvas/viewer/layouts'
 import { PAGE_FITS } from '@/canvas/viewer/view-settings-parameter'
 import type { DocumentViewerInstance } from '@/canvas/viewport/document-viewer'
 import { useDocumentEvent } from '@/core/hooks/effects'
-import { HistoryRouter, replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
-import { getPersistor, isStateLoaded, useStoreSelector } from '@/core/store/access'
+import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { useStoreSelector } from '@/core/store/access'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { addActiveTab, getViewSetting, updateActiveTab } from '@/documents/store/tabs'
 import { createLocalDocument } from '@/sync/local-documents'
@@ -95,7 +95,7 @@ function Settings({ viewer }: { readonly viewer: Viewer }) {
 }
 
 /** Opens any PDF in the viewer that the application uses, without the rest of the screen. */
-function Screen() {
+export function ViewerPage() {
   const documentId = useSearchParam('document')
   const isKnown = useStoreSelector((state) => Boolean(documentId && getDocumentById(documentId)(state)))
   const [isDark, setIsDark] = useState(false)
@@ -153,20 +153,5 @@ function Screen() {
         </main>
       </div>
     </ThemeStyleProvider.Root>
-  )
-}
-
-/** The documents of earlier visits are there again, with the pictures of their pages. */
-export function ViewerPage() {
-  const isLoaded = useStoreSelector(isStateLoaded)
-  useEffect(() => {
-    getPersistor()?.start().catch(tell)
-  }, [])
-  return (
-    isLoaded && (
-      <HistoryRouter>
-        <Screen />
-      </HistoryRouter>
-    )
   )
 }

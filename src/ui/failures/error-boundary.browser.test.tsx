@@ -1,4 +1,6 @@
+import { Suspense } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { lazyPart } from '@/core/async/load-part'
 import { find, mount } from '../kit/mount'
 import { ErrorBoundary, handleBoundaryError } from './error-boundary'
 
@@ -30,6 +32,32 @@ test('a failed part can be tried again once the cause is gone', () => {
   fault.message = null
   find('button').click()
   return vi.waitFor(() => expect(find('p').textContent).toBe('Works'))
+})
+
+test('a part that could not be fetched is requested again when the user tries again', async () => {
+  vi.stubGlobal('fetch', async () => new Response(document.documentElement.outerHTML))
+  let isOnline = false
+  const fetchPart = vi.fn(async () => {
+    if (!isOnline) throw new Error('Failed to fetch dynamically imported module: /x.js')
+    return () => <p>Works</p>
+  })
+  const Late = lazyPart(fetchPart, 1)
+  mount(
+    <ErrorBoundary variant="small">
+      <Suspense>
+        <Late />
+      </Suspense>
+    </ErrorBoundary>,
+  )
+  for (const attempt of [1, 2]) {
+    await vi.waitFor(() => expect(find('[role=alert]')).not.toBeNull())
+    expect(fetchPart).toHaveBeenCalledTimes(attempt)
+    isOnline = attempt === 2
+    find('button').click()
+    await vi.waitFor(() => expect(fetchPart).toHaveBeenCalledTimes(attempt + 1))
+  }
+  await vi.waitFor(() => expect(find('p').textContent).toBe('Works'))
+  vi.unstubAllGlobals()
 })
 
 test('a piece of the program that fails to load is a fault only the second time', () => {

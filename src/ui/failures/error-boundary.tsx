@@ -1,4 +1,5 @@
-import { Component, type ComponentType, type ErrorInfo, lazy, type ReactNode, Suspense } from 'react'
+import { Component, type ComponentType, type ErrorInfo, type ReactNode, Suspense } from 'react'
+import { lazyPart, requestFailedParts } from '@/core/async/load-part'
 import { isModuleImportError } from '@/core/async/network-failures'
 import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
@@ -18,11 +19,15 @@ function handleImportError(message: string, error: unknown, componentStack: stri
   setLocalStorageItem(IMPORT_ERROR_KEY, message)
 }
 
+function isPartMissing(error: unknown): error is { readonly message: string } {
+  const message = (error as { message?: unknown } | null)?.message
+  return typeof message === 'string' && isModuleImportError(message)
+}
+
 export function handleBoundaryError(error: unknown, componentStack: string, place?: string): void {
   reportError(error, { captureContext: { level: 'fatal', tags: { from: 'ErrorBoundary', place } } })
-  const message = (error as { message?: unknown } | null)?.message
-  if (typeof message === 'string' && isModuleImportError(message)) {
-    handleImportError(message, error, componentStack)
+  if (isPartMissing(error)) {
+    handleImportError(error.message, error, componentStack)
     return
   }
   const crash = new UnexpectedError('App crashed!  An ErrorBoundary caught an error.').withCause(error)
@@ -30,7 +35,7 @@ export function handleBoundaryError(error: unknown, componentStack: string, plac
 }
 
 // It brings the icons along, which the first screen shows without.
-const IconFallback = lazy(async () => ({ default: (await import('./icon-fallback')).IconFallback }))
+const IconFallback = lazyPart(async () => (await import('./icon-fallback')).IconFallback)
 
 const FALLBACKS: Record<string, ComponentType<FallbackProps>> = { icon: IconFallback, small: SmallFallback }
 
@@ -44,19 +49,28 @@ export interface ErrorBoundaryProps {
   children?: ReactNode
 }
 
-/** Catches what fails while its children are drawn, reports it and offers to try again. */
-export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false }
+interface BoundaryState {
+  readonly hasFailed: boolean
+  /** Its code could not be fetched. */
+  readonly isPartMissing: boolean
+}
 
-  static getDerivedStateFromError() {
-    return { hasFailed: true }
+/** Catches what fails while its children are drawn, reports it and offers to try again. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> {
+  override state: BoundaryState = { hasFailed: false, isPartMissing: false }
+
+  static getDerivedStateFromError(error: unknown): BoundaryState {
+    return { hasFailed: true, isPartMissing: isPartMissing(error) }
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     handleBoundaryError(error, componentStack ?? '', this.props.from)
   }
 
-  resetError = () => this.setState({ hasFailed: false })
+  resetError = async () => {
+    if (this.state.isPartMissing) await requestFailedParts()
+    this.setState({ hasFailed: false })
+  }
 
   override render() {
     const { variant = 'full', withoutRouter = false, fallbackProps, children } = this.props
@@ -64,7 +78,12 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
     const Fallback = FALLBACKS[variant] ?? FullFallback
     return (
       <Suspense>
-        <Fallback resetError={this.resetError} withoutRouter={withoutRouter} {...fallbackProps} />
+        <Fallback
+          resetError={this.resetError}
+          withoutRouter={withoutRouter}
+          isPartMissing={this.state.isPartMissing}
+          {...fallbackProps}
+        />
       </Suspense>
     )
   }

@@ -11,12 +11,15 @@ export interface FallbackProps {
   resetError: () => void
   /** Outside the router there are no links: the way home loads the page again. */
   withoutRouter?: boolean | undefined
+  /** What failed is only its way here. */
+  isPartMissing?: boolean | undefined
 }
 
 /** Stands in for a part of a screen. */
 export function SmallFallback({
   resetError,
   withoutRouter: _,
+  isPartMissing: _isPartMissing,
   className,
   ...rest
 }: FallbackProps & { className?: string }) {
@@ -32,7 +35,7 @@ export function SmallFallback({
 }
 
 /** Stands in for the whole application. */
-export function FullFallback({ resetError, withoutRouter = false }: FallbackProps) {
+export function FullFallback({ resetError, withoutRouter = false, isPartMissing = false }: FallbackProps) {
   function loadHome() {
     window.location.href = '/'
   }
@@ -48,7 +51,14 @@ export function FullFallback({ resetError, withoutRouter = false }: FallbackProp
       className="light text-fore-100 fixed inset-0 z-[99999] flex flex-col items-center justify-center gap-6 bg-white p-6 text-center"
     >
       <LogoWatermark width={220} />
-      <p className="text-xl">Oops! Something went wrong. We're so sorry.</p>
+      <div>
+        <p className="text-xl">Oops! Something went wrong. We're so sorry.</p>
+        {isPartMissing && (
+          <p className="mt-2 text-fore-200">
+            This screen could not be fetched. Check your connection, then try again: your work is safe.
+          </p>
+        )}
+      </div>
       <div className="flex flex-col gap-3 sm:flex-row">
         {withoutRouter ? (
           <Button {...home} onClick={loadHome}>

@@ -14,7 +14,13 @@ const explanation = (
 )
 
 /** Stands in for a button or an icon and is as large as that. */
-export function IconFallback({ resetError, withoutRouter: _, className, ...rest }: FallbackProps & ButtonProps) {
+export function IconFallback({
+  resetError,
+  withoutRouter: _,
+  isPartMissing: _isPartMissing,
+  className,
+  ...rest
+}: FallbackProps & ButtonProps) {
   return (
     <Tooltip content={explanation}>
       <Button

@@ -3,10 +3,10 @@ import { Button } from '../kit/button/button'
 import { RouterLink } from '../kit/link'
 import { View, type ViewProps } from '../kit/view'
 
-type NotFoundViewProps = ViewProps<'div'> & { staticContext?: unknown }
+type NotFoundViewProps = ViewProps<'div'> & { params?: unknown }
 
 /** The page of addresses that lead nowhere. */
-export function NotFoundView({ staticContext: _, ...rest }: NotFoundViewProps) {
+export function NotFoundView({ params: _, ...rest }: NotFoundViewProps) {
   return (
     <View style="bg-drop-1 full flex-center" {...rest}>
       <View style="flex flex-col items-center">

@@ -1,0 +1,39 @@
+import { lazyPart } from '@/core/async/load-part'
+import { DOCUMENT_ROUTE_PATTERN, rootRoute } from '@/core/navigation/routes'
+import type { ScreenRow } from '@/shell/screen-table'
+
+/** Every screen of the application. The first row that matches the address is shown. */
+export const SCREENS: readonly ScreenRow[] = [
+  {
+    route: rootRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/document-screen/plain-page/start-page')).StartPage),
+  },
+  {
+    route: DOCUMENT_ROUTE_PATTERN,
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/document-screen/plain-page/document-route')).DocumentRoute),
+    theme: 'dark',
+    isLikelyNext: true,
+  },
+  {
+    route: '/showcase',
+    isPrefix: true,
+    audience: 'staff',
+    Screen: lazyPart(async () => (await import('@/dev/showcase/showcase-page')).default),
+    theme: 'own',
+  },
+  {
+    route: '/dev/viewer',
+    isPrefix: true,
+    audience: 'staff',
+    Screen: lazyPart(async () => (await import('@/dev/viewer/viewer-page')).ViewerPage),
+    theme: 'own',
+  },
+  {
+    route: '/',
+    isPrefix: true,
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/ui/failures/not-found-view')).NotFoundView),
+  },
+]

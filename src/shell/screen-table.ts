@@ -1,0 +1,39 @@
+import type { LazyPart } from '@/core/async/load-part'
+import { matchesPath, matchPathParams } from '@/core/navigation/routes'
+import type { RootState } from '@/core/store/root-state'
+import { emailIsSuperUser, getCurrentUser } from '@/core/user/current-user'
+
+export interface ScreenProps {
+  /** What the route's open places hold in the address */
+  readonly params: Readonly<Record<string, string | undefined>>
+}
+
+const AUDIENCES = {
+  /** Guests, too */
+  everyone: () => true,
+  /** In development there is often no account to sign in with, so there their pages are open. */
+  staff: (state: RootState) => import.meta.env.DEV || emailIsSuperUser(getCurrentUser(state).email),
+}
+
+export interface ScreenRow {
+  /** As the router writes it: "/tools/:name" */
+  readonly route: string
+  /** Also shown for every address below the route */
+  readonly isPrefix?: boolean
+  readonly audience: keyof typeof AUDIENCES
+  readonly Screen: LazyPart<ScreenProps>
+  /** The frame around a document is dark whatever the user chose; a page that shows both themes brings its own root. */
+  readonly theme?: 'dark' | 'own'
+  /** Most users go there next: fetched as soon as another screen is shown. */
+  readonly isLikelyNext?: boolean
+}
+
+export function findScreen(screens: readonly ScreenRow[], location: { readonly pathname: string }) {
+  const row = screens.find(({ route, isPrefix }) => matchesPath(location, route, { exact: !isPrefix }))
+  return row && { ...row, params: matchPathParams(location, row.route) }
+}
+
+export const maySee =
+  (row: Pick<ScreenRow, 'audience'> | undefined) =>
+  (state: RootState): boolean =>
+    row !== undefined && AUDIENCES[row.audience](state)
