@@ -1,3 +1,4 @@
+import { ownValue } from '@/core/values/records'
 import { UNIT_NAMES } from './measurement/units'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from './records'
 import { isAnnotationType, LINE_END_STYLES } from './vocabulary'
@@ -41,7 +42,9 @@ const PATH_COMMANDS: Readonly<Record<string, Check>> = {
   A: hasNumbers('x', 'y', 'rx', 'ry', 't', 'la', 's'),
   Z: isObject,
 }
-const isPath = isListOf((command) => isObject(command) && PATH_COMMANDS[String(command.type)]?.(command) === true)
+const isPath = isListOf(
+  (command) => isObject(command) && ownValue(PATH_COMMANDS, String(command.type))?.(command) === true,
+)
 
 const isResourceReference: Check = (value) =>
   isObject(value) &&
@@ -55,7 +58,7 @@ const isLeftBehind: Check = () => false
 type NestedKey = 'childAnnotations' | 'annotation'
 
 const CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-?: Check } = {
-  id: isText,
+  id: (value) => isText(value) && !(String(value) in {}),
   type: isAnnotationType,
   subtype: isText,
   page: isNumber,

@@ -68,7 +68,8 @@ export const annotationNames = (documentId: string | undefined, page: EnginePage
   for (const [index, annotation] of page.annotations.entries()) {
     // Copies made by other programs often share their name: markups would then refer to one of them only.
     let name = annotation.text('NM')
-    for (let next = index; !name || names.has(name); next += 1000) {
+    // Nor can a record be kept under a name that every object has, such as "constructor".
+    for (let next = index; !name || name in {} || names.has(name); next += 1000) {
       name = derivedAnnotationName(documentId, pageIndex, next)
     }
     names.add(name)

@@ -1,6 +1,7 @@
 import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
+import { ownValue } from '@/core/values/records'
 import {
   profileConfirmRecoveryEmail,
   profileV2Path,
@@ -54,7 +55,7 @@ export function isLinkConsumed(token: string): boolean {
 }
 
 export function getConsumedLink(documentId: string): ConsumedLink | undefined {
-  return readConsumedLinks()[documentId]
+  return ownValue(readConsumedLinks(), documentId)
 }
 
 export function addConsumedLink(token: string, documentId: string): void {

@@ -1,4 +1,5 @@
 import { UnexpectedError } from '../errors'
+import { ownValue } from '../values/records'
 import { useStoreSelector } from './access'
 import type { RootState } from './root-state'
 import type { StoreSlice } from './slices'
@@ -24,7 +25,7 @@ export function defineCollection<
   T extends ItemOf<S, F> = ItemOf<S, F>,
 >(slice: StoreSlice<K, S>, stateKey: F, { defaultItem = null, assertPresent = true }: CollectionOptions<T> = {}) {
   const getAll = (state: RootState): Items<T> => slice.getState(state)[stateKey] as Items<T>
-  const itemOf = (items: Items<T>, id: string): T | null => items[id] ?? defaultItem
+  const itemOf = (items: Items<T>, id: string): T | null => ownValue(items, id) ?? defaultItem
   const getItem =
     (id: string) =>
     (state: RootState): T | null =>

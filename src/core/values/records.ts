@@ -19,6 +19,14 @@ export function getValue<T extends object, Key extends keyof T>(record: T, key: 
   return record[key] ?? undefined
 }
 
+/** For keys from outside, such as an address: what every object inherits, say under "__proto__", is no record. */
+export function ownValue<T>(
+  records: Readonly<Record<string, T>> | null | undefined,
+  key: string | null | undefined,
+): T | undefined {
+  return records && typeof key === 'string' && Object.hasOwn(records, key) ? records[key] : undefined
+}
+
 export function omitByValue<T extends object>(record: T, value: unknown): Partial<T> {
   return Object.fromEntries(Object.entries(record).filter(([, member]) => member !== value)) as Partial<T>
 }

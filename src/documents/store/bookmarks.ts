@@ -3,6 +3,7 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
+import { ownValue } from '@/core/values/records'
 import type { BookmarkFitMode } from '@/pdf-worker/contract'
 import { isCloudDocument } from './document-records'
 import { dropDocumentState, getDocumentById, offloadData, removeDocument } from './documents-slice'
@@ -143,7 +144,7 @@ documentBookmarksSlice.handleExternalActionByKey(
 export const getBookmark =
   (id: string) =>
   (state: RootState): BookmarkRecord | null =>
-    getState(state).entries[id] ?? null
+    ownValue(getState(state).entries, id) ?? null
 
 /** Nothing for a document whose bookmarks nobody knows yet. */
 export const getDocumentBookmarkIds =

@@ -22,11 +22,18 @@ import {
   setDocumentFromFetch,
   setDocumentsFromFetch,
 } from './documents-slice'
+import { getDocumentPageIds, getPageById } from './pages-slice'
 
 const record = (id: string, fields: Partial<DocumentRecord> = {}): DocumentRecord => ({ id, isCloud: true, ...fields })
 const get = (id: string) => getDocumentById(id)(getState())
 
 beforeEach(() => documentsSlice.resetToInitialState())
+
+test.each(['__proto__', 'constructor'])('an address that names "%s" finds no document', (id) => {
+  expect(get(id)).toBeNull()
+  expect(getDocumentPageIds(id)(getState())).toEqual([])
+  expect(getPageById(id)(getState())).toBeUndefined()
+})
 
 describe('a document of the server', () => {
   const read = (fields: Partial<DocumentApiRecord>) => documentFromApi('me')({ id: 7, ...fields })

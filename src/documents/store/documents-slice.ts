@@ -7,6 +7,7 @@ import { store } from '@/core/store/store'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
+import { ownValue } from '@/core/values/records'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted, isLocallyDeleted } from './document-records'
 import type { FilePage, PageRecord } from './page-records'
 import type { DocumentRole } from './role-permissions'
@@ -52,7 +53,7 @@ export const getDocumentEntries = (state: RootState): Entries => getDocuments(st
 export const getDocumentById =
   (id: string | null | undefined) =>
   (state: RootState): DocumentRecord | null =>
-    getDocumentEntries(state)[id ?? ''] ?? null
+    ownValue(getDocumentEntries(state), id) ?? null
 
 export const getDocumentTitle = (id: string | null | undefined) => (state: RootState) =>
   getDocumentById(id)(state)?.title

@@ -3,6 +3,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
+import { ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import { getDocumentById } from './documents-slice'
 
@@ -80,12 +81,12 @@ export const documentLayersSlice = defineStore(store, {
 export const getLayersOfDocument =
   (documentId: string | null | undefined) =>
   (state: RootState): LayerMap | null =>
-    documentLayersSlice.getState(state).collection[documentId ?? ''] ?? null
+    ownValue(documentLayersSlice.getState(state).collection, documentId) ?? null
 
 export const getLayer =
   (documentId: string, layerId: string) =>
   (state: RootState): LayerRecord | undefined =>
-    isStaticLayerId(layerId) ? STATIC_LAYERS[layerId] : getLayersOfDocument(documentId)(state)?.[layerId]
+    isStaticLayerId(layerId) ? STATIC_LAYERS[layerId] : ownValue(getLayersOfDocument(documentId)(state), layerId)
 
 /**
  * The document whose layers apply: in a combined view that of the page that has the focus. Nothing where there is none.

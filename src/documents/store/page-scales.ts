@@ -20,6 +20,7 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } from '@/core/values/document-keys'
 import { roundTo } from '@/core/values/numbers'
+import { ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import { getDocumentById } from './documents-slice'
 import type { FilePage } from './page-records'
@@ -89,7 +90,7 @@ const getState = documentCalibrations.getState
 // ---- the scale that a measurement uses ----
 
 export const getPageScale = (state: RootState, pageId: string | undefined): PageScale | undefined =>
-  pageId === undefined ? undefined : getState(state).entries[pageId]
+  ownValue(getState(state).entries, pageId)
 
 export const getPageCalibration = (pageId: string) => (state: RootState) => getPageScale(state, pageId)
 

@@ -11,7 +11,7 @@ import {
   withBookDocumentId,
 } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
-import { mapValues, shallowEqualObjects } from '@/core/values/records'
+import { mapValues, ownValue, shallowEqualObjects } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import {
   dropDocumentState,
@@ -94,14 +94,14 @@ const { defineAction, defineSliceAction, getState: getPages, handleExternalActio
 export const getDocumentPageIds =
   (document: string | Pick<DocumentKey, 'documentId'>) =>
   (state: RootState): Ids =>
-    getPages(state).byDocument[typeof document === 'string' ? document : document.documentId] ?? EMPTY_ARRAY
+    ownValue(getPages(state).byDocument, typeof document === 'string' ? document : document.documentId) ?? EMPTY_ARRAY
 
 export const getAllPages = (state: RootState): PageCollection => getPages(state).collection
 
 export const getPageById =
   (pageId: string) =>
   (state: RootState): PageRecord | undefined =>
-    getAllPages(state)[pageId]
+    ownValue(getAllPages(state), pageId)
 
 export const getPageAtIndex =
   (documentId: string, index: number) =>

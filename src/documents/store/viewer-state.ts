@@ -6,6 +6,7 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
+import { ownValue } from '@/core/values/records'
 import { getLayerDescendants, getLayersOfDocument, isStaticLayerId, removeDocumentLayer, STATIC_LAYERS } from './layers'
 import { removeAllTabs, removeTabEntry } from './tabs'
 
@@ -216,7 +217,7 @@ export const getIsLayerFocusMode = (state: RootState): boolean => getViewer(stat
 export const getHiddenLayerIds =
   (documentId: string) =>
   (state: RootState): readonly string[] | null =>
-    getViewer(state).hiddenLayerIdsByDocument[documentId] ?? null
+    ownValue(getViewer(state).hiddenLayerIdsByDocument, documentId) ?? null
 export const getFocusedDocumentPageKey = (state: RootState): PageKey | null => getViewer(state).focusedDocumentPageKey
 export const getLastClickedPageIndex = (state: RootState): number | null => getViewer(state).lastClickedPageIndex
 export const getTextSelect = (state: RootState): TextSelection | null => getViewer(state).textSelect
