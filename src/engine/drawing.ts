@@ -3,6 +3,7 @@ import { withRareLetters } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
+import { MANY_ANNOTATIONS } from './plain-looks'
 import { needsRareLetters } from './rare-letters'
 
 /** Part of a page's view to draw, in pixels. */
@@ -104,7 +105,17 @@ function putOnPaper(pixels: Uint8ClampedArray) {
 
 type UsePixels<T> = (pixels: Uint8ClampedArray<ArrayBuffer>) => T
 
-function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, style: DrawStyle, use: UsePixels<T>): T {
+/** How often somebody who waits sees what stands so far. */
+const PART_EVERY_MS = 1500
+
+function drawOpenPage<T>(
+  open: OpenPage,
+  pdfium: Pdfium,
+  region: DrawRegion,
+  style: DrawStyle,
+  use: UsePixels<T>,
+  onPart?: UsePixels<void>,
+): T {
   const { api } = pdfium
   const { width, height } = region
   const size = width * height * 4
@@ -121,7 +132,14 @@ function drawOpenPage<T>(open: OpenPage, pdfium: Pdfium, region: DrawRegion, sty
     // Colours that a page mixes with its ground must not meet the white of the paper, which comes last.
     const isPaperLast = !style.transparent && api.FPDFPage_HasTransparency(open.handle)
     api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent || isPaperLast ? 0 : 0xffffffff)
-    pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
+    const draw = () => pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
+    const showPart = () => {
+      const part = new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size).slice()
+      if (isPaperLast) putOnPaper(part)
+      onPart?.(part)
+    }
+    if (onPart) pdfium.watched(PART_EVERY_MS, showPart, draw)
+    else draw()
     api.FPDFBitmap_Destroy(bitmap)
     const pixels = new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size)
     if (isPaperLast) putOnPaper(pixels)
@@ -143,11 +161,14 @@ export interface PaintedPage extends PageSource {
   readonly hasRareLetters: boolean
 }
 
-/** Where another worker can read the page from, and of how many pieces its drawing is made. */
-export const readPageSource = (page: EnginePage): PaintedPage & { readonly objectCount: number } =>
+/** Where another worker can read the page from, and of how many pieces it is made. */
+export const readPageSource = (
+  page: EnginePage,
+): PaintedPage & { readonly objectCount: number; readonly hasManyAnnotations: boolean } =>
   page.document.readPage(page, ({ handle, source }, { api }) => ({
     ...source,
     objectCount: api.FPDFPage_CountObjects(handle),
+    hasManyAnnotations: api.FPDFPage_GetAnnotCount(handle) > MANY_ANNOTATIONS,
     // Only asked for when the page is really sent.
     get hasRareLetters() {
       return needsRareLetters(page)
@@ -160,12 +181,13 @@ export const drawCopiedPage = (
   { objectNumber, hasRareLetters }: Pick<PaintedPage, 'objectNumber' | 'hasRareLetters'>,
   region: DrawRegion,
   style: DrawStyle,
+  onPart: UsePixels<void>,
 ): Uint8ClampedArray<ArrayBuffer> => {
   const draw = () =>
     guardPdfium((pdfium) => {
       const variant = variantOf(style)
       const open = copy.page(objectNumber, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
-      return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice())
+      return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice(), onPart)
     })
   return withRareLetters(() => hasRareLetters, draw)
 }

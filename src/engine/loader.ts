@@ -18,6 +18,8 @@ export class Pdfium {
   isDead = false
   private maxHeapSize = Infinity
   private deadline = Infinity
+  private nextLook = Infinity
+  private look = () => {}
 
   constructor(readonly api: WrappedPdfiumModule) {
     this.call = api.pdfium.wasmExports as unknown as NumberFunctions
@@ -64,9 +66,25 @@ export class Pdfium {
     }
   }
 
+  /** Lets somebody look on while PDFium works, though not call it. */
+  watched<T>(everyMs: number, look: () => void, work: () => T): T {
+    this.nextLook = performance.now() + everyMs
+    this.look = () => {
+      this.nextLook = performance.now() + everyMs
+      look()
+    }
+    try {
+      return work()
+    } finally {
+      this.nextLook = Infinity
+    }
+  }
+
   /** Called from the middle of PDFium's work, which can't go on after an error. */
   checkLimits(heapSize = 0) {
-    const isLate = performance.now() > this.deadline
+    const now = performance.now()
+    const isLate = now > this.deadline
+    if (now > this.nextLook && !isLate) this.look()
     if (!isLate && heapSize <= this.maxHeapSize) return
     this.isDead = true
     throw isLate ? new PageTimeError() : new LimitReachedError('LIMIT_REACHED_PAGE_SIZE', 'The page is too complex')

@@ -2,7 +2,7 @@ import { isMemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
-import { givePlainLooks } from './plain-looks'
+import { givePlainLooks, MANY_ANNOTATIONS } from './plain-looks'
 
 /** Pages that stay parsed: the one in view is drawn several times in a row. */
 const MAX_OPEN_PAGES = 4
@@ -149,7 +149,8 @@ export class PdfiumCopy {
     if (!handle) throw new PdfOpenError('invalid_pdf')
     const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
     givePlainLooks(this.instance, handle)
-    api.FORM_OnAfterLoadPage(handle, this.form)
+    // What this prepares for forms is also done when they are drawn: after the page itself.
+    if (api.FPDFPage_GetAnnotCount(handle) <= MANY_ANNOTATIONS) api.FORM_OnAfterLoadPage(handle, this.form)
     this.pages.set(key, page)
     prepare?.(page)
     const [oldest] = this.pages

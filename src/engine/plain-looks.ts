@@ -10,6 +10,9 @@ const WITH_PLAIN_LOOK = [STAMP, ATTACHED_FILE, SOUND]
 
 const NORMAL = 0
 
+/** Pages with more are drawn first, and their annotations follow. */
+export const MANY_ANNOTATIONS = 5000
+
 /** Drawn in a square of 24 units. */
 const PIN = `12 1 m 12.7 9 l 18 9 l 18 11.5 16.2 13 15 13.5 c 15.5 19 l 17 20 l 17 22 l 7 22 l 7 20 l 8.5 19 l
 9 13.5 l 7.8 13 6 11.5 6 9 c 11.3 9 l b`
@@ -88,6 +91,8 @@ function contentFor(pdfium: Pdfium, annotation: number, kind: number): string {
 export function givePlainLooks(pdfium: Pdfium, page: number) {
   const { api, call } = pdfium
   const count = call.FPDFPage_GetAnnotCount?.(page) ?? 0
+  // Looking at each would hold up the page for longer than anything else.
+  if (count > MANY_ANNOTATIONS) return
   for (let index = 0; index < count; index++) {
     const annotation = call.FPDFPage_GetAnnot?.(page, index)
     if (!annotation) continue

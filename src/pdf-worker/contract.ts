@@ -297,6 +297,8 @@ export interface RasterizeOptions extends PageClip {
   readonly strokeIgnoreWeight?: boolean
   readonly noBackground?: boolean
   readonly contentColor?: string | null
+  /** The name under which `onPagePart` is to show what stands so far, should the drawing take long. */
+  readonly partsId?: string
 }
 
 // ---- text ----
@@ -496,6 +498,7 @@ export interface PdfSdkService {
 /** What the worker asks the page for. */
 export interface PdfSdkHost {
   onDownloadProgress(progress: { documentId?: string; progress: number }): void
+  onPagePart(partsId: string, part: ImageBitmap): void
   /** The document that the page keeps under this key, such as that of a snapshot. Release it afterwards. */
   getDocument(key: string, context: { resourceId: string | null; documentKey: DocumentKey }): EngineDocumentRef
   releaseDocument(key: string): void

@@ -24,13 +24,14 @@ const slowPages = new WeakMap<EnginePage, SlowPage>()
 
 /**
  * Draws a region of a page and lends its pixels. The result may still be on its way when the document is free for other
- * requests: what takes long is drawn by other workers.
+ * requests: what takes long is drawn by other workers. Until then, copies of what stands so far may come.
  */
 export async function drawRegion<T>(
   page: EnginePage,
   region: DrawRegion,
   style: DrawStyle,
   use: (pixels: Pixels) => T,
+  onPart: (pixels: Pixels) => void = () => undefined,
 ): Promise<{ readonly result: T | Promise<T> }> {
   const size = region.width * region.height
   const rememberFailure = (failure: unknown) => {
@@ -42,10 +43,11 @@ export async function drawRegion<T>(
   if (isSlow && slow.failure) throw slow.failure
 
   const source = readPageSource(page)
-  if (isSlow) return { result: drawElsewhere(source, region, style).then(use, rememberFailure) }
+  const areManyDrawn = source.hasManyAnnotations && !style.withoutAnnotations
+  if (isSlow || areManyDrawn) return { result: drawElsewhere(source, region, style, onPart).then(use, rememberFailure) }
   const painters = isWorthSharing(source) ? idlePainters() : []
   if (painters.length) {
-    const picture = await drawTogether(page, source, region, style, painters)
+    const picture = await drawTogether(page, source, region, style, painters, onPart)
     return { result: picture.pixels.then(use, rememberFailure) }
   }
   try {
@@ -55,12 +57,12 @@ export async function drawRegion<T>(
     slowPages.set(page, { size })
     // The engine has ended with the drawing, and others need it.
     await loadPdfEngine()
-    return { result: drawElsewhere(source, region, style).then(use, rememberFailure) }
+    return { result: drawElsewhere(source, region, style, onPart).then(use, rememberFailure) }
   }
 }
 
-const drawElsewhere = async (source: PaintedPage, region: DrawRegion, style: DrawStyle): Promise<Pixels> =>
-  paint(await nextPainter(), source, region, style)
+const drawElsewhere = async (...what: [PaintedPage, DrawRegion, DrawStyle, (part: Pixels) => void]): Promise<Pixels> =>
+  paint(await nextPainter(), ...what)
 
 const isWorthSharing = ({ objectCount, parts }: ReturnType<typeof readPageSource>) =>
   objectCount >= MANY_OBJECTS && parts.reduce((sum, part) => sum + part.length, 0) <= MAX_FILE_BYTES
@@ -72,19 +74,24 @@ async function drawTogether(
   region: DrawRegion,
   style: DrawStyle,
   painters: readonly Painter[],
+  onPart: (pixels: Pixels) => void,
 ): Promise<{ readonly pixels: Promise<Pixels> }> {
   const { width, height, top } = region
   const picture: Pixels = new Uint8ClampedArray(width * height * 4)
   const rows = Math.ceil(height / (painters.length + 1))
   const stripAt = (first: number) => ({ ...region, top: top + first, height: Math.min(rows, height - first) })
   const put = (first: number) => (pixels: Pixels) => picture.set(pixels, first * width * 4)
+  const showPart = (first: number) => (pixels: Pixels) => {
+    put(first)(pixels)
+    onPart(picture.slice())
+  }
 
   async function drawHere(first: number) {
     try {
       drawPageRegion(page, stripAt(first), { ...style, ...HERE }, put(first))
     } catch (failure) {
       if (!(failure instanceof PageTimeError)) throw failure
-      put(first)(await drawElsewhere(source, stripAt(first), style))
+      put(first)(await drawElsewhere(source, stripAt(first), style, showPart(first)))
     }
   }
 
@@ -92,7 +99,7 @@ async function drawTogether(
     const first = (index + 1) * rows
     if (first >= height) return
     try {
-      put(first)(await paint(painter, source, stripAt(first), style))
+      put(first)(await paint(painter, source, stripAt(first), style, showPart(first)))
     } catch (failure) {
       if (failure instanceof LimitReachedError) throw failure
       console.warn('A strip of a page is drawn without help', failure)

@@ -9,7 +9,14 @@ import { PdfiumCopy } from '@/engine/pdfium-copy'
 import { type FallbackFont, PAINTER_SERVICE_NAME } from './contract'
 import { fontOnDemand } from './font-on-demand'
 
+/** What stands of a drawing that takes long. */
+export interface PaintedPart {
+  readonly drawing: string
+  readonly part: Uint8ClampedArray<ArrayBuffer>
+}
+
 export interface Strip {
+  readonly drawing: string
   /** Stands for the parts, which come only with the first strip from a file. */
   readonly file: number
   readonly parts?: readonly Uint8Array[]
@@ -33,8 +40,8 @@ async function openFile({ file, parts }: Strip): Promise<PdfiumCopy> {
   return opened.copy
 }
 
-/** On a good computer, the slowest of a thousand real plans takes six seconds. */
-const PATIENCE_MS = 7000
+/** On a good computer. Whoever waits sees the page grow; what takes longer may well take hours. */
+const PATIENCE_MS = 30_000
 
 /**
  * How many times as long as a good computer this one takes. The best of many short tries counts: it may be busy with
@@ -61,11 +68,12 @@ const PAINTER = {
   },
   draw: {
     async withOptions(strip: Strip): Promise<[Uint8ClampedArray<ArrayBuffer>, StructuredSerializeOptions]> {
-      const { region, style } = strip
-      const pixels = drawCopiedPage(await openFile(strip), strip, region, {
-        ...style,
-        patience: PATIENCE_MS * slowness,
-      })
+      const { region, style, drawing } = strip
+      const copy = await openFile(strip)
+      const patient = { ...style, patience: PATIENCE_MS * slowness }
+      const pixels = drawCopiedPage(copy, strip, region, patient, (part) =>
+        postMessage({ drawing, part } satisfies PaintedPart, { transfer: [part.buffer] }),
+      )
       return [pixels, { transfer: [pixels.buffer] }]
     },
   },

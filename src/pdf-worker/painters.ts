@@ -2,10 +2,11 @@
 
 import { deserializeError, isSerializedError } from '@/core/errors'
 import { createWorkerClient, type RpcClient } from '@/core/messaging/worker-rpc'
+import { newUuid } from '@/core/values/ids'
 import type { DrawRegion, DrawStyle, PaintedPage } from '@/engine/drawing'
 import { compiledPdfEngine } from '@/engine/loader'
 import { type FallbackFont, PAINTER_SERVICE_NAME } from './contract'
-import type { PainterService } from './painter'
+import type { PaintedPart, PainterService } from './painter'
 
 const MAX_PAINTERS = 3
 /** They take memory, and end when nobody has looked at a heavy page for a while. */
@@ -77,19 +78,39 @@ export async function nextPainter(): Promise<Painter> {
   return ready.reduce((best, painter) => (painter.tasks < best.tasks ? painter : best))
 }
 
-/** The pixels of a region, which the painter gives up after a while. */
-export async function paint(painter: Painter, source: PaintedPage, region: DrawRegion, style: DrawStyle) {
+/** The pixels of a region, which the painter gives up after a while; until then it shows what it has. */
+export async function paint(
+  painter: Painter,
+  source: PaintedPage,
+  region: DrawRegion,
+  style: DrawStyle,
+  onPart: (part: PaintedPart['part']) => void,
+) {
   const { file, parts, objectNumber, hasRareLetters } = source
   const isOpen = painter.file === file
   painter.file = file
   painter.tasks++
   clearTimeout(idleTimer)
+  const drawing = newUuid()
+  const onMessage = ({ data }: MessageEvent<Partial<PaintedPart>>) => {
+    if (data.drawing === drawing && data.part) onPart(data.part)
+  }
+  painter.worker.addEventListener('message', onMessage)
   try {
-    return await painter.client.draw({ file, ...(!isOpen && { parts }), objectNumber, hasRareLetters, region, style })
+    return await painter.client.draw({
+      drawing,
+      file,
+      ...(!isOpen && { parts }),
+      objectNumber,
+      hasRareLetters,
+      region,
+      style,
+    })
   } catch (failure) {
     delete painter.file
     throw failure
   } finally {
+    painter.worker.removeEventListener('message', onMessage)
     painter.tasks--
     endWhenIdle()
   }

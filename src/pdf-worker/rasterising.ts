@@ -21,6 +21,7 @@ import {
 import { holdDocument } from './documents'
 import { drawRegion } from './heavy-pages'
 import { annotationNames, pageGeometry } from './pdf-objects'
+import { pdfHost } from './request-scope'
 
 type Rotation = number | null | undefined
 
@@ -203,10 +204,11 @@ async function drawScene<T>(
   region: DrawRegion,
   style: DrawStyle,
   use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
+  onPart?: (pixels: Uint8ClampedArray<ArrayBuffer>) => void,
 ): Promise<{ readonly result: T | Promise<T> }> {
   const { page, withoutFaded, opacity, withoutAnnotations = false } = scene
   const own = { ...style, withoutAnnotations }
-  if (!withoutFaded || opacity === 1) return drawRegion(page, region, own, use)
+  if (!withoutFaded || opacity === 1) return drawRegion(page, region, own, use, onPart)
   const { result } = await drawRegion(withoutFaded, region, own, (pixels) => pixels.slice())
   const without = await result
   return drawRegion(page, region, own, (pixels) => {
@@ -290,6 +292,15 @@ function toBmpRows(pixels: Uint8ClampedArray, width: number, height: number): Ui
   return rows
 }
 
+function partSender({ partsId }: RasterizeOptions, { width, height }: DrawRegion) {
+  if (!partsId) return undefined
+  return async (pixels: Uint8ClampedArray<ArrayBuffer>) => {
+    const part = await createImageBitmap(new ImageData(pixels, width, height))
+    // Nobody may be waiting any more.
+    pdfHost.onPagePart.withOptions([partsId, part], [part]).catch(() => undefined)
+  }
+}
+
 export async function rasterizePage(
   document: EngineDocument,
   pageIndex: number,
@@ -298,8 +309,9 @@ export async function rasterizePage(
 ): Promise<Blob> {
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
   const { width, height } = region
+  const onPart = partSender(options, region)
   if (!style.transparent) {
-    const { result } = await drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height))
+    const { result } = await drawScene(scene, region, style, (pixels) => toBmpRows(pixels, width, height), onPart)
     return new Blob([writeBmp(width, height, 24), await result], { type: 'image/bmp' })
   }
   const canvas = new OffscreenCanvas(width, height)
@@ -307,7 +319,7 @@ export async function rasterizePage(
   if (!context) throw rasterError(width, height)
   const draw = (pixels: Uint8ClampedArray<ArrayBuffer>) =>
     context.putImageData(new ImageData(pixels, width, height), 0, 0)
-  await (await drawScene(scene, region, style, draw)).result
+  await (await drawScene(scene, region, style, draw, onPart)).result
   return canvas.convertToBlob({ type: 'image/webp' })
 }
 
@@ -320,9 +332,9 @@ export async function drawPage(
 ): Promise<{ readonly result: Promise<ImageBitmap> }> {
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
   // The pixels are copied as soon as the bitmap is asked for.
-  const { result } = await drawScene(scene, region, style, (pixels) =>
-    createImageBitmap(new ImageData(pixels, region.width, region.height)),
-  )
+  const toBitmap = (pixels: Uint8ClampedArray<ArrayBuffer>) =>
+    createImageBitmap(new ImageData(pixels, region.width, region.height))
+  const { result } = await drawScene(scene, region, style, toBitmap, partSender(options, region))
   return { result: Promise.resolve(result) }
 }
 

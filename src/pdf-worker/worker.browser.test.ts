@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { createWorkerClient, type RpcClient } from '@/core/messaging/worker-rpc'
+import { createWorkerClient, type RpcClient, serveWorkerRpc } from '@/core/messaging/worker-rpc'
 import { PDF } from '@/engine/objects/library'
 import { samplePdf } from '@/engine/sample-pdf'
 import { type EngineDocumentRef, PDF_SERVICE_NAME, type PdfSdkService } from './contract'
@@ -105,16 +105,19 @@ describe('the PDF worker', () => {
     await refusal
   })
 
-  it('gives up a page that takes hours to draw, and does everything else meanwhile', async () => {
+  it('shows what stands of a page that takes hours, gives it up, and does everything else meanwhile', async () => {
+    const parts: ImageBitmap[] = []
+    const onPagePart = (_: string, part: ImageBitmap) => parts.push(part)
+    const stopHost = serveWorkerRpc({ onPagePart }, PDF_SERVICE_NAME, { interface: worker })
     const pattern = '/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]/XStep 1/YStep 1/Resources<<>>'
     const endless = {
-      content: '/Pattern cs /P scn 0 0 600 800 re f '.repeat(1000),
+      content: '1 0 0 rg 0 700 100 100 re f /Pattern cs /P scn 0 0 600 600 re f '.repeat(1000),
       entries: '/MediaBox[0 0 600 800]/Resources<</Pattern<</P 1000 0 R>>>>',
     }
     const objects = { 1000: [pattern, '0 0 m 600 800 l S'] as const }
     const ref = await open(samplePdf([endless, { content: '1 0 0 rg 0 0 200 300 re f' }], { objects }))
     let hasEnded = false
-    const drawing = client.drawPage(ref, 0, null, { scale: 1 }).finally(() => {
+    const drawing = client.drawPage(ref, 0, null, { scale: 1, partsId: 'slow' }).finally(() => {
       hasEnded = true
     })
     const refusal = expect(drawing).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
@@ -122,6 +125,9 @@ describe('the PDF worker', () => {
     expect((await client.getDocumentBuffer(ref)).byteLength).toBeGreaterThan(0)
     expect(hasEnded).toBe(false)
     await refusal
+    const [part] = parts
+    expect(part && (await colors(part, [5, 5]))).toEqual([RED])
+    stopHost()
     // Without trying again.
     await expect(client.drawPage(ref, 0, null, { scale: 1 })).rejects.toMatchObject({ code: 'LIMIT_REACHED' })
   }, 120_000)

@@ -1,6 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { deserializeError, isMemoryError, isSerializedError } from '@/core/errors'
 import { createWorkerClient, withRpcOverrides } from '@/core/messaging/worker-rpc'
+import { newUuid } from '@/core/values/ids'
 import {
   type ApplyAnnotationsOptions,
   type EngineDocumentRef,
@@ -41,25 +42,49 @@ const service = createWorkerClient<PdfSdkService>(startPdfWorker, PDF_SERVICE_NA
 type WithMarkups<Options> = Omit<Options, 'annotations'> & {
   readonly annotations?: readonly AnnotationRecord[] | null | undefined
 }
-export type PageDrawingOptions = WithMarkups<RasterizeOptions> & { readonly aborter?: unknown }
+export type PageDrawingOptions = WithMarkups<Omit<RasterizeOptions, 'partsId'>> & {
+  readonly aborter?: unknown
+  /** Gets what stands so far while a drawing takes long. The bitmaps are to be closed. */
+  readonly onPart?: (part: ImageBitmap) => void
+}
 
 /** Undefined, where there is no list: the worker tells an empty one from none. */
 const toWriterInput = ({ documentId }: EngineDocumentRef, records: readonly AnnotationRecord[] | null | undefined) =>
   records?.map(toWriterAnnotation(documentId))
 
 function toDrawingInput(document: EngineDocumentRef, options: PageDrawingOptions): RasterizeOptions {
-  const { aborter: _aborter, annotations, ...rest } = options
+  const { aborter: _aborter, onPart: _onPart, annotations, ...rest } = options
   return annotations ? { ...rest, annotations: toWriterInput(document, annotations) ?? null } : rest
 }
 
 export type Rotation = number | null | undefined
 
+const partListeners = new Map<string, (part: ImageBitmap) => void>()
+
+export function emitPagePart(partsId: string, part: ImageBitmap): void {
+  const listener = partListeners.get(partsId)
+  if (listener) listener(part)
+  else part.close()
+}
+
+const drawingCall =
+  <R>(draw: (document: EngineDocumentRef, page: number, rotation: Rotation, options: RasterizeOptions) => Promise<R>) =>
+  async (document: EngineDocumentRef, pageIndex: number, rotation: Rotation, options: PageDrawingOptions) => {
+    const input = toDrawingInput(document, options)
+    if (!options.onPart) return draw(document, pageIndex, rotation, input)
+    const partsId = newUuid()
+    partListeners.set(partsId, options.onPart)
+    try {
+      return await draw(document, pageIndex, rotation, { ...input, partsId })
+    } finally {
+      partListeners.delete(partsId)
+    }
+  }
+
 /** Every method of the worker by its name; some take what the application has at hand. */
 export const pdfSdkClient = withRpcOverrides(service, {
-  rasterizePage: (document: EngineDocumentRef, pageIndex: number, rotation: Rotation, options: PageDrawingOptions) =>
-    service.rasterizePage(document, pageIndex, rotation, toDrawingInput(document, options)),
-  drawPage: (document: EngineDocumentRef, pageIndex: number, rotation: Rotation, options: PageDrawingOptions) =>
-    service.drawPage(document, pageIndex, rotation, toDrawingInput(document, options)),
+  rasterizePage: drawingCall(service.rasterizePage),
+  drawPage: drawingCall(service.drawPage),
   applyAnnotationsToPage: (
     document: EngineDocumentRef,
     pageIndex: number,

@@ -1,6 +1,6 @@
 import { annotationImageResources } from '../annotations/resources'
 import { pdfDataCache } from './open-documents'
-import { emitDownloadProgress, setWorkerHost } from './pdf-sdk-client'
+import { emitDownloadProgress, emitPagePart, setWorkerHost } from './pdf-sdk-client'
 
 /** What the worker holds, which it can't let go of when it ends. */
 const heldByWorker: string[] = []
@@ -22,6 +22,7 @@ export const connectWorkerHost = () =>
     },
     methods: {
       onDownloadProgress: emitDownloadProgress,
+      onPagePart: emitPagePart,
       getDocument(key, context) {
         heldByWorker.push(key)
         return pdfDataCache.get(key, context)

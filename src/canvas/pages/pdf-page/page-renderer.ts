@@ -58,6 +58,8 @@ export class PageRenderer {
   /** Those of the picture that is seen now; null as in the file */
   #shownAnnotations: PageView['annotations'] | undefined
   #isEmpty = true
+  /** What is seen is unfinished: the page takes long. */
+  #isPart = false
 
   constructor(host: HTMLElement | SVGElement, onLoad: () => void) {
     this.#pictures = new PagePictures(host)
@@ -128,6 +130,7 @@ export class PageRenderer {
     for (const name of ['low', 'high'] as const) this.#hold(name, null)
     this.#pictures.clear()
     this.#looked.clear()
+    this.#isPart = false
     this.#tier = undefined
     this.#aim.forget()
     this.#sharp = null
@@ -234,6 +237,7 @@ export class PageRenderer {
       if (CancelledError.is(failure)) return
       reportErrorOnce(`page ${work}`, failure)
       if (this.#pictures.isEmpty) this.#pictures.showFailure()
+      else if (this.#isPart) this.#pictures.showLoading(null)
     })
   }
 
@@ -248,11 +252,24 @@ export class PageRenderer {
       strokeThicknessScale: look.strokeThicknessScale,
       strokeIgnoreWeight: look.strokeIgnoreWeight,
       contentColor: look.contentColor,
+      onPart: (bitmap) => this.#showPart(view, bitmap, part),
       // The worker leaves out pixels that are not whole; rounding must not cost any.
       ...(part && { viewClipBox: rectDiagonal(inflateRectSides(part, 0, 0.01 / scale, 0.01 / scale, 0)) }),
     })
     this.#aim.drawingTime = performance.now() - start
     return picture
+  }
+
+  /** Better than an empty page, until there is a whole picture. */
+  #showPart(view: PageView, bitmap: ImageBitmap, part: EdgeRect = wholePage(this.#paper(view))): void {
+    const isWanted = this.#view?.pageKey.pageId === view.pageKey.pageId && (this.#isPart || this.#pictures.isEmpty)
+    if (!isWanted) {
+      bitmap.close()
+      return
+    }
+    this.#isPart = true
+    this.#pictures.sharp.show(bitmap, part)
+    this.#settle(view)
   }
 
   // ---- exactly what is in view ----
@@ -297,6 +314,7 @@ export class PageRenderer {
     const zoom = picture.scale * RASTER_ZOOM
     // The worker draws whole pixels: only at exactly their size they stay sharp.
     const box = { left, top, right: left + bitmap.width / zoom, bottom: top + bitmap.height / zoom }
+    this.#isPart = false
     this.#pictures.sharp.show(bitmap, box)
     this.#sharp = picture
     this.#settle(view)
@@ -321,7 +339,9 @@ export class PageRenderer {
     else if (mayChange && !this.#sharp && !isShrunk) void this.#showFresh(view, high)
 
     // Until the next picture is there, the exact one stays, though it may be the wrong size now.
-    const isNeeded = tier === 'sharp' || (tier !== 'far' && tier !== 'away' && high && !pictures.high.shown)
+    const isNeeded = this.#isPart
+      ? !pictures.low.shown && !pictures.high.shown
+      : tier === 'sharp' || (tier !== 'far' && tier !== 'away' && high && !pictures.high.shown)
     if (!isNeeded) this.#clearSharp()
     this.#settle(view)
   }
@@ -333,11 +353,13 @@ export class PageRenderer {
     const bitmap = await createImageBitmap(high.bitmap)
     const isInTime = !signal.aborted && this.#held.high === high && !high.url && !this.#sharp
     if (!isInTime) return bitmap.close()
+    this.#isPart = false
     this.#pictures.sharp.show(bitmap, wholePage(this.#paper(view)))
     this.#settle(view)
   }
 
   #clearSharp(): void {
+    this.#isPart = false
     this.#pictures.sharp.clear()
     this.#sharp = null
   }
@@ -348,7 +370,7 @@ export class PageRenderer {
     const { width, height } = view.dimensions
     const size = Math.min(LOADING_SIZE / (view.viewport?.getScale() ?? 1), width / 2, height / 2)
     // Nothing turns where nobody sees it.
-    this.#pictures.showLoading(this.#isEmpty && isInView(this.#tier) ? size : null)
+    this.#pictures.showLoading((this.#isEmpty || this.#isPart) && isInView(this.#tier) ? size : null)
     if (view.noBackground) this.#pictures.separate(this.#paper(view))
     this.#tellAnnotations(view)
     if (wasEmpty && !this.#isEmpty) this.#onLoad()
