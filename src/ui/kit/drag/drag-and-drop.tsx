@@ -1,6 +1,7 @@
 import { type ComponentProps, type ElementType, type PointerEvent as ReactPointerEvent, useEffect, useRef } from 'react'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import { ORIGIN, type Point, pointsEqual, subtractPoints } from '@/core/geometry/points'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark } from '@/core/messaging/event-marks'
@@ -20,7 +21,10 @@ export interface DragAndDropProps extends Omit<ComponentProps<'div'>, keyof Drag
   disabled?: boolean
   /** The press belongs to this element alone. */
   stopStartPropagation?: boolean
-  /** The drag begins once the pointer has moved a little or was held: after a second, or as many milliseconds. */
+  /**
+   * The drag begins once the pointer has moved a little or was held: after a second, or as many milliseconds. A finger
+   * must hold; when it moves at once, it scrolls.
+   */
   lazyStart?: boolean | number
 }
 
@@ -51,7 +55,8 @@ function followPointer(press: PointerEvent, element: HTMLElement, drag: { readon
     event.preventDefault()
     const last = moved ?? ORIGIN
     moved = subtractPoints(mouseClientPoint(event), anchor)
-    if (Math.max(Math.abs(moved.x), Math.abs(moved.y)) > LAZY_DISTANCE) start()
+    const isFar = Math.max(Math.abs(moved.x), Math.abs(moved.y)) > LAZY_DISTANCE
+    if (isFar && event.pointerType !== 'touch') start()
     if (!pointsEqual(moved, last)) drag.current.onMove?.(moved, subtractPoints(moved, last), event)
   }
   function stop(event: PointerEvent) {
@@ -87,11 +92,20 @@ export function DragAndDrop({
   onStop,
   onPointerDown,
   className,
+  ref,
   ...rest
 }: DragAndDropProps) {
   const drag = useLatestRef<Drag>({ disabled, lazyStart, onStart, onMove, onStop })
   const running = useRef<AbortController>(undefined)
   useEffect(() => () => running.current?.abort(), [])
+  const element = useRef<HTMLElement>(null)
+  useEffect(() => {
+    // The browser asks only those who listened before the finger came whether it may scroll.
+    const holdPage = (event: TouchEvent) => element.current?.dataset.dragging && event.preventDefault()
+    const { current } = element
+    current?.addEventListener('touchmove', holdPage, { passive: false })
+    return () => current?.removeEventListener('touchmove', holdPage)
+  }, [])
 
   function press(event: ReactPointerEvent<HTMLDivElement>) {
     onPointerDown?.(event)
@@ -105,7 +119,12 @@ export function DragAndDrop({
 
   return (
     <Component
-      className={cx(!disabled && 'touch-none cursor-grab data-dragging:cursor-grabbing', className)}
+      ref={useMergedRefs(ref, element)}
+      className={cx(
+        !disabled && 'cursor-grab data-dragging:cursor-grabbing',
+        !disabled && !lazyStart && 'touch-none',
+        className,
+      )}
       onPointerDown={press}
       {...rest}
     />
