@@ -1,3 +1,5 @@
+import type { MeasurementType } from '@/annotations/kinds'
+import type { AnnotationType } from '@/annotations/vocabulary'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, type Matrix2D } from '@/core/geometry/matrices'
 import type { EdgeRect } from '@/core/geometry/rectangles'
@@ -18,10 +20,15 @@ export interface AnnotationSource {
   readonly turns: QuarterTurns
 }
 
-export type ReadFields = Partial<ConvertedAnnotation>
+/** `Kind` names all that the annotation may be instead of what its subtype says. */
+export type ReadFields<Kind extends AnnotationType = never> = Partial<Omit<ConvertedAnnotation, 'type'>> & {
+  readonly type?: Kind
+}
+
+type AnyReadFields = ReadFields<AnnotationType>
 
 /** Null for what has no counterpart in the application. */
-export type Reader = (source: AnnotationSource) => ReadFields | null | Promise<ReadFields | null>
+export type Reader = (source: AnnotationSource) => AnyReadFields | null | Promise<AnyReadFields | null>
 
 // ---- look ----
 
@@ -51,12 +58,12 @@ export function readShapeStyle(annotation: PdfDictionary): ShapeStyle {
 }
 
 /** A shape that brings a scale along is a measurement. */
-export function withMeasureType(
+export function withMeasureType<Measured extends MeasurementType, Plain extends AnnotationType>(
   annotation: PdfDictionary,
-  measured: ConvertedAnnotation['type'],
-  plain: ConvertedAnnotation['type'],
+  measured: Measured,
+  plain: Plain,
   fields: ReadFields,
-): ReadFields {
+): ReadFields<Measured | Plain> {
   const scale = scaleFromMeasureDictionary(annotation)
   return { ...fields, scale, type: scale ? measured : plain }
 }

@@ -12,7 +12,7 @@ import {
   type CaptionSectionVisibility,
 } from '@/annotations/records'
 import { name, type PdfDictionary, type PdfFields, type PdfInput } from '@/engine/objects/values'
-import type { ConvertedAnnotation } from '../contract'
+import type { ReadFields } from './annotation-source'
 import { PRIVATE_KEYS } from './keys'
 import { measureDictionary, POINT_SCALE, scaleFromMeasureDictionary } from './measure-dictionaries'
 
@@ -131,7 +131,7 @@ export function writeMeasurementAnnotation(annotation: PdfDictionary, record: Me
 }
 
 /** The fields that `writeMeasurementAnnotation` wrote; nothing for the measurements of other programs. */
-export function readMeasurementAnnotation(annotation: PdfDictionary): Partial<ConvertedAnnotation> | undefined {
+export function readMeasurementAnnotation(annotation: PdfDictionary): ReadFields<MeasurementType> | undefined {
   const measurement = annotation.dictionary(PRIVATE_KEYS.measurement)
   const type = measurement?.text('type')
   if (!measurement || !isMeasurementType(type)) return undefined

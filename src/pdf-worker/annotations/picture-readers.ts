@@ -20,7 +20,7 @@ import { type AnnotationSource, type ReadFields, readAppearanceFrame, readShapeS
 import { PRIVATE_KEYS } from './keys'
 
 /** The picture that an annotation shows, as large and turned as it is shown; null where there is none. */
-export async function readImage({ annotation, document }: AnnotationSource): Promise<ReadFields | null> {
+export async function readImage({ annotation, document }: AnnotationSource): Promise<ReadFields<'image'> | null> {
   const form = normalAppearance(annotation)
   const placement = form && appearancePlacement(annotation, form)
   const [shown] = placement ? readDrawing(form, placement).pictures : []
@@ -75,7 +75,7 @@ export async function extractSnapshotDocument({
   }
 }
 
-export async function readSnapshot(source: AnnotationSource): Promise<ReadFields> {
+export async function readSnapshot(source: AnnotationSource): Promise<ReadFields<'snapshot'>> {
   const frame = readAppearanceFrame(source.annotation)
   return {
     ...readShapeStyle(source.annotation),

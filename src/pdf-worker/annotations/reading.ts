@@ -16,7 +16,7 @@ import { readCircle, readInk, readLine, readNote, readPolygon, readPolyLine, rea
 import { readFreeText, readHighlight, readMarkedLine } from './text-readers'
 
 /** Stamps of other programs are pictures of all kinds: the page shows them, but they are no markups here. */
-async function readStamp(source: AnnotationSource): Promise<ReadFields | null> {
+async function readStamp(source: AnnotationSource): Promise<ReadFields<'snapshot'> | null> {
   const { annotation, document, pageIndex } = source
   if (annotation.has(PRIVATE_KEYS.snapshot) || annotation.name('IT') === 'StampSnapshot') return readSnapshot(source)
   const form = normalAppearance(annotation)
@@ -36,7 +36,7 @@ async function readStamp(source: AnnotationSource): Promise<ReadFields | null> {
   return children.length === parts.length ? { childAnnotations: children } : null
 }
 
-export const ANNOTATION_READERS: Readonly<Record<ReadableType, Reader>> = {
+const ANNOTATION_READERS = {
   ink: readInk,
   line: readLine,
   text: readFreeText,
@@ -51,7 +51,14 @@ export const ANNOTATION_READERS: Readonly<Record<ReadableType, Reader>> = {
   textUnderline: readMarkedLine,
   textHighlight: readHighlight,
   stamp: readStamp,
-}
+} satisfies Readonly<Record<ReadableType, Reader>>
+
+type ReadResult = Awaited<ReturnType<(typeof ANNOTATION_READERS)[ReadableType]>>
+
+/** The kinds of markups that come back from a file: what is written as any other would be lost. */
+export type ReadBackType = ReadableType | NonNullable<NonNullable<ReadResult>['type']>
+
+const readerOf = (type: ReadableType): Reader => ANNOTATION_READERS[type]
 
 /** An annotation of the file as a markup; undefined for a kind without counterpart, null for one that can't be read. */
 export async function readPdfAnnotation(
@@ -79,7 +86,7 @@ export async function readPdfAnnotation(
     groupObjId: (isGroupMember(annotation) && annotation.dictionary('IRT')?.objectNumber) || null,
   }
   try {
-    const fields = await ANNOTATION_READERS[type]({ document, pageIndex, annotation, bounds, turns })
+    const fields = await readerOf(type)({ document, pageIndex, annotation, bounds, turns })
     return fields && { ...base, ...fields, ...readRestOfStyle(annotation, fields) }
   } catch (error) {
     console.error('Error converting annotation', type, annotation.text('NM'), error)

@@ -1,3 +1,4 @@
+import type { MeasurementType } from '@/annotations/kinds'
 import type { LineEndSetting } from '@/annotations/vocabulary'
 import { composeMatrices, IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import {
@@ -50,7 +51,7 @@ function readInkList(annotation: PdfDictionary): AppearancePaths {
   return { paths: strokes.flat(), style: { ...look, stroke: stroke ?? '#000000', strokeWidth, strokeOpacity } }
 }
 
-export function readInk({ annotation }: AnnotationSource): ReadFields {
+export function readInk({ annotation }: AnnotationSource): ReadFields<'ink' | 'tape'> {
   const drawn = appearancePaths(annotation)
   const { paths, style } = drawn.paths.length ? drawn : readInkList(annotation)
   if (!paths.length) throw new Error('Ink without strokes')
@@ -87,7 +88,7 @@ export function readInk({ annotation }: AnnotationSource): ReadFields {
 
 const measuredEnd = (style: LineEndSetting) => (style === 'none' ? 'butt' : style || undefined)
 
-export function readLine({ annotation }: AnnotationSource): ReadFields {
+export function readLine({ annotation }: AnnotationSource): ReadFields<'line' | MeasurementType> {
   const points = readLinePoints(annotation)
   if (!points) throw new Error('Line without points')
   const line = [pathCommands.MVec2(points.start), pathCommands.LVec2(points.end)]
@@ -120,8 +121,13 @@ export function readLine({ annotation }: AnnotationSource): ReadFields {
 // ---- polygons ----
 
 const readVertices =
-  (least: number, isClosed: boolean, measured: 'area' | 'polyLength', plain: 'polygon' | 'polyLine') =>
-  ({ annotation }: AnnotationSource): ReadFields => {
+  <Plain extends 'polygon' | 'polyLine'>(
+    least: number,
+    isClosed: boolean,
+    measured: 'area' | 'polyLength',
+    plain: Plain,
+  ) =>
+  ({ annotation }: AnnotationSource): ReadFields<Plain | MeasurementType> => {
     const points = readPoints(annotation, 'Vertices')
     if (points.length < least) throw new Error(isClosed ? 'Invalid polygon vertices' : 'Invalid polyline vertices')
     const geometry = pointsToPath(points, isClosed)
@@ -173,7 +179,9 @@ export function readCircle(source: AnnotationSource): ReadFields {
   return { ...style, ...place, geometry: ellipsePath({ x: left, y: top }, { x: right, y: bottom }) }
 }
 
-export async function readSquare(source: AnnotationSource): Promise<ReadFields> {
+export async function readSquare(
+  source: AnnotationSource,
+): Promise<ReadFields<'rectangle' | 'cloud' | 'image' | 'snapshot' | MeasurementType>> {
   const { annotation } = source
   if (annotation.has(PRIVATE_KEYS.snapshot)) return readSnapshot(source)
   const style = readShapeStyle(annotation)

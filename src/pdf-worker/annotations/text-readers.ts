@@ -1,4 +1,5 @@
 import { textFrameOfBox } from '@/annotations/geometry/text-boxes'
+import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { pathBounds, pathCommands, quadToPath } from '@/core/geometry/path-commands'
@@ -128,7 +129,7 @@ function readDistances(annotation: PdfDictionary): readonly [number, number, num
   return [left, lower, right, upper]
 }
 
-export function readFreeText(source: AnnotationSource): ReadFields {
+export function readFreeText(source: AnnotationSource): ReadFields<TextType> {
   const { annotation, bounds, turns } = source
   if (annotation.name('IT') === 'FreeTextCallout') return readCallout(annotation)
   // Without a default look, viewers draw nothing at all.
@@ -150,7 +151,7 @@ export function readFreeText(source: AnnotationSource): ReadFields {
   return { ...look, ...tertiary, type: 'text', bounds: inner, matrix: frame.matrix }
 }
 
-function readCallout(annotation: PdfDictionary): ReadFields {
+function readCallout(annotation: PdfDictionary): ReadFields<'callout'> {
   const rect = readRect(annotation)
   const [left, lower, right, upper] = readDistances(annotation)
   const box = deflateRect(readBounds(annotation), lower, right, upper, left)

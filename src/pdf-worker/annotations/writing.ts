@@ -13,6 +13,7 @@ import { writeLink } from './link-writer'
 import { boxOf, type Markup, putLook, setAppearance, type Writer } from './markup'
 import { isTurned, writeLength, writeMeasuredShape } from './measurement-writers'
 import { drawImage, drawSnapshot, snapshotFrame } from './picture-drawing'
+import type { ReadBackType } from './reading'
 import { writeBoxShape, writeInk, writeLine, writeNote, writePolygon, writeTextMarkup } from './shape-writers'
 import { writeCallout, writeText } from './text-writers'
 
@@ -59,7 +60,8 @@ async function writeStamp(markup: Markup<'stamp'>) {
   )
 }
 
-type Writers = { readonly [Type in AnnotationType]: Writer<Type> | null }
+/** A kind can only be written once a reader brings it back. */
+type Writers = { readonly [Type in AnnotationType]: Type extends ReadBackType ? Writer<Type> : null }
 
 export const ANNOTATION_WRITERS: Writers = {
   ink: { subtype: 'Ink', write: writeInk },
