@@ -1,7 +1,8 @@
 import { type ReactElement, useId } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { getTool, type ToolDefinition, type ToolId } from '@/annotations/tool-catalogue'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { parseHexColor, perceivedBrightness, shadeColor } from '@/core/values/colors'
@@ -16,39 +17,11 @@ export const TOOL_BUTTON_SIZE = 34
 export const TOOL_TILE_SIZE = 52
 export const TOOLBAR_POPOVER_OFFSET = 10
 
-const WITHOUT_PROPERTIES = [
-  'pan',
-  'select',
-  'note',
-  'eraser',
-  'textSelect',
-  'eraserSelect',
-  'lassoSelect',
-  'laserPointer',
-  'redaction',
-  'audio',
-]
-const WITHOUT_PREVIEW = [
-  'pan',
-  'note',
-  'image',
-  'select',
-  'eraser',
-  'bookmark',
-  'signature',
-  'textSelect',
-  'calibration',
-  'stamp',
-  'eraserSelect',
-  'lassoSelect',
-  'snapshot',
-]
-
-export const hasToolProperties = (toolName: string): boolean => !WITHOUT_PROPERTIES.includes(toolName)
+export const hasToolProperties = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel !== null
 /** Whether the panel of a tool's properties shows what it will draw. */
-export const hasToolPreview = (toolName: string): boolean => !WITHOUT_PREVIEW.includes(toolName)
+export const hasToolPreview = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel === 'preview'
 /** Whether the panel shows the markup library instead of properties. */
-export const hasLibraryPanel = (toolName: string): boolean => toolName === 'markupLibrary'
+export const hasLibraryPanel = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel === 'library'
 
 type Tool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
 

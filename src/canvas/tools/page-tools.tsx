@@ -23,17 +23,56 @@ const Pan: PageToolComponent = (page) => {
   return <Base tool={tool} noCustomCursor={tool.glyph === 'select' ? 'pointer' : 'grab'} />
 }
 
-/** What works on the pages while a tool is chosen. Tools that aren't here do nothing there. */
-export const PAGE_TOOL_COMPONENTS: { readonly [Id in ToolId]?: PageToolComponent } = {
+/** Isn't written yet. No toolbar may offer it. */
+const NOT_YET = null
+/** Has nothing to do on a page. */
+const ELSEWHERE = null
+
+/** What works on the pages while a tool is chosen */
+export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | null>> = {
   pan: Pan,
+  select: SelectTool,
+  lassoSelect: LassoSelect,
+  textSelect: NOT_YET,
   ink: InkTool,
+  highlighter: Highlighter,
+  tape: Tape,
+  eraser: NOT_YET,
+  eraserSelect: NOT_YET,
   line: Line,
   arrow: Line,
-  cloud: Rectangle,
-  select: SelectTool,
-  ellipse: Ellipse,
+  snaplessLine: NOT_YET,
+  snaplessBackwardsArrow: NOT_YET,
   rectangle: Rectangle,
-  highlighter: Highlighter,
-  lassoSelect: LassoSelect,
-  tape: Tape,
+  cloud: Rectangle,
+  ellipse: Ellipse,
+  polyLine: NOT_YET,
+  polygon: NOT_YET,
+  text: NOT_YET,
+  callout: NOT_YET,
+  note: NOT_YET,
+  textHighlight: NOT_YET,
+  textUnderline: NOT_YET,
+  textSquiggly: NOT_YET,
+  textStrike: NOT_YET,
+  calibration: NOT_YET,
+  length: NOT_YET,
+  polyLength: NOT_YET,
+  perimeter: NOT_YET,
+  area: NOT_YET,
+  volume: NOT_YET,
+  rectangleArea: NOT_YET,
+  image: NOT_YET,
+  stamp: NOT_YET,
+  signature: NOT_YET,
+  snapshot: NOT_YET,
+  hyperlink: NOT_YET,
+  bookmark: NOT_YET,
+  markupLibrary: NOT_YET,
+  laserPointer: ELSEWHERE,
+  textCleaner: ELSEWHERE,
+  imgFromCamera: ELSEWHERE,
+  audio: ELSEWHERE,
+  redaction: ELSEWHERE,
+  pin: ELSEWHERE,
 }

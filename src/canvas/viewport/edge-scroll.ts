@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { ToolId } from '@/annotations/tool-catalogue'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { autoscrollSpeed } from '@/core/geometry/autoscroll'
 import { mouseClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint } from '@/core/geometry/points'
@@ -10,17 +10,6 @@ import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import type {} from './tool-events'
 import type { ViewportInstance } from './viewport-instance'
 import { BY_ITSELF } from './viewport-motion'
-
-/** These end where the hand does: paper that slides away under them would spoil the stroke. */
-const EDGE_SCROLL_EXCLUDED_TOOLS: ReadonlySet<string> = new Set<ToolId>([
-  'pan',
-  'ink',
-  'highlighter',
-  'tape',
-  'eraser',
-  'image',
-  'bookmark',
-])
 
 /** Pixels from the edge of the view at which the scene begins to move */
 const EDGE_SCROLL_ZONE = 50
@@ -82,7 +71,7 @@ export function useEdgeAutoScroll(viewport: ViewportInstance): void {
   const [edgeScroll] = useState(() => new EdgeScroll(viewport))
   useWindowEvent('onPageToolStart', () => {
     const tool = selectCurrentToolRecord(getState())
-    if (!EDGE_SCROLL_EXCLUDED_TOOLS.has(tool?.name ?? '')) edgeScroll.start()
+    if (!tool || TOOL_TRAITS[tool.name].scrolls) edgeScroll.start()
   })
   useWindowEvent('onPageToolStop', edgeScroll.stop)
   useWindowEvent('annotationsTransforming', ({ detail }) => (detail ? edgeScroll.start() : edgeScroll.stop()))

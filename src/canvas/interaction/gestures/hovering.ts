@@ -1,48 +1,8 @@
-import type { ToolId } from '@/annotations/tool-catalogue'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER, highlightsForIds } from '@/documents/annotations/selection'
 import { pageIndexAt } from '../../viewport/pointer-surface/gesture-events'
 import { computeSnapping } from '../snapping/compute-snapping'
 import type { PageInteraction } from './page-interaction'
-
-const toolIds = (...ids: ToolId[]): ReadonlySet<string> => new Set(ids)
-
-/** They don't set points where the pointer is. */
-const TOOLS_WITHOUT_HOVER_SNAP = toolIds(
-  'select',
-  'pan',
-  'ink',
-  'textSelect',
-  'highlighter',
-  'eraser',
-  'eraserSelect',
-  'textStrike',
-  'textSquiggly',
-  'textHighlight',
-  'textUnderline',
-  'note',
-  'image',
-  'stamp',
-  'text',
-)
-
-/** What they measure must begin at the very point, so they always show which one it would be. */
-const MEASUREMENT_TOOLS = toolIds('area', 'volume', 'length', 'polyLength', 'calibration')
-
-/** A click with them selects, or erases. */
-const TOOLS_WITH_HOVER_HIGHLIGHT = toolIds(
-  'select',
-  'eraser',
-  'eraserSelect',
-  'pan',
-  'ellipse',
-  'rectangle',
-  'cloud',
-  'callout',
-  'polyLine',
-  'line',
-  'arrow',
-  'hyperlink',
-)
 
 /** Shows what a click would find, and where a new point would snap to. */
 export class Hovering {
@@ -80,8 +40,9 @@ export class Hovering {
   #snap(event: PointerEvent): void {
     const { surface, state, transform } = this.#interaction
     const { tool, hasCreationPoints, snapPoints, snapping } = state
-    if (hasCreationPoints || TOOLS_WITHOUT_HOVER_SNAP.has(tool.name)) return
-    const isWanted = event.shiftKey || snapPoints?.length || MEASUREMENT_TOOLS.has(tool.name)
+    const { snaps } = TOOL_TRAITS[tool.name]
+    if (hasCreationPoints || snaps === 'never') return
+    const isWanted = event.shiftKey || snapPoints?.length || snaps === 'always'
     transform.setSnapping(
       isWanted ? computeSnapping({ ...snapping, point: surface.mapMouse(event), snapPoints }) : null,
     )
@@ -89,7 +50,7 @@ export class Hovering {
 
   #showsHits(): boolean {
     const { isSelectMode, tool } = this.#interaction.state
-    return isSelectMode || (TOOLS_WITH_HOVER_HIGHLIGHT.has(tool.name) && !tool.isPartialEraser)
+    return isSelectMode || (TOOL_TRAITS[tool.name].finds && !tool.isPartialEraser)
   }
 
   readonly #showHits = () => {
