@@ -12,6 +12,8 @@ import { samplePdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
 
+const bytesOf = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
+
 /** A little of everything, once with plain objects and once packed. */
 async function soundFiles(): Promise<Uint8Array[]> {
   const annotation = '<</Type/Annot/Subtype/Stamp/Rect[0 0 20 20]/NM(a)/AP<</N 1001 0 R>>/OC 1002 0 R>>'
@@ -59,12 +61,31 @@ async function use(bytes: Uint8Array) {
 const isTyped = (error: unknown) => error instanceof PdfOpenError || error instanceof MemoryError
 
 describe('a damaged file', () => {
+  const textOf = (file: Uint8Array) => new TextDecoder('latin1').decode(file)
+
   it.each([
-    ['nothing', ''],
-    ['no PDF', 'Dear reader, this is a letter.'],
-    ['a header alone', '%PDF-1.7'],
-  ])('that holds %s is refused', async (_name, text) => {
-    await expect(EngineDocument.open(new TextEncoder().encode(text))).rejects.toThrow('invalid_pdf')
+    ['nothing', '', 'empty_file'],
+    ['no PDF', 'Dear reader, this is a letter.', 'not_pdf'],
+    ['a header alone', '%PDF-1.7', 'invalid_pdf'],
+    ['no pages', textOf(samplePdf([])), 'invalid_pdf'],
+    ['pages that hold themselves', textOf(samplePdf([{}])).replace('100000 0 R]', '2 0 R]'), 'invalid_pdf'],
+    ['thousands of pages that are not there', textOf(samplePdf([])).replace('/Count 0', '/Count 9000'), 'invalid_pdf'],
+  ])('that holds %s is refused', async (_name, text, code) => {
+    await expect(EngineDocument.open(bytesOf(text))).rejects.toMatchObject({ code })
+  })
+
+  it.each([
+    ['names its only page in place of the list', (text: string) => text.replace('/Pages 2 0 R', '/Pages 100000 0 R')],
+    ['counts its pages wrongly', (text: string) => text.replace('/Count 1', '/Count 0')],
+    ['lists its list and what is missing', (text: string) => text.replace('Kids[', 'Kids[2 0 R 9 0 R ')],
+  ])('that %s shows them, and its copies are sound', async (_, damage) => {
+    const page = { content: '1 0 0 rg 0 0 9 9 re f', entries: '/MediaBox[0 0 9 9]' }
+    const document = await EngineDocument.open(bytesOf(damage(textOf(samplePdf([page])))))
+    for (const mode of ['full', 'append'] as const) {
+      const { objects, pageCount } = await EngineDocument.open(document.save(mode))
+      const list = objects.catalog.dictionary('Pages')
+      expect([pageCount, list?.number('Count'), list?.list('Kids')?.length]).toEqual([1, 1, 1])
+    }
   })
 
   it('that only one of the two libraries can read opens', async () => {

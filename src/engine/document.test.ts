@@ -1,3 +1,4 @@
+import { brotliCompressSync } from 'node:zlib'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
@@ -33,6 +34,16 @@ async function afterSaving(document: EngineDocument, check: (again: EngineDocume
 }
 
 describe('a document', () => {
+  it('shows what is packed with Brotli, and passes it on packed as all know it', async () => {
+    const packed = (text: string) => String.fromCharCode(...brotliCompressSync(text))
+    const file = samplePdf([{ entries: '/Contents 1000 0 R' }], {
+      objects: { 1000: ['/Filter/BrotliDecode', packed(square('1 0 0', 10, 10))] },
+    })
+    const document = await EngineDocument.open(file)
+    expect(colorAt(document.page(0), 20, 280)).toBe(RED)
+    expect(new TextDecoder('latin1').decode(document.save())).not.toContain('Brotli')
+  })
+
   it.each([
     ['whose name holds a blank', '/BaseFont/Arial Narrow/Widths[7 8 9]', 3],
     ['with very many widths', `/BaseFont/Arial/Widths[${'7 '.repeat(200_000)}]`, 200_000],

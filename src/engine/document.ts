@@ -1,11 +1,13 @@
-import { LimitReachedError, MemoryError } from '@/core/errors'
+import { isMemoryError, LimitReachedError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
-import { PdfOpenError, PdfRangeError } from './errors'
+import { PdfRangeError } from './errors'
 import { withRareLetters } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
+import { isSound, mendFile, mentionsBrotli, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
 import { fullSave } from './objects/full-save'
+import { loadBrotli } from './objects/library'
 import { ObjectStore } from './objects/object-store'
 import { type InheritedKey, PageTree } from './objects/page-tree'
 import { name, type PdfDictionary } from './objects/values'
@@ -71,34 +73,41 @@ export class EngineDocument {
   static async open(bytes: Uint8Array): Promise<EngineDocument> {
     await loadPdfEngine()
     const file = fromHeader(bytes)
-    let copy: PdfiumCopy
+    let copy: PdfiumCopy | undefined
+    let failure: unknown
     try {
       copy = PdfiumCopy.open(file)
     } catch (error) {
-      const rescued = error instanceof PdfOpenError && error.code === 'invalid_pdf' && (await rescue(file))
-      if (!rescued) throw error
-      return EngineDocument.openMended(rescued)
+      if (isMemoryError(error)) throw error
+      failure = error
     }
     try {
-      const objects = await ObjectStore.load(file).catch(() => undefined)
-      if (objects && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
-      // PDFium reads some damage that the object library stumbles over, and some old encryption: it writes the file anew.
-      const mended = await EngineDocument.openMended(copy.save(objects?.isLocked))
-      // It leaves behind what only the trailer names.
-      const { Trapped, ...texts } = copy.properties
-      mended.objects.info ??= mended.objects.add({ ...texts, Trapped: Trapped ? name(Trapped) : undefined })
-      copy.close()
-      return mended
+      const objects = await readObjects(file)
+      if (objects && copy?.pageCount && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
+      const mended = await EngineDocument.mend(file, objects, copy)
+      copy?.close()
+      if (mended) return mended
     } catch (error) {
-      copy.close()
-      throw error instanceof MemoryError ? error : new PdfOpenError('invalid_pdf', error)
+      copy?.close()
+      if (isMemoryError(error)) throw error
+      failure ??= error
     }
+    throw openFailureOf(file, failure)
   }
 
-  private static async openMended(bytes: Uint8Array): Promise<EngineDocument> {
-    const objects = await ObjectStore.load(bytes)
-    if (objects.isLocked) throw new PdfOpenError('invalid_pdf')
-    return new EngineDocument(bytes, objects)
+  private static async mend(file: Uint8Array, objects: ObjectStore | undefined, copy: PdfiumCopy | undefined) {
+    const isUnknownToPdfium = mentionsBrotli(file)
+    if (isUnknownToPdfium) await loadBrotli()
+    const mended = isUnknownToPdfium
+      ? await mendFile(undefined, await readObjects(file))
+      : await mendFile(copy, objects)
+    if (!mended) return undefined
+    if (copy && !mended.objects.info) {
+      // PDFium leaves behind what only the trailer names.
+      const { Trapped, ...texts } = copy.properties
+      mended.objects.info = mended.objects.add({ ...texts, Trapped: Trapped ? name(Trapped) : undefined })
+    }
+    return new EngineDocument(mended.bytes, mended.objects)
   }
 
   /** A document without pages. */
@@ -222,7 +231,8 @@ export class EngineDocument {
   }
 
   async clone(): Promise<EngineDocument> {
-    const clone = await EngineDocument.open(this.save('append'))
+    const file = this.save('append')
+    const clone = new EngineDocument(file, await ObjectStore.load(file))
     clone.id = this.id
     return clone
   }
@@ -270,26 +280,7 @@ export class EngineDocument {
   }
 }
 
-/** The object library finds pages in some damage that PDFium gives up on. Answers a sound file with them. */
-async function rescue(file: Uint8Array): Promise<Uint8Array | undefined> {
-  try {
-    const objects = await ObjectStore.load(file)
-    if (objects.isLocked || !new PageTree(objects).pages.length) return undefined
-    const mended = fullSave(objects)
-    PdfiumCopy.open(mended).close()
-    return mended
-  } catch {
-    return undefined
-  }
-}
+/** Nothing for what the object library gives up on. */
+const readObjects = (file: Uint8Array) => ObjectStore.load(file).catch(() => undefined)
 
 const EARLY_PAGES = 20
-
-/** Above this, counting pages twice would hold up the first drawing of a sound file. */
-const MANY_PAGES = 500
-
-function isSound(objects: ObjectStore, copy: PdfiumCopy): boolean {
-  if (objects.isLocked || objects.pdf.recoveredViaBruteForce) return false
-  const { pageCount } = copy
-  return pageCount > MANY_PAGES || new PageTree(objects).pages.length === pageCount
-}

@@ -45,20 +45,23 @@ const hex = (bytes: Uint8Array) => `<${[...bytes].map((byte) => byte.toString(16
 const ID = bytesOf('0123456789abcdef')
 
 /** A file in the oldest encryption, which opens without a password. Its keys are made of its ID, if it has one. */
-function oldEncrypted(id = ID, idEntry = `/ID[${hex(id)}${hex(id)}]`): Uint8Array<ArrayBuffer> {
+function oldEncrypted(id = ID, idEntry = `/ID[${hex(id)}${hex(id)}]`, version = '/V 1'): Uint8Array<ArrayBuffer> {
   const owner = rc4(md5(PADDING).subarray(0, 5), PADDING)
   const key = md5(PADDING, owner, Uint8Array.of(0xfc, 0xff, 0xff, 0xff), id).subarray(0, 5)
   const seal = (number: number, text: string) => {
     const objectKey = md5(key, Uint8Array.of(number & 255, (number >> 8) & 255, number >> 16, 0, 0)).subarray(0, 10)
     return textOf(rc4(objectKey, bytesOf(text)))
   }
-  const encrypt = `<</Filter/Standard/V 1/R 2/P -4/O${hex(owner)}/U${hex(rc4(key, PADDING))}>>`
+  const encrypt = `<</Filter/Standard${version}/R 2/P -4/O${hex(owner)}/U${hex(rc4(key, PADDING))}>>`
   const file = samplePdf([{ content: seal(100_001, '1 0 0 rg 0 0 20 20 re f') }], {
     catalog: '/Note 1000 0 R',
     objects: { 1000: `<</Text ${hex(bytesOf(seal(1000, 'secret')))}>>`, 1001: encrypt },
   })
   return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R${idEntry}`))
 }
+
+/** The length of the keys is that of the filter, whatever else is said. */
+const SHORT_KEYS = '/V 4/Length 128/CF<</StdCF<</CFM/V2/Length 5>>>>/StmF/StdCF/StrF/StdCF'
 
 async function protect(userPassword: string): Promise<Uint8Array> {
   const pdf = await PDF.load(samplePdf([{ content: '1 0 0 rg 0 0 20 20 re f' }], { catalog: '/Note<</Text(secret)>>' }))
@@ -152,6 +155,7 @@ describe('an encrypted file', () => {
   it.each([
     ['old', async () => oldEncrypted()],
     ['old, nameless', async () => oldEncrypted(new Uint8Array(), '')],
+    ['old, newly described', async () => oldEncrypted(ID, undefined, SHORT_KEYS)],
     ['new', () => protect('')],
     ['new, nameless', async () => bytesOf(textOf(await protect('')).replace(/\/ID\s*\[[^\]]*\]/, ''))],
     ['oddly counted', withUnsignedPermissions],

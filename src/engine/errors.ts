@@ -1,8 +1,9 @@
 import { LimitReachedError } from '@/core/errors'
 
-export type PdfOpenFailure = 'passwordRequired' | 'invalid_pdf'
+/** "invalid_pdf" is a PDF too damaged to be read. */
+export type PdfOpenFailure = 'passwordRequired' | 'empty_file' | 'not_pdf' | 'invalid_pdf'
 
-/** A file that can't be opened. Its message is the code, by which the page tells a missing password from damage. */
+/** A file that can't be opened. Its message is the code, by which the page tells the reasons apart. */
 export class PdfOpenError extends Error {
   override readonly name = 'PdfOpenError'
 

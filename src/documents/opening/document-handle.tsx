@@ -90,8 +90,8 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
     } catch (failure) {
       if (!errorHandler) throw failure
       errorHandler(failure)
-      if (failure instanceof OpenFailure && failure.type === 'invalidPDF') {
-        const message = `pdfDataManager: invalidPDF ${failure.cause}`
+      if (failure instanceof OpenFailure && (failure.type === 'invalidPDF' || failure.type === 'unknownIssue')) {
+        const message = `pdfDataManager: ${failure.type} ${failure.cause}`
         throw new UnexpectedError(message).withCause(failure.cause).withData(context)
       }
       throw new CancelledError('CANCELLED_pdfDataManager', 'error handled by documentHandle.errorHandler')

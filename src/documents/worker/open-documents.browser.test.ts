@@ -82,7 +82,9 @@ describe('a document of this device', () => {
 
   it.each([
     ['passwordRequired', lockedPdf(), 1],
-    ['invalidPDF', new Uint8Array([1, 2, 3]), 2],
+    ['emptyFile', new Uint8Array(), 1],
+    ['notPDF', new Uint8Array([1, 2, 3]), 1],
+    ['invalidPDF', samplePdf([]), 2],
     ['sourceNotFound', undefined, 2],
   ])('that can’t be opened says %s', async (type, bytes, attempts) => {
     if (bytes) await keep('a', bytes)

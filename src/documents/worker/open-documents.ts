@@ -24,7 +24,7 @@ import { getDocumentById } from '../store/documents-slice'
 import type { PageResourceReference } from '../store/page-records'
 import { getDocumentPages } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
-import { OpenFailure } from './open-failure'
+import { OpenFailure, type OpenFailureType, toOpenFailure } from './open-failure'
 import {
   closeDocument,
   openStoredDocument,
@@ -200,7 +200,7 @@ export async function loadPdfData(context: OpenContext): Promise<EngineDocumentR
   const id = context.resourceId ?? context.document?.id ?? context.documentKey.documentId
   const documentFile = context.documentFile ?? getPendingDocumentFile(id)
   const document = await openDocumentSource({ ...context, documentFile }).catch((failure) => {
-    throw new OpenFailure(needsPassword(failure) ? 'passwordRequired' : 'invalidPDF', failure)
+    throw toOpenFailure(failure)
   })
   if (!document) throw new OpenFailure('sourceNotFound')
   // Without room on the disk, memory is the only place that has the file.
@@ -209,6 +209,9 @@ export async function loadPdfData(context: OpenContext): Promise<EngineDocumentR
 }
 
 const MAX_UNUSED_DOCUMENTS = 10
+
+/** Trying again changes nothing about them. */
+const LASTING: readonly OpenFailureType[] = ['passwordRequired', 'emptyFile', 'notPDF']
 
 /**
  * All documents that are open in the worker, by the id of their file: a document's own, or a file that holds some of its
@@ -219,7 +222,7 @@ export const pdfDataCache = createResourceManager<EngineDocumentRef, [context: O
   get: (context) =>
     retry(() => loadPdfData(context), {
       attempts: 2,
-      abortOn: (failure) => failure instanceof OpenFailure && failure.type === 'passwordRequired',
+      abortOn: (failure) => failure instanceof OpenFailure && LASTING.includes(failure.type),
       beforeRetry: makeRoom,
     }),
   free: closeDocument,

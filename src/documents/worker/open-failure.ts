@@ -1,4 +1,16 @@
-export type OpenFailureType = 'passwordRequired' | 'invalidPDF' | 'sourceNotFound' | 'unknownIssue'
+import type { PdfOpenFailure } from '@/engine/errors'
+
+/** "invalidPDF" is a damaged one. Each has its sentence among the messages: "document.error.<type>.description". */
+export type OpenFailureType =
+  'passwordRequired' | 'emptyFile' | 'notPDF' | 'invalidPDF' | 'sourceNotFound' | 'unknownIssue'
+
+/** What the PDF engine says of a file. */
+const ENGINE_REASONS: Readonly<Record<PdfOpenFailure, OpenFailureType>> = {
+  passwordRequired: 'passwordRequired',
+  empty_file: 'emptyFile',
+  not_pdf: 'notPDF',
+  invalid_pdf: 'invalidPDF',
+}
 
 /** Why a document can't be opened. */
 export class OpenFailure extends Error {
@@ -10,4 +22,10 @@ export class OpenFailure extends Error {
   ) {
     super(type, { cause })
   }
+}
+
+/** Only the file itself can be damaged: without memory or network, nothing is known of it. */
+export function toOpenFailure(failure: unknown): OpenFailure {
+  const reasons: Readonly<Record<string, OpenFailureType | undefined>> = ENGINE_REASONS
+  return new OpenFailure(reasons[(failure as Partial<Error> | null)?.message ?? ''] ?? 'unknownIssue', failure)
 }

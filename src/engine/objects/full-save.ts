@@ -132,8 +132,8 @@ function packObjects(objects: readonly Numbered[], numberOf: NumberOf): PdfStrea
 }
 
 /** The whole document anew: only what can be reached, packed. */
-export function fullSave(store: ObjectStore): Uint8Array<ArrayBuffer> {
-  const encrypt = encryptionOf(store.nextSecurity)
+export function fullSave(store: ObjectStore, keepsProtection = true): Uint8Array<ArrayBuffer> {
+  const encrypt = keepsProtection ? encryptionOf(store.nextSecurity) : undefined
   const { objects, numbers, trailer } = findReachable(store)
   const copies = shareEqualStreams(objects, numbers)
   const numberOf: NumberOf = (ref) => (numbers.has(ref) ? `${numbers.get(ref)} 0 R` : 'null')

@@ -12,6 +12,7 @@ import {
   PdfRef,
   PdfStream,
   PdfString,
+  withoutBrotli,
 } from './library'
 
 type StringForm = (bytes: Uint8Array) => Uint8Array
@@ -81,7 +82,8 @@ export class ObjectWriter {
     this.out.writeAscii('>>')
   }
 
-  writeStream(stream: PdfStream, encrypt: Encryption | undefined, number: number, generation: number) {
+  writeStream(original: PdfStream, encrypt: Encryption | undefined, number: number, generation: number) {
+    const stream = withoutBrotli(original)
     // Uncompressed content is what was written by hand or set anew.
     const isPlain = !stream.has('Filter') && sealedNumber(stream) === undefined
     const packed = this.compresses && isPlain && stream.data.length > 100 ? zlibSync(stream.data) : undefined

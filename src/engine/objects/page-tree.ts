@@ -20,25 +20,32 @@ export class PageTree {
 
   constructor(private readonly store: ObjectStore) {
     const { catalog } = store
-    this.root = catalog.dictionary('Pages') ?? this.makeRoot(catalog)
+    const top = catalog.dictionary('Pages')
+    // Some files with one page name that itself.
+    const isPage = top?.name('Type') === 'Page' && !top.has('Kids')
+    this.root = top && !isPage ? top : this.makeRoot(catalog, isPage ? [top] : [])
     this.collect(this.root, 0, new Set([this.root]))
   }
 
-  private makeRoot(catalog: PdfDictionary): PdfDictionary {
-    const root = this.store.add({ Type: name('Pages'), Count: 0, Kids: [] })
+  private makeRoot(catalog: PdfDictionary, pages: readonly PdfDictionary[]): PdfDictionary {
+    const root = this.store.add({ Type: name('Pages'), Count: pages.length, Kids: pages })
+    for (const page of pages) page.set('Parent', root)
     catalog.set('Pages', root)
     return root
   }
 
+  /** What a node says wrongly of itself is set right, for others go by that. */
   private collect(node: PdfDictionary, depth: number, seen: Set<PdfDictionary>) {
-    const kids = node.dictionaries('Kids')
-    let hasChanged = false
-    for (const [place, kid] of kids.entries()) {
+    const before = this.pages.length
+    const entries = node.list('Kids') ?? []
+    const kids: PdfDictionary[] = []
+    for (const kid of node.dictionaries('Kids')) {
       // Some files leave the type out.
       const isNode = kid.name('Type') === 'Pages' || (kid.name('Type') !== 'Page' && kid.has('Kids'))
       if (isNode) {
         if (seen.has(kid) || depth > MAX_DEPTH) continue
         seen.add(kid)
+        kids.push(kid)
         this.parents.set(kid, node)
         this.collect(kid, depth + 1, seen)
         continue
@@ -46,13 +53,14 @@ export class PageTree {
       // A page that is shown twice becomes two, or a change to one would show on both. Pages are found by their number.
       const isOwn = !seen.has(kid) && kid.objectNumber !== undefined
       const page = isOwn ? kid : this.store.add(kid.fields())
-      hasChanged ||= !isOwn
-      kids[place] = page
+      kids.push(page)
       seen.add(page)
       this.parents.set(page, node)
       this.pages.push(page)
     }
-    if (hasChanged) node.set('Kids', kids)
+    const count = this.pages.length - before
+    if (entries.length !== kids.length || entries.some((entry, place) => entry !== kids[place])) node.set('Kids', kids)
+    if (node.number('Count') !== count) node.set('Count', count)
   }
 
   /** A page's own value, or that of the nearest node above it. */

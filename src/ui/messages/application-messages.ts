@@ -25,7 +25,10 @@ export const APP_MESSAGES = {
 
   'document.error.title': 'Could not open this document',
   'document.error.passwordRequired.description': 'A password is required to open this document',
-  'document.error.invalidPDF.description': 'This document has an invalid PDF format',
+  'document.error.emptyFile.description': 'This file is empty. Get it once more from where it came from.',
+  'document.error.notPDF.description': 'This file is not a PDF, whatever its name says.',
+  'document.error.invalidPDF.description':
+    'This PDF is damaged and can’t be opened. Get it once more from where it came from.',
   'document.error.sourceNotFound.description':
     'The source pdf could not be found.  This can happen automatically when the browser cleans up old cache files.',
   'document.error.clientNeedsUpdate.title': 'Update required to view document',
@@ -33,6 +36,8 @@ export const APP_MESSAGES = {
     'This document was created with a newer version of Quillory PDF.  To open and view it, please refresh your browser.',
   'document.error.clientNeedsUpdate.description.android':
     'This document was created with a newer version of Quillory PDF.  To open and view it, please update your app using the Google Play store.',
+  'document.error.unknownIssue.description':
+    'This document could not be opened. Load the page again, or open the file once more.',
   'document.error.description': 'Unexpected error, please retry or contact support',
 
   'document.notFound.title': 'We can’t find this document',
