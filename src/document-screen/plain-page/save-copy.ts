@@ -12,7 +12,7 @@ import { type ExportOptions, exportDocumentAs } from '@/documents/files/document
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { withDocumentData } from '@/documents/opening/document-offload'
 import { inPageOrder } from '@/documents/operations/page-files'
-import { selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getLayersOfDocument } from '@/documents/store/layers'
 import { getPageScale } from '@/documents/store/page-scales'
@@ -49,7 +49,8 @@ function collectChanges(state: RootState, { documentKey }: DocumentHandle): Expo
   return {
     annotations,
     calibrations: Object.fromEntries(scales),
-    bookmarks: bookmarksByParent(state, documentId),
+    // Until they are read, those of the file come along as they are.
+    bookmarks: getDocumentBookmarkIds(documentId)(state) ? bookmarksByParent(state, documentId) : null,
     layers: buildExportLayers(getLayersOfDocument(documentId)(state), getHiddenLayerIds(documentId)(state)),
   }
 }

@@ -2,6 +2,7 @@ import type { RootState } from '@/core/store/root-state'
 import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import { documentsSlice, dropDocumentState, offloadData, removeDocument, restoreData } from '../store/documents-slice'
+import { deletePage, deletePages, documentsPagesSlice } from '../store/pages-slice'
 import {
   annotationsCollectionPath,
   type DocumentAnnotations,
@@ -12,9 +13,6 @@ import {
   pagePath,
   pathAccessors,
   removeAtPath,
-  removePageAnnotations,
-  removePageCreatedQueue,
-  removePageDeletedQueue,
   setDocumentAnnotations,
   setDocumentCreatedQueues,
   setDocumentDeletedQueues,
@@ -124,14 +122,19 @@ export const dropDocumentAnnotationState =
     return DOCUMENT_PATHS.reduce((current, path) => removeAtPath(current, path(key)), rest)
   }
 
-export const dropPageAnnotationState =
-  (documentId: string, { id }: { readonly id: string }) =>
-  (state: RootState): RootState => {
-    const pageKey = { documentId, pageId: id }
-    const steps = [removePageAnnotations, removePageCreatedQueue, removePageDeletedQueue]
-    const rest = steps.reduce((current, remove) => remove(current, pageKey), state)
-    return removeAtPath(rest, pagePath(hashesPath)(pageKey))
-  }
+const PAGE_PATHS = [
+  ...[annotationsCollectionPath, hashesPath].map(pagePath),
+  ...(['canvasAnnotationsCreatedQueue', 'canvasAnnotationsDeletedQueue', 'canvasSelections'] as const).map((rootKey) =>
+    pagePath(documentPath(rootKey)),
+  ),
+]
+
+const dropPagesAnnotationState = (state: RootState, documentId: string, pages: readonly { readonly id: string }[]) =>
+  pages.reduce(
+    (rest, { id }) =>
+      PAGE_PATHS.reduce((current, path) => removeAtPath(current, path({ documentId, pageId: id })), rest),
+    state,
+  )
 
 documentsSlice.handleExternalAction(offloadData, (state, key) => dropDocumentAnnotationState(key)(state))
 documentsSlice.handleExternalAction(restoreData, (state, key, data) => restoreDocumentAnnotationState(key, data)(state))
@@ -141,7 +144,7 @@ for (const action of [removeDocument, dropDocumentState]) {
     documentId === MULTI_BOOK ? state : dropDocumentAnnotationState({ documentId })(state),
   )
 }
-documentsSlice.handleExternalActionByKey(
-  'documentsPages/deletePage',
-  (state, documentId: string, page: { readonly id: string }) => dropPageAnnotationState(documentId, page)(state),
+documentsPagesSlice.handleExternalAction(deletePage, (state, documentId, page) =>
+  dropPagesAnnotationState(state, documentId, [page]),
 )
+documentsPagesSlice.handleExternalAction(deletePages, dropPagesAnnotationState)

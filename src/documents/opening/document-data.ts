@@ -1,14 +1,14 @@
 import { toPageDimensions } from '@/annotations/page-dimensions'
-import { once } from '@/core/async/calls'
+import { onceResettable } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
 import { type DocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
 import type { EngineBookmark, EngineLayer } from '@/pdf-worker/contract'
 import { type PageMarkupReader, readPageAnnotations } from '../files/file-markups'
-import { setDocumentBookmarks } from '../store/bookmarks'
+import { getDocumentBookmarkIds, setDocumentBookmarks } from '../store/bookmarks'
 import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records'
 import { getDocumentById, setDataFromDocument } from '../store/documents-slice'
-import { setDocumentLayers } from '../store/layers'
+import { getLayersOfDocument, setDocumentLayers } from '../store/layers'
 import type { FilePage } from '../store/page-records'
 import { getDocumentPages, getPageAtIndex } from '../store/pages-slice'
 import { sdkGetAllPagesData, sdkGetDocumentBookmarks, sdkGetDocumentLayers } from '../worker/pdf-worker-client'
@@ -52,12 +52,22 @@ function markupReader(handle: DocumentHandle): PageMarkupReader {
   }
 }
 
+/** Read once, unless that fails. */
+function readOnce<T>(read: () => Promise<T>): () => Promise<T> {
+  const reading = onceResettable(read)
+  return () => {
+    const result = reading()
+    result.catch(reading.reset)
+    return result
+  }
+}
+
 export async function getDocumentData(handle: DocumentHandle): Promise<DocumentData> {
   return {
     pages: handle.isResource() ? knownPages(handle.id) : await readPages(handle),
     annotations: markupReader(handle),
-    bookmarks: once(() => sdkGetDocumentBookmarks(handle)) as DocumentData['bookmarks'],
-    layers: once(() => sdkGetDocumentLayers(handle)) as DocumentData['layers'],
+    bookmarks: readOnce(() => sdkGetDocumentBookmarks(handle)),
+    layers: readOnce(() => sdkGetDocumentLayers(handle)),
   }
 }
 
@@ -67,17 +77,30 @@ async function takeBookmarks(documentId: string, data: DocumentData): Promise<vo
     const pageId = getPageAtIndex(documentId, pageNumber - 1)(getState())?.id ?? ''
     return { ...bookmark, documentId, pageId }
   })
-  setDocumentBookmarks(documentId, records)
+  // The user may have made some meanwhile.
+  if (!getDocumentBookmarkIds(documentId)(getState())) setDocumentBookmarks(documentId, records)
 }
 
 async function takeLayers(documentId: string, data: DocumentData): Promise<void> {
   const layers = await data.layers()
-  if (layers) setDocumentLayers(documentId, layers)
+  if (!getLayersOfDocument(documentId)(getState())) setDocumentLayers(documentId, layers ?? {})
 }
 
 /** A file with a damaged outline is still worth reading. */
 const reportFailure = (what: string) => (failure: unknown) =>
   new UnexpectedError(`Reading the ${what} of a file failed`).withCause(failure).captureInSentry()
+
+/** Takes over what nobody knows yet: after a failure, the next one who opens the document tries again. */
+async function takeOutlineAndLayers(documentId: string, readData: () => Promise<DocumentData>): Promise<void> {
+  const state = getState()
+  const missing = [
+    !getDocumentBookmarkIds(documentId)(state) && ([takeBookmarks, 'bookmarks'] as const),
+    !getLayersOfDocument(documentId)(state) && ([takeLayers, 'layers'] as const),
+  ].filter((part) => part !== false)
+  if (!missing.length) return
+  const data = await readData()
+  await Promise.all(missing.map(([take, what]) => take(documentId, data).catch(reportFailure(what))))
+}
 
 const isWaiting = (document: DocumentRecord | null): document is DocumentRecord =>
   document !== null && !document.hasRetrievedDataFromDocument && !document.offloaded
@@ -93,17 +116,19 @@ export const setDataFromDocumentAction =
       if (!isKnown) setDataFromDocument(documentKey, { pages: (await readData()).pages })
       return true
     }
-    if (!isWaiting(getDocument())) return true
+    const known = getDocument()
+    const hasOwnFile = known !== null && !isCloudOrVirtual(known)
+    if (!isWaiting(known)) {
+      if (hasOwnFile && !getDocument()?.offloaded) await takeOutlineAndLayers(documentId, readData)
+      return true
+    }
     const data = await readData()
     const document = getDocument()
     if (!isWaiting(document)) return false
 
     setDataFromDocument(documentKey, { pages: data.pages })
     if (isCloudOrVirtual(document)) return true
-    await Promise.all([
-      takeBookmarks(documentId, data).catch(reportFailure('bookmarks')),
-      takeLayers(documentId, data).catch(reportFailure('layers')),
-    ])
+    await takeOutlineAndLayers(documentId, async () => data)
     // The user left while the file was read.
     if (getDocument()?.offloaded) await dispatch(offloadDocumentData(documentKey))
     return true

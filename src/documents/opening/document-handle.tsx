@@ -119,7 +119,10 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
       isPersistentDocumentKey(documentKey) && getDocument() !== null && !isCloudOrVirtual(getDocument())
     if (!hasOwnFile || caughtUp.has(id)) return
     caughtUp.add(id)
-    await catchUpWithFile(handle).catch((failure) => console.error('Comparing pages with their file failed', failure))
+    await catchUpWithFile(handle).catch((failure) => {
+      caughtUp.delete(id)
+      console.error('Comparing pages with their file failed', failure)
+    })
   }
 
   async function becomeReady(): Promise<void> {

@@ -42,7 +42,8 @@ export interface DocumentDataRecord extends DocumentAnnotationData {
   readonly version: typeof DOCUMENT_DATA_VERSION
   /** All but the first, which stays in memory. */
   readonly pages: readonly PageRecord[]
-  readonly bookmarks: readonly BookmarkRecord[]
+  /** Absent as long as nobody knows them. */
+  readonly bookmarks?: readonly BookmarkRecord[]
   readonly calibrations: readonly PageScale[]
 }
 

@@ -132,9 +132,9 @@ handleExternalAction(
 )
 documentBookmarksSlice.handleExternalActionByKey(
   'documents/restoreData',
-  (root: RootState, { documentId }: DocumentKey, { bookmarks = [] }: { bookmarks?: readonly BookmarkRecord[] }) => {
+  (root: RootState, { documentId }: DocumentKey, { bookmarks }: { bookmarks?: readonly BookmarkRecord[] }) => {
     // Those of cloud documents are fetched again.
-    if (bookmarks.length === 0 || isCloudDocument(getDocumentById(documentId)(root))) return root
+    if (!bookmarks || isCloudDocument(getDocumentById(documentId)(root))) return root
     return mapState(withDocument)(root, documentId, bookmarks)
   },
 )
@@ -174,6 +174,6 @@ export function selectDocumentBookmarks(state: RootState, documentId: string): r
   return bookmarks
 }
 
-export const bookmarksForOffload = (documentId: string, state: RootState) => ({
-  bookmarks: selectDocumentBookmarks(state, documentId),
-})
+/** Nothing for what nobody knows yet: the file may have some. */
+export const bookmarksForOffload = (documentId: string, state: RootState) =>
+  getDocumentBookmarkIds(documentId)(state) ? { bookmarks: selectDocumentBookmarks(state, documentId) } : {}

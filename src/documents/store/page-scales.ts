@@ -24,7 +24,7 @@ import { ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import { getDocumentById } from './documents-slice'
 import type { FilePage } from './page-records'
-import { getDocumentPageIds, getPageById } from './pages-slice'
+import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -207,6 +207,14 @@ documentCalibrations.handleExternalActionByKey(
 for (const type of ['documents/remove', 'documents/clear']) {
   documentCalibrations.handleExternalActionByKey(type, documentCalibrations.mapState(withoutDocument))
 }
+
+const withoutPages = documentCalibrations.mapState((state, pages: readonly { readonly id: string }[]) => {
+  const removed = new Set(pages.map(({ id }) => id))
+  const entries = Object.entries(state.entries).filter(([pageId]) => !removed.has(pageId))
+  return { ...state, entries: Object.fromEntries(entries) }
+})
+documentsPagesSlice.handleExternalAction(deletePage, (root, _documentId, page) => withoutPages(root, [page]))
+documentsPagesSlice.handleExternalAction(deletePages, (root, _documentId, pages) => withoutPages(root, pages))
 
 /** The scales of a document's pages in the order of the pages, for while they are not in memory. */
 export const collectScaleData = (documentId: string, state: RootState) => ({

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { normalizeAnnotation } from '@/annotations/records'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { setDocument } from '../store/documents-slice'
+import { setPageScaleAction } from '../store/page-scales'
+import { deletePage, deletePages, setDocumentPages } from '../store/pages-slice'
+import { setAnnotation } from './collection'
+import './document-state'
+
+it('keeps nothing of pages that were deleted', () => {
+  const ids = ['first', 'second', 'third', 'last']
+  setDocument({ id: 'plan', title: 'Plan' })
+  setDocumentPages(
+    'plan',
+    ids.map((id, index) => ({ id, index })),
+  )
+  for (const pageId of ids) {
+    const key = { documentId: 'plan', pageId }
+    setWholeState(setAnnotation(getState(), key, normalizeAnnotation({ type: 'rectangle' })))
+    setPageScaleAction({ ...METRIC_IDENTITY, ...key })
+  }
+  deletePage('plan', { id: 'first' })
+  deletePages('plan', [{ id: 'second' }, { id: 'third' }])
+  const state = JSON.stringify(getState())
+  expect(ids.filter((id) => state.includes(`"${id}"`))).toEqual(['last'])
+})
