@@ -134,7 +134,7 @@ describe('files from files', () => {
     expect(outline).toEqual(['1 0 0', '0 0 1'])
     await expect(
       createDocumentFromMerge({ title: 'a', files: [file('1 0 0'), pdfFile(new Uint8Array(9))] }),
-    ).rejects.toThrow('invalid_pdf')
+    ).rejects.toThrow('not_pdf')
   })
 
   it('flattens annotations into the page', async () => {

@@ -180,9 +180,9 @@ describe('the PDF worker', () => {
     expect(await client.searchPage(ref, 1, 'kitchen')).toBeNull()
   })
 
-  it('tells a missing password and damage apart', async () => {
+  it('tells a missing password and what is no PDF apart', async () => {
     const letter = new TextEncoder().encode('Dear reader')
-    await expect(open(letter)).rejects.toMatchObject({ isError: true, message: 'invalid_pdf' })
+    await expect(open(letter)).rejects.toMatchObject({ isError: true, message: 'not_pdf' })
     const pdf = await PDF.load(samplePdf([{}]))
     pdf.setProtection({ userPassword: 'secret', ownerPassword: 'owner' })
     await expect(open(Uint8Array.from(await pdf.save()))).rejects.toMatchObject({ message: 'passwordRequired' })

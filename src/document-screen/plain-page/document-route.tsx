@@ -11,6 +11,8 @@ import { DocumentPage } from './document-page'
 
 const REASONS: Readonly<Record<OpenFailureType, string>> = {
   passwordRequired: 'This document is locked with a password, so it can’t be opened here yet.',
+  emptyFile: 'This file is empty. Get it once more from where it came from.',
+  notPDF: 'This file is not a PDF, whatever its name says.',
   invalidPDF: 'This document is damaged and can’t be opened.',
   sourceNotFound: 'The file of this document is no longer on this device. Open it again to see it with your markups.',
   unknownIssue: 'This document could not be opened. Load the page again, or open the file once more.',

@@ -5,12 +5,12 @@ export type OpenFailureType =
   'passwordRequired' | 'emptyFile' | 'notPDF' | 'invalidPDF' | 'sourceNotFound' | 'unknownIssue'
 
 /** What the PDF engine says of a file. */
-const ENGINE_REASONS: Readonly<Record<PdfOpenFailure, OpenFailureType>> = {
-  passwordRequired: 'passwordRequired',
-  empty_file: 'emptyFile',
-  not_pdf: 'notPDF',
-  invalid_pdf: 'invalidPDF',
-}
+const ENGINE_REASONS = new Map<unknown, OpenFailureType>([
+  ['passwordRequired', 'passwordRequired'],
+  ['empty_file', 'emptyFile'],
+  ['not_pdf', 'notPDF'],
+  ['invalid_pdf', 'invalidPDF'],
+] satisfies [PdfOpenFailure, OpenFailureType][])
 
 /** Why a document can't be opened. */
 export class OpenFailure extends Error {
@@ -26,6 +26,6 @@ export class OpenFailure extends Error {
 
 /** Only the file itself can be damaged: without memory or network, nothing is known of it. */
 export function toOpenFailure(failure: unknown): OpenFailure {
-  const reasons: Readonly<Record<string, OpenFailureType | undefined>> = ENGINE_REASONS
-  return new OpenFailure(reasons[(failure as Partial<Error> | null)?.message ?? ''] ?? 'unknownIssue', failure)
+  const reason = ENGINE_REASONS.get((failure as Partial<Error> | null)?.message)
+  return new OpenFailure(reason ?? 'unknownIssue', failure)
 }
