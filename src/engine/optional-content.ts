@@ -35,17 +35,25 @@ export class EngineLayerGroup {
   }
 
   get isExported(): boolean {
-    return this.dictionary.dictionary('Usage')?.dictionary('Export')?.name('ExportState') !== 'OFF'
+    return this.content.rule(this.dictionary, 'Export') !== false
   }
 
   set isExported(exported: boolean) {
-    const usage = this.dictionary.dictionary('Usage')
-    if (!exported) {
-      const fields = usage?.fields() ?? {}
-      this.dictionary.set('Usage', { ...fields, Export: { ExportState: name('OFF') } })
-    } else usage?.remove('Export')
+    this.content.setRule(this.dictionary, 'Export', exported ? undefined : false)
+  }
+
+  /** Undefined for a layer that is printed as it is shown. */
+  get isPrinted(): boolean | undefined {
+    return this.content.rule(this.dictionary, 'Print')
+  }
+
+  set isPrinted(printed: boolean) {
+    this.content.setRule(this.dictionary, 'Print', printed)
   }
 }
+
+/** What others may do with a layer, whether it is shown or not. */
+type LayerEvent = 'Print' | 'Export'
 
 /** A place in the layer tree: a layer, a heading, or both. */
 export interface LayerNode {
@@ -203,6 +211,51 @@ export class OptionalContent {
     }
     // Some viewers let this key win over the state above.
     dictionary.dictionary('Usage')?.remove('View')
+  }
+
+  rule(dictionary: PdfDictionary, event: LayerEvent): boolean | undefined {
+    const state = dictionary.dictionary('Usage')?.dictionary(event)?.name(`${event}State`)
+    return state === undefined ? undefined : state !== 'OFF'
+  }
+
+  setRule(dictionary: PdfDictionary, event: LayerEvent, isOn: boolean | undefined) {
+    if (isOn === undefined && this.rule(dictionary, event) === undefined) return
+    const state = isOn === undefined ? undefined : { [`${event}State`]: name(isOn ? 'ON' : 'OFF') }
+    dictionary.set('Usage', { ...dictionary.dictionary('Usage')?.fields(), [event]: state })
+    this.setFollowed(dictionary, event, isOn !== undefined)
+  }
+
+  private followedRule(event: LayerEvent): PdfDictionary | undefined {
+    return this.config?.dictionaries('AS').find((rule) => rule.name('Event') === event)
+  }
+
+  /** Programs follow a layer's rule only if the document lists it for the event. */
+  private setFollowed(dictionary: PdfDictionary, event: LayerEvent, isFollowed: boolean) {
+    const followed = this.followedRule(event)
+    const others = followed?.dictionaries('OCGs').filter((other) => other !== dictionary) ?? []
+    if (followed) followed.set('OCGs', isFollowed ? [...others, dictionary] : others)
+    else if (isFollowed) {
+      const config = this.needConfig()
+      const rule = { Event: name(event), Category: [name(event)], OCGs: [dictionary] }
+      config.set('AS', [...config.dictionaries('AS'), rule])
+    }
+  }
+
+  /** For a layer that came from another document, where `original` stands for it. */
+  followRulesOf(source: OptionalContent, original: PdfDictionary, dictionary: PdfDictionary) {
+    for (const event of ['Print', 'Export'] as const) {
+      if (source.followedRule(event)?.dictionaries('OCGs').includes(original)) {
+        this.setFollowed(dictionary, event, true)
+      }
+    }
+  }
+
+  /** The layers that are switched off when the file is opened. */
+  get switchedOff(): ReadonlySet<PdfDictionary> {
+    const { config } = this
+    if (config?.name('BaseState') !== 'OFF') return new Set(config?.dictionaries('OFF'))
+    const on = new Set(config.dictionaries('ON'))
+    return new Set(this.properties?.dictionaries('OCGs').filter((dictionary) => !on.has(dictionary)))
   }
 
   /** Takes a layer out of the lists. What lies on it stays and is shown always. */

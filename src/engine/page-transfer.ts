@@ -97,6 +97,7 @@ export class PageTransfer {
     if (!this.copier.layers.size) return
     for (const [original, layer] of this.copier.layers) {
       this.target.layers.adopt(layer, this.source.layers.findByDictionary(original)?.isVisible ?? true)
+      this.target.layers.followRulesOf(this.source.layers, original, layer)
     }
     this.copier.layers.clear()
     this.target.layers.adoptTree(this.source.layers.tree, ({ dictionary }) =>

@@ -117,6 +117,8 @@ export interface LayerRenderState {
   readonly isContentDeleted?: boolean
   readonly isAnnotationsDeleted?: boolean
   readonly isExcludedFromExport?: boolean
+  /** Absent where nothing is said: then the layer is printed as it is shown. */
+  readonly isPrinted?: boolean
   /** Lasting id of the layer in the file. */
   readonly referenceId?: string | null
   /** The same id once an export has written the layer. */
@@ -140,6 +142,8 @@ export interface EngineLayer {
   readonly index: number
   readonly referenceId?: string
   readonly visibleInExport?: false
+  /** Absent where the file says nothing. */
+  readonly visibleInPrint?: boolean
   /** The file opens with this layer switched off. */
   readonly isHidden?: true
   readonly parentId?: string

@@ -7,7 +7,7 @@ import { samplePdf } from '@/engine/sample-pdf'
 import type { LayerRenderState } from './contract'
 import { openEngineDocument } from './documents'
 import { applyLayersToDocument, getDocumentLayers, hasLayersContent } from './file-layers'
-import { layerTreeOrder } from './layers'
+import { buildExportLayers, layerTreeOrder } from './layers'
 import { exportDocumentPage } from './pages'
 
 beforeAll(loadNodeEngine)
@@ -34,7 +34,7 @@ const PLAN = samplePdf(
       1003: '<</Type/OCG/Name(Notes)/Usage<</Export<</ExportState/OFF>>>>>>',
       1004: ['/Type/XObject/Subtype/Form/BBox[0 0 200 300]/Resources<</XObject<</G 1005 0 R>>>>', '/G Do'],
       1005: ['/Type/XObject/Subtype/Form/BBox[0 0 200 300]/OC 1002 0 R', '0 0 0 rg 40 0 20 20 re f'],
-      1006: '<</Type/OCG>>',
+      1006: '<</Type/OCG/Usage<</Print<</PrintState/ON>>>>>>',
     },
   },
 )
@@ -83,6 +83,31 @@ test('reads the tree of layers', async () => {
   expect(layers.filter(({ visibleInExport }) => visibleInExport === false).map(({ label }) => label)).toEqual(['Notes'])
   expect(layers.map(({ isHidden }) => isHidden === true)).toEqual([false, false, false, false, true])
   expect(getDocumentLayers(await EngineDocument.open(samplePdf([{}])))).toBeNull()
+})
+
+test('a copy opens with the same layers switched off, and says which are printed and exported all the same', async () => {
+  const plan = await openPlan()
+  const layers = getDocumentLayers(plan) ?? {}
+  const hidden = Object.values(layers).flatMap(({ id, isHidden }) => (isHidden ? [id] : []))
+  const copy = await EngineDocument.create()
+  const options = buildExportLayers(layers, hidden)
+  if (options) applyLayersToDocument(copy, options, true)
+  copy.insertPages(0, plan.pages)
+  const again = await EngineDocument.open(copy.save())
+  const rules = again.layers.groups.map(({ isVisible, isPrinted, isExported }) => [isVisible, isPrinted, isExported])
+  expect(rules).toEqual([
+    [true, undefined, true],
+    [true, undefined, true],
+    // A heading becomes a layer.
+    [true, undefined, true],
+    [true, undefined, false],
+    [false, true, true],
+  ])
+  const settings = again.objects.catalog.dictionary('OCProperties')?.dictionary('D')
+  expect(settings?.dictionaries('AS').map((rule) => [rule.name('Event'), rule.dictionaries('OCGs').length])).toEqual([
+    ['Export', 1],
+    ['Print', 1],
+  ])
 })
 
 test('writes layers back without doubling them, however often', async () => {

@@ -22,6 +22,7 @@ export function getDocumentLayers(document: EngineDocument): Record<string, Engi
         index,
         ...(group?.id && { referenceId: group.id }),
         ...(group && !group.isExported && { visibleInExport: false }),
+        ...(group?.isPrinted !== undefined && { visibleInPrint: group.isPrinted }),
         ...(group && !group.isVisible && { isHidden: true }),
         ...(parentId && { parentId }),
       }
@@ -94,6 +95,7 @@ export function applyLayersToDocument(
     if (state.name) group.name = state.name
     group.isVisible = !state.isHidden
     group.isExported = !state.isExcludedFromExport
+    if (state.isPrinted !== undefined) group.isPrinted = state.isPrinted
     const node: LayerNode = { group, children: [] }
     nodes.set(id, node)
     ;(nodes.get(parentId ?? '')?.children ?? tree).push(node)

@@ -1,3 +1,4 @@
+import { ownValue } from '@/core/values/records'
 import type { LayerRenderOptions, LayerRenderState } from './contract'
 
 // The page may use this module too: nothing of the engine here.
@@ -42,7 +43,10 @@ interface LayerSettings {
   readonly index?: number
   readonly parentId?: string | null
   readonly referenceId?: string | null
+  /** Switched off when the file is opened */
+  readonly isHidden?: boolean
   readonly visibleInExport?: boolean
+  readonly visibleInPrint?: boolean
   readonly isDeleted?: boolean
   readonly isContentDeleted?: boolean
   readonly isAnnotationsDeleted?: boolean
@@ -83,7 +87,8 @@ export function buildRasterLayers(
     const state: LayerRenderState = { ...viewOf(id), isDeleted, isContentDeleted, ...(referenceId && { referenceId }) }
     return [id, state] as const
   })
-  const treated = states.filter(([, state]) => isAnnotationExcluded(state))
+  // A layer that the file switches off shows only when it is told to.
+  const treated = states.filter(([id, state]) => isAnnotationExcluded(state) || ownValue(layers, id)?.isHidden)
   // The file's own layers may be hidden there, so they are always named.
   const hasFileLayer = own.some(([, { referenceId }]) => referenceId)
   if (!hasFileLayer && treated.length === 0 && !isAnnotationExcluded(general)) return null
@@ -100,12 +105,14 @@ export function buildExportLayers(
 ): LayerRenderOptions | null {
   const states = ownLayers(layers).map(([id, layer]) => {
     const { isDeleted = false, isContentDeleted = false, visibleInExport = true, label, index, parentId } = layer
+    const { visibleInPrint } = layer
     const state: LayerRenderState = {
       isHidden: hiddenLayerIds?.includes(id) ?? false,
       isDeleted,
       isContentDeleted,
       ...(layer.isAnnotationsDeleted && { isAnnotationsDeleted: true }),
       isExcludedFromExport: !visibleInExport,
+      ...(visibleInPrint !== undefined && { isPrinted: visibleInPrint }),
       name: label,
       ...(index !== undefined && { index }),
       ...(parentId && { parentId }),

@@ -94,6 +94,19 @@ describe('drawing a page', () => {
     expect(document.objects.revision).toBe(revision)
   })
 
+  it('shows a layer that the file switches off only when told to', async () => {
+    const document = await layered()
+    const layer = document.layers.find('a')
+    if (layer) layer.isVisible = false
+    const firstColor = (isHidden: boolean) =>
+      colorsOf(document, LAYER_POINTS.slice(0, 1), { layers: { dict: { a: { referenceId: 'a', isHidden } } } })
+    expect([
+      await colorsOf(document, LAYER_POINTS.slice(0, 1)),
+      await firstColor(true),
+      await firstColor(false),
+    ]).toEqual([[WHITE], [WHITE], [RED]])
+  })
+
   it('moves, hides and leaves out annotations of the file without changing it', async () => {
     const square = (x: number) => `<</Type/Annot/Subtype/Square/Rect[${x} 0 ${x + 20} 20]/AP<</N 1010 0 R>>>>`
     const form = ['/Type/XObject/Subtype/Form/BBox[0 0 20 20]', '1 0 0 rg 0 0 20 20 re f'] as const

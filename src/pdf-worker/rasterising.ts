@@ -4,6 +4,7 @@ import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } f
 import { separateBaseLayer } from '@/engine/base-layer'
 import type { EngineDocument } from '@/engine/document'
 import type { DrawRegion, DrawStyle } from '@/engine/drawing'
+import type { PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag, normalizeRotation, type PageRotation } from '@/engine/page'
 import { applyAnnotationsToEnginePage } from './annotations/applying'
 import { readPageMeasurementScale } from './annotations/measure-dictionaries'
@@ -133,8 +134,21 @@ function applyLayerVisibility(document: EngineDocument, layers: LayerRenderOptio
   }
 }
 
-const needsTreatment = ({ dict }: LayerRenderOptions) =>
-  Object.values(dict).some((state) => state.isHidden || state.isUnfocused || state.isDeleted || state.isContentDeleted)
+/** Whether the page must be drawn otherwise than the file itself has it. */
+function needsTreatment({ layers }: EngineDocument, page: EnginePage, { dict }: LayerRenderOptions): boolean {
+  const states = Object.values(dict)
+  if (states.some((state) => state.isUnfocused || state.isDeleted || state.isContentDeleted)) return true
+  const groups = new Map(layers.groups.map(({ id, dictionary }) => [id, dictionary]))
+  const { switchedOff } = layers
+  const hidden = new Set<PdfDictionary>()
+  for (const { isHidden = false, referenceId } of states) {
+    const group = referenceId ? groups.get(referenceId) : undefined
+    if (isHidden !== (group !== undefined && switchedOff.has(group))) return true
+    if (group && isHidden) hidden.add(group)
+  }
+  // The drawing ignores layers of annotations.
+  return hidden.size > 0 && page.annotations.some((annotation) => hidden.has(annotation.dictionary('OC') ?? annotation))
+}
 
 interface Prepared {
   readonly key: string
@@ -157,7 +171,7 @@ export function dropPreparedScenes(document: EngineDocument) {
 }
 
 async function prepareScene(document: EngineDocument, page: EnginePage, options: RasterizeOptions): Promise<Scene> {
-  const layers = options.layers && needsTreatment(options.layers) ? options.layers : null
+  const layers = options.layers && needsTreatment(document, page, options.layers) ? options.layers : null
   const isBaseHidden = layers?.dict.general?.isHidden === true
   const records = options.annotations ?? (isBaseHidden ? [] : null)
   const isPlain = !records || isAsInFile(document, page, records)

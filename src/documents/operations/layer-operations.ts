@@ -13,6 +13,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { isNonEmpty } from '@/core/values/lists'
+import { ownValue } from '@/core/values/records'
 import type { AnnotationCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
@@ -61,9 +62,13 @@ function requireLayer(documentKey: DocumentKey, layerId: string, whatFor: string
 
 export const fetchLayersAction =
   (documentKey: DocumentKey): Thunk<Promise<void>> =>
-  async () => {
+  async (_dispatch, getState) => {
     const layers = await fetchDocumentLayers(documentKey)
-    const custom = layers?.filter(isCustomLayer).map((layer) => [layer.id, layer])
+    // The server doesn't know how the file opens.
+    const known = getLayersOfDocument(documentKey.documentId)(getState())
+    const custom = layers
+      ?.filter(isCustomLayer)
+      .map((layer) => [layer.id, { ...layer, isHidden: ownValue(known, layer.id)?.isHidden }])
     if (custom) setDocumentLayers(documentKey.documentId, Object.fromEntries(custom))
   }
 
@@ -278,6 +283,7 @@ export const layerUpdatedAction =
       referenceId: layer.referenceId ?? known?.referenceId,
       ownerId: layer.ownerId ?? known?.ownerId,
       createdAt: layer.createdAt || known?.createdAt,
+      isHidden: layer.isHidden ?? known?.isHidden,
     })
   }
 

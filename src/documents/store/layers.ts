@@ -18,6 +18,8 @@ export interface LayerRecord {
   readonly ownerId?: string
   /** The layer of the PDF file that it was read from. */
   readonly referenceId?: string
+  /** Switched off when the document is opened; the user's own choice holds from then on. */
+  readonly isHidden?: boolean
   /** Position among its siblings; absent means last. */
   readonly index?: number
   /** Absent counts as visible, like `visibleInExport`. */
@@ -96,6 +98,19 @@ export const getLayerDocumentId = (
   focusedPageKey: PageKey | null | undefined,
 ): string | undefined =>
   focusedPageKey?.documentId ?? (isMultiBookDocumentKey(documentKey) ? undefined : documentKey.documentId)
+
+const startsHidden = new WeakMap<LayerMap, readonly string[] | null>()
+
+/** The layers that a document opens without; null for none. */
+export function getLayersHiddenAtStart(layers: LayerMap | null): readonly string[] | null {
+  if (!layers) return null
+  const known = startsHidden.get(layers)
+  if (known !== undefined) return known
+  const ids = Object.values(layers).flatMap(({ id, isHidden }) => (isHidden ? [id] : []))
+  const hidden = ids.length > 0 ? ids : null
+  startsHidden.set(layers, hidden)
+  return hidden
+}
 
 type DocumentId = { readonly documentId: string }
 

@@ -57,6 +57,13 @@ describe('layers', () => {
     expect(hidden()).toEqual(['a', 'd'])
   })
 
+  it('are hidden as the document opens, until the user chooses', () => {
+    setDocumentLayers('doc', { a: layer('a'), d: { ...layer('d'), isHidden: true } })
+    expect(hidden()).toEqual(['d'])
+    toggleLayerVisibility('doc', 'd')
+    expect(hidden()).toEqual([])
+  })
+
   it('are forgotten when they go, and with their document', () => {
     setActiveLayerId('d')
     toggleLayerVisibility('doc', 'd')

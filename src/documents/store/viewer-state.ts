@@ -7,7 +7,14 @@ import { store } from '@/core/store/store'
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
-import { getLayerDescendants, getLayersOfDocument, isStaticLayerId, removeDocumentLayer, STATIC_LAYERS } from './layers'
+import {
+  getLayerDescendants,
+  getLayersHiddenAtStart,
+  getLayersOfDocument,
+  isStaticLayerId,
+  removeDocumentLayer,
+  STATIC_LAYERS,
+} from './layers'
 import { removeAllTabs, removeTabEntry } from './tabs'
 
 export interface SelectionMenuState {
@@ -214,10 +221,12 @@ export const getGrid = (state: RootState): string | null => getViewer(state).gri
 export const getContentOpacity = (state: RootState): number | null => getViewer(state).contentOpacity
 export const getActiveLayerIdSetting = (state: RootState): string | null => getViewer(state).activeLayerId
 export const getIsLayerFocusMode = (state: RootState): boolean => getViewer(state).isLayerFocusMode
+/** What the user has chosen, or else how the document opens. */
 export const getHiddenLayerIds =
   (documentId: string) =>
   (state: RootState): readonly string[] | null =>
-    ownValue(getViewer(state).hiddenLayerIdsByDocument, documentId) ?? null
+    ownValue(getViewer(state).hiddenLayerIdsByDocument, documentId) ??
+    getLayersHiddenAtStart(getLayersOfDocument(documentId)(state))
 export const getFocusedDocumentPageKey = (state: RootState): PageKey | null => getViewer(state).focusedDocumentPageKey
 export const getLastClickedPageIndex = (state: RootState): number | null => getViewer(state).lastClickedPageIndex
 export const getTextSelect = (state: RootState): TextSelection | null => getViewer(state).textSelect
