@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { readTarget } from './destinations'
+import { readOutline, readTarget } from './destinations'
 import { EngineDocument } from './document'
 import { loadNodeEngine } from './node-engine'
 import { readPageLabels } from './page-labels'
@@ -119,4 +119,21 @@ it('takes a form field along that names its page as the field above it', async (
   const { objects, pageCount } = await EngineDocument.open(target.save())
   expect(pageCount).toBe(1)
   expect(objects.catalog.dictionary('AcroForm')?.dictionaries('Fields')).toHaveLength(1)
+})
+
+it('takes the bookmarks along as they are, with all pages', async () => {
+  const source = await EngineDocument.open(
+    samplePdf([{}, {}], {
+      catalog: '/Outlines 1000 0 R',
+      objects: {
+        1000: '<</First 1001 0 R/Last 1001 0 R>>',
+        1001: '<</Title(Roof)/Parent 1000 0 R/Dest[100002 0 R/Fit]>>',
+      },
+    }),
+  )
+  const target = await EngineDocument.create()
+  target.insertPages(0, source.pages)
+  target.takeProperties(source)
+  const outline = readOutline(await EngineDocument.open(target.save()))
+  expect(outline).toMatchObject([{ title: 'Roof', target: { pageIndex: 1 } }])
 })
