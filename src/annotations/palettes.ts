@@ -1,3 +1,5 @@
+import { isVisibleColor } from '@/core/values/colors'
+
 const RED = '#E11D2E'
 const BLUE = '#0066D4'
 const BLACK = '#1A1A1A'
@@ -66,11 +68,8 @@ export const getStrokePalette = (toolId: string): Palette =>
 
 export const getFillPalette = (toolId: string): Palette => FILL_PALETTE_BY_TOOL.get(toolId) ?? PALETTES.defaultFill
 
-export const isNoColor = (color: string | null | undefined): color is 'none' | null | undefined =>
-  !color || color === 'none'
-
 export const getDefaultToolColor = (toolId: string, kind: PaletteKind = 'stroke'): string | undefined =>
-  (kind === 'fill' ? getFillPalette : getStrokePalette)(toolId).find((color) => !isNoColor(color))
+  (kind === 'fill' ? getFillPalette : getStrokePalette)(toolId).find(isVisibleColor)
 
 /** The colours offered beside a tool without opening its palette. */
 export const quickColors = (palette: Palette): Palette => palette.slice(0, 3)

@@ -25,7 +25,8 @@ import {
   ZERO_RECT,
 } from '@/core/geometry/rectangles'
 import { nearlyEqual, roundTo } from '@/core/values/numbers'
-import { getCalloutLineWidth, type TextFrame, textFrameOfBox } from './geometry/text-boxes'
+import { fontSizeOf, lineWidthOf } from './appearance'
+import { type TextFrame, textFrameOfBox } from './geometry/text-boxes'
 import type { PageDimensions } from './page-dimensions'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from './records'
 import { splitLines, TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayoutOptions, textWrapper } from './text-layout'
@@ -103,10 +104,10 @@ export function fitTextBox(
   }
 }
 
-const textOf = ({ strokeWidth = 0, fontFamily = DEFAULT_FONT_FAMILY, content }: AnnotationRecord) => ({
-  fontSize: strokeWidth,
-  fontFamily,
-  text: content ?? '',
+const textOf = (annotation: AnnotationRecord) => ({
+  fontSize: fontSizeOf(annotation),
+  fontFamily: annotation.fontFamily ?? DEFAULT_FONT_FAMILY,
+  text: annotation.content ?? '',
 })
 
 export function layoutTextAnnotation(
@@ -142,12 +143,12 @@ export function layoutCalloutAnnotation(
   dimensions: PageEdges,
   options?: FitOptions,
 ): AnnotationRecord {
-  const { geometry = [], matrix, strokeWidth = 0, tertiarySize, turns } = annotation
+  const { geometry = [], matrix, turns } = annotation
   const points = calloutPoints(geometry)
   const onPage = calloutPoints(transformPathRaw(geometry, matrix))
   if (!points || !onPage) return annotation
 
-  const border = getCalloutLineWidth(strokeWidth, tertiarySize) / 2
+  const border = lineWidthOf(annotation) / 2
   const frame = textFrameOfBox(deflateRect(rectFromPoints(onPage[2], onPage[3]), border), turns)
   const text = { matrix: frame.matrix, ...textOf(annotation), heightOnly: true, ...options }
   const fitted = fitTextBox(frame.bounds, text, TEXT_FONT_BEHAVIOR, dimensions)

@@ -3,11 +3,11 @@ import { IDENTITY_MATRIX, type Matrix2D, matrixScaleX, matrixScaleY, multiplyMat
 import { isShortcutHeld } from '@/core/keyboard/held-keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { clamp } from '@/core/values/numbers'
+import { strokeWidthRange } from './appearance'
 import { isTextType } from './kinds'
 import type { PageDimensions } from './page-dimensions'
 import { type AnnotationRecord, flattenReferenceAnnotation, isReferenceAnnotation } from './records'
 import { autosizeTextAnnotation } from './text-box-fitting'
-import type { AnnotationType } from './vocabulary'
 
 export interface TransformOptions {
   /** Scales the lines, too. */
@@ -20,19 +20,14 @@ export interface TransformOptions {
   readonly dimensions?: Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined
 }
 
-type Range = readonly [min: number, max: number]
-
-const STROKE_WIDTH_RANGE: Partial<Record<AnnotationType, Range>> = { text: [0.5, 256], callout: [8, 4096] }
-const ANY_STROKE_WIDTH_RANGE: Range = [0.5, 128]
-
 function isTranslation([a, b, c, d, e, f]: Matrix2D): boolean {
   return a === 1 && b === 0 && c === 0 && d === 1 && (e !== 0 || f !== 0)
 }
 
 function scaleStroke<Annotation extends AnnotationRecord>(annotation: Annotation, matrix: Matrix2D): Annotation {
-  const { type, strokeWidth } = annotation
+  const { strokeWidth } = annotation
   if (!strokeWidth) return annotation
-  const [min, max] = STROKE_WIDTH_RANGE[type] ?? ANY_STROKE_WIDTH_RANGE
+  const [min, max] = strokeWidthRange(annotation)
   const scale = Math.min(matrixScaleX(matrix), matrixScaleY(matrix))
   // A thin line outside the range stays as thin when it is only moved.
   if (scale === 1) return annotation

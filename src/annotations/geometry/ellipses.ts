@@ -4,9 +4,10 @@ import { addPoints, midpoint, scalePoint, subtractPoints } from '@/core/geometry
 import { fixedPolygonsBounds } from '@/core/geometry/polygons'
 import { deflateRect, type EdgeRect } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
+import { lineWidthOf } from '../appearance'
 import { type AnnotationRecord, DEFAULT_MITER_LIMIT } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
-import { pathOf, strokeWidthOf } from './shapes'
+import { pathOf } from './shapes'
 
 const { C, Z } = pathCommands
 
@@ -41,7 +42,7 @@ export function ellipseGeometry(): UnboundGeometry<PathGeometry> {
 
   const drawable = (annotation: AnnotationRecord) => toPage(round(pathOf(annotation)), annotation.matrix)
   const polygon = (annotation: AnnotationRecord) => {
-    const halfStroke = strokeWidthOf(annotation) / 2
+    const halfStroke = lineWidthOf(annotation) / 2
     return outline(drawable(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, DEFAULT_MITER_LIMIT)
   }
   const boundingBox = (annotation: AnnotationRecord) => bounds(polygon(annotation))
@@ -49,6 +50,6 @@ export function ellipseGeometry(): UnboundGeometry<PathGeometry> {
     drawable,
     polygon,
     boundingBox,
-    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), strokeWidthOf(annotation) / 2),
+    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), lineWidthOf(annotation) / 2),
   }
 }

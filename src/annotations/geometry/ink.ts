@@ -2,15 +2,13 @@ import { memoizeLast } from '@/core/async/calls'
 import { type Path, pathBounds, pathCommands } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
+import { lineWidthOf } from '../appearance'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
 import { inkPathOutline } from './ink-outline'
 import { createPagePath } from './shapes'
 
 const { LVec2 } = pathCommands
-
-/** Finished strokes are filled outlines; only ink with a visible stroke has a width. */
-const inkWidth = ({ strokeOpacity, strokeWidth }: AnnotationRecord) => (strokeOpacity && strokeWidth) || 0
 
 /** Of curves, the ends alone don't tell how far they reach. */
 const inkBounds = (path: Path) =>
@@ -37,9 +35,9 @@ function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
   const flushBoundingBox = (annotation: AnnotationRecord) => bounds(pagePath(annotation))
   return {
     drawable: pagePath,
-    polygon: (annotation) => outline(pagePath(annotation), inkWidth(annotation)),
+    polygon: (annotation) => outline(pagePath(annotation), lineWidthOf(annotation)),
     flushBoundingBox,
-    boundingBox: (annotation) => inflated(flushBoundingBox(annotation), inkWidth(annotation) / 2 + margin),
+    boundingBox: (annotation) => inflated(flushBoundingBox(annotation), lineWidthOf(annotation) / 2 + margin),
   }
 }
 

@@ -15,6 +15,7 @@ import { type Quad, quadToRect } from '@/core/geometry/quads'
 import { inflateRect, unionRects } from '@/core/geometry/rectangles'
 import { lineIntersection, type Segment } from '@/core/geometry/segments'
 import { strokePolylines } from '@/core/geometry/stroke-outlines'
+import { lineWidthOf } from '../appearance'
 import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
 import { getCaptionFontSize } from '../measurement/captions'
 import type { MeasurementScale } from '../measurement/scales'
@@ -37,7 +38,7 @@ import {
   type MainCaption,
   rememberCaptions,
 } from './measured-captions'
-import { createPagePath, pathOf, strokeWidthOf } from './shapes'
+import { createPagePath, pathOf } from './shapes'
 
 const { MVec2, LVec2 } = pathCommands
 
@@ -109,7 +110,7 @@ export function getLengthCaption(
 ): LengthCaptions {
   const measured = segmentOf(transformPathRaw(pathOf(annotation), annotation.matrix))
   const [start, end] = measured
-  const strokeWidth = strokeWidthOf(annotation)
+  const strokeWidth = lineWidthOf(annotation)
   const length = pointDistance(start, end)
   const headHeight = arrowHeadHeight(strokeWidth, length, FULL_HEADS)
   const captionLines = getLengthCaptionLines(annotation, measured, scale)
@@ -234,14 +235,14 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
   const drawable = (annotation: AnnotationRecord) =>
     drawn(
       pagePath(annotation),
-      strokeWidthOf(annotation),
+      lineWidthOf(annotation),
       annotation.startStyle,
       annotation.endStyle,
       annotation.lengthOffset ?? 0,
       captions(annotation),
     )
   const polygon = (annotation: AnnotationRecord) =>
-    covered(drawable(annotation).hitPath, strokeWidthOf(annotation), captions(annotation).mainCaptionBackgroundQuad)
+    covered(drawable(annotation).hitPath, lineWidthOf(annotation), captions(annotation).mainCaptionBackgroundQuad)
   const vertices = (annotation: AnnotationRecord) => ends(pagePath(annotation))
   return {
     captions,
@@ -250,7 +251,7 @@ export function lengthGeometry(): UnboundGeometry<MeasurementGeometry<LengthDraw
     boundingBox: (annotation) => bounds(polygon(annotation)),
     flushBoundingBox: (annotation) => pathBounds(pagePath(annotation)),
     extendedBoundingBox(annotation, zoom) {
-      const box = inflateRect(pathBounds(drawable(annotation).hitPath), strokeWidthOf(annotation) / 2)
+      const box = inflateRect(pathBounds(drawable(annotation).hitPath), lineWidthOf(annotation) / 2)
       const { mainCaptionBackgroundQuad: quad, mainCaptionHelpers } = captions(annotation)
       return quad ? includeStem(unionRects(box, quadToRect(quad)), mainCaptionHelpers, zoom) : box
     },

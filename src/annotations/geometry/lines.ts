@@ -1,10 +1,11 @@
 import { memoizeLast } from '@/core/async/calls'
 import { type Path, pathBounds } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds } from '@/core/geometry/polygons'
+import { lineWidthOf } from '../appearance'
 import type { AnnotationRecord } from '../records'
 import type { AnnotationGeometry, UnboundGeometry } from './annotation-geometry'
 import { type LineDrawable, type LineEndStyle, lineWithEnds } from './line-ends'
-import { createPagePath, strokePathPolygons, strokeWidthOf, withoutClosing } from './shapes'
+import { createPagePath, strokePathPolygons, withoutClosing } from './shapes'
 
 export const firstTwoPoints = (path: Path) => withoutClosing(path).slice(0, 2)
 
@@ -21,8 +22,8 @@ export function lineGeometry(): UnboundGeometry<AnnotationGeometry<LineDrawable>
 
   const vertices = (annotation: AnnotationRecord) => ends(pagePath(annotation))
   const drawable = (annotation: AnnotationRecord) =>
-    drawn(vertices(annotation), strokeWidthOf(annotation), annotation.startStyle, annotation.endStyle)
-  const polygon = (annotation: AnnotationRecord) => stroked(drawable(annotation).full, strokeWidthOf(annotation))
+    drawn(vertices(annotation), lineWidthOf(annotation), annotation.startStyle, annotation.endStyle)
+  const polygon = (annotation: AnnotationRecord) => stroked(drawable(annotation).full, lineWidthOf(annotation))
   return {
     drawable,
     polygon,

@@ -8,6 +8,7 @@ import { type Quad, quadToPoints } from '@/core/geometry/quads'
 import { copyRect, type EdgeRect, extendRectToPointsMut } from '@/core/geometry/rectangles'
 import type { Segment } from '@/core/geometry/segments'
 import { shallowEqualArrays } from '@/core/values/lists'
+import { lineWidthOf } from '../appearance'
 import { type CaptionHelpers, createCaptionHelpers } from '../measurement/caption-placement'
 import { getSegmentCaptionStyle } from '../measurement/caption-records'
 import { getCaptionFontSize, getCaptionLines, segmentCaptionFontSize } from '../measurement/captions'
@@ -17,7 +18,6 @@ import { formatScale } from '../measurement/units'
 import { type AnnotationRecord, CAPTION_KEYS, type CaptionOffset, type SegmentCaptionPlacement } from '../records'
 import { getTextMeasurement } from '../text-measurement'
 import type { SnapPoint } from './annotation-geometry'
-import { strokeWidthOf } from './shapes'
 
 /** All that a caption depends on in its record. */
 const CAPTION_INPUTS = [
@@ -150,7 +150,7 @@ export function getPolyLengthCaptions(
   turns: QuarterTurns,
   captionLines: readonly string[],
 ): MeasuredShapeCaptions {
-  const strokeWidth = strokeWidthOf(annotation)
+  const strokeWidth = lineWidthOf(annotation)
   const fontSize = getCaptionFontSize(annotation)
   const { display, placement } = getSegmentCaptionStyle(annotation)
   const style = { strokeWidth, fontSize, placement, turns }

@@ -7,6 +7,7 @@ import { joinPolylines, subtractQuadsFromPolyline } from '@/core/geometry/polyli
 import { type Quad, quadToRect } from '@/core/geometry/quads'
 import { type EdgeRect, inflateRect, rectFromPoints, rectsOverlap, unionRects } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
+import { lineWidthOf } from '../appearance'
 import { createCaptionHelpers } from '../measurement/caption-placement'
 import { getCaptionFontSize, getCaptionLines, scaledArea, scaledPerimeter } from '../measurement/captions'
 import type { MeasurementScale } from '../measurement/scales'
@@ -22,7 +23,7 @@ import {
   rememberCaptions,
   type SegmentLine,
 } from './measured-captions'
-import { createPagePath, pathOf, strokePathPolygons, strokeWidthOf, withoutClosing } from './shapes'
+import { createPagePath, pathOf, strokePathPolygons, withoutClosing } from './shapes'
 
 export interface MeasuredShapeDrawable {
   readonly path: Path
@@ -82,8 +83,8 @@ export function polyLengthGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
   ])
 
   const polygon = (annotation: AnnotationRecord) =>
-    covered(pagePath(annotation), strokeWidthOf(annotation), captions(annotation))
-  const pathBox = (annotation: AnnotationRecord) => strokeBounds(pagePath(annotation), strokeWidthOf(annotation))
+    covered(pagePath(annotation), lineWidthOf(annotation), captions(annotation))
+  const pathBox = (annotation: AnnotationRecord) => strokeBounds(pagePath(annotation), lineWidthOf(annotation))
   return {
     captions,
     drawable: (annotation) => drawn(pagePath(annotation), captions(annotation)),
@@ -169,7 +170,7 @@ export function areaGeometry(): UnboundGeometry<MeasuredShapeGeometry> {
   const corners = memoizeLast(withoutClosing)
 
   const outlineOf = (annotation: AnnotationRecord) =>
-    outline(pagePath(annotation), strokeWidthOf(annotation), annotation.fill)
+    outline(pagePath(annotation), lineWidthOf(annotation), annotation.fill)
   const polygon = (annotation: AnnotationRecord) => covered(outlineOf(annotation), captions(annotation))
   const boundingBox = (annotation: AnnotationRecord) => bounds(outlineOf(annotation))
   const vertices = (annotation: AnnotationRecord) => corners(pagePath(annotation))

@@ -4,6 +4,7 @@ import type { Point } from '@/core/geometry/points'
 import { ensurePositiveArea, pathToPolygons } from '@/core/geometry/polygons'
 import { type EdgeRect, inflateRect, rectCorners } from '@/core/geometry/rectangles'
 import { strokeOutline, strokePolylines } from '@/core/geometry/stroke-outlines'
+import { borderReach, borderStyleOf, lineWidthOf } from '../appearance'
 import { type AnnotationRecord, DEFAULT_MITER_LIMIT } from '../records'
 import { type BorderStyle, CLOUD_RADIUS_FACTOR } from '../vocabulary'
 import type { PathGeometry, SnapPoint, UnboundGeometry } from './annotation-geometry'
@@ -12,7 +13,6 @@ import { cloudPath } from './clouds'
 const NO_PATH: Path = []
 
 export const pathOf = (annotation: AnnotationRecord) => annotation.geometry ?? NO_PATH
-export const strokeWidthOf = (annotation: AnnotationRecord) => annotation.strokeWidth ?? 0
 
 /** The markup's path on the page. */
 export function createPagePath() {
@@ -26,16 +26,10 @@ export const strokePathPolygons = (path: Path, strokeWidth: number) =>
 
 export const withoutClosing = (path: Path) => path.filter((command) => command.type !== 'Z')
 
-function borderKind(annotation: AnnotationRecord): BorderStyle {
-  if (annotation.type === 'cloud') return 1
-  return annotation.type === 'hyperlink' ? 0 : (annotation.borderStyle ?? 0)
-}
-
 const isFilled = (annotation: AnnotationRecord) => annotation.type === 'hyperlink' || annotation.fillOpacity !== 0
 
 /** How far the border reaches beyond the path. */
-const borderOutset = (annotation: AnnotationRecord) =>
-  strokeWidthOf(annotation) * (borderKind(annotation) === 0 ? 0.5 : CLOUD_RADIUS_FACTOR + 0.5)
+const borderOutset = (annotation: AnnotationRecord) => lineWidthOf(annotation) * borderReach(borderStyleOf(annotation))
 
 /** A shape that was mirrored runs the other way round; its bumps must not turn inwards for that. */
 function cloudAround(path: Path, radius: number, border: BorderStyle) {
@@ -64,22 +58,22 @@ export function shapeGeometry(): UnboundGeometry<PathGeometry> {
 
   return {
     drawable(annotation) {
-      const border = borderKind(annotation)
+      const border = borderStyleOf(annotation)
       const path = pagePath(annotation)
-      return border === 0 ? path : cloud(path, strokeWidthOf(annotation) * CLOUD_RADIUS_FACTOR, border)
+      return border === 0 ? path : cloud(path, lineWidthOf(annotation) * CLOUD_RADIUS_FACTOR, border)
     },
     polygon: (annotation) =>
       outline(
         pagePath(annotation),
         borderOutset(annotation),
-        isFilled(annotation) ? 0 : -strokeWidthOf(annotation) / 2,
+        isFilled(annotation) ? 0 : -lineWidthOf(annotation) / 2,
         DEFAULT_MITER_LIMIT,
       ),
     boundingBox,
     flushBoundingBox,
     vertices,
     snapPoints: (annotation) =>
-      borderKind(annotation) === 1
+      borderStyleOf(annotation) === 1
         ? cloudCorners(boundingBox(annotation), flushBoundingBox(annotation))
         : vertices(annotation),
   }
@@ -91,7 +85,7 @@ export function polyLineGeometry() {
   const stroke = memoizeLast(strokePathPolygons)
   return {
     ...shapeGeometry(),
-    polygon: (annotation: AnnotationRecord) => stroke(pagePath(annotation), strokeWidthOf(annotation)),
+    polygon: (annotation: AnnotationRecord) => stroke(pagePath(annotation), lineWidthOf(annotation)),
   }
 }
 

@@ -26,12 +26,13 @@ import {
 } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
 import { roundTo } from '@/core/values/numbers'
+import { fontSizeOf, lineWidthOf } from '../appearance'
 import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '../records'
 import { createTextLayout, type LayoutText, layoutText, TEXT_FONT_BEHAVIOR, type TextLayout } from '../text-layout'
 import { getTextMeasurement } from '../text-measurement'
 import type { AnnotationGeometry, UnboundGeometry } from './annotation-geometry'
 import { type LineEndStyle, lineWithEnds } from './line-ends'
-import { strokePathPolygons, strokeWidthOf } from './shapes'
+import { strokePathPolygons } from './shapes'
 
 const { LVec2 } = pathCommands
 
@@ -49,39 +50,24 @@ export function textGeometry(): UnboundGeometry<AnnotationGeometry<TextLayout>> 
 
   const drawable = (annotation: AnnotationRecord) =>
     layout(
-      strokeWidthOf(annotation),
+      fontSizeOf(annotation),
       annotation.fontFamily ?? DEFAULT_FONT_FAMILY,
       annotation.content || annotation.placeholder || '',
       annotation.bounds ?? ZERO_RECT,
       annotation.matrix,
-      annotation.tertiarySize ?? 0,
+      lineWidthOf(annotation),
       annotation.horizontalAlignment,
     )
   return {
     drawable,
-    polygon: (annotation) => outline(drawable(annotation).borderPath, (annotation.tertiarySize ?? 0) / 2, 0),
+    polygon: (annotation) => outline(drawable(annotation).borderPath, lineWidthOf(annotation) / 2, 0),
     boundingBox(annotation) {
       const { borderPath, outer } = drawable(annotation)
-      return annotation.tertiarySize ? inflated(bounds(borderPath), annotation.tertiarySize / 2) : bounds(outer)
+      const width = lineWidthOf(annotation)
+      return width ? inflated(bounds(borderPath), width / 2) : bounds(outer)
     },
     flushBoundingBox: (annotation) => pathBounds(drawable(annotation).outer),
     vertices: (annotation) => drawable(annotation).borderPoints,
-  }
-}
-
-export const getCalloutLineWidth = (strokeWidth: number, tertiarySize: number | undefined) =>
-  tertiarySize || strokeWidth / 12
-
-/** How the lines of a callout are drawn: its own stroke is the colour of the letters. */
-export function calloutLineStyle(annotation: AnnotationRecord): AnnotationRecord {
-  const { stroke, strokeOpacity, tertiaryColor, tertiaryOpacity, tertiarySize } = annotation
-  return {
-    ...annotation,
-    fill: 'none',
-    fillOpacity: 0,
-    stroke: tertiaryColor && tertiaryColor !== 'none' ? tertiaryColor : stroke,
-    strokeOpacity: tertiaryOpacity || strokeOpacity,
-    strokeWidth: getCalloutLineWidth(strokeWidthOf(annotation), tertiarySize),
   }
 }
 
@@ -194,33 +180,37 @@ export function calloutGeometry(): UnboundGeometry<AnnotationGeometry<CalloutDra
     edge4,
   ])
 
-  const lineWidth = (annotation: AnnotationRecord) =>
-    getCalloutLineWidth(strokeWidthOf(annotation), annotation.tertiarySize)
   const linesOf = (annotation: AnnotationRecord) =>
-    lines(annotation.geometry ?? [], annotation.matrix, lineWidth(annotation), annotation.startStyle, annotation.turns)
+    lines(
+      annotation.geometry ?? [],
+      annotation.matrix,
+      lineWidthOf(annotation),
+      annotation.startStyle,
+      annotation.turns,
+    )
   const drawable = (annotation: AnnotationRecord) => {
     const shapes = linesOf(annotation)
     const text = layout(
-      strokeWidthOf(annotation),
+      fontSizeOf(annotation),
       annotation.fontFamily ?? DEFAULT_FONT_FAMILY,
       annotation.content ?? '',
       shapes.frame.bounds,
       shapes.frame.matrix,
-      annotation.tertiarySize ?? 0,
+      lineWidthOf(annotation),
       annotation.horizontalAlignment,
     )
     return combined(shapes, text)
   }
   const polygon = (annotation: AnnotationRecord) => {
     const { arm, box, text } = drawable(annotation)
-    return union(arm, box, text.borderPath, lineWidth(annotation))
+    return union(arm, box, text.borderPath, lineWidthOf(annotation))
   }
   const boundingBox = (annotation: AnnotationRecord) => bounds(polygon(annotation))
   return {
     drawable,
     polygon,
     boundingBox,
-    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), lineWidth(annotation) / 2),
+    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), lineWidthOf(annotation) / 2),
     vertices: (annotation) => corners(linesOf(annotation)),
   }
 }

@@ -10,10 +10,11 @@ import {
 } from '@/core/geometry/path-commands'
 import { type Point, pointBeyond, pointDistance } from '@/core/geometry/points'
 import { fixedPolygonsBounds, type Polygons } from '@/core/geometry/polygons'
+import { lineWidthOf } from '../appearance'
 import type { TextMarkupType } from '../kinds'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
-import { createPagePath, strokePathPolygons, strokeWidthOf } from './shapes'
+import { createPagePath, strokePathPolygons } from './shapes'
 
 const { M, C } = pathCommands
 
@@ -85,7 +86,7 @@ export const textMarkupGeometry = (type: keyof typeof MARKERS) => (): UnboundGeo
   )
   const bounds = memoizeLast(fixedPolygonsBounds)
 
-  const polygon = (annotation: AnnotationRecord) => stroked(marked(pagePath(annotation)), strokeWidthOf(annotation))
+  const polygon = (annotation: AnnotationRecord) => stroked(marked(pagePath(annotation)), lineWidthOf(annotation))
   return {
     drawable: (annotation) => drawn(marked(pagePath(annotation))),
     polygon,

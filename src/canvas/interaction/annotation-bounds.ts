@@ -1,6 +1,6 @@
+import { fontSizeOf, lineWidthOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
-import { kindOf } from '@/annotations/kinds'
+import { isTextType, kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { type EdgeRect, unionRectList } from '@/core/geometry/rectangles'
@@ -38,7 +38,6 @@ export function withComputedBounds<Annotation extends AnnotationRecord>(annotati
 
 /** How far a markup's line reaches; a preview must not shrink the letters of a callout below their size. */
 export function annotationStrokeExtent(annotation: AnnotationRecord): number | null {
-  const { type, strokeOpacity, strokeWidth = 0, tertiarySize } = annotation
-  if (type === 'callout') return Math.max(strokeWidth, getCalloutLineWidth(strokeWidth, tertiarySize))
-  return strokeOpacity > 0 ? strokeWidth : null
+  if (isTextType(annotation.type)) return Math.max(fontSizeOf(annotation), lineWidthOf(annotation))
+  return annotation.strokeOpacity > 0 ? lineWidthOf(annotation) : null
 }

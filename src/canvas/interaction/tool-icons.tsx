@@ -5,7 +5,7 @@ import { getTool, type ToolDefinition, type ToolId } from '@/annotations/tool-ca
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { parseHexColor, perceivedBrightness, shadeColor } from '@/core/values/colors'
+import { isVisibleColor, parseHexColor, perceivedBrightness, shadeColor } from '@/core/values/colors'
 import { isToolDrawingName, ToolDrawing, type ToolDrawingProps } from '@/ui/icons/tool-drawing'
 import { useThemeClass } from '@/ui/kit/theme-class'
 import type { ThemeName } from '@/ui/style/style-values'
@@ -30,7 +30,7 @@ type Tool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
 const DARK_LETTER = '#3E4554'
 
 const visible = (color: string | null | undefined, opacity = 1) =>
-  color && color !== 'none' && opacity > 0 ? color : undefined
+  isVisibleColor(color) && opacity > 0 ? color : undefined
 
 /** What the tool would draw with now. Pens draw filled outlines, so line and fill have one colour. */
 function drawnColors(tool: Tool) {

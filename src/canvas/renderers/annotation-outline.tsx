@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import { lineWidthOf } from '@/annotations/appearance'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Path } from '@/core/geometry/path-commands'
 import { useViewportScale } from '../viewport/viewport-scale'
@@ -64,7 +65,7 @@ export function AOutlineStroke({
   ...drawing
 }: OutlineStrokeProps & { readonly scale: number }) {
   const extraStrokeWidth = outlineExtra(scale)
-  const markupWidth = givenWidth ?? drawing.annotation.strokeWidth ?? 0
+  const markupWidth = givenWidth ?? lineWidthOf(drawing.annotation)
   const strokeWidth = () => {
     if (outlineStrokeWidth !== undefined) return markupWidth + outlineStrokeWidth
     if (only) return bareOutlineStyle(drawing.outline, scale).strokeWidth
@@ -103,7 +104,7 @@ export function AnnotationOutlineMask({ outlinePath, fillOutline, ...props }: Ou
   const { annotation, draw, only, path } = props
   const strokeOpacity = props.strokeOpacity ?? annotation.strokeOpacity
   const fillOpacity = props.fillOpacity ?? annotation.fillOpacity
-  const strokeWidth = props.strokeWidth ?? annotation.strokeWidth
+  const strokeWidth = props.strokeWidth ?? lineWidthOf(annotation)
   const outline = <OutlineStrokeWithScale {...props} {...OUTLINE_ONLY} path={outlinePath ?? path} />
 
   const isTranslucent = fillOutline

@@ -9,6 +9,7 @@ import {
 import { type AnnotationColor, type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { TEXT_LAYOUT_OPTIONS } from '@/annotations/text-layout'
 import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
+import { isVisibleColor } from '@/core/values/colors'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { bareOutlineStyle } from './annotation-outline'
 import { TEXT_STYLE } from './text/text-style'
@@ -44,7 +45,7 @@ export function TextBoxBackground({ x, y, width, height, fontSize, ...look }: Te
       {look.withOutline && (
         <rect {...box} {...bareOutlineStyle(1, scale)} fill="none" data-hide-on-viewport-transform />
       )}
-      {look.fill && look.fill !== 'none' && (
+      {isVisibleColor(look.fill) && (
         <rect {...box} fill={look.fill} fillOpacity={look.fillOpacity} stroke={look.stroke ?? undefined} />
       )}
     </>

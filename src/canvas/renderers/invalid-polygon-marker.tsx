@@ -1,3 +1,4 @@
+import { lineWidthOf } from '@/annotations/appearance'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import {
   composeMatrices,
@@ -40,7 +41,7 @@ export function InvalidPolygonMarker({
   const scale = useViewportScale()
   const path = drawing.path ?? drawablePath(drawing.annotation)
   const point = invalidPoint === true || cantCloseReason ? lastPoint(path) : invalidPoint
-  const distance = (8 + (drawing.annotation.strokeWidth ?? 0) / 3) / scale
+  const distance = (8 + lineWidthOf(drawing.annotation) / 3) / scale
   return (
     <>
       <Path {...drawing} path={path} />

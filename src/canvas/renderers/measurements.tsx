@@ -1,8 +1,8 @@
+import { calloutLineStyle, lineWidthOf, thinLineWidthOf } from '@/annotations/appearance'
 import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { LengthDrawable } from '@/annotations/geometry/length'
 import type { SegmentLine } from '@/annotations/geometry/measured-captions'
-import { calloutLineStyle } from '@/annotations/geometry/text-boxes'
 import type { AreaType } from '@/annotations/kinds'
 import type { CaptionHelpers } from '@/annotations/measurement/caption-placement'
 import { getCaptionColor } from '@/annotations/measurement/captions'
@@ -19,7 +19,7 @@ type LengthParts = Pick<LengthDrawable, 'maskedLine' | 'ends' | 'leaderLinesPath
 /** Line, ends and leader lines, which are half as thick, under one opacity. */
 function LengthPath({ maskedLine, ends, leaderLinesPath, ...drawing }: DrawingProps & LengthParts) {
   const extra = drawing.extraStrokeWidth ?? 0
-  const width = drawing.annotation.strokeWidth ?? 0
+  const width = lineWidthOf(drawing.annotation)
   return (
     <GroupedStrokeOpacity strokeOpacity={drawing.strokeOpacity ?? drawing.annotation.strokeOpacity}>
       {[
@@ -30,7 +30,7 @@ function LengthPath({ maskedLine, ends, leaderLinesPath, ...drawing }: DrawingPr
           {...drawing}
           path={leaderLinesPath}
           strokeStyle={false}
-          strokeWidth={width * 0.5 + extra}
+          strokeWidth={thinLineWidthOf(drawing.annotation) + extra}
         />,
       ]}
     </GroupedStrokeOpacity>
@@ -69,7 +69,7 @@ const lengthParts = ({ maskedLine, ends, leaderLinesPath }: LengthDrawable): Len
 /** Leads from the line to a caption that was moved away from it. */
 function CaptionArm({ annotation, helpers }: { annotation: AnnotationRecord; helpers: CaptionHelpers }) {
   if (!helpers.armPath) return null
-  return <Stroke annotation={annotation} path={helpers.armPath} strokeWidth={(annotation.strokeWidth ?? 0) / 2} />
+  return <Stroke annotation={annotation} path={helpers.armPath} strokeWidth={thinLineWidthOf(annotation)} />
 }
 
 export function PolyLength({ isSelected, ...props }: RendererProps<'polyLength' | AreaType>) {

@@ -4,6 +4,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { Path as PathCommands } from '@/core/geometry/path-commands'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { type Quad, quadToPoints } from '@/core/geometry/quads'
+import { isVisibleColor } from '@/core/values/colors'
 import { AnnotationOutlineMask, type DrawingProps, type DrawShape, type OutlineKind } from './annotation-outline'
 import { annotationSvgAttributes, pathData } from './svg-attributes'
 
@@ -31,7 +32,7 @@ export function Path({ annotation, path, className, transform, clipPath, isRegul
   const { fillOpacity, stroke, strokeOpacity = 1, strokeWidth } = attributes
   const svgProps = { ...attributes, className, clipPath, d: data }
   // An opaque stroke covers the fill, and the fill is seen between its dashes.
-  const isTranslucent = stroke && stroke !== 'none' && strokeWidth && strokeOpacity > 0 && strokeOpacity < 1
+  const isTranslucent = isVisibleColor(stroke) && strokeWidth && strokeOpacity > 0 && strokeOpacity < 1
   return fillOpacity && isTranslucent && !isRegularStroke ? (
     <XorPath {...svgProps} transform={transform} maskIdPrefix={drawing.maskIdPrefix} />
   ) : (

@@ -1,6 +1,9 @@
 // In the application a colour is "#rrggbb" or "none" with its opacity beside it. In the server's records both are one
 // text of eight digits, alpha first; "00000000" stands for "none".
 
+/** Whether anything is drawn in it */
+export const isVisibleColor = (color: string | null | undefined): color is string => Boolean(color) && color !== 'none'
+
 const NO_COLOR_ARGB = '00000000'
 
 /** The two digits of an opacity from 0 to 1. */

@@ -14,10 +14,10 @@ import { type Path, pathBounds } from '@/core/geometry/path-commands'
 import { roundPoint, subtractPoints } from '@/core/geometry/points'
 import { polygonsToPath } from '@/core/geometry/polygons'
 import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
+import { isVisibleColor } from '@/core/values/colors'
 import { ContentBuilder, type DrawingStyle } from '@/engine/content-builder'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import { name } from '@/engine/objects/values'
-import { isVisibleColor } from './keys'
 
 /** What a markup is drawn on. Its coordinates are those of the page, turned back where the markup is turned. */
 export interface Sheet {

@@ -62,8 +62,6 @@ export const PRIVATE_KEYS = {
 
 // ---- colours ----
 
-export const isVisibleColor = (color: string | null | undefined): color is string => Boolean(color) && color !== 'none'
-
 /** The colour under the key by the number of its components; undefined for none, also where an array is empty. */
 export function readColor(dictionary: PdfDictionary, key: 'C' | 'IC'): string | undefined {
   const entries = dictionary.list(key) ?? []
@@ -157,13 +155,6 @@ export const BORDER_NAMES = { solid: 'S', underline: 'U' } as const
 
 export const putBorderStyleName = (dictionary: PdfDictionary, style: keyof typeof BORDER_NAMES) =>
   borderOf(dictionary)?.set('S', name(BORDER_NAMES[style]))
-
-/** Whether a text box shows its border. */
-export const hasVisibleBorder = (
-  color: string | null | undefined,
-  size: number | undefined,
-  opacity: number | undefined,
-): boolean => isVisibleColor(color) && (size ?? 0) > 0 && (opacity ?? 0) > 0
 
 // ---- line ends ----
 

@@ -1,13 +1,15 @@
+import { lineWidthOf } from '@/annotations/appearance'
 import { hyperlinkDrawPath } from '@/annotations/geometry/hyperlinks'
 import { LINK_STYLES } from '@/annotations/vocabulary'
 import type { Path } from '@/core/geometry/path-commands'
+import { isVisibleColor } from '@/core/values/colors'
 import { writeDestination } from '@/engine/destinations'
 import { name, type PdfInput } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { LinkTarget } from '../contract'
 import { quadPointsOf } from '../pdf-objects'
 import { drawingStyle, drawPath } from './appearances'
-import { isVisibleColor, putBorderStyleName, putStrokeColor } from './keys'
+import { putBorderStyleName, putStrokeColor } from './keys'
 import { drawnBox, type Markup, pagePath, putLook, setAppearance } from './markup'
 
 function actionOf(page: EnginePage, target: LinkTarget): PdfInput | undefined {
@@ -29,7 +31,7 @@ const linkQuadPoints = (path: Path): number[] =>
 export async function writeLink(markup: Markup<'hyperlink'>) {
   const { annotation, record, page, input } = markup
   const { linkStyle = LINK_STYLES.none, strokeStyle, stroke, strokeOpacity } = record
-  const width = linkStyle === LINK_STYLES.none ? 0 : (record.strokeWidth ?? 0)
+  const width = linkStyle === LINK_STYLES.none ? 0 : lineWidthOf(record)
   putLook(annotation, { ...record, strokeWidth: width })
   // Older viewers draw a border around every link that doesn't forbid it here.
   annotation.set('Border', [0, 0, width])

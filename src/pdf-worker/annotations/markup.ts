@@ -1,3 +1,4 @@
+import { lineWidthOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
@@ -17,21 +18,14 @@ import {
   unionRects,
   ZERO_RECT,
 } from '@/core/geometry/rectangles'
+import { isVisibleColor } from '@/core/values/colors'
 import { roundTo } from '@/core/values/numbers'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { PdfDictionary } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { EngineAnnotationInput } from '../contract'
 import type { Sheet } from './appearances'
-import {
-  isVisibleColor,
-  type PdfSubtype,
-  putBorderStyle,
-  putBorderWidth,
-  putDashStyle,
-  putFillColor,
-  putStrokeColor,
-} from './keys'
+import { type PdfSubtype, putBorderStyle, putBorderWidth, putDashStyle, putFillColor, putStrokeColor } from './keys'
 
 export type OfType<Type extends AnnotationType> = AnnotationRecord & { readonly type: Type }
 
@@ -58,7 +52,7 @@ export function putColors(annotation: PdfDictionary, { stroke, strokeOpacity, fi
 }
 
 export function putLook(annotation: PdfDictionary, record: AnnotationRecord) {
-  putBorderWidth(annotation, record.strokeWidth ?? 0)
+  putBorderWidth(annotation, lineWidthOf(record))
   putBorderStyle(annotation, record.borderStyle)
   putDashStyle(annotation, record.strokeStyle)
   putColors(annotation, record)
@@ -76,9 +70,9 @@ export const boxOf = (record: AnnotationRecord): EdgeRect => getAnnotationGeomet
 
 /** With the bulges of curves and the tips of corners, which reach beyond the markup's own box. */
 export function drawnBox(record: AnnotationRecord, path: Path): EdgeRect {
-  const { strokeWidth = 0, strokeOpacity, strokeLinejoin } = record
-  const curves = inflateRect(curveBounds(path), (strokeOpacity && strokeWidth) / 2)
-  const corners = strokeLinejoin === 'miter' ? [fixedPolygonsBounds(getAnnotationGeometry(record).polygon())] : []
+  const curves = inflateRect(curveBounds(path), record.strokeOpacity ? lineWidthOf(record) / 2 : 0)
+  const corners =
+    record.strokeLinejoin === 'miter' ? [fixedPolygonsBounds(getAnnotationGeometry(record).polygon())] : []
   // What covers no area has a box without size in the page's corner.
   const boxes = [boxOf(record), ...corners].filter((box) => rectWidth(box) > 0 || rectHeight(box) > 0)
   return unionRects(curves, ...boxes)

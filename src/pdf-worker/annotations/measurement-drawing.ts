@@ -1,3 +1,4 @@
+import { thinLineWidthOf } from '@/annotations/appearance'
 import { getMeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AreaType } from '@/annotations/kinds'
@@ -10,7 +11,7 @@ import { drawCaption } from './text-drawing'
 export async function drawLength(sheet: Sheet, record: OfType<'length'>) {
   const geometry = getAnnotationGeometry(record)
   const { maskedLine, ends, leaderLinesPath } = geometry.drawable()
-  const half = { isSolid: true, strokeWidth: (record.strokeWidth ?? 0) / 2 }
+  const half = { isSolid: true, strokeWidth: thinLineWidthOf(record) }
   drawTogether(sheet, record.strokeOpacity, (together) => {
     const opaque = { fill: null, strokeOpacity: 1 }
     drawPath(together, maskedLine, drawingStyle(record, opaque))

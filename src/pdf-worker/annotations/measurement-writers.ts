@@ -1,3 +1,4 @@
+import { lineWidthOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import { BadInputError } from '@/core/errors'
@@ -31,7 +32,7 @@ async function writeMeasured(
   box: EdgeRect,
   draw: (sheet: Sheet) => Promise<void>,
 ) {
-  putLook(markup.annotation, { ...record, strokeWidth: record.strokeWidth || 1 })
+  putLook(markup.annotation, { ...record, strokeWidth: lineWidthOf(record) || 1 })
   writeMeasurementAnnotation(markup.annotation, record)
   await setAppearance(markup, box, draw)
 }

@@ -1,3 +1,4 @@
+import { borderReach } from '@/annotations/appearance'
 import type { MeasurementType } from '@/annotations/kinds'
 import type { LineEndSetting } from '@/annotations/vocabulary'
 import { composeMatrices, IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
@@ -143,9 +144,6 @@ export const readPolyLine = readVertices(2, false, 'polyLength', 'polyLine')
 
 // ---- boxes ----
 
-/** How far the border reaches beyond its path: half its width, and the bumps of a cloud. */
-const CLOUD_OUTSET = 5.5
-
 /** The path of a shape that is stored by the box around it. */
 function readShapeBox({ annotation, bounds }: AnnotationSource, outset: number) {
   const frame = readAppearanceFrame(annotation)
@@ -189,7 +187,7 @@ export async function readSquare(
   const image = measurement ? null : await readImage(source)
   if (image) return image
   const isCloud = hasCloudEffect(annotation) || style.borderStyle !== 0
-  const { box, ...place } = readShapeBox(source, style.strokeWidth * (isCloud ? CLOUD_OUTSET : 0.5))
+  const { box, ...place } = readShapeBox(source, style.strokeWidth * borderReach(isCloud ? 1 : 0))
   const fields = { ...style, ...place, geometry: boxPath(box) }
   if (measurement) return { ...measurement, ...fields }
   return withMeasureType(annotation, 'rectangleArea', isCloud && !style.borderStyle ? 'cloud' : 'rectangle', fields)

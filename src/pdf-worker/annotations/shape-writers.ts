@@ -1,3 +1,4 @@
+import { borderStyleOf, lineWidthOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { applyToNumber } from '@/annotations/measurement/scales'
 import { formatDecimal } from '@/annotations/measurement/units'
@@ -15,12 +16,11 @@ import {
   rectWidth,
   transformRect,
 } from '@/core/geometry/rectangles'
-import { parseHexColor } from '@/core/values/colors'
+import { isVisibleColor, parseHexColor } from '@/core/values/colors'
 import { name } from '@/engine/objects/values'
 import { quadPointsOf } from '../pdf-objects'
 import { cornerReach, drawingStyle, drawPath, drawTogether, turnUpright } from './appearances'
 import {
-  isVisibleColor,
   lineEndName,
   PRIVATE_KEYS,
   putBorderWidth,
@@ -59,7 +59,7 @@ export async function writeInk(markup: Markup<'ink' | 'tape'>) {
   annotation.set('InkList', writeInkList(path))
   putBorderWidth(annotation, 2 * strokeWidth)
   const isTape = record.type === 'tape'
-  const isStroked = !isTape && isVisibleColor(stroke) && strokeOpacity > 0 && strokeWidth > 0
+  const isStroked = !isTape && isVisibleColor(stroke) && lineWidthOf(record) > 0
   const color = isStroked ? stroke : fill
   if (isVisibleColor(color)) putStrokeColor(annotation, color, isStroked ? strokeOpacity : fillOpacity)
   if (isTape) {
@@ -90,7 +90,7 @@ export async function writeLine(markup: Markup<'line'>) {
     const length = applyToNumber(scale, pointDistance(start, end))
     annotation.assign({ Contents: formatDecimal(scale, length), Cap: true, CP: name('Top') })
   }
-  const box = inflateRect(curveBounds(full), cornerReach(record.strokeWidth))
+  const box = inflateRect(curveBounds(full), cornerReach(lineWidthOf(record)))
   await setAppearance(markup, box, (sheet) =>
     drawTogether(sheet, strokeOpacity, (together) => {
       drawPath(together, line, drawingStyle(record, { strokeOpacity: 1 }))
@@ -113,8 +113,10 @@ function slantOf({ geometry = [], matrix: [a, , c, d] }: AnnotationRecord, shape
 export async function writeBoxShape(markup: Markup<'rectangle' | 'cloud' | 'ellipse'>) {
   const { annotation } = markup
   const { record, turn } = turnUpright(markup.record)
-  const { type, borderStyle, strokeWidth = 0 } = record
-  const isCloud = type === 'cloud' || (type === 'rectangle' && Boolean(borderStyle))
+  const { type } = record
+  const strokeWidth = lineWidthOf(record)
+  const borderStyle = borderStyleOf(record)
+  const isCloud = borderStyle !== 0
   const path = getAnnotationGeometry(record).drawable()
   const shape = type === 'ellipse' ? curveBounds(path) : pathBounds(pagePath(record))
   const slant = slantOf(record, shape)

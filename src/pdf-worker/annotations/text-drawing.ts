@@ -1,3 +1,4 @@
+import { fontSizeOf, textBorderOf } from '@/annotations/appearance'
 import { loadFontFileMeasurement, needsCanvas } from '@/annotations/font-file-measurement'
 import type { MeasurementCaptionProps } from '@/annotations/geometry/caption-props'
 import { isMeasurementType, isTextType } from '@/annotations/kinds'
@@ -15,8 +16,8 @@ import {
 import { type Path, pathCommands } from '@/core/geometry/path-commands'
 import { rectFromCentre } from '@/core/geometry/rectangles'
 import { placeCaptionLetters } from '@/core/text/font-outlines'
+import { isVisibleColor } from '@/core/values/colors'
 import { drawingStyle, drawPath, type Sheet } from './appearances'
-import { hasVisibleBorder, isVisibleColor } from './keys'
 import { drawTextPicture } from './text-pictures'
 
 // ---- fonts ----
@@ -77,14 +78,15 @@ async function prepareLine(
 
 /** Background, border and lines. A callout draws its border itself. */
 export async function drawTextBox(sheet: Sheet, record: AnnotationRecord, layout: TextLayout, withBorder = true) {
-  const { fill, fillOpacity, opacity, tertiaryColor, tertiarySize, tertiaryOpacity = 1 } = record
+  const { fill, fillOpacity, opacity } = record
   const { content } = sheet
   content.path(layout.outer, { fill, fillOpacity: fillOpacity * opacity })
-  if (withBorder && hasVisibleBorder(tertiaryColor, tertiarySize, tertiaryOpacity)) {
-    const border = { fill: null, stroke: tertiaryColor, strokeOpacity: tertiaryOpacity, strokeWidth: tertiarySize ?? 0 }
-    drawPath(sheet, layout.borderPath, drawingStyle(record, border))
+  const border = withBorder && textBorderOf(record)
+  if (border) {
+    const { color: stroke, opacity: strokeOpacity, width: strokeWidth } = border
+    drawPath(sheet, layout.borderPath, drawingStyle(record, { fill: null, stroke, strokeOpacity, strokeWidth }))
   }
-  const fontSize = Math.max(record.strokeWidth ?? 0, 1)
+  const fontSize = Math.max(fontSizeOf(record), 1)
   const look = { fill: record.stroke ?? '#000000', fillOpacity: record.strokeOpacity * opacity }
   const lines = await Promise.all(layout.lines.map((line) => prepareLine(sheet, line.contentString, fontSize, look)))
   const drawLines = () => {

@@ -1,3 +1,4 @@
+import { getCalloutLineWidth, textBorderOf } from '@/annotations/appearance'
 import { textFrameOfBox } from '@/annotations/geometry/text-boxes'
 import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
@@ -14,7 +15,6 @@ import { appearancePaths, readBounds, readLineEnds, readRect } from '../pdf-obje
 import { type AnnotationSource, type ReadFields, readAppearanceFrame } from './annotation-source'
 import {
   type FillStyle,
-  hasVisibleBorder,
   lineEndFromName,
   PRIVATE_KEYS,
   readBorderWidth,
@@ -143,11 +143,10 @@ export function readFreeText(source: AnnotationSource): ReadFields<TextType> {
   const frame = readAppearanceFrame(annotation) ?? textFrameOfBox(bounds, turns)
   const outer: EdgeRect = 'box' in frame ? frame.box : frame.bounds
   const [left, lower, right, upper] = readDistances(annotation)
-  const isVisible = hasVisibleBorder(tertiary.tertiaryColor, tertiary.tertiarySize, tertiary.tertiaryOpacity)
   const inner =
     left + lower + right + upper > 0
       ? deflateRect(outer, lower, right, upper, left)
-      : deflateRect(outer, isVisible ? border.size / 2 : 0)
+      : deflateRect(outer, (textBorderOf(tertiary)?.width ?? 0) / 2)
   return { ...look, ...tertiary, type: 'text', bounds: inner, matrix: frame.matrix }
 }
 
@@ -162,7 +161,7 @@ function readCallout(annotation: PdfDictionary): ReadFields<'callout'> {
   return {
     ...look,
     type: 'callout',
-    tertiarySize: border.size || look.strokeWidth / 12,
+    tertiarySize: getCalloutLineWidth(look.strokeWidth, border.size),
     tertiaryColor: border.color ?? look.stroke,
     tertiaryOpacity: border.opacity,
     ...(startStyle && { startStyle }),

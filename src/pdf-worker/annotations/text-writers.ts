@@ -1,21 +1,12 @@
+import { calloutLineStyle, fontSizeOf, lineWidthOf, textBorderOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { calloutLineStyle } from '@/annotations/geometry/text-boxes'
 import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { inflateRect, rectFromPoints } from '@/core/geometry/rectangles'
-import { parseHexColor } from '@/core/values/colors'
+import { isVisibleColor, parseHexColor } from '@/core/values/colors'
 import { name, type PdfDictionary } from '@/engine/objects/values'
 import { cornerReach, drawingStyle, drawPath, turnUpright } from './appearances'
-import {
-  annotationSubject,
-  hasVisibleBorder,
-  isVisibleColor,
-  lineEndName,
-  PRIVATE_KEYS,
-  putBorderWidth,
-  putDashStyle,
-  putFillColor,
-} from './keys'
+import { annotationSubject, lineEndName, PRIVATE_KEYS, putBorderWidth, putDashStyle, putFillColor } from './keys'
 import { boxOf, type Markup, type OfType, setAppearance, sideDistances } from './markup'
 import { drawTextBox } from './text-drawing'
 import { TEXT_ALIGNMENTS } from './text-looks'
@@ -24,18 +15,19 @@ import { TEXT_ALIGNMENTS } from './text-looks'
 const DEFAULT_APPEARANCE_FONT = 'Helv'
 
 function putTextLook(annotation: PdfDictionary, record: OfType<TextType>) {
-  const { fill, fillOpacity, strokeWidth = 0, stroke, strokeStyle, strokeOpacity } = record
-  const { tertiaryColor, tertiarySize, tertiaryOpacity = 1 } = record
-  const textColor = stroke && stroke !== 'none' ? stroke : '#000000'
+  const { fill, fillOpacity, stroke, strokeStyle, strokeOpacity, tertiaryColor } = record
+  const fontSize = fontSizeOf(record)
+  const border = textBorderOf(record)
+  const textColor = isVisibleColor(stroke) ? stroke : '#000000'
   const family = (record.fontFamily ?? DEFAULT_FONT_FAMILY).replace(/[;:]/g, '')
   const borderColor = parseHexColor(isVisibleColor(tertiaryColor) ? tertiaryColor : textColor)
-  putBorderWidth(annotation, tertiarySize ?? 0)
+  putBorderWidth(annotation, lineWidthOf(record))
   annotation.assign({
     CA: strokeOpacity,
     Subj: annotationSubject(record.subject, record.type),
     Contents: record.content ?? '',
-    DS: `font:${family} ${strokeWidth}pt;color:${textColor}`,
-    DA: `${borderColor.join(' ')} rg /${DEFAULT_APPEARANCE_FONT} ${strokeWidth} Tf`,
+    DS: `font:${family} ${fontSize}pt;color:${textColor}`,
+    DA: `${borderColor.join(' ')} rg /${DEFAULT_APPEARANCE_FONT} ${fontSize} Tf`,
     Q: Math.max(TEXT_ALIGNMENTS.indexOf(record.horizontalAlignment), 0) || undefined,
     [PRIVATE_KEYS.turns]: record.turns,
   })
@@ -44,9 +36,9 @@ function putTextLook(annotation: PdfDictionary, record: OfType<TextType>) {
     // The background to programs that draw the text anew.
     annotation.set('C', parseHexColor(fill))
   }
-  if (hasVisibleBorder(tertiaryColor, tertiarySize, tertiaryOpacity)) {
+  if (border) {
     putDashStyle(annotation, strokeStyle)
-    annotation.set('BorderOpacity', tertiaryOpacity)
+    annotation.set('BorderOpacity', border.opacity)
   }
 }
 
@@ -54,7 +46,8 @@ export async function writeText(markup: Markup<'text'>) {
   const { annotation } = markup
   const { record, turn } = turnUpright(markup.record)
   putTextLook(annotation, record)
-  if (record.tertiarySize) annotation.set('RD', Array(4).fill(record.tertiarySize))
+  const borderWidth = lineWidthOf(record)
+  if (borderWidth) annotation.set('RD', Array(4).fill(borderWidth))
   const layout = getAnnotationGeometry(record).drawable()
   await setAppearance(markup, boxOf(record), (sheet) => drawTextBox(sheet, record, layout), turn)
 }
@@ -66,7 +59,6 @@ export async function writeCallout(markup: Markup<'callout'>) {
   const lines = calloutLineStyle(record)
   const box = inflateRect(boxOf(record), cornerReach(lines.strokeWidth))
   putTextLook(annotation, record)
-  putBorderWidth(annotation, lines.strokeWidth ?? 0)
   annotation.assign({
     IT: name('FreeTextCallout'),
     LE: name(lineEndName(record.startStyle || 'openArrow') ?? 'None'),

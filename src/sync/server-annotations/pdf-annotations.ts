@@ -1,6 +1,6 @@
 import { getDepthUnit } from '@/account/settings'
-import { getCalloutLineWidth } from '@/annotations/geometry/text-boxes'
-import { isMeasurementType } from '@/annotations/kinds'
+import { getCalloutLineWidth } from '@/annotations/appearance'
+import { isMeasurementType, isTextType, type TextType } from '@/annotations/kinds'
 import { type CaptionStyle, captionFieldsFromApi, toCaptionStyle } from '@/annotations/measurement/caption-records'
 import { depthOrZero, pdfUnitFromApi, pdfUnitToApi } from '@/annotations/measurement/units'
 import {
@@ -13,7 +13,6 @@ import {
 } from '@/annotations/records'
 import {
   ANNOTATION_TYPES,
-  type AnnotationType,
   BLEND_MODES,
   BORDER_STYLES,
   isBorderStyleName,
@@ -120,7 +119,7 @@ export function toPdfApiAnnotation(
     opacity: annotation.opacity,
     referenceId: (annotation as Partial<ReferenceAnnotation>).referenceId,
     isOn: annotation.isPeeled,
-    ...BORDER_WRITERS[annotation.type]?.(annotation),
+    ...(isTextType(annotation.type) && BORDER_WRITERS[annotation.type](annotation)),
     isHidden: annotation.isHidden,
     isLocked: annotation.isLocked,
     subject: annotation.subject,
@@ -150,7 +149,7 @@ const lineEndToApi = (style: LineEndSetting): string => (style && LINE_END_STYLE
 
 type BorderFields = Pick<PdfApiAnnotation, 'tertiaryColor' | 'tertiarySize'>
 
-const BORDER_WRITERS: Partial<Record<AnnotationType, (annotation: AnnotationRecord) => BorderFields>> = {
+const BORDER_WRITERS: Readonly<Record<TextType, (annotation: AnnotationRecord) => BorderFields>> = {
   text: ({ tertiaryColor, tertiaryOpacity, tertiarySize }) =>
     tertiaryColor && tertiaryOpacity && tertiarySize
       ? { tertiaryColor: visibleColor(tertiaryColor, tertiaryOpacity), tertiarySize }
@@ -202,7 +201,7 @@ export function fromPdfApiAnnotation(api: PdfApiAnnotation, options: ReadOptions
     page: api.page || 0,
     version: api.version || 1,
     isPeeled: type === 'tape' ? (api.isOn ?? false) : undefined,
-    ...BORDER_READERS[type]?.(api),
+    ...(isTextType(type) && BORDER_READERS[type](api)),
     isHidden: api.isHidden,
     isLocked: api.isLocked,
     subject: api.subject ?? undefined,
@@ -235,9 +234,9 @@ function readChild(api: PdfApiAnnotation, options: ReadOptions): AnnotationRecor
   return normalizeAnnotation(child)
 }
 
-const BORDER_READERS: Partial<
+const BORDER_READERS: Readonly<
   Record<
-    AnnotationType,
+    TextType,
     (api: PdfApiAnnotation) => Pick<AnnotationRecord, 'tertiaryColor' | 'tertiaryOpacity' | 'tertiarySize'>
   >
 > = {

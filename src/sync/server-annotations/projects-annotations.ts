@@ -1,5 +1,5 @@
 import { getDepthUnit } from '@/account/settings'
-import { isMeasurementType, isTextMarkupType } from '@/annotations/kinds'
+import { isMeasurementType, isTextMarkupType, isTextType } from '@/annotations/kinds'
 import {
   type CaptionStyleRecord,
   captionFieldsFromApi,
@@ -87,8 +87,8 @@ export interface ProjectsApiAnnotation {
 
 const NO_BLEND_MODE = 2
 
-/** The newest form of each type that projects can read; of the others, the first. */
-const MAX_API_VERSION: Partial<Record<AnnotationType, number>> = { text: 3, callout: 3 }
+/** The newest form of texts that projects can read; of the other kinds, they know the first. */
+const MAX_TEXT_VERSION = 3
 
 export function toProjectsApiAnnotation(
   annotation: AnnotationRecord,
@@ -148,7 +148,7 @@ function strokeStyleToApi(style: StrokeStyle | undefined): number {
 const lineEndToApi = (style: LineEndSetting): number => (style && LINE_END_STYLES.projects.toApi(style)) || 0
 
 function versionToApi({ type, version = 1 }: AnnotationRecord): string | null {
-  const readable = Math.min(version, MAX_API_VERSION[type] ?? 1)
+  const readable = isTextType(type) ? Math.min(version, MAX_TEXT_VERSION) : 1
   return readable > 1 ? String(readable) : null
 }
 

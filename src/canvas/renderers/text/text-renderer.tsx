@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import { fontSizeOf, textBorderOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { TextType } from '@/annotations/kinds'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
@@ -59,7 +60,7 @@ export function TextRenderer({
             clipPath={clips ? `url(#${clipId})` : undefined}
             fill={annotation.stroke ?? undefined}
             fillOpacity={annotation.strokeOpacity}
-            fontSize={annotation.strokeWidth}
+            fontSize={fontSizeOf(annotation)}
             fontFamily={annotation.fontFamily ?? DEFAULT_FONT_FAMILY}
             {...(withTextOutline && { ...TEXT_HALO, stroke: outlineColor })}
           >
@@ -88,16 +89,16 @@ const TextLine = ({ line }: { line: TextLayoutLine }) => (
 )
 
 function TextBoxBorder({ annotation, layout }: { annotation: TextRendererProps['annotation']; layout: TextLayout }) {
-  const { tertiaryColor, tertiaryOpacity, tertiarySize } = annotation
-  if (!tertiarySize || !tertiaryColor || tertiaryColor === 'none') return null
-  const { strokeDasharray } = annotationSvgAttributes(annotation, { strokeWidth: tertiarySize })
+  const border = textBorderOf(annotation)
+  if (!border) return null
+  const { strokeDasharray } = annotationSvgAttributes(annotation, { strokeWidth: border.width })
   return (
     <path
       d={pathData(layout.borderPath)}
       fill="none"
-      stroke={tertiaryColor}
-      strokeOpacity={tertiaryOpacity}
-      strokeWidth={tertiarySize}
+      stroke={border.color}
+      strokeOpacity={border.opacity}
+      strokeWidth={border.width}
       strokeDasharray={strokeDasharray}
     />
   )
