@@ -1,3 +1,4 @@
+import { isColor } from '@/core/values/colors'
 import { ownValue } from '@/core/values/records'
 import { UNIT_NAMES } from './measurement/units'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from './records'
@@ -80,15 +81,15 @@ const CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-
   author: isText,
   version: isNumber,
   opacity: isNumber,
-  stroke: isText,
+  stroke: isColor,
   strokeOpacity: isNumber,
   strokeWidth: isNumber,
   strokeStyle: (value) => isOneOf(0, 1, 2, 3, 4)(value) || isListOf(isNumber)(value),
-  fill: isText,
+  fill: isColor,
   fillOpacity: isNumber,
   startStyle: isLineEnd,
   endStyle: isLineEnd,
-  color: isText,
+  color: isColor,
   blendMode: isOneOf('multiply'),
   linkStyle: isOneOf(0, 1, 2),
   borderStyle: isOneOf(0, 1, 2),
@@ -96,12 +97,12 @@ const CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-
   strokeLinejoin: isOneOf('miter', 'round', 'bevel'),
   strokeMiterlimit: isNumber,
   fontFamily: isText,
-  tertiaryColor: isText,
+  tertiaryColor: isColor,
   tertiaryOpacity: isNumber,
   tertiarySize: isNumber,
-  captionColor: isText,
+  captionColor: isColor,
   captionOpacity: isNumber,
-  captionBackground: isText,
+  captionBackground: isColor,
   captionBackgroundOpacity: isNumber,
   captionFontSize: isNumber,
   captionDisplay: isText,
@@ -142,8 +143,8 @@ const ESSENTIALS = ['type', 'matrix', 'geometry', 'bounds'] as const
 const isGiven = (value: unknown) => value !== undefined && value !== null
 
 /**
- * Makes a markup of what came from outside, such as the clipboard. Settings that make no sense are left out; null when
- * its kind or shape does not.
+ * Makes a markup of what came from outside: the clipboard, a file or a server. Settings that make no sense are left out;
+ * null when its kind or shape does not.
  */
 export function parseAnnotation(value: unknown): AnnotationRecord | null {
   if (!isObject(value) || !isGiven(value.type)) return null

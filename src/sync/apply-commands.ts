@@ -32,7 +32,7 @@ import { isCloudDocumentKey } from '@/documents/worker/open-documents'
 import { enqueueCommand } from './command-queue'
 import {
   type IncomingCommand,
-  incomingPageCommandToChange,
+  incomingPageCommandsToChanges,
   resolveIncomingReferences,
 } from './server-annotations/incoming-commands'
 
@@ -214,7 +214,7 @@ export const canvasAnnotationsPagesCommands = pair(
 export const canvasPageAnnotationsCommandsFromWebSocket = pair(
   'canvasPageAnnotationsCommandsFromWebSocket',
   async (pageKey, commands, document) => {
-    const changes = commands.map(incomingPageCommandToChange(pageKey))
+    const changes = incomingPageCommandsToChanges(pageKey, commands)
     return canvasAnnotationsCommands(pageKey, await resolveIncomingReferences(pageKey, changes, document), false)
   },
 )

@@ -4,6 +4,10 @@
 /** Whether anything is drawn in it */
 export const isVisibleColor = (color: string | null | undefined): color is string => Boolean(color) && color !== 'none'
 
+/** Whether a text is what the application keeps as a colour. Browsers would fetch "url(…)" from wherever it says. */
+export const isColor = (value: unknown): value is string =>
+  typeof value === 'string' && /^(none|#[\da-f]{6})$/i.test(value)
+
 const NO_COLOR_ARGB = '00000000'
 
 /** The two digits of an opacity from 0 to 1. */

@@ -1,3 +1,4 @@
+import { parseAnnotation } from '@/annotations/parse-record'
 import {
   type AnnotationRecord,
   flattenReferenceAnnotation,
@@ -69,7 +70,7 @@ async function toInnerAnnotation(
   )
   const files = (resources ?? []).filter((file) => file !== null)
   const references = files.map((file, index) => storeResource(documentId, fields.type, `${id}${index || ''}`, file))
-  const { created, userId, zOrder, revision, page, ...inner } = normalizeAnnotation({
+  const parsed = parseAnnotation({
     ...fields,
     // Once it is changed here, the note is written anew, and must not lose its colour.
     ...noteLook,
@@ -78,6 +79,8 @@ async function toInnerAnnotation(
     scale: scale ?? undefined,
     resourceReferences: resources && (await Promise.all(references)),
   })
+  if (!parsed) throw new UnexpectedError('Damaged annotation')
+  const { created, userId, zOrder, revision, page, ...inner } = parsed
   return inner as AnnotationRecord
 }
 

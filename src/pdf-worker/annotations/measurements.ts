@@ -1,3 +1,4 @@
+import { isColor } from '@/core/values/colors'
 // What a measurement has beyond the shape that it measures. Other programs find the common keys; the caption as a whole
 // has none, so it lies in a dictionary of its own.
 
@@ -26,7 +27,7 @@ type CaptionReaders = {
 
 const color = (key: string) => (caption: PdfDictionary) => {
   const text = caption.text(key)
-  return text && /^(none|#[\da-f]{6})$/i.test(text) ? text : undefined
+  return isColor(text) ? text : undefined
 }
 
 const number = (key: string) => (caption: PdfDictionary) => caption.number(key)

@@ -1,4 +1,6 @@
-import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { parseAnnotation } from '@/annotations/parse-record'
+import type { AnnotationRecord } from '@/annotations/records'
+import { UnexpectedError } from '@/core/errors'
 import type { ReadOptions, WriteOptions } from './conversion-options'
 import type { CommandType } from './layer-ids'
 import { fromPdfApiAnnotation, type PdfApiAnnotation, toPdfApiAnnotation } from './pdf-annotations'
@@ -31,9 +33,11 @@ export function fromApiAnnotation<F extends Format = 'pdf'>(
   options: ReadOptions & { readonly format?: F } = {},
 ): AnnotationRecord {
   const { format, ...rest } = options
-  return normalizeAnnotation(
+  const draft =
     format === 'projects'
       ? fromProjectsApiAnnotation(api as ProjectsApiAnnotation, rest)
-      : fromPdfApiAnnotation(api as PdfApiAnnotation, rest),
-  )
+      : fromPdfApiAnnotation(api as PdfApiAnnotation, rest)
+  const annotation = parseAnnotation(draft)
+  if (!annotation) throw new UnexpectedError('Damaged annotation').withData({ apiAnnotation: api })
+  return annotation
 }

@@ -42,6 +42,14 @@ test('takes in what others drew, with the files that the server names', async ()
   expect(onPage()).toEqual({})
 })
 
+test('a markup that makes no sense is left out, and the others arrive', async () => {
+  const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const unknown = { commandType: 'AddAnnot', annotation: { type: 'Hologram', annotationId: 'a' } } as const
+  await receive(unknown, add({ id: 'b', type: 'line' }))
+  expect(Object.keys(onPage())).toEqual(['b'])
+  reported.mockRestore()
+})
+
 test("completes the file's own markups from the file, and leaves out what it no longer has", async () => {
   const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
   await receive(

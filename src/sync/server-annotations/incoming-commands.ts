@@ -51,9 +51,20 @@ export function incomingCommandToChange(command: IncomingCommand, options: ReadO
   return { type: 'del', annotation: { id: command.annotationId ?? command.annotId } as AnnotationRecord }
 }
 
-export const incomingPageCommandToChange = ({ pageId }: PageKey) => {
+/** A markup that can't be read is left out: the others are none the worse for it. */
+export function incomingPageCommandsToChanges(
+  { pageId }: PageKey,
+  commands: readonly IncomingCommand[],
+): AnnotationCommand[] {
   const turns = getPageById(pageId)(getState())?.dimensions?.turns ?? 0
-  return (command: IncomingCommand): AnnotationCommand => incomingCommandToChange(command, { pageId, turns })
+  return commands.flatMap((command) => {
+    try {
+      return incomingCommandToChange(command, { pageId, turns })
+    } catch (failure) {
+      reportError(failure)
+      return []
+    }
+  })
 }
 
 /**

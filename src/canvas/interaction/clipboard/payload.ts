@@ -1,9 +1,10 @@
 import { parseAnnotation } from '@/annotations/parse-record'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, isReferenceAnnotation, mapAnnotationTree } from '@/annotations/records'
 import { normalizeQuarterTurns } from '@/core/geometry/angles'
 import { base64ToUtf8, utf8ToBase64 } from '@/core/values/base64'
 import type { PageKey } from '@/core/values/document-keys'
 import type { ClipboardPayload } from '@/documents/annotations/collection'
+import { LOCAL_DOCUMENT_URI } from '@/documents/annotations/resources'
 import type { PageRecord } from '@/documents/store/page-records'
 import { annotationBounds, annotationsBoundingBox } from '../annotation-bounds'
 
@@ -39,6 +40,18 @@ export const toClipboardHtml = (payload: ClipboardPayload): string =>
 
 const MARKED_ELEMENT = new RegExp(`<div[^>]*${ANNOTATIONS_CLIPBOARD_ATTRIBUTE}[^>]*>(.*?)</div>`, 'is')
 
+/** Files are fetched from our own server by their keys: whoever has written the HTML names no other place. */
+const withoutForeignFiles = (annotation: AnnotationRecord): AnnotationRecord =>
+  mapAnnotationTree(annotation, ({ resourceReferences: files, ...part }) => ({
+    ...part,
+    ...(files && {
+      resourceReferences: files.map(({ uri, ...file }) =>
+        uri?.startsWith(LOCAL_DOCUMENT_URI) ? { ...file, uri } : file,
+      ),
+    }),
+    ...(isReferenceAnnotation(part) && part.annotation && { annotation: withoutForeignFiles(part.annotation) }),
+  }))
+
 /** Any page can write such HTML: what is no sound markup is left out. Null when nothing remains. */
 export function parseClipboardHtml(html: string): PastePayload | null {
   const [, text] = MARKED_ELEMENT.exec(html) ?? []
@@ -46,7 +59,7 @@ export function parseClipboardHtml(html: string): PastePayload | null {
   try {
     const { annotations, turns } = JSON.parse(base64ToUtf8(text.replaceAll(/\s/g, '')))
     const markups = (annotations as unknown[]).flatMap((annotation) => parseAnnotation(annotation) ?? [])
-    const placed = markups.filter((annotation) => annotationBounds(annotation))
+    const placed = markups.filter((annotation) => annotationBounds(annotation)).map(withoutForeignFiles)
     return placed.length > 0 ? { annotations: placed, turns: normalizeQuarterTurns(Number(turns) || 0) } : null
   } catch (failure) {
     console.warn('failed to parse annotation from clipboard', failure)
