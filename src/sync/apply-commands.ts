@@ -10,8 +10,8 @@ import type { RootState } from '@/core/store/root-state'
 import type { PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
 import {
-  type AnnotationCommand,
   FOLLOW_SELECTION,
+  type MarkupCommand,
   type PageChangeLists,
   type PageResult,
   type PagesCommandsOptions,
@@ -63,7 +63,7 @@ declare module '@/core/store/root-state' {
 // ---- what the commands mean for the page ----
 
 /** Hiding a markup of the file takes its stand-in off the page, and showing it again brings one back. */
-function withStandIns(command: AnnotationCommand, pageKey: PageKey): readonly AnnotationCommand[] {
+function withStandIns(command: MarkupCommand, pageKey: PageKey): readonly MarkupCommand[] {
   const { type, annotation } = command
   if (annotation.type !== 'documentDereference' || type === 'update') return [command]
   if (type === 'del') {
@@ -79,8 +79,8 @@ function withStandIns(command: AnnotationCommand, pageKey: PageKey): readonly An
   return standIn ? [command, { type: 'del', annotation: standIn }] : [command]
 }
 
-export function groupCommandsByType(commands: readonly AnnotationCommand[], pageKey: PageKey): PageChangeLists {
-  const lists: Record<AnnotationCommand['type'], AnnotationRecord[]> = { add: [], update: [], del: [] }
+export function groupCommandsByType(commands: readonly MarkupCommand[], pageKey: PageKey): PageChangeLists {
+  const lists: Record<MarkupCommand['type'], AnnotationRecord[]> = { add: [], update: [], del: [] }
   for (const command of commands) {
     for (const { type, annotation } of withStandIns(command, pageKey)) lists[type].push(annotation)
   }
@@ -176,7 +176,7 @@ const isPostedFrom = (pageKey: PageKey, withPost: boolean): boolean =>
   withPost && isCloudDocumentKey(pageKey)(getState())
 
 /** After the state has changed: the queue reads the revisions there. */
-function post(pageKey: PageKey, commands: readonly AnnotationCommand[]): void {
+function post(pageKey: PageKey, commands: readonly MarkupCommand[]): void {
   for (const command of commands) enqueueCommand(pageKey, command)
 }
 

@@ -4,7 +4,7 @@ import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
-import type { AnnotationCommand } from '@/documents/annotations/change-intents'
+import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import {
   canvasPageAnnotationsCreatedQueuePop,
   canvasPageAnnotationsDeletedQueuePop,
@@ -19,7 +19,7 @@ export interface QueuedCommand {
   readonly order: string
   readonly userId: string
   readonly pageKey: PageKey
-  readonly command: AnnotationCommand
+  readonly command: MarkupCommand
 }
 
 type Sender = (commands: readonly QueuedCommand[]) => void
@@ -37,7 +37,7 @@ let count = 0
 
 const nextOrder = (): string => `${Date.now()}-${`${count++}`.padStart(9, '0')}`
 
-export function enqueueCommand(pageKey: PageKey, command: AnnotationCommand): void {
+export function enqueueCommand(pageKey: PageKey, command: MarkupCommand): void {
   const queued = { id: newId(), order: nextOrder(), userId: getCurrentUserId(getState()), pageKey, command }
   unanswered.set(queued.id, queued)
   database.set(queued.order, JSON.stringify(queued)).catch(reportError)

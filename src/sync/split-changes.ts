@@ -9,7 +9,7 @@ import {
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
-import type { AnnotationCommand, PageCommands } from '@/documents/annotations/change-intents'
+import type { MarkupCommand, PageCommands } from '@/documents/annotations/change-intents'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
 import { validateChanges } from './validate-changes'
@@ -21,7 +21,7 @@ export interface IdRemap {
 }
 
 interface MutablePageCommands extends PageCommands {
-  readonly commands: AnnotationCommand[]
+  readonly commands: MarkupCommand[]
 }
 
 export interface SplitChanges {
@@ -69,7 +69,7 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
   const commands: Record<string, MutablePageCommands> = {}
   const updates: IdRemap[] = []
 
-  const command = (pageKey: PageKey, type: AnnotationCommand['type'], annotation: AnnotationRecord) => {
+  const command = (pageKey: PageKey, type: MarkupCommand['type'], annotation: AnnotationRecord) => {
     const page = commands[pageKey.pageId] ?? { pageKey, commands: [] }
     commands[pageKey.pageId] = page
     page.commands.push({ type, annotation })

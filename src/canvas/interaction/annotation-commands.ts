@@ -24,7 +24,7 @@ import { canJoinGroup } from './group-rules'
 
 type Annotations = readonly AnnotationRecord[]
 type Ids = readonly string[]
-type Command = Thunk<Promise<PageResult | undefined> | null>
+type PageThunk = Thunk<Promise<PageResult | undefined> | null>
 
 const onPage = (state: RootState, pageKey: PageKey, ids: Ids): Annotations => {
   const annotations = getPageAnnotationMap(state, pageKey)
@@ -42,7 +42,7 @@ const replace = (pageKey: PageKey, changes: readonly RecordChange[]) =>
 // ---- deleting and duplicating ----
 
 export const removeAnnotations =
-  (pageKey: PageKey, ids: Ids): Command =>
+  (pageKey: PageKey, ids: Ids): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     return canvasPageAnnotationsDelete(pageKey, editable(state, pageKey, onPage(state, pageKey, ids)))
@@ -53,7 +53,7 @@ export const isCopyableAnnotation = (annotation: AnnotationRecord): boolean =>
   annotation.type !== 'documentReference' || unwrapReference(annotation) !== undefined
 
 export const duplicateAnnotations =
-  (pageKey: PageKey, ids: Ids): Command =>
+  (pageKey: PageKey, ids: Ids): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     const copied = onPage(state, pageKey, ids).filter(isCopyableAnnotation)
@@ -77,7 +77,7 @@ function unitsOf(annotations: Annotations): readonly Annotations[] {
  * as one.
  */
 export const flipAnnotations =
-  (pageKey: PageKey, ids: Ids, axis: 'x' | 'y', asOne: boolean): Command =>
+  (pageKey: PageKey, ids: Ids, axis: 'x' | 'y', asOne: boolean): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     const annotations = editable(state, pageKey, onPage(state, pageKey, ids))
@@ -105,7 +105,7 @@ function distanceToEdge(edge: AlignEdge, box: EdgeRect, target: EdgeRect): [dx: 
 
 /** Moves markups to a common edge, as the page is seen. Those that the user may not move stay: the others come to them. */
 export const alignAnnotations =
-  (pageKey: PageKey, ids: Ids, edge: AlignEdge): Command =>
+  (pageKey: PageKey, ids: Ids, edge: AlignEdge): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     const dimensions = getPageById(pageKey.pageId)(state)?.dimensions

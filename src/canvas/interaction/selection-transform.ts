@@ -57,7 +57,7 @@ export interface PreviewLayer {
 }
 
 /** What a gesture shows, while nothing of it is stored. */
-export interface TransformPreview {
+export interface SelectionPreview {
   readonly transformation: TransformationState
   /** The frame of the selection before it was transformed. */
   readonly bounds: SelectionBounds | null
@@ -67,7 +67,7 @@ export interface TransformPreview {
   readonly layer: PreviewLayer | null
 }
 
-const IDLE_PREVIEW: TransformPreview = Object.freeze({
+const IDLE_PREVIEW: SelectionPreview = Object.freeze({
   transformation: IDLE_TRANSFORMATION,
   bounds: null,
   vertex: null,
@@ -362,7 +362,7 @@ export class SelectionTransform {
     })
   }
 
-  #show(preview: TransformPreview): void {
+  #show(preview: SelectionPreview): void {
     if (this.preview === preview) return
     const wasTransforming = this.isTransforming
     this.preview = preview

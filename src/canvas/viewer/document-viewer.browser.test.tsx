@@ -15,7 +15,7 @@ import { addActiveTab, updateActiveTab, type ViewSettings } from '@/documents/st
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { screenColors } from '@/ui/kit/screen-colors'
-import type { DocumentViewerInstance } from '../viewport/document-viewer'
+import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import { DocumentViewer } from './document-viewer'
 import { canvasOverlayInitialize, canvasOverlaySet } from './overlay'
 

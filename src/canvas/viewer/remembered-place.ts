@@ -1,5 +1,5 @@
 import { offsetPoint, type Point } from '@/core/geometry/points'
-import type { DocumentViewerInstance } from '../viewport/document-viewer'
+import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { BY_ITSELF } from '../viewport/viewport-motion'
 import { parsePageNumberHash } from './location-hash'

@@ -12,8 +12,8 @@ import { getBookSelection, isSelectionEmpty } from '@/documents/annotations/sele
 import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import { isDialogFocused } from '../viewport/canvas-focus'
-import type { DocumentViewerInstance } from '../viewport/document-viewer'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
+import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 
 const ZOOM_SHORTCUT_FACTOR = 1.5
 

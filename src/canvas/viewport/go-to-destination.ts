@@ -1,7 +1,7 @@
 import { inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { findDestinationPage, type PageDestination } from '@/documents/store/page-links'
-import type { DocumentViewerInstance } from './document-viewer'
+import type { DocumentViewerInstance } from './viewer-interface'
 
 /** In PDF points, around an area that is a mere point or line. */
 const EMPTY_AREA_MARGIN = 50

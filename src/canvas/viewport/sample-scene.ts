@@ -1,5 +1,5 @@
-import type { DocumentViewerInstance } from './document-viewer'
 import type { SceneItem, ViewerScene } from './scene'
+import type { DocumentViewerInstance } from './viewer-interface'
 
 interface SampleScene {
   readonly pages?: number

@@ -1,8 +1,8 @@
 import { type EdgeRect, rectCenter, type Sides } from '@/core/geometry/rectangles'
 import { Listeners } from '@/core/messaging/listeners'
 import { deepEqual } from '@/core/values/deep-equal'
-import type { DocumentViewerInstance } from './document-viewer'
 import type { ViewerScene } from './scene'
+import type { DocumentViewerInstance } from './viewer-interface'
 import { BY_ITSELF } from './viewport-motion'
 import { ViewportNavigation } from './viewport-navigation'
 

@@ -10,14 +10,14 @@ export interface RecordChange {
   readonly after?: AnnotationRecord
 }
 
-export interface AnnotationCommand {
+export interface MarkupCommand {
   readonly type: 'add' | 'update' | 'del'
   readonly annotation: AnnotationRecord
 }
 
 export interface PageCommands {
   readonly pageKey: PageKey
-  readonly commands: readonly AnnotationCommand[]
+  readonly commands: readonly MarkupCommand[]
 }
 
 /** What became of the markups of a page, by kind of command and in the order of the commands. */
@@ -50,7 +50,7 @@ declare module '@/core/store/root-state' {
     /** Changes the markups of a page without a way back. */
     canvasAnnotationsCommands: (
       pageKey: PageKey,
-      commands: readonly AnnotationCommand[],
+      commands: readonly MarkupCommand[],
       withPost?: boolean,
     ) => PageChangeLists
     /** The commands of several pages, by page id, in one step. */

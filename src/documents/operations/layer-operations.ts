@@ -14,7 +14,7 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { newId } from '@/core/values/ids'
 import { isNonEmpty } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
-import type { AnnotationCommand, PageCommands, RecordChange } from '../annotations/change-intents'
+import type { MarkupCommand, PageCommands, RecordChange } from '../annotations/change-intents'
 import { canvasAnnotationsPagesCommands, canvasPageAnnotationsReplace } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import {
@@ -178,7 +178,7 @@ export const deleteLayerAnnotationsAction =
       const deleted = annotations.filter(({ type }) => type !== 'documentDereference')
       if (deleted.length === 0) continue
       const commands = deleted.map(
-        (annotation): AnnotationCommand =>
+        (annotation): MarkupCommand =>
           isOnlyInFile(annotation)
             ? { type: 'add', annotation: hideInFile({ annotation, pageKey }) }
             : { type: 'del', annotation },

@@ -5,7 +5,7 @@ import { getState, type Thunk } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
-import type { AnnotationCommand, PageCommands } from '../annotations/change-intents'
+import type { MarkupCommand, PageCommands } from '../annotations/change-intents'
 import { canvasAnnotationsCommands, canvasAnnotationsPagesCommands } from '../annotations/change-intents'
 import { getPageAnnotationMap } from '../annotations/collection'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
@@ -84,7 +84,7 @@ export interface PageCopy {
   readonly page: PageRecord
   readonly pageKey: PageKey
   /** They put the markups on the copy. */
-  readonly commands: readonly AnnotationCommand[]
+  readonly commands: readonly MarkupCommand[]
   /** Without it, the measurements among them would show other lengths. */
   readonly scale: PageScale | undefined
 }

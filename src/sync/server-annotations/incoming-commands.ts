@@ -3,7 +3,7 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import type { AnnotationCommand } from '@/documents/annotations/change-intents'
+import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getPageById } from '@/documents/store/pages-slice'
@@ -43,7 +43,7 @@ function settleAnnotation({
   }
 }
 
-export function incomingCommandToChange(command: IncomingCommand, options: ReadOptions): AnnotationCommand {
+export function incomingCommandToChange(command: IncomingCommand, options: ReadOptions): MarkupCommand {
   const type = COMMAND_TYPE_FROM_API[command.commandType]
   const annotation = settleAnnotation(command)
   if (type !== 'del' && annotation) return { type, annotation: fromApiAnnotation(annotation, options) }
@@ -55,7 +55,7 @@ export function incomingCommandToChange(command: IncomingCommand, options: ReadO
 export function incomingPageCommandsToChanges(
   { pageId }: PageKey,
   commands: readonly IncomingCommand[],
-): AnnotationCommand[] {
+): MarkupCommand[] {
   const turns = getPageById(pageId)(getState())?.dimensions?.turns ?? 0
   return commands.flatMap((command) => {
     try {
@@ -73,9 +73,9 @@ export function incomingPageCommandsToChanges(
  */
 export async function resolveIncomingReferences(
   pageKey: PageKey,
-  changes: readonly AnnotationCommand[],
+  changes: readonly MarkupCommand[],
   document: Pick<DocumentHandle, 'data'>,
-): Promise<AnnotationCommand[]> {
+): Promise<MarkupCommand[]> {
   const { pageId, page } = pageKey
   const stored = getPageAnnotationMap(getState(), pageKey)
 
@@ -87,7 +87,7 @@ export async function resolveIncomingReferences(
     return found
   }
 
-  async function resolve(change: AnnotationCommand): Promise<readonly AnnotationCommand[]> {
+  async function resolve(change: MarkupCommand): Promise<readonly MarkupCommand[]> {
     const { type, annotation } = change
     if (type !== 'del') {
       if (!isReferenceAnnotation(annotation) || annotation.type !== 'documentReference') return [change]

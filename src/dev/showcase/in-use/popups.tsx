@@ -38,9 +38,9 @@ export function ColorPopover({ mode }: { mode: ShowcaseMode }) {
   )
 }
 
-type Command = readonly [name: string, icon: IconDefinition, keys?: readonly string[]]
+type MenuLine = readonly [name: string, icon: IconDefinition, keys?: readonly string[]]
 
-const GROUPS: readonly (readonly Command[])[] = [
+const GROUPS: readonly (readonly MenuLine[])[] = [
   [
     ['Cut', ICON_DEFINITIONS.cut, ['ctrl', 'x']],
     ['Copy', ICON_DEFINITIONS.copy, ['ctrl', 'c']],
