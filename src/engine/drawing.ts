@@ -3,7 +3,6 @@ import { withRareLetters } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
-import { MANY_ANNOTATIONS } from './plain-looks'
 import { needsRareLetters } from './rare-letters'
 
 /** Part of a page's view to draw, in pixels. */
@@ -94,6 +93,9 @@ function variantOf(style: DrawStyle) {
  */
 const WITH_ALPHA = 4
 
+const hasManyAnnotations = ({ handle }: Pick<OpenPage, 'handle'>, { api }: Pdfium) =>
+  api.FPDFPage_GetAnnotCount(handle) > MANY_ANNOTATIONS
+
 function putOnPaper(pixels: Uint8ClampedArray) {
   for (let at = 0; at < pixels.length; at += 4) {
     const alpha = pixels[at + 3] ?? 0
@@ -104,6 +106,9 @@ function putOnPaper(pixels: Uint8ClampedArray) {
 }
 
 type UsePixels<T> = (pixels: Uint8ClampedArray<ArrayBuffer>) => T
+
+/** Pages with more are shown first, and their annotations follow. */
+const MANY_ANNOTATIONS = 5000
 
 /** How often somebody who waits sees what stands so far. */
 const PART_EVERY_MS = 1500
@@ -131,15 +136,24 @@ function drawOpenPage<T>(
     const bitmap = api.FPDFBitmap_CreateEx(width, height, WITH_ALPHA, buffer, width * 4)
     // Colours that a page mixes with its ground must not meet the white of the paper, which comes last.
     const isPaperLast = !style.transparent && api.FPDFPage_HasTransparency(open.handle)
-    api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent || isPaperLast ? 0 : 0xffffffff)
-    const draw = () => pdfium.within(style.patience ?? 10_000, () => drawInto(pdfium, open, bitmap, region, style))
+    const drawWith = (own: DrawStyle) => {
+      if (!own.withoutAnnotations) open.settleAnnotations()
+      api.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, style.transparent || isPaperLast ? 0 : 0xffffffff)
+      drawInto(pdfium, open, bitmap, region, own)
+    }
     const showPart = () => {
       const part = new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size).slice()
       if (isPaperLast) putOnPaper(part)
       onPart?.(part)
     }
-    if (onPart) pdfium.watched(PART_EVERY_MS, showPart, draw)
-    else draw()
+    const draw = () => {
+      if (onPart && !style.withoutAnnotations && hasManyAnnotations(open, pdfium)) {
+        drawWith({ ...style, withoutAnnotations: true })
+        showPart()
+      }
+      drawWith(style)
+    }
+    pdfium.within(style.patience ?? 10_000, () => (onPart ? pdfium.watched(PART_EVERY_MS, showPart, draw) : draw()))
     api.FPDFBitmap_Destroy(bitmap)
     const pixels = new Uint8ClampedArray(pdfium.bytes.buffer, buffer, size)
     if (isPaperLast) putOnPaper(pixels)
@@ -165,10 +179,10 @@ export interface PaintedPage extends PageSource {
 export const readPageSource = (
   page: EnginePage,
 ): PaintedPage & { readonly objectCount: number; readonly hasManyAnnotations: boolean } =>
-  page.document.readPage(page, ({ handle, source }, { api }) => ({
+  page.document.readPage(page, ({ handle, source }, pdfium) => ({
     ...source,
-    objectCount: api.FPDFPage_CountObjects(handle),
-    hasManyAnnotations: api.FPDFPage_GetAnnotCount(handle) > MANY_ANNOTATIONS,
+    objectCount: pdfium.api.FPDFPage_CountObjects(handle),
+    hasManyAnnotations: hasManyAnnotations({ handle }, pdfium),
     // Only asked for when the page is really sent.
     get hasRareLetters() {
       return needsRareLetters(page)

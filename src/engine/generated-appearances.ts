@@ -13,7 +13,8 @@ const INVISIBLE = ['Link', 'Popup']
  * nobody knows any.
  */
 function draw(page: EnginePage, annotation: PdfDictionary): string | Uint8Array<ArrayBuffer> | undefined {
-  return page.document.readPage(page, ({ handle }, pdfium) => {
+  return page.document.readPage(page, ({ handle, settleAnnotations }, pdfium) => {
+    settleAnnotations()
     const { api } = pdfium
     const own = api.EPDFPage_GetAnnotByObjectNumber(handle, annotation.objectNumber ?? 0)
     if (!own) return undefined

@@ -2,7 +2,7 @@ import { isMemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
 import { guardPdfium, type Pdfium } from './loader'
-import { givePlainLooks, MANY_ANNOTATIONS } from './plain-looks'
+import { settleLooks } from './plain-looks'
 
 /** Pages that stay parsed: the one in view is drawn several times in a row. */
 const MAX_OPEN_PAGES = 4
@@ -44,6 +44,9 @@ export interface OpenPage {
   readonly handle: number
   readonly form: number
   readonly source: PageSource
+  /** To be called before annotations are drawn. Whoever reads text has no use for them. */
+  readonly settleAnnotations: () => void
+  readonly close: () => void
 }
 
 /** Where a page is read from: another PDFium that is given the same draws the same. */
@@ -147,10 +150,20 @@ export class PdfiumCopy {
       api.EPDFDoc_LoadPageByObjectNumber(this.handle, objectNumber),
     )
     if (!handle) throw new PdfOpenError('invalid_pdf')
-    const page = { handle, form: this.form, source: { file: this.file, parts: this.parts, objectNumber } }
-    givePlainLooks(this.instance, handle)
-    // What this prepares for forms is also done when they are drawn: after the page itself.
-    if (api.FPDFPage_GetAnnotCount(handle) <= MANY_ANNOTATIONS) api.FORM_OnAfterLoadPage(handle, this.form)
+    let isSettled = false
+    const settleAnnotations = () => {
+      if (isSettled) return
+      isSettled = true
+      settleLooks(this.instance, handle)
+      api.FORM_OnAfterLoadPage(handle, this.form)
+    }
+    const source = { file: this.file, parts: this.parts, objectNumber }
+    const close = () => {
+      // It would first prepare what was never wanted.
+      if (isSettled) api.FORM_OnBeforeClosePage(handle, this.form)
+      api.FPDF_ClosePage(handle)
+    }
+    const page = { handle, form: this.form, source, settleAnnotations, close }
     this.pages.set(key, page)
     prepare?.(page)
     const [oldest] = this.pages
@@ -158,10 +171,9 @@ export class PdfiumCopy {
     return page
   }
 
-  private closePage(key: string, { handle }: OpenPage) {
+  private closePage(key: string, page: OpenPage) {
     this.pages.delete(key)
-    this.instance.api.FORM_OnBeforeClosePage(handle, this.form)
-    this.instance.api.FPDF_ClosePage(handle)
+    page.close()
   }
 
   /** Title, author and the like. */

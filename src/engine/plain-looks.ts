@@ -6,12 +6,11 @@ const STAMP = 13
 const ATTACHED_FILE = 17
 const SOUND = 18
 
+const FREE_TEXT = 3
+
 const WITH_PLAIN_LOOK = [STAMP, ATTACHED_FILE, SOUND]
 
 const NORMAL = 0
-
-/** Pages with more are drawn first, and their annotations follow. */
-export const MANY_ANNOTATIONS = 5000
 
 /** Drawn in a square of 24 units. */
 const PIN = `12 1 m 12.7 9 l 18 9 l 18 11.5 16.2 13 15 13.5 c 15.5 19 l 17 20 l 17 22 l 7 22 l 7 20 l 8.5 19 l
@@ -85,18 +84,23 @@ function contentFor(pdfium: Pdfium, annotation: number, kind: number): string {
 }
 
 /**
- * Attached files, sounds and stamps of which a file says only what they are get a plain look. PDFium's copy of the
- * document alone has it: what is saved stays as it was.
+ * Attached files, sounds and stamps of which a file says only what they are get a plain look. All others lose their
+ * notes, or PDFium would lay each out in a window that it never shows, which takes longer than the whole page. PDFium's
+ * copy of the document alone is changed: what is saved stays as it was.
  */
-export function givePlainLooks(pdfium: Pdfium, page: number) {
+export function settleLooks(pdfium: Pdfium, page: number) {
   const { api, call } = pdfium
   const count = call.FPDFPage_GetAnnotCount?.(page) ?? 0
-  // Looking at each would hold up the page for longer than anything else.
-  if (count > MANY_ANNOTATIONS) return
   for (let index = 0; index < count; index++) {
     const annotation = call.FPDFPage_GetAnnot?.(page, index)
     if (!annotation) continue
     const kind = call.FPDFAnnot_GetSubtype?.(annotation) ?? 0
+    // What a text box says is no note.
+    if (kind !== FREE_TEXT)
+      pdfium.withMemory(2, (empty) => {
+        pdfium.bytes.fill(0, empty, empty + 2)
+        api.FPDFAnnot_SetStringValue(annotation, 'Contents', empty)
+      })
     if (WITH_PLAIN_LOOK.includes(kind) && !api.FPDFAnnot_HasKey(annotation, 'AP')) {
       const content = contentFor(pdfium, annotation, kind)
       const text = Uint16Array.from(`/GS gs ${content}\0`, (letter) => letter.charCodeAt(0))

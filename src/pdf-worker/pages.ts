@@ -202,13 +202,30 @@ function withGroups(records: readonly DocumentReferenceAnnotation[]): DocumentRe
   })
 }
 
-export async function getPageAnnotations(document: EngineDocument, pageIndex: number): Promise<PageAnnotationsResult> {
-  const pending: Promise<DocumentReferenceAnnotation>[] = []
-  const isDirty = forEachNamedAnnotation(document.id, document.page(pageIndex), (annotation, name, index) => {
-    pending.push(toReferenceRecord(document, pageIndex, annotation, name, index))
-  })
-  const records = withGroups(await Promise.all(pending))
-  return { isDirty, value: Object.fromEntries(records.map((record) => [record.id, record])) }
+/** As many are read at once. */
+const ANNOTATIONS_A_TURN = 1000
+
+/** Does a piece of work when it is its turn: other requests may come in between. */
+type TakeTurn = <T>(work: () => Promise<T>) => Promise<T>
+
+export async function getPageAnnotations(
+  document: EngineDocument,
+  pageIndex: number,
+  takeTurn: TakeTurn = (work) => work(),
+): Promise<PageAnnotationsResult> {
+  const found: [PdfDictionary, string, number][] = []
+  const isDirty = await takeTurn(async () =>
+    forEachNamedAnnotation(document.id, document.page(pageIndex), (...annotation) => found.push(annotation)),
+  )
+  const read: DocumentReferenceAnnotation[] = []
+  for (let at = 0; at < found.length; at += ANNOTATIONS_A_TURN) {
+    const some = found.slice(at, at + ANNOTATIONS_A_TURN)
+    const records = await takeTurn(() =>
+      Promise.all(some.map((annotation) => toReferenceRecord(document, pageIndex, ...annotation))),
+    )
+    for (const record of records) read.push(record)
+  }
+  return { isDirty, value: Object.fromEntries(withGroups(read).map((record) => [record.id, record])) }
 }
 
 export async function applyAnnotationsToPage(

@@ -1,3 +1,4 @@
+import { delayResolve } from '@/core/async/calls'
 import { MemoryError, serializeError } from '@/core/errors'
 import type { MethodWithOptions, RpcMethods } from '@/core/messaging/worker-rpc'
 import type { EngineDocument } from '@/engine/document'
@@ -110,7 +111,12 @@ export const PDFSDK_SERVICE = {
     ),
   prepareDocument: onDocument(pages.prepareDocument),
   prepareDocumentForTemplate: onDocument(pages.prepareDocumentForTemplate),
-  getPageAnnotations: onDocument(pages.getPageAnnotations),
+  // Some pages have a hundred thousand: the page itself, asked for a moment later, needn't wait for them all.
+  getPageAnnotations: (ref, pageIndex) =>
+    pages.getPageAnnotations(documents.toEngineDocument(ref), pageIndex, async (work) => {
+      await delayResolve(undefined, 0)
+      return inDocumentQueue([ref.doc.ptr], work)
+    }),
   getPageAnnotationCount: onDocument(pages.getPageAnnotationCount),
   applyAnnotationsToPage: onDocument(pages.applyAnnotationsToPage),
 
