@@ -4,7 +4,7 @@ import { delayResolve, retry } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
-import { tellUser } from '@/core/storage/tell-user'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
@@ -44,6 +44,7 @@ async function keepLater(id: string, pdf: File): Promise<void> {
   }
   await retry(keep, { attempts: Infinity })
   setUnsaved(id, false)
+  tellSuccess(id)
 }
 
 /**
@@ -58,7 +59,10 @@ async function keepFile(id: string, pdf: File, title: string, mustBeStored: bool
   } catch (failure) {
     if (mustBeStored) throw failure
     console.error('Keeping the file of a new document failed', failure)
-    tellUser(`"${title}" could not be kept on this device. Free some space, or download it before you close this page.`)
+    tellUser(
+      `"${title}" could not be kept on this device. Free some space, or download it before you close this page.`,
+      id,
+    )
     void keepLater(id, pdf)
   }
   setPendingDocumentFile(id, pdf)

@@ -1,82 +1,123 @@
 import { useEffect } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
-import { type KeyboardShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
-import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { isApplePlatform } from '@/core/platform/platform'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
 import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
+import type { Command } from '@/ui/commands/command'
+import { useCommandKeys } from '@/ui/commands/command-keys'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
-import { isDialogFocused } from '../viewport/canvas-focus'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 
-const ZOOM_SHORTCUT_FACTOR = 1.5
-
-interface Command {
-  readonly shortcuts: readonly KeyboardShortcut[]
-  /** Wherever the keyboard has it */
-  readonly character?: string
-  /** The browser must do nothing of its own. */
-  readonly isOurs?: boolean
-  /** The same keys move the view, or what is selected. */
-  readonly isShared?: boolean
-  readonly run: () => void
+interface OpenDocument {
+  readonly documentKey: DocumentKey
 }
 
-const hasSelection = (documentKey: DocumentKey): boolean =>
-  !isSelectionEmpty(getBookSelection(getState(), documentKey)) || getTextSelect(getState()) !== null
-
-function commandsOf(documentKey: DocumentKey, viewer: DocumentViewerInstance): readonly Command[] {
-  const keys = keyboardShortcuts
-  const zoom = (factor: number) => () => void viewer.viewport?.animateZoomBy(factor)
-  const report = (failure: unknown) => console.error('Undoing or redoing failed', failure)
-  const goNext = () => void viewer.goNext()
-  const goPrev = () => void viewer.goPrev()
-  return [
-    { shortcuts: [keys.zoomIn, keys.zoomIn2], character: '+', run: zoom(ZOOM_SHORTCUT_FACTOR) },
-    { shortcuts: [keys.zoomOut, keys.zoomOut2], character: '-', run: zoom(1 / ZOOM_SHORTCUT_FACTOR) },
-    { shortcuts: [keys.undo], isOurs: true, run: () => void canvasHistoryBookUndo(documentKey).catch(report) },
-    {
-      shortcuts: isApplePlatform() ? [keys.redo] : [keys.redo, keys.extraWindowsRedo],
-      isOurs: true,
-      run: () => void canvasHistoryBookRedo(documentKey).catch(report),
-    },
-    {
-      shortcuts: [keys.navigateToFirstPage, keys.navigateToFirstPage2],
-      isOurs: true,
-      run: () => viewer.go({ index: 0, fitTo: 'row' }),
-    },
-    {
-      shortcuts: [keys.navigateToLastPage, keys.navigateToLastPage2],
-      isOurs: true,
-      run: () => viewer.go({ index: viewer.getPages().length - 1, fitTo: 'row' }),
-    },
-    { shortcuts: [keys.navigateToNextPage, keys.navigateToNextPage3], isShared: true, run: goNext },
-    { shortcuts: [keys.navigateToPrevPage, keys.navigateToPrevPage3], isShared: true, run: goPrev },
-    { shortcuts: [keys.navigateToNextPage2], run: goNext },
-    { shortcuts: [keys.navigateToPrevPage2], run: goPrev },
-  ]
+interface ViewedDocument extends OpenDocument {
+  readonly viewer: DocumentViewerInstance
 }
+
+const keys = keyboardShortcuts
+
+export const HISTORY_COMMANDS = {
+  undo: {
+    id: 'undo',
+    label: 'actions.undo',
+    icon: ICON_DEFINITIONS.undo,
+    shortcuts: [keys.undo],
+    whyNot: (state, { documentKey }) => (canUndo(documentKey)(state) ? undefined : 'actions.undo.nothing'),
+    run: ({ documentKey }) => canvasHistoryBookUndo(documentKey),
+  },
+  redo: {
+    id: 'redo',
+    label: 'actions.redo',
+    icon: ICON_DEFINITIONS.redo,
+    shortcuts: isApplePlatform() ? [keys.redo] : [keys.redo, keys.extraWindowsRedo],
+    whyNot: (state, { documentKey }) => (canRedo(documentKey)(state) ? undefined : 'actions.redo.nothing'),
+    run: ({ documentKey }) => canvasHistoryBookRedo(documentKey),
+  },
+} satisfies Record<string, Command<OpenDocument>>
+
+const ZOOM_FACTOR = 1.5
+
+export const ZOOM_COMMANDS = {
+  zoomIn: {
+    id: 'zoomIn',
+    label: 'canvas.zoomIn',
+    icon: ICON_DEFINITIONS.plus,
+    shortcuts: [keys.zoomIn, keys.zoomIn2],
+    run: ({ viewer }) => void viewer.viewport?.animateZoomBy(ZOOM_FACTOR),
+  },
+  zoomOut: {
+    id: 'zoomOut',
+    label: 'canvas.zoomOut',
+    icon: ICON_DEFINITIONS.minus,
+    shortcuts: [keys.zoomOut, keys.zoomOut2],
+    run: ({ viewer }) => void viewer.viewport?.animateZoomBy(1 / ZOOM_FACTOR),
+  },
+} satisfies Record<string, Command<ViewedDocument>>
+
+/** With a selection, the arrows move that. */
+const hasNoSelection = (state: RootState, { documentKey }: OpenDocument): boolean =>
+  isSelectionEmpty(getBookSelection(state, documentKey)) && getTextSelect(state) === null
+
+const goTo = (viewer: DocumentViewerInstance, index: number) => viewer.go({ index, fitTo: 'row', preserveScale: true })
+
+export const PAGE_COMMANDS = {
+  firstPage: {
+    id: 'firstPage',
+    label: 'canvas.firstPage',
+    shortcuts: [keys.navigateToFirstPage, keys.navigateToFirstPage2],
+    run: ({ viewer }) => goTo(viewer, 0),
+  },
+  lastPage: {
+    id: 'lastPage',
+    label: 'canvas.lastPage',
+    shortcuts: [keys.navigateToLastPage, keys.navigateToLastPage2],
+    run: ({ viewer }) => goTo(viewer, viewer.getPages().length - 1),
+  },
+  nextPage: {
+    id: 'nextPage',
+    label: 'canvas.nextPage',
+    icon: ICON_DEFINITIONS.arrowDown,
+    shortcuts: [keys.navigateToNextPage2],
+    run: ({ viewer }) => void viewer.goNext(),
+  },
+  previousPage: {
+    id: 'previousPage',
+    label: 'canvas.previousPage',
+    icon: ICON_DEFINITIONS.arrowUp,
+    shortcuts: [keys.navigateToPrevPage2],
+    run: ({ viewer }) => void viewer.goPrev(),
+  },
+} satisfies Record<string, Command<ViewedDocument>>
+
+const VIEWER_COMMANDS: readonly Command<ViewedDocument>[] = [
+  ...Object.values(HISTORY_COMMANDS),
+  ...Object.values(ZOOM_COMMANDS),
+  ...Object.values(PAGE_COMMANDS),
+  {
+    ...PAGE_COMMANDS.nextPage,
+    shortcuts: [keys.navigateToNextPage, keys.navigateToNextPage3],
+    hasKeys: hasNoSelection,
+  },
+  {
+    ...PAGE_COMMANDS.previousPage,
+    shortcuts: [keys.navigateToPrevPage, keys.navigateToPrevPage3],
+    hasKeys: hasNoSelection,
+  },
+]
 
 /** The keys for zoom, undo and the way through the pages; copying, and forgetting, of selected text */
 export function useViewerCommands(documentKey: DocumentKey, viewer: DocumentViewerInstance): void {
-  useDocumentEvent('keydown', (event) => {
-    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
-    // With Ctrl, they zoom the browser.
-    const typed = event.ctrlKey || event.metaKey || event.altKey ? undefined : event.key
-    const matches = ({ shortcuts, character }: Command) =>
-      (character !== undefined && character === typed) || shortcuts.some((shortcut) => matchesShortcut(event, shortcut))
-    const command = commandsOf(documentKey, viewer).find(matches)
-    if (!command || (command.isShared && hasSelection(documentKey))) return
-    if (command.isOurs) event.preventDefault()
-    if (command.isOurs || command.isShared) markEvent(event, 'preventViewportScroll')
-    command.run()
-  })
+  useCommandKeys(VIEWER_COMMANDS, { documentKey, viewer })
 
   useDocumentEvent('copy', (event) => {
     if (!isTextEntryTarget(event) && dispatch(copySelectedText())) event.preventDefault()

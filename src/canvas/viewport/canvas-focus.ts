@@ -9,7 +9,3 @@ export function leaveFields(): void {
   if (!(activeElement instanceof HTMLElement) || activeElement.closest('[data-page]')) return
   if (isTextEntryTarget({ target: activeElement }) || activeElement.hasAttribute('data-ui-input')) activeElement.blur()
 }
-
-/** Whether keys belong to a dialog, menu or popover now */
-export const isDialogFocused = (): boolean =>
-  Boolean(document.activeElement?.closest('[data-dialog], [role="dialog"], [data-radix-popper-content-wrapper]'))

@@ -236,7 +236,7 @@ export function defineKeyShortcut(key: KeyName): KeyboardShortcut {
   return defineShortcut(key)
 }
 
-type KeyEvent = ModifierEvent & Pick<KeyboardEvent, 'keyCode'>
+type KeyEvent = ModifierEvent & Pick<KeyboardEvent, 'keyCode'> & Partial<Pick<KeyboardEvent, 'key'>>
 
 export function keyCodeMatches(keyCode: number, key: KeyName): boolean {
   return Object.hasOwn(KEY_CODES, key) && KEY_CODES[key as keyof typeof KEY_CODES] === keyCode
@@ -254,8 +254,17 @@ export function hasExactModifiers(event: ModifierEvent, { modifiers }: Pick<Modi
   return ALL_FLAGS.every((flag) => event[flag] === modifiers.includes(flag))
 }
 
+/** Their codes are those of the number pad; elsewhere, each keyboard has these signs somewhere else. */
+const SIGNS: { readonly [Name in KeyName]?: string } = { plus: '+', minus: '-' }
+
+function typesSign({ key, ctrlKey, metaKey, altKey }: KeyEvent, shortcut: KeyboardShortcut): boolean {
+  const hasModifier = ctrlKey || metaKey || altKey || shortcut.modifiers.length > 0
+  return key !== undefined && key === SIGNS[shortcut.key] && !hasModifier
+}
+
 export function matchesShortcut(event: KeyEvent, shortcut: KeyboardShortcut): boolean {
-  return keyCodeMatches(event.keyCode, shortcut.key) && hasExactModifiers(event, shortcut)
+  const isKey = keyCodeMatches(event.keyCode, shortcut.key) && hasExactModifiers(event, shortcut)
+  return isKey || typesSign(event, shortcut)
 }
 
 export function matchesShortcutLoose(event: KeyEvent, shortcut: KeyboardShortcut): boolean {

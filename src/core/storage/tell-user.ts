@@ -1,11 +1,21 @@
-let showError: (message: string) => unknown = (message) => console.error(message)
+type ShowError = (message: string, about: string) => void
+type ForgetError = (about: string) => void
+
+let showError: ShowError = (message) => console.error(message)
+let forgetError: ForgetError = () => {}
 
 /** Called by the toasts, which stand above all who have something to tell. */
-export function setErrorDisplay(show: (message: string) => unknown): void {
+export function setErrorDisplay(show: ShowError, forget: ForgetError = () => {}): void {
   showError = show
+  forgetError = forget
 }
 
-/** Shows an error message; for modules that stand below the toasts. */
-export function tellUser(message: string): void {
-  showError(message)
+/** Shows an error message, in place of an earlier one about the same thing; for modules that stand below the toasts. */
+export function tellUser(message: string, about = message): void {
+  showError(message, about)
+}
+
+/** The same thing has worked since. */
+export function tellSuccess(about: string): void {
+  forgetError(about)
 }

@@ -1,107 +1,86 @@
-import type { ReactNode } from 'react'
-import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
-import { ToolIcon } from '@/canvas/interaction/tool-icons'
-import { selectCurrentToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
-import { dispatch, useStoreSelector } from '@/core/store/access'
-import type { DocumentKey } from '@/core/values/document-keys'
-import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { HISTORY_COMMANDS } from '@/canvas/viewer/viewer-commands'
+import { useStoreSelector } from '@/core/store/access'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { CommandButton } from '@/ui/commands/command-button'
+import { CommandToolbar, ToolbarRow } from '@/ui/commands/toolbar'
+import { useCommand } from '@/ui/commands/use-command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
-import { BarButton } from './bar-button'
+import { useBarsHeight } from '@/ui/toasts/bars'
+import { DOCUMENT_COMMANDS } from './document-commands'
 import { OpenButton } from './open-button'
-import { saveCopy } from './save-copy'
 import { PageNumber, Zoom } from './view-controls'
 
-/** A phone has room for the first ones. */
-const TOOLS = ['pan', 'select', 'ink', 'highlighter', 'arrow', 'rectangle', 'ellipse'] as const satisfies ToolId[]
-const PHONE_TOOLS: readonly ToolId[] = TOOLS.slice(0, 4)
+const { pan, select, ink, highlighter, arrow, rectangle, ellipse } = TOOL_COMMANDS
+const TOOLS = [
+  [pan, select],
+  [ink, highlighter, arrow, rectangle, ellipse],
+]
 
 export const BAR_HEIGHT = 44
 
-const Divider = () => <span className="mx-1 h-5 w-px shrink-0 bg-shade-200 max-sm:hidden" />
-
-function Tools() {
-  const current = useStoreSelector((state) => selectCurrentToolRecord(state)?.id)
-  return TOOLS.map((id) => (
-    <BarButton
-      key={id}
-      data-toolbar-item={id === current ? 'active' : ''}
-      label={TOOL_CATALOGUE[id].visibleName}
-      className={PHONE_TOOLS.includes(id) ? undefined : 'max-[539px]:hidden'}
-      isChosen={id === current}
-      onClick={() => void dispatch(setCurrentTool(id))}
-    >
-      <ToolIcon toolId={id} disabled={id !== current} />
-    </BarButton>
-  ))
-}
-
-function History({ documentKey }: { readonly documentKey: DocumentKey }) {
-  const hasUndo = useStoreSelector(canUndo(documentKey))
-  const hasRedo = useStoreSelector(canRedo(documentKey))
+function SaveCopyButton({ document }: { readonly document: DocumentHandle }) {
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.saveCopy, { document })
   return (
-    <>
-      <BarButton
-        label="Undo"
-        icon={ICON_DEFINITIONS.undo}
-        disabled={!hasUndo}
-        onClick={() => canvasHistoryBookUndo(documentKey)}
-      />
-      <BarButton
-        label="Redo"
-        icon={ICON_DEFINITIONS.redo}
-        disabled={!hasRedo}
-        onClick={() => canvasHistoryBookRedo(documentKey)}
-      />
-    </>
-  )
-}
-
-function Bar({ children }: { readonly children?: ReactNode }) {
-  return (
-    <header
-      className="dark absolute inset-x-0 top-0 z-20 flex items-center gap-0.5 bg-back-100 px-2 text-fore-100"
-      style={{ height: BAR_HEIGHT }}
+    <Button
+      primary
+      plain
+      size={null}
+      className="ml-1 h-control min-w-control justify-center rounded-md px-2.5 text-sm max-lg:px-0"
+      aria-label={label}
+      disabled={whyNot !== undefined}
+      onClick={run}
     >
-      <Logo dark width={20} className="mx-1.5 shrink-0 max-sm:hidden" />
-      <TooltipGroup>{children}</TooltipGroup>
-    </header>
+      <QlIcon icon={ICON_DEFINITIONS.download} width={14} />
+      <span className="max-lg:hidden">{label}</span>
+    </Button>
   )
 }
 
 /** All that can be done with an open document */
 export function DocumentBar({ document }: { readonly document: DocumentHandle }) {
+  useBarsHeight(BAR_HEIGHT)
+  const { documentKey } = document
   const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
   return (
-    <Bar>
-      <OpenButton size="xs" className="gap-1.5 rounded-md px-2 text-fore-200 max-sm:h-9" aria-label="Open a file">
-        <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
-        <span className="max-lg:hidden">Open</span>
-      </OpenButton>
-      <h1 className="mx-2 min-w-0 flex-1 truncate text-sm font-semibold max-md:hidden">{title}</h1>
-      <Divider />
-      <Tools />
-      <Divider />
-      <History documentKey={document.documentKey} />
-      <Divider />
-      <PageNumber />
-      <Zoom />
-      <Button
-        primary
-        plain
-        size="xs"
-        className="ml-auto gap-1.5 rounded-md px-2.5 max-sm:h-9 md:ml-2"
-        aria-label="Save a copy"
-        onClick={() => saveCopy(document)}
-      >
-        <QlIcon icon={ICON_DEFINITIONS.download} width={14} />
-        <span className="max-lg:hidden">Save a copy</span>
-      </Button>
-    </Bar>
+    <header
+      className="dark absolute inset-x-0 top-0 z-20 bg-back-100 px-2 text-fore-100"
+      style={{ height: BAR_HEIGHT }}
+    >
+      <TooltipGroup>
+        <ToolbarRow
+          start={
+            <>
+              <Logo dark width={20} className="mx-1.5 shrink-0 max-sm:hidden" />
+              <OpenButton
+                size={null}
+                className="h-control min-w-control justify-center rounded-md px-2 text-sm text-fore-200"
+                aria-label="Open a file"
+              >
+                <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
+                <span className="max-xl:hidden">Open</span>
+              </OpenButton>
+              <h1 className="mx-2 w-0 flex-1 truncate text-sm font-semibold max-lg:hidden">{title}</h1>
+            </>
+          }
+          end={
+            <>
+              <CommandButton command={HISTORY_COMMANDS.undo} context={{ documentKey }} />
+              <CommandButton command={HISTORY_COMMANDS.redo} context={{ documentKey }} />
+              <PageNumber />
+              <Zoom documentKey={documentKey} />
+              <SaveCopyButton document={document} />
+            </>
+          }
+        >
+          <CommandToolbar label="Tools" groups={TOOLS} context={{ documentKey }} />
+        </ToolbarRow>
+      </TooltipGroup>
+    </header>
   )
 }

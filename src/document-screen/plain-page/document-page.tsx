@@ -1,10 +1,11 @@
 import { useContext, useEffect } from 'react'
 import { DocumentRefProvider } from '@/canvas/viewer/document-ref'
 import { DocumentViewer } from '@/canvas/viewer/document-viewer'
-import { dispatch } from '@/core/store/access'
+import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
+import { getDocumentById } from '@/documents/store/documents-slice'
 import { PageContent } from '../page-content/page-content'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 
@@ -30,6 +31,18 @@ function useDocumentData({ documentId }: DocumentKey): void {
   }, [documentId])
 }
 
+/** Among many tabs, the document's name comes first. */
+function useWindowTitle({ documentId }: DocumentKey): void {
+  const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
+  useEffect(() => {
+    const before = document.title
+    if (title) document.title = `${title} – ${before}`
+    return () => {
+      document.title = before
+    }
+  }, [title])
+}
+
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
   readonly onOpenDocumentError: (failure: unknown) => void
@@ -38,6 +51,7 @@ interface DocumentPageProps {
 /** An open document with the few controls that drawing on it takes */
 export function DocumentPage(props: DocumentPageProps) {
   useDocumentData(props.documentKey)
+  useWindowTitle(props.documentKey)
   return (
     <DocumentRefProvider>
       <DocumentViewer {...props} padding={PADDING} pageContentComponent={PageContent} className="dark bg-desk">

@@ -2,7 +2,6 @@ import { sortAnnotations } from '@/annotations/drawing-order'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { downloadBlob } from '@/core/files/downloads'
 import { appendFileNameSuffix, PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
-import { tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { pageKeyOf } from '@/core/values/document-keys'
@@ -58,14 +57,9 @@ function collectChanges(state: RootState, { documentKey }: DocumentHandle): Expo
 /** Gives the user a PDF with all that they see. The document itself stays as it is. */
 export async function saveCopy(document: DocumentHandle): Promise<void> {
   const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
-  try {
-    const file = await withDocumentData(document.documentKey, () =>
-      // Pages that move meanwhile would get the markups of others.
-      inPageOrder(document.id, () => exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))),
-    )
-    downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
-  } catch (failure) {
-    console.error('Saving a copy failed', failure)
-    tellUser(`No copy of "${title}" could be saved. Your markups are still here: try again.`)
-  }
+  const file = await withDocumentData(document.documentKey, () =>
+    // Pages that move meanwhile would get the markups of others.
+    inPageOrder(document.id, () => exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))),
+  )
+  downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
 }

@@ -38,6 +38,10 @@ export const getEditorTranslation = (key: EditorMessageKey): string => getTransl
 export const getAppTranslation = (key: MessageKey): string => getTranslation(APP_MESSAGES, key)
 export const getProjectsTranslation = (key: ProjectsMessageKey): string => getTranslation(PROJECTS_MESSAGES, key)
 
+/** For where an element can't stand, such as names for assistive technology */
+export const messageText = (source: MessageKey | LiteralText): string =>
+  source.startsWith('!') ? source.slice(1) : getAppTranslation(source as MessageKey)
+
 export function getLocalisedElement<Table extends object, Key extends keyof Table>(table: Table, key: Key): Table[Key] {
   if (Object.hasOwn(table, key)) return table[key]
   new UnexpectedError(

@@ -16,7 +16,7 @@ const keysOf = (prefix: string) =>
 
 const merge = extendTailwindMerge({
   extend: {
-    theme: { text: keysOf('text-'), radius: keysOf('radius-') },
+    theme: { text: keysOf('text-'), radius: keysOf('radius-'), spacing: ['control'] },
     classGroups: { shadow: [{ elevation: ['sm', 'md', 'lg', 'xl'] }] },
   },
 })

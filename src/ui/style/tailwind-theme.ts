@@ -71,6 +71,8 @@ export function themeConfiguration(
         maxWidth: { dialog: 'calc(100vw - 12px)', popper: popperLimit('width') },
         maxHeight: { dialog: 'calc(100vh - 12px)', popper: popperLimit('height') },
         transitionProperty: { height: 'height' },
+        // Whatever is pressed or typed into in a row has this height.
+        spacing: { control: 'var(--control)' },
         fontSize: scale('text-'),
         borderRadius: scale('radius-'),
         boxShadow: scale('shadow-'),

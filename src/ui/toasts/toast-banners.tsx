@@ -88,7 +88,10 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
   return createPortal(
     <div
       aria-live="polite"
-      className={cx('pointer-events-none fixed inset-x-0 top-2 z-[9999] flex justify-center text-center', className)}
+      className={cx(
+        'pointer-events-none fixed inset-x-0 top-(--bars) z-[9999] flex justify-center text-center',
+        className,
+      )}
       {...rest}
     >
       <div className="relative z-10 max-w-[min(100%,40rem)] px-4">

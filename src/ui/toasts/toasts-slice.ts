@@ -25,6 +25,7 @@ export interface ToastMessage {
 }
 
 export interface ToastOptions {
+  /** What the message is about. It takes the place of an earlier one about the same; by default, of one that said the same. */
   messageId?: string
   /** Milliseconds; "none" keeps the toast until it is removed. */
   timeout?: number | 'none'
@@ -111,7 +112,9 @@ function removalTimer(id: string, timeout: number | 'none'): Timer | null {
 }
 
 export function pushMessage(message: ToastFields, options: ToastOptions = {}): RemoveToast | undefined {
-  const { messageId: id = newId(), timeout = DEFAULT_MESSAGE_TIMEOUT, ...fields } = options
+  const { children } = message
+  const ownId = typeof children === 'string' ? children : newId()
+  const { messageId: id = ownId, timeout = DEFAULT_MESSAGE_TIMEOUT, ...fields } = options
   if (fields.replace) dispatch('messagesRemove', fields.replace)
   // Without this, the time of the earlier toast would end the one that renews it.
   const shown = getMessage(getState(), id)
@@ -166,8 +169,13 @@ intentRegistry.pairs([
   ['messagesPushWarning', messageWarning],
   ['messagesPushCritical', messageCritical],
 ])
+/** Takes back what was said about something that has worked since. */
+export function forgetMessage(messageId: string): void {
+  if (getMessage(getState(), messageId)) dispatch('messagesRemove', messageId)
+}
+
 // Also for those who stand below.
-setErrorDisplay(messageError)
+setErrorDisplay((message, about) => messageError(message, { messageId: about }), forgetMessage)
 
 export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
 export const updateMessageAction = intentRegistry.action('messagesUpdate')

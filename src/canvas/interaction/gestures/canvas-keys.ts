@@ -2,7 +2,7 @@ import { filter, fromEvent, type Observable } from 'rxjs'
 import { defineKeyShortcut, type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
-import { isDialogFocused } from '../../viewport/canvas-focus'
+import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 
 /** Escape that leaves a text field must not do anything on the page as well: there, it is the release that counts. */
 let wasPressedInText = false

@@ -5,7 +5,7 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { composeMatrices, type Matrix2D, uniformScaleMatrix } from '@/core/geometry/matrices'
 import type { Polygons } from '@/core/geometry/polygons'
-import { tellUser } from '@/core/storage/tell-user'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { strokeAsFill } from '../../interaction/new-annotations'
 import type { DragGesture } from '../../viewport/pointer-surface/gestures'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
@@ -75,9 +75,10 @@ async function commitLiveStroke(stroke: LiveStroke, sheet: InkSheet, page: Eleme
   const stopFollowing = sheet.followViewportWhileInking(page, host.viewport)
   try {
     await host.onInkEnd(await stroke.finish(toPage))
+    tellSuccess('ink')
   } catch (failure) {
     reportError(failure)
-    tellUser('Your last stroke could not be kept. Please draw it again.')
+    tellUser('Your last stroke could not be kept. Please draw it again.', 'ink')
   } finally {
     stopWaiting()
     stopFollowing()

@@ -1,0 +1,31 @@
+import { type CatalogueToolId, TOOL_CATALOGUE, TOOL_LIST } from '@/annotations/tool-catalogue'
+import { EXTRA_TOOL_SHORTCUTS, toolsShortcuts } from '@/annotations/tool-shortcuts'
+import { dispatch } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { can } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+import type { Command, CommandPicture } from '@/ui/commands/command'
+import { ToolIcon } from '../interaction/tool-icons'
+import { selectCurrentToolRecord, setCurrentTool } from '../toolbox/current-tool'
+
+type ToolCommand = Command<{ readonly documentKey: DocumentKey }>
+
+function commandOf(toolId: CatalogueToolId): ToolCommand {
+  const { visibleName, canInReadOnly } = TOOL_CATALOGUE[toolId]
+  const icon: CommandPicture = ({ isOn }) => <ToolIcon toolId={toolId} disabled={!isOn} />
+  return {
+    id: `tool ${toolId}`,
+    label: `!${visibleName}`,
+    icon,
+    shortcuts: [toolsShortcuts[toolId], EXTRA_TOOL_SHORTCUTS[toolId]].filter((shortcut) => shortcut !== undefined),
+    isOn: (state) => selectCurrentToolRecord(state)?.id === toolId,
+    whyNot: (state, { documentKey }) =>
+      canInReadOnly || can('document/markup', getDocumentRole(documentKey)(state)) ? undefined : 'canvas.readOnly',
+    run: () => void dispatch(setCurrentTool(toolId)),
+  }
+}
+
+/** Taking each tool in hand */
+export const TOOL_COMMANDS = Object.fromEntries(TOOL_LIST.map(({ name }) => [name, commandOf(name)])) as Readonly<
+  Record<CatalogueToolId, ToolCommand>
+>

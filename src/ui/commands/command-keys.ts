@@ -1,0 +1,23 @@
+import { useDocumentEvent } from '@/core/hooks/effects'
+import { matchesShortcut } from '@/core/keyboard/keys'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
+import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
+import { getState } from '@/core/store/access'
+import { isDialogFocused } from '../kit/dialog/dialog-focus'
+import { type Command, runCommand } from './command'
+
+/**
+ * Lets the keys of these commands work while the component is there. They rest while somebody writes, or answers a dialog
+ * or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the browser leaves it alone.
+ */
+export function useCommandKeys<Context>(commands: readonly Command<Context>[], context: Context): void {
+  useDocumentEvent('keydown', (event) => {
+    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
+    const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
+    if (!command || command.hasKeys?.(getState(), context) === false) return
+    event.preventDefault()
+    markEvent(event, 'preventViewportScroll')
+    // A held key would switch on and off and on.
+    if (!event.repeat || !command.isOn) void runCommand(command, context)
+  })
+}

@@ -1,0 +1,77 @@
+import type { ComponentType } from 'react'
+import { isPromise } from '@/core/hooks/callbacks'
+import type { KeyboardShortcut } from '@/core/keyboard/keys'
+import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import type { IconDefinition } from '../icons/icon-definitions'
+import { type LiteralText, type MessageKey, messageText } from '../messages/lookup'
+import { forgetMessage, messageError } from '../toasts/toasts-slice'
+
+/** Draws the icon of a command that looks different while it is on. */
+export type CommandPicture = ComponentType<{ readonly isOn: boolean }>
+
+/** Answers from the store and from what the command works on; whatever shows the command follows the store. */
+type Answer<Context, Value> = (state: RootState, context: Context) => Value
+
+/**
+ * Something the user can do, told once. Keys, buttons, menus, tooltips and the shortcuts sheet read it here. The context
+ * is what the command works on: a document, a selection.
+ */
+export interface Command<Context = unknown> {
+  /** Unique: messages about the command go by it. */
+  readonly id: string
+  readonly label: MessageKey | LiteralText | Answer<Context, MessageKey>
+  readonly icon?: IconDefinition | CommandPicture
+  /** The first one is shown to the user. */
+  readonly shortcuts?: readonly KeyboardShortcut[]
+  /** Why it can't be done now, in words; nothing when it can. */
+  readonly whyNot?: Answer<Context, MessageKey | undefined>
+  /** For what is switched on and off, or chosen among others */
+  readonly isOn?: Answer<Context, boolean>
+  /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
+  readonly hasKeys?: Answer<Context, boolean>
+  /** What fails, fails with an error: the user is told. */
+  readonly run: (context: Context) => unknown
+  /** Says what failed and what can be done, where the general sentence wouldn't help. */
+  readonly explainFailure?: (context: Context) => string
+}
+
+/** What a command looks like just now */
+export interface CommandState {
+  readonly label: string
+  /** Why it can't be run */
+  readonly whyNot: string | undefined
+  /** Undefined for what can't be on or off */
+  readonly isOn: boolean | undefined
+}
+
+export function readCommand<Context>(command: Command<Context>, state: RootState, context: Context): CommandState {
+  const { label, whyNot, isOn } = command
+  const reason = whyNot?.(state, context)
+  return {
+    label: messageText(typeof label === 'function' ? label(state, context) : label),
+    whyNot: reason && messageText(reason),
+    isOn: isOn?.(state, context),
+  }
+}
+
+/** Does it, if it can be done now. A promise settles when all is over; it never rejects. */
+export function runCommand<Context>(command: Command<Context>, context: Context): Promise<void> | undefined {
+  const { label, whyNot } = readCommand(command, getState(), context)
+  if (whyNot) return undefined
+  const succeed = () => forgetMessage(command.id)
+  const fail = (failure: unknown) => {
+    console.error(`"${label}" failed`, failure)
+    messageError(command.explainFailure?.(context) ?? `"${label}" did not work. Please try again.`, {
+      messageId: command.id,
+    })
+  }
+  try {
+    const result = command.run(context)
+    if (isPromise(result)) return result.then(succeed, fail)
+    succeed()
+  } catch (failure) {
+    fail(failure)
+  }
+  return undefined
+}

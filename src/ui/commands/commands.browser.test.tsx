@@ -1,0 +1,107 @@
+import '@/core/store/store'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { defineShortcut } from '@/core/keyboard/keys'
+import { DropdownMenu } from '../kit/menu'
+import { mount } from '../kit/mount'
+import { Messages } from '../toasts/toast-banners'
+import type { Command } from './command'
+import { CommandButton } from './command-button'
+import { useCommandKeys } from './command-keys'
+import { CommandItems } from './command-menu'
+import { CommandToolbar } from './toolbar'
+
+interface Sample {
+  readonly isLocked: boolean
+}
+
+const run = vi.fn()
+const remove: Command<Sample> = {
+  id: 'remove',
+  label: 'actions.delete',
+  shortcuts: [defineShortcut('b', 'ctrl')],
+  whyNot: (_, { isLocked }) => (isLocked ? 'actions.undo.nothing' : undefined),
+  run,
+}
+
+function Keys({ isLocked }: Sample) {
+  useCommandKeys([remove], { isLocked })
+  return <input aria-label="Name" />
+}
+
+test('a key runs its command where nobody writes, and only if it can be done', async () => {
+  run.mockReset()
+  const redraw = mount(<Keys isLocked={false} />)
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(run).toHaveBeenCalledExactlyOnceWith({ isLocked: false })
+  await page.getByLabelText('Name').click()
+  await userEvent.keyboard('{Control>}b{/Control}')
+  document.querySelector('input')?.blur()
+  redraw(<Keys isLocked />)
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a button that can’t be pressed is reached by the keyboard, and says why', async () => {
+  run.mockReset()
+  const redraw = mount(<CommandButton command={remove} context={{ isLocked: true }} />)
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent(/Delete.*Nothing to undo/)
+  await userEvent.keyboard('{Enter}')
+  expect(run).not.toHaveBeenCalled()
+  redraw(<CommandButton command={remove} context={{ isLocked: false }} />)
+  await userEvent.keyboard('{Enter}')
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('the user hears of a failure, until the same command succeeds', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  run.mockReset().mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'))
+  mount(
+    <>
+      <Messages />
+      <CommandButton command={remove} context={{ isLocked: false }} />
+    </>,
+  )
+  const press = () => page.getByRole('button', { name: 'Delete' }).click()
+  await press()
+  await press()
+  await expect.element(page.getByRole('status')).toHaveTextContent('"Delete" did not work. Please try again.')
+  await press()
+  await expect.poll(() => document.querySelectorAll('[role=status]').length).toBe(0)
+  log.mockRestore()
+})
+
+test('a menu has groups and submenus; what can’t be done leaves it open', async () => {
+  run.mockReset()
+  const lock: Command<Sample> = { id: 'lock', label: 'actions.lock', isOn: (_, { isLocked }) => isLocked, run }
+  mount(
+    <DropdownMenu.Root defaultOpen>
+      <DropdownMenu.Trigger>Menu</DropdownMenu.Trigger>
+      <DropdownMenu.Content>
+        <CommandItems groups={[[remove], [{ label: '!Others', groups: [[lock]] }]]} context={{ isLocked: true }} />
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>,
+  )
+  await page.getByRole('menuitem', { name: /Delete/ }).click({ force: true })
+  expect(run).not.toHaveBeenCalled()
+  await page.getByRole('menuitem', { name: 'Others' }).click()
+  const item = page.getByRole('menuitemcheckbox', { name: 'Lock' })
+  await expect.element(item).toBeChecked()
+  await item.click()
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a toolbar puts what doesn’t fit into its menu', async () => {
+  run.mockReset()
+  const tools = ['a', 'b', 'c', 'd', 'e'].map((name): Command => ({ id: name, label: `!Tool ${name}`, run }))
+  mount(
+    <div style={{ width: 150 }}>
+      <CommandToolbar label="Tools" groups={[tools]} context={undefined} />
+    </div>,
+  )
+  await expect.element(page.getByRole('button', { name: 'Tool a' })).toBeVisible()
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Tool e' }).click()
+  expect(run).toHaveBeenCalledOnce()
+})
