@@ -1,4 +1,4 @@
-/** Colours that tell people apart; each gets one by position and keeps it. */
+/** What `PersonColors` gives the people of an open document, by their position. */
 export const USER_COLOR_PALETTE = [
   ...['#5bd183', '#3496c7', '#e65c5c', '#74dadf', '#ee98e6', '#f9d55f', '#395c45', '#585797', '#940b41'],
   ...['#617883', '#a0749f', '#d1b5ab', '#b25d5d', '#b7ca9e', '#204eff', '#e9aa25', '#3aa55e', '#ff937e'],

@@ -3,6 +3,7 @@ import { contrastTextColor } from '@/core/values/colors'
 import { cx } from '../style/class-names'
 import { InteractiveLink } from './button/interactive'
 import { Ellipsis } from './ellipsis'
+import { usePersonColor } from './person-color'
 
 export const AVATAR_SIZE_PX = { '3xs': 16, '2xs': 20, xs: 24, sm: 32, md: 38, lg: 52, xl: 64, xxl: 96 } as const
 
@@ -13,24 +14,6 @@ export const avatarSizePx = (size: AvatarSize = 'md'): number =>
 
 /** Below 7 pixels nobody reads them. */
 export const initialsFontSize = (sizePx: number): number => Math.max(0.4 * sizePx, 7)
-
-const BACKGROUNDS = [
-  'bg-ink-400',
-  'bg-lime-600',
-  'bg-purple-500',
-  'bg-orange-400',
-  'bg-red-500',
-  'bg-blue-500',
-] as const
-
-/** White letters can't be read on it. */
-const PALE_BACKGROUND = 'bg-orange-400'
-
-/** A person's background, always the same one for an address or id. */
-export function avatarColorClass(id = '0'): (typeof BACKGROUNDS)[number] {
-  const sum = [0, 1].reduce((total, index) => total + (id.charCodeAt(index) || 0), 0)
-  return BACKGROUNDS[sum % BACKGROUNDS.length] ?? BACKGROUNDS[0]
-}
 
 interface Names {
   firstName?: string | undefined
@@ -47,38 +30,33 @@ export function userInitials({ firstName, lastName, fullName = '' }: Names): str
   return (firstLetter(firstName || words[0]) + firstLetter(last)).toUpperCase()
 }
 
-interface InitialsCircleProps extends Names, Omit<ComponentProps<'div'>, 'color'> {
+interface InitialsCircleProps extends Names, Omit<ComponentProps<'div'>, 'color' | 'id'> {
+  /** The person's; it decides the colour. */
+  userId: string
   size?: AvatarSize
-  color?: string
-  /** A background class, seen while there is no colour. */
-  fallbackColor?: string
 }
 
 export function InitialsCircle({
+  userId,
   size = 'md',
-  color,
   firstName,
   lastName,
   fullName,
-  fallbackColor,
   className,
   style,
   ...rest
 }: InitialsCircleProps) {
   const pixels = avatarSizePx(size)
+  const color = usePersonColor(userId)
   return (
     <div
       data-size={size}
-      className={cx(
-        'relative box-content flex items-center justify-center rounded-full font-bold',
-        fallbackColor,
-        className,
-      )}
+      className={cx('relative box-content flex items-center justify-center rounded-full font-semibold', className)}
       style={{
         width: pixels,
         height: pixels,
         backgroundColor: color,
-        color: contrastTextColor({ color, defaultColor: fallbackColor === PALE_BACKGROUND ? 'black' : 'white' }),
+        color: contrastTextColor({ color }),
         fontSize: initialsFontSize(pixels),
         ...style,
       }}

@@ -1,7 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
-import { stringHash } from '@/core/values/text'
 import { cx } from '../style/class-names'
-import { type AvatarSize, avatarSizePx, initialsFontSize, userInitials } from './avatar'
+import { type AvatarSize, avatarSizePx, InitialsCircle } from './avatar'
 
 export interface AvatarUser {
   id: string
@@ -10,21 +9,6 @@ export interface AvatarUser {
   firstName?: string | undefined
   lastName?: string | undefined
   fullName?: string | undefined
-}
-
-const COLORS = [
-  'bg-[#5521ab]',
-  'bg-aqua-700',
-  'bg-ink-400',
-  'bg-carmine-700',
-  'bg-lime-700',
-  'bg-orange-700',
-  'bg-yellow-700',
-] as const
-
-/** Always the same one for a person. */
-export function avatarColorForId(id: string): string {
-  return COLORS[Math.abs(stringHash(id)) % COLORS.length] ?? COLORS[0]
 }
 
 /** Head and shoulders, for people who are not named. */
@@ -36,24 +20,6 @@ export function UserFallbackIcon(props: ComponentProps<'svg'>) {
     </svg>
   )
 }
-
-interface AvatarFallbackProps {
-  user: AvatarUser
-  size: number
-  colorClass?: string
-}
-
-export function AvatarFallback({ user, size, colorClass = avatarColorForId(user.id) }: AvatarFallbackProps) {
-  return (
-    <div
-      className={cx('flex size-full items-center justify-center rounded-full font-semibold text-white', colorClass)}
-      style={{ fontSize: initialsFontSize(size) }}
-    >
-      {userInitials(user)}
-    </div>
-  )
-}
-AvatarFallback.displayName = 'AvatarFallback'
 
 const PICTURE = 'profile image'
 
@@ -118,7 +84,8 @@ export function UserAvatar({
       )
     }
     if (!user) return fallbackContent
-    const initials = <AvatarFallback user={user} size={pixels} />
+    const { id, firstName, lastName, fullName } = user
+    const initials = <InitialsCircle userId={id} size={pixels} {...{ firstName, lastName, fullName }} />
     if (!user.avatar) return initials
     const address = noDefaultImage ? user.avatar.replace('?d=mp', '?d=404') : user.avatar
     return (

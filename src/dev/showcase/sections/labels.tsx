@@ -1,8 +1,9 @@
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { AVATAR_SIZE_PX, avatarColorClass, EmailLink, IconTitleSubtitle, InitialsCircle } from '@/ui/kit/avatar'
+import { AVATAR_SIZE_PX, EmailLink, IconTitleSubtitle, InitialsCircle } from '@/ui/kit/avatar'
 import { Ellipsis } from '@/ui/kit/ellipsis'
 import { Kbd, MultiKbd } from '@/ui/kit/kbd'
+import { PersonColors } from '@/ui/kit/person-color'
 import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
@@ -24,15 +25,17 @@ export default function Labels({ id }: SectionProps) {
             key={size}
             size={size as keyof typeof AVATAR_SIZE_PX}
             fullName="Mara Lind"
-            fallbackColor={avatarColorClass('mara@example.com')}
+            userId="Mara Lind"
           />
         ))}
       </Row>
       <Row label="Colors">
         {PEOPLE.map((name) => (
-          <InitialsCircle key={name} size="sm" fullName={name} fallbackColor={avatarColorClass(name)} />
+          <InitialsCircle key={name} size="sm" fullName={name} userId={name} />
         ))}
-        <InitialsCircle size="sm" fullName="Jonas Weber" color="#FFCD00" />
+        <PersonColors value={new Map([['Jonas Weber', '#FFCD00']])}>
+          <InitialsCircle size="sm" fullName="Jonas Weber" userId="Jonas Weber" />
+        </PersonColors>
       </Row>
       <Row label="Title and subtitle">
         <IconTitleSubtitle

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { avatarColorClass, EmailLink, IconTitleSubtitle, InitialsCircle } from '@/ui/kit/avatar'
+import { EmailLink, IconTitleSubtitle, InitialsCircle } from '@/ui/kit/avatar'
 import { Button } from '@/ui/kit/button/button'
 import {
   DataTable,
@@ -76,7 +76,7 @@ const options: DataTableOptions<Person> = {
         const { name, email } = cell.getValue()
         return (
           <IconTitleSubtitle
-            icon={<InitialsCircle size="sm" fullName={name} fallbackColor={avatarColorClass(email)} />}
+            icon={<InitialsCircle size="sm" fullName={name} userId={email} />}
             title={name}
             subtitle={<EmailLink email={email} />}
           />
