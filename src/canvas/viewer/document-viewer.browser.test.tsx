@@ -208,7 +208,9 @@ it('has the next page ready where pages are shown one by one', async () => {
 })
 
 it('turns pages with the keys, unless these move what is selected', async () => {
-  const { viewer, documentId } = await open([{}, {}, {}])
+  const { viewer, viewport, documentId } = await open([{}, {}, {}])
+  viewport.zoomBy(1.3)
+  const scale = viewport.getTargetScale()
   await userEvent.keyboard('{ArrowRight}')
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
   const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
@@ -219,6 +221,7 @@ it('turns pages with the keys, unless these move what is selected', async () => 
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
   await userEvent.keyboard('{Home}')
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(0))
+  expect(viewport.getTargetScale()).toBeCloseTo(scale)
 })
 
 it('goes on by whole rows as long as they are in view', async () => {

@@ -65,7 +65,7 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
                 <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
                 <span className="max-xl:hidden">Open</span>
               </OpenButton>
-              <h1 className="mx-2 w-0 flex-1 truncate text-sm font-semibold max-lg:hidden">{title}</h1>
+              <h1 className="mx-2 w-0 flex-1 truncate text-sm font-semibold max-md:hidden">{title}</h1>
             </>
           }
           end={
