@@ -6,7 +6,11 @@ import { posix } from 'node:path'
 const INSIDE = [
   { pattern: /^src\/ui\/composer\//, users: ['ui', 'dev'], name: 'the composer' },
   { pattern: /^src\/ui\/style\/engine\./, users: ['ui', 'dev'], name: 'the style engine' },
-  { pattern: /^src\/ui\/.*\/classic-[^/]*$/, users: ['ui', 'dev', 'canvas/viewer'], name: 'the older kit' },
+  {
+    pattern: /^src\/ui\/older-kits\//,
+    users: ['ui/older-kits', 'account', 'builder', 'dashboard', 'dev', 'document-screen', 'help', 'sharing', 'shell'],
+    name: 'the older kits',
+  },
 ]
 
 const IMPORTS = /(?:^|[^.\w])(import|export)\b(\s+type\b)?(?:[^'"`;()]*?\bfrom)?\s*\(?\s*(['"])([^'"\n]+)\3/g
@@ -58,7 +62,7 @@ export function findForbiddenImports() {
       const inside = INSIDE.find(
         ({ pattern, users }) => pattern.test(target) && !users.some((user) => file.startsWith(`src/${user}/`)),
       )
-      if (inside) problems.push(`${file} uses ${inside.name} (${target}), which stays in ui/`)
+      if (inside) problems.push(`${file} uses ${inside.name} (${target}), which only ${inside.users.join(', ')} may`)
       const isUp =
         folder === targetFolder
           ? // Types may point up within a folder: they are gone when the program runs.

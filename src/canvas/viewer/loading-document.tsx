@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { onDownloadProgressEvent } from '@/documents/worker/pdf-sdk-client'
-import { ClassicLoading } from '@/ui/kit/classic-loading'
+import { LoadingLogo } from '@/ui/kit/loading'
 
 interface LoadingDocumentProps {
   readonly documentId: string
@@ -23,7 +23,7 @@ export function LoadingDocument({ documentId, children }: LoadingDocumentProps) 
       role="status"
       aria-label="Opening the document"
     >
-      {children ?? <ClassicLoading.Logo width={56} />}
+      {children ?? <LoadingLogo width={56} />}
       {percent !== undefined && (
         <div className="viewer-fade absolute top-[calc(50%+140px)] h-[5px] w-[120px] overflow-hidden rounded-full bg-shade-300">
           <div className="size-full bg-white" style={{ transform: `translateX(${percent - 100}%)` }} />

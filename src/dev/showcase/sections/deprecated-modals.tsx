@@ -1,7 +1,7 @@
-import { ClassicButton } from '@/ui/kit/button/classic-button'
-import { ClassicDialog } from '@/ui/kit/dialog/classic-dialog'
-import { ClassicModal } from '@/ui/kit/dialog/classic-modal'
-import { useDialogState } from '@/ui/kit/dialog/dialog-state'
+import { ClassicButton } from '@/ui/older-kits/button/classic-button'
+import { ClassicDialog } from '@/ui/older-kits/dialog/classic-dialog'
+import { ClassicModal } from '@/ui/older-kits/dialog/classic-modal'
+import { useDialogState } from '@/ui/older-kits/dialog/dialog-state'
 import { Heading, Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 

@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { Hooks } from '../../composer/hooks'
 import type { ThemeName } from '../../style/style-values'
-import { ClassicLoading } from '../classic-loading'
+import { Loading } from '../loading'
 import { Combobox, type ComboboxTriggerProps } from './combobox'
 import { type ComboboxOption, filterComboboxOptions } from './combobox-options'
 import { Select } from './select'
@@ -54,7 +54,7 @@ export function SimpleComboboxDumb({
       <Select.Content mode={mode} withPadding={false}>
         <Combobox.Search />
         <Combobox.List>
-          {loading && <ClassicLoading style={{ margin: '30px auto' }} />}
+          {loading && <Loading className="text-fore-300 mx-auto my-7.5 size-fit" />}
           <div className={loading ? 'hidden' : 'contents'}>
             {matches.map((option) => (
               <Combobox.Item key={option.id} value={option.value} label={option.label} />

@@ -1,8 +1,8 @@
 import { type ComponentProps, type CSSProperties, createElement, type ElementType, type ReactNode } from 'react'
 import { ICONS_BY_NAME } from '../icons/icon-definitions'
+import { View } from '../kit/view'
 import { useStyleProps } from '../style/engine'
 import type { StyleValue } from '../style/style-values'
-import { View } from './view'
 
 const DEFAULT_VIEWBOX = '0 0 32 32'
 const DEFAULT_SIZE = 16

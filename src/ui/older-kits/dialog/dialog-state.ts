@@ -1,7 +1,7 @@
 import { type ComponentType, createElement, type RefObject, useEffect, useState } from 'react'
 import { useLatestRef } from '@/core/hooks/values'
-import { type BusEvent, nativeEventOf } from '../event-bus'
-import type { TransitionHandle } from '../transition/use-transition'
+import { type BusEvent, nativeEventOf } from '../../kit/event-bus'
+import type { TransitionHandle } from '../../kit/transition/use-transition'
 import { closestFocusable } from './focusables'
 import { placementPosition } from './placement'
 

@@ -1,6 +1,6 @@
 import { type SyntheticEvent, useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { type BusEvent, nativeEventOf, useBusEvent } from '../event-bus'
+import { type BusEvent, nativeEventOf, useBusEvent } from '../../kit/event-bus'
 import type { CloseOptions, DialogInstance, DialogState } from './dialog-state'
 
 /** The ways out of a dialog that its owner may shut. */

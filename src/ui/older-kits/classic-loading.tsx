@@ -1,8 +1,9 @@
-import type { ReactNode, SVGProps } from 'react'
+import type { ReactNode } from 'react'
+import { LoadingLogo } from '../kit/loading'
+import { View } from '../kit/view'
 import { useTheme } from '../style/engine'
 import type { StyleValue } from '../style/style-values'
 import { ClassicIcon, type ClassicIconProps } from './classic-icon'
-import { View } from './view'
 import './classic-loading.css'
 
 const SPIN = { animation: 'spinAnimation 2s linear infinite' }
@@ -54,22 +55,6 @@ function IconView({ isLoading = false, loadingStyle, children, ...rest }: IconVi
         children
       )}
     </View>
-  )
-}
-
-/** The product's mark being drawn, while a document or list is on its way. */
-function LoadingLogo(props: SVGProps<SVGSVGElement>) {
-  return (
-    <svg viewBox="0 0 139 123" fill="none" width="100%" aria-hidden {...props}>
-      <path
-        d="M66 10 10 61.5 66 113C54 98 48 80 48 61.5S54 25 66 10ZM86 35l42 26.5L86 88c-5-8-8-17-8-26.5S81 43 86 35Z"
-        stroke="#5AE284"
-        strokeWidth={13}
-        strokeLinejoin="round"
-        strokeDasharray="300 50"
-        style={{ animation: 'logoDashAnimation 2s linear infinite' }}
-      />
-    </svg>
   )
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ClassicBackdrop } from '../backdrop'
-import { find, mount } from '../mount'
+import { ClassicBackdrop } from '../../kit/backdrop'
+import { find, mount } from '../../kit/mount'
 import { FocusTrap } from './focus-trap'
 
 test('Tab goes round the controls of a dialog and past those that are disabled', async () => {

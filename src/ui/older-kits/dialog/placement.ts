@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { restingRect } from '../transition/runner'
+import { restingRect } from '../../kit/transition/runner'
 
 interface Offsets {
   x?: number | string | undefined

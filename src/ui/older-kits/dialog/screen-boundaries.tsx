@@ -11,7 +11,7 @@ import {
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { useDebouncedCallback } from '@/core/hooks/timers'
-import { restingRect } from '../transition/runner'
+import { restingRect } from '../../kit/transition/runner'
 
 export interface ScreenShift {
   left: number

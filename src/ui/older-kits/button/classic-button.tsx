@@ -1,8 +1,8 @@
 import type { ElementType } from 'react'
+import { RouterLink } from '../../kit/link'
+import { View } from '../../kit/view'
 import { type MessageSource, T } from '../../messages/lookup'
 import { ConfirmButton } from '../dialog/classic-confirm'
-import { RouterLink } from '../link'
-import { View } from '../view'
 import { ClassicButtonCore, type ClassicButtonProps } from './classic-button-core'
 import { ClassicIconButton, type ClassicIconButtonProps } from './classic-icon-button'
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ComponentsRoot } from '../event-bus'
-import { find, mount } from '../mount'
+import { ComponentsRoot } from '../../kit/event-bus'
+import { find, mount } from '../../kit/mount'
 import { ClassicButton } from './classic-button'
 import { parseClassicVariants } from './classic-looks'
 

@@ -1,9 +1,9 @@
 import type { ElementType, ReactNode } from 'react'
+import { useBackButtonHandler } from '../../kit/back-button'
+import { View } from '../../kit/view'
 import { useBreakpointQuery } from '../../style/engine'
 import type { StyleValue } from '../../style/style-values'
-import { useBackButtonHandler } from '../back-button'
 import { ClassicIconButton, type ClassicIconButtonProps } from '../button/classic-icon-button'
-import { View } from '../view'
 import { ClassicDialog, type ClassicDialogProps } from './classic-dialog'
 import { type DialogState, withDialog } from './dialog-state'
 

@@ -11,15 +11,15 @@ import {
   useRef,
   useState,
 } from 'react'
+import { usePress } from '../../kit/button/press'
+import { type FocusKind, useKeyFocus, useMountedRef } from '../../kit/event-bus'
+import { ClassicTransition } from '../../kit/transition/transition'
+import { View } from '../../kit/view'
 import { styledElement } from '../../style/engine'
 import type { StyleValue } from '../../style/style-values'
 import { ClassicLoading } from '../classic-loading'
-import { type FocusKind, useKeyFocus, useMountedRef } from '../event-bus'
-import { ClassicTransition } from '../transition/transition'
-import { View } from '../view'
 import { ClassicButtonBase, type ClassicButtonBaseProps } from './classic-button-base'
 import { type ClassicVariantProps, classicButtonLook, parseClassicVariants } from './classic-looks'
-import { usePress } from './press'
 
 type StyleLayer =
   | 'style'
