@@ -64,7 +64,7 @@ export const earlySettings = defineStore(store, {
   key: 'earlyUserSettings',
   initialState: {},
   persist: true,
-  noBroadcast: true,
+  reach: 'window',
 })
 earlySettings.handleExternalActionByKey(
   appResetAction.actionType,

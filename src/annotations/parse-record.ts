@@ -1,33 +1,24 @@
+import {
+  type Check,
+  hasFields,
+  isFlag,
+  isGiven,
+  isListOf,
+  isMapOf,
+  isNumber,
+  isOneOf,
+  isText,
+} from '@/core/values/checks'
 import { isColor } from '@/core/values/colors'
-import { ownValue } from '@/core/values/records'
+import { isPlainObject, ownValue } from '@/core/values/records'
 import { UNIT_NAMES } from './measurement/units'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation, type ReferenceAnnotation } from './records'
 import { isAnnotationType, LINE_END_STYLES } from './vocabulary'
 
 type Fields = Readonly<Record<string, unknown>>
-type Check = (value: unknown) => boolean
 
-const isText: Check = (value) => typeof value === 'string'
-const isNumber: Check = Number.isFinite
-const isFlag: Check = (value) => typeof value === 'boolean'
-const isObject = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const isOneOf =
-  (...values: readonly unknown[]): Check =>
-  (value) =>
-    values.includes(value)
-const isListOf =
-  (check: Check): Check =>
-  (value) =>
-    Array.isArray(value) && value.every(check)
-const isMapOf =
-  (check: Check): Check =>
-  (value) =>
-    isObject(value) && Object.values(value).every(check)
-const hasNumbers =
-  (...names: readonly string[]): Check =>
-  (value) =>
-    isObject(value) && names.every((name) => isNumber(value[name]))
+const hasNumbers = (...names: readonly string[]): Check =>
+  hasFields(Object.fromEntries(names.map((name) => [name, isNumber])))
 
 const isPoint = hasNumbers('x', 'y')
 const isRect = hasNumbers('left', 'top', 'right', 'bottom')
@@ -41,14 +32,14 @@ const PATH_COMMANDS: Readonly<Record<string, Check>> = {
   Q: hasNumbers('x1', 'y1', 'x', 'y'),
   C: hasNumbers('x1', 'y1', 'x2', 'y2', 'x', 'y'),
   A: hasNumbers('x', 'y', 'rx', 'ry', 't', 'la', 's'),
-  Z: isObject,
+  Z: isPlainObject,
 }
 const isPath = isListOf(
-  (command) => isObject(command) && ownValue(PATH_COMMANDS, String(command.type))?.(command) === true,
+  (command) => isPlainObject(command) && ownValue(PATH_COMMANDS, String(command.type))?.(command) === true,
 )
 
 const isResourceReference: Check = (value) =>
-  isObject(value) &&
+  isPlainObject(value) &&
   isText(value.key) &&
   [value.uri, value.mimeType, value.transientCopyKey].every((text) => text === undefined || isText(text))
 
@@ -58,7 +49,7 @@ const isLeftBehind: Check = () => false
 /** Markups inside a markup are parsed like it. */
 type NestedKey = 'childAnnotations' | 'annotation'
 
-const CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-?: Check } = {
+export const ANNOTATION_CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-?: Check } = {
   id: (value) => isText(value) && !(String(value) in {}),
   type: isAnnotationType,
   subtype: isText,
@@ -140,19 +131,17 @@ const CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnotation, NestedKey>]-
 /** Without them a markup is none, or lies somewhere else. */
 const ESSENTIALS = ['type', 'matrix', 'geometry', 'bounds'] as const
 
-const isGiven = (value: unknown) => value !== undefined && value !== null
-
 /**
  * Makes a markup of what came from outside: the clipboard, a file or a server. Settings that make no sense are left out;
  * null when its kind or shape does not.
  */
 export function parseAnnotation(value: unknown): AnnotationRecord | null {
-  if (!isObject(value) || !isGiven(value.type)) return null
-  if (ESSENTIALS.some((key) => isGiven(value[key]) && !CHECKS[key](value[key]))) return null
+  if (!isPlainObject(value) || !isGiven(value.type)) return null
+  if (ESSENTIALS.some((key) => isGiven(value[key]) && !ANNOTATION_CHECKS[key](value[key]))) return null
   const children = Array.isArray(value.childAnnotations) ? value.childAnnotations.map(parseAnnotation) : []
   const annotation = isGiven(value.annotation) ? parseAnnotation(value.annotation) : undefined
   if (annotation === null || children.includes(null)) return null
-  const fields = Object.entries(CHECKS).flatMap(([key, check]) =>
+  const fields = Object.entries(ANNOTATION_CHECKS).flatMap(([key, check]) =>
     isGiven(value[key]) && check(value[key]) ? [[key, value[key]]] : [],
   )
   const draft = { ...Object.fromEntries(fields), childAnnotations: children, annotation }

@@ -3,7 +3,7 @@ import { useLocation } from 'react-router'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
-import { selectUiValue } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
@@ -17,6 +17,8 @@ declare module '@/core/store/ui-state' {
     themeMode?: 'dark' | 'light'
   }
 }
+
+registerUiValue('themeMode', undefined, { persist: true, reach: 'windows' })
 
 // The first screen shows before the icons are there.
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)

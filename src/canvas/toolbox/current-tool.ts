@@ -5,9 +5,10 @@ import { mergeToolStyle } from '@/annotations/tool-styles'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
-import '@/core/store/ui-state'
+import { soundRecords } from '@/core/store/stored-values'
+import { registerUiValue } from '@/core/store/ui-state'
 import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
-import { changeFavoriteTool, getFavoriteTool } from './favorite-toolbars'
+import { changeFavoriteTool, getFavoriteTool, parseTool } from './favorite-toolbars'
 
 /** The tools by their id, with the user's settings */
 export type ToolTable = Readonly<Record<string, ToolDefinition>>
@@ -48,8 +49,15 @@ declare module '@/core/store/ui-state' {
   }
 }
 
-registerStartValue('canvasTools', TOOL_CATALOGUE)
-registerStartValue('canvasCurrentTool', PAN_TOOL)
+registerUiValue('groupSettings', undefined, { persist: true, reach: 'window' })
+registerUiValue('activeToolGroup', undefined, { persist: true, reach: 'window' })
+
+// A tool that is missing is taken from the catalogue when it is chosen.
+const loadTools = (stored: unknown): ToolTable => soundRecords(stored, parseTool)
+
+registerStartValue('canvasTools', TOOL_CATALOGUE, { persist: { load: loadTools }, reach: 'window' })
+registerStartValue('canvasCurrentTool', PAN_TOOL, { persist: true, reach: 'window' })
+registerStartValue('canvasPreviousTool', undefined, { persist: true, reach: 'window' })
 
 export const selectCanvasTools = (state: RootState): ToolTable => state.canvasTools
 export const selectCurrentTool = (state: RootState): string => state.canvasCurrentTool

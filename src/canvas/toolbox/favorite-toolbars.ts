@@ -2,6 +2,8 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
+import { isText } from '@/core/values/checks'
 
 /** A tool with the user's own settings, on a toolbar of the user's own. */
 export interface ToolbarTool extends ToolDefinition {
@@ -19,12 +21,20 @@ declare module '@/core/store/root-state' {
   }
 }
 
+export const parseTool = recordParser<ToolbarTool>({ id: isText, name: isText, group: isText, type: isText }, 'id')
+
 const INITIAL_STATE: FavoriteToolbarsState = { tools: {} }
 
 export const favoriteToolbarsStore = defineStore(store, {
   key: 'favorite-toolbars',
   initialState: INITIAL_STATE,
-  persist: { load: (stored) => ({ ...INITIAL_STATE, ...(stored as FavoriteToolbarsState) }) },
+  persist: {
+    load(stored) {
+      const state = likeStart(INITIAL_STATE, stored)
+      return { ...state, tools: soundRecords(state.tools, parseTool) }
+    },
+  },
+  reach: 'devices',
 })
 
 export const getFavoriteTool = (state: RootState, toolId: string | null | undefined): ToolbarTool | undefined =>

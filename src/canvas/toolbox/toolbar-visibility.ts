@@ -2,7 +2,7 @@ import { trackEvent } from '@/account/usage-events'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { selectUiValue, setUI, uiToggleAction } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue, setUI, uiToggleAction } from '@/core/store/ui-state'
 import { EMPTY_OBJECT } from '@/core/values/records'
 import { isCustomTool, selectCanvasTools, selectCurrentTool, setCurrentTool } from './current-tool'
 
@@ -18,6 +18,13 @@ declare module '@/core/store/ui-state' {
     temporaryKeyTool?: string | null
   }
 }
+
+registerUiValue('isStandardToolbarMinimal', undefined, { persist: true, reach: 'window' })
+registerUiValue('isStandardToolbarExpanded', undefined, { persist: true, reach: 'window' })
+registerUiValue('showStandardToolbar', undefined, { persist: true, reach: 'window' })
+registerUiValue('showFavoriteToolbar', undefined, { persist: true, reach: 'window' })
+registerUiValue('isCanvasHeaderCollapsed', undefined, { persist: true, reach: 'window' })
+registerUiValue('temporaryKeyTool', undefined, { persist: false, reach: 'window' })
 
 export const selectIsStandardToolbarMinimal = ({ ui }: RootState): boolean => ui.isStandardToolbarMinimal ?? false
 export const selectShowStandardToolbar = ({ ui }: RootState): boolean => ui.showStandardToolbar ?? true

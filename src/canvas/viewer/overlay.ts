@@ -11,6 +11,8 @@ import {
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
+import { checkedOr, orNull } from '@/core/store/stored-values'
+import { hasFields, isListOf, isText } from '@/core/values/checks'
 import {
   type BookDocumentKey,
   type DocumentKey,
@@ -18,6 +20,7 @@ import {
   withBookDocumentId,
 } from '@/core/values/document-keys'
 import { newUuid } from '@/core/values/ids'
+import { isPlainObject } from '@/core/values/records'
 import { setGridState } from '@/documents/store/viewer-state'
 
 /** Another document, tinted and laid over the pages */
@@ -57,7 +60,15 @@ declare module '@/core/store/root-state' {
   }
 }
 
-registerStartValue('canvasOverlay', null)
+const isBook = (key: unknown) => isPlainObject(key) && isBookDocumentKey(key as unknown as DocumentKey)
+const isOverlay = hasFields({
+  color: isText,
+  documentKey: isBook,
+  layers: isListOf(hasFields({ documentKey: isBook })),
+})
+const loadOverlay = orNull(checkedOr<CanvasOverlay | null>(null, isOverlay))
+
+registerStartValue('canvasOverlay', null, { persist: { load: loadOverlay }, reach: 'window' })
 
 export const getCanvasOverlay = (state: RootState): CanvasOverlay | null => state.canvasOverlay
 

@@ -29,6 +29,7 @@ export function createKeyValueStore<V = unknown>(
   { upgrade, version = 1, wrapErrors = false }: KeyValueStoreOptions = {},
 ) {
   let opening: Promise<IDBPDatabase> | undefined
+  let connection: IDBPDatabase | undefined
   const dropListeners = new Set<() => void>()
 
   async function open(): Promise<IDBPDatabase> {
@@ -53,10 +54,12 @@ export function createKeyValueStore<V = unknown>(
           const outdated = event.target as IDBDatabase
           outdated.close()
           opening = undefined
+          connection = undefined
         },
         // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
         terminated() {
           opening = undefined
+          connection = undefined
           for (const listener of dropListeners) listener()
         },
       })
@@ -81,8 +84,8 @@ export function createKeyValueStore<V = unknown>(
     mode: Mode = 'readonly' as Mode,
   ): Promise<T> {
     opening ??= open()
-    const database = await opening
-    const current = database.transaction(storeName, mode)
+    connection = await opening
+    const current = connection.transaction(storeName, mode)
     const done = current.done
     // The failure of a request ends the transaction, too; whoever waits for the request has it already.
     done.catch(() => {})
@@ -94,6 +97,18 @@ export function createKeyValueStore<V = unknown>(
       abort(current)
       throw failure
     }
+  }
+
+  /**
+   * For a page that may be gone after this call: the records are on their way when it returns, and nothing is waited for
+   * before the browser may keep them. Only a database that was used before can do that.
+   */
+  async function writeAtOnce(records: readonly unknown[]): Promise<void> {
+    if (!connection) throw new UnexpectedError(`${storeName} is not open`)
+    const current = connection.transaction(storeName, 'readwrite')
+    for (const record of records) current.store.put(record).catch(() => {})
+    current.commit()
+    await current.done
   }
 
   function guarded<Args extends unknown[], R>(code: string, fallback: R, operation: (...args: Args) => Promise<R>) {
@@ -139,6 +154,7 @@ export function createKeyValueStore<V = unknown>(
     ),
     clear: guarded('CLEAR', null as unknown, () => transaction((objectStore) => objectStore.clear(), 'readwrite')),
     transaction,
+    writeAtOnce,
     /** Calls back when the browser has dropped the database: what was in it may be gone. */
     onDropped(listener: () => void) {
       dropListeners.add(listener)

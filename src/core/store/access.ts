@@ -7,7 +7,7 @@ export type StoreAction = {
   type: string
   /** The arguments of the action; a value that is no list counts as the only argument. */
   payload?: unknown
-  /** Never mirrored to other tabs. */
+  /** Only `false` sends it to the other windows. */
   noBroadcast?: boolean | undefined
   /** Reduced by the handler that is registered under its type. */
   isCentral?: boolean
@@ -91,6 +91,8 @@ export const storeAccessor: StoreAccess = {
 export function setStoreAccessor(access: StoreAccess): void {
   Object.assign(storeAccessor, access)
 }
+
+export const hasStore = (): boolean => storeAccessor.getState !== notInitialized
 
 export const dispatch = ((...args: Parameters<StoreDispatch>) => storeAccessor.dispatch(...args)) as StoreDispatch
 export const getState = (): RootState => storeAccessor.getState()

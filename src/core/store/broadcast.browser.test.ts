@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { defineRootAction } from './reducers'
 import { store, storeDispatch } from './store'
+import './ui-state'
 
 declare module './root-state' {
   interface RootState {
@@ -14,21 +15,23 @@ declare module './root-state' {
 /** Stands for the store of another tab. */
 const otherTab = new BroadcastChannel('storeActions')
 
-const note = defineRootAction(store, 'test/note', (state, text: string) => ({
-  ...state,
-  testMirrored: [...(state.testMirrored ?? []), text],
-}))
+const note = defineRootAction(
+  store,
+  'test/note',
+  (state, text: string) => ({ ...state, testMirrored: [...(state.testMirrored ?? []), text] }),
+  { noBroadcast: false },
+)
 
 it('mirrors actions to the other tabs, but not what concerns this one alone', async () => {
   const received: { type: string; payload: unknown }[] = []
   otherTab.onmessage = ({ data }) => received.push(JSON.parse(data).action)
-  for (const type of ['messagesPush', 'canvasFollowersAdd', 'breakpointSet']) store.dispatch({ type })
-  store.dispatch({ type: 'test/quiet', noBroadcast: true })
+  store.dispatch({ type: 'test/quiet' })
   storeDispatch('testCentral')
-  store.dispatch({ type: 'messagesPushed' })
+  storeDispatch('uiSet', 'navOpen', true)
+  storeDispatch('uiSet', 'projectsScreenLayout', 'list')
   note('here')
   await vi.waitFor(() => expect(received).toHaveLength(2))
-  expect(received).toEqual([{ type: 'messagesPushed' }, { type: 'test/note', payload: ['here'] }])
+  expect(received).toMatchObject([{ payload: [['ui', 'projectsScreenLayout'], 'list'] }, { payload: ['here'] }])
 })
 
 it('reduces what other tabs send, once, and never sends it back', async () => {

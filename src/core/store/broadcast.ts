@@ -1,33 +1,7 @@
 import { newId } from '../values/ids'
 import type { AppStore, StoreAction } from './access'
-
-/** Actions that tell who is present in a document just now, and to this tab alone. */
-const PRESENCE_ACTION_TYPES = [
-  'canvasActiveUsersAdd',
-  'canvasActiveUsersRemove',
-  'canvasActiveUsersRemoveAll',
-  'canvasFollowersAdd',
-  'canvasFollowersRemove',
-  'canvasFollowersRemoveAll',
-  'canvasFollowingUserSet',
-  'canvasMyConnectionIdSet',
-  'canvasPresentingUsersAdd',
-  'canvasPresentingUsersRemove',
-  'canvasPresentingUsersRemoveAll',
-]
-
-export const NON_BROADCAST_ACTION_TYPES: ReadonlySet<string> = new Set([
-  '@@INIT',
-  'persist/REHYDRATE',
-  'persist/PERSIST',
-  'persist/PURGE',
-  'persist/FLUSH',
-  'breakpointSet',
-  'messagesPush',
-  'messagesRemove',
-  'messagesUpdate',
-  ...PRESENCE_ACTION_TYPES,
-])
+import type { RootState } from './root-state'
+import { getAtPath } from './state-paths'
 
 /** Names this tab to the others. */
 export const storeTabId = newId()
@@ -38,12 +12,26 @@ const storeActionsChannel =
     ? new BroadcastChannel('storeActions')
     : undefined
 
-/** Mirrors an action to the other tabs, unless it concerns this one alone. */
+/** Mirrors an action to the other tabs when it is meant for them. */
 export function broadcastAction(action: StoreAction): void {
-  // The other tabs ignore central actions, and markups change with every one: the text for them is not even made.
-  if (!storeActionsChannel || action.isCentral || action.noBroadcast === true) return
-  if (NON_BROADCAST_ACTION_TYPES.has(action.type) || action.type.startsWith('@@redux/')) return
-  storeActionsChannel.postMessage(JSON.stringify({ id: storeTabId, action }))
+  if (action.isCentral || action.noBroadcast !== false) return
+  storeActionsChannel?.postMessage(JSON.stringify({ id: storeTabId, action }))
+}
+
+export const SET_VALUE = 'internal/setValue'
+
+const sharedPaths: (readonly string[])[] = []
+
+/** For a value that central actions change: they stay in their window, so the other windows get the value itself. */
+export const shareValue = (path: readonly string[]): void => void sharedPaths.push(path)
+
+export function broadcastValues({ noBroadcast }: StoreAction, before: RootState, after: RootState): void {
+  if (noBroadcast || before === after) return
+  for (const path of sharedPaths) {
+    const value = getAtPath(after, path)
+    if (value === getAtPath(before, path)) continue
+    broadcastAction({ type: SET_VALUE, payload: [path, value], noBroadcast: false })
+  }
 }
 
 export function receiveBroadcastActions(store: Pick<AppStore, 'dispatch'>): void {

@@ -1,6 +1,7 @@
 import { UnexpectedError } from '../errors'
 import type { CentralArgs, CentralName, Thunk } from './access'
 import type { Intents, RootState } from './root-state'
+import { getRules, resolvePersist, type StateRules, setRules } from './state-rules'
 
 type Handler<A extends unknown[]> = (state: RootState, ...args: A) => RootState
 type Operation = (...args: unknown[]) => unknown
@@ -87,15 +88,24 @@ export const intentRegistry = {
 }
 
 const startValues: Partial<RootState> = {}
-let whenStartValueComesLate: ((key: keyof RootState) => void) | undefined
+let whenStartValueComesLate: ((key: keyof RootState, isNew: boolean) => void) | undefined
 
-/** Gives a root key the value that it has before anything changes it. A store that exists already takes the key in. */
-export function registerStartValue<K extends keyof RootState>(key: K, value: RootState[K]): void {
-  startValues[key] = value
-  whenStartValueComesLate?.(key)
+/**
+ * Gives a root key the value that it has before anything changes it, and says what becomes of it. A store that exists
+ * already takes the key in, with what was saved of it.
+ */
+export function registerStartValue<K extends keyof RootState>(
+  key: K,
+  value: RootState[K],
+  { persist, reach }: StateRules<RootState[K]>,
+): void {
+  const isNew = getRules(key) === undefined
+  setRules(key, resolvePersist(persist, value), reach)
+  if (value !== undefined) startValues[key] = value
+  whenStartValueComesLate?.(key, isNew)
 }
 
-export function onLateStartValue(listener: (key: keyof RootState) => void): void {
+export function onLateStartValue(listener: (key: keyof RootState, isNew: boolean) => void): void {
   whenStartValueComesLate = listener
 }
 

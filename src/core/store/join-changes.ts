@@ -1,5 +1,5 @@
 import { isFullDisk } from '../storage/disk-space'
-import { applyChanges, type Changes } from './merge-changes'
+import { applyChanges, parseChanges } from './merge-changes'
 import { inOrder, keysText, parse, rangeOf, type StateDatabase, type StoredRecord } from './stored-records'
 
 /** The value of a record with the changes beside it; nothing when any of them is damaged: whoever loads them mends that. */
@@ -7,7 +7,7 @@ function joined(record: StoredRecord | undefined, left: readonly StoredRecord[])
   let value = parse(record?.text)
   if (record && value === undefined) return undefined
   for (const { text } of inOrder(left)) {
-    const changes = parse(text) as Changes | undefined
+    const changes = parseChanges(text)
     if (!changes) return undefined
     value = applyChanges(changes, value)
   }

@@ -1,6 +1,9 @@
 import { getLocalStorageItem, getLocalStorageKeys } from '../storage/local-storage'
-import { applyChanges, type Changes } from './merge-changes'
+import { isListOf, isText } from '../values/checks'
+import { isPlainObject } from '../values/records'
+import { applyChanges, parseChanges } from './merge-changes'
 import type { StateKeys } from './saved-records'
+import { bringUpToDate } from './saved-versions'
 import {
   inOrder,
   keysText,
@@ -19,6 +22,11 @@ export const leftOutsideKey = ({ name }: StateDatabase): string => `${name}:left
 
 type Tree = Record<string, unknown>
 
+export interface SetAside {
+  readonly keys: StateKeys
+  readonly text: string
+}
+
 export interface LoadedState {
   /** The values as this device keeps them. */
   stored: Tree
@@ -31,10 +39,17 @@ export interface LoadedState {
   /** Those among them that only the local storage has, and their names there. */
   leftOutside: readonly StoredRecord[]
   outsideKeys: string[]
+  /** Damaged records: they go from among the others, but not for good. */
+  setAside: readonly SetAside[]
   /** Root keys of damaged records that a backup replaced, and of those that are gone. */
   restored: Set<string>
   lost: Set<string>
 }
+
+const isKey = isListOf(isText)
+/** Where a record's value belongs: behind its kind and, where it is left, behind who left it. */
+const isStoredRecord = (record: unknown, keysBefore: number): record is StoredRecord =>
+  isPlainObject(record) && isKey(record.key) && (record.key as string[]).length > keysBefore
 
 interface StoredRecords {
   readonly old: { value?: string } | undefined
@@ -100,52 +115,65 @@ function toTree(values: Values): Tree {
 export async function loadState(database: StateDatabase): Promise<LoadedState> {
   const oldLocalText = getLocalStorageItem(OLD_KEY)
   const outsideKeys = getLocalStorageKeys(leftOutsideKey(database))
-  const leftOutside = outsideKeys.flatMap((key) => (parse(getLocalStorageItem(key)) ?? []) as StoredRecord[])
+  const leftOutside = outsideKeys
+    .flatMap((key) => (parse(getLocalStorageItem(key)) ?? []) as unknown[])
+    .filter((record) => isStoredRecord(record, 2))
   const { old, records, left: leftInside } = await readRecords(database)
   const left = [...leftInside, ...leftOutside]
   const leftovers: IDBValidKey[] = []
+  const setAside: SetAside[] = []
   const restored = new Set<string>()
   const lost = new Set<string>()
   const values: Values = new Map()
   /** Records that had to be replaced by their backup */
   const mended = new Set<string>()
 
-  for (const { key, text } of records) {
-    const [, ...keys] = key
+  function remove({ key, text }: StoredRecord, keys: StateKeys): void {
+    leftovers.push(key)
+    if (typeof text === 'string' && text) setAside.push({ keys, text })
+  }
+
+  for (const record of records) {
+    if (!isStoredRecord(record, 1)) continue
+    const [, ...keys] = record.key
     const [rootKey = ''] = keys
-    let value = parse(text)
+    let value = parse(record.text)
+    // Below a root key, each record holds something of a document.
+    if (keys.length > 1 && typeof value !== 'object') value = undefined
     if (value === undefined) {
       const backup = await database.transaction((all) => all.get(['backup', ...keys])).catch(() => undefined)
       value = parse(backup?.text)
       if (value === undefined) lost.add(rootKey)
       else restored.add(rootKey)
-      leftovers.push(key)
+      remove(record, keys)
       mended.add(keysText(keys))
     }
     if (value !== undefined) values.set(keysText(keys), value)
   }
-  for (const { key, text } of inOrder(left)) {
-    const [, , ...keys] = key
+  for (const record of inOrder(left)) {
+    if (!isStoredRecord(record, 2)) continue
+    const [, , ...keys] = record.key
     const id = keysText(keys)
-    const changes = parse(text) as Changes | undefined
+    const changes = parseChanges(record.text)
     if (changes) {
       const value = applyChanges(changes, values.get(id))
       if (value === undefined) values.delete(id)
       else values.set(id, value)
     } else {
       restored.add(keys[0] ?? '')
-      leftovers.push(key)
+      remove(record, keys)
     }
   }
-  const current = toTree(values)
+  const saved = toTree(values)
   for (const id of mended) values.delete(id)
   const result = {
-    stored: mended.size > 0 ? toTree(values) : current,
-    current,
+    stored: mended.size > 0 ? toTree(values) : saved,
+    current: bringUpToDate(saved),
     leftovers,
-    left,
+    left: left.filter((record) => isStoredRecord(record, 2)),
     leftOutside,
     outsideKeys,
+    setAside,
     restored,
     lost,
   }
@@ -156,7 +184,7 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
   // Once there are records, the old text is what a save was interrupted from moving: the records are newer.
   if (oldText && records.length + left.length === 0) {
     const oldState = parseOldState(oldText)
-    if (oldState) result.current = oldState
+    if (oldState) result.current = bringUpToDate(oldState)
     else result.lost.add('')
   }
   return result

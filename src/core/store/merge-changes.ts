@@ -1,4 +1,5 @@
 import { isPlainObject } from '../values/records'
+import { parse } from './stored-records'
 
 /** Values that were read from the database are never the same objects as ours. Long paths mostly differ at once. */
 const isSame = (a: unknown, b: unknown): boolean =>
@@ -67,4 +68,18 @@ export function applyChanges(changes: Changes, stored: unknown): unknown {
     else result[key] = value
   }
   return isObject || Object.keys(result).length > 0 ? result : stored
+}
+
+const isStoredChanges = (changes: unknown): changes is Changes =>
+  isPlainObject(changes) &&
+  ('gone' in changes
+    ? changes.gone === true || (Array.isArray(changes.gone) && changes.gone.every((key) => typeof key === 'string'))
+    : 'within' in changes
+      ? isPlainObject(changes.within) && Object.values(changes.within).every(isStoredChanges)
+      : 'value' in changes)
+
+/** Nothing for a text that says of no changes. */
+export function parseChanges(text: unknown): Changes | undefined {
+  const changes = parse(text)
+  return isStoredChanges(changes) ? changes : undefined
 }

@@ -7,6 +7,8 @@ import { joinChanges } from './join-changes'
 import { createPersistor } from './persistence'
 import { rootReducer } from './reducers'
 import type { RootState } from './root-state'
+import { STATE_VERSION } from './saved-versions'
+import { type Reach, resolvePersist, setRules } from './state-rules'
 import './ui-state'
 
 type Tree = Record<string, unknown>
@@ -24,7 +26,7 @@ let databaseName = ''
 let openTabs: Persistor[] = []
 const tellUser = vi.fn()
 
-const modules = { createKeyValueStore, createLegacyRootState, createPersistor, rootReducer }
+const modules = { createKeyValueStore, createLegacyRootState, createPersistor, resolvePersist, rootReducer, setRules }
 type Modules = typeof modules
 
 async function openTab(state: Tree = {}, code: Modules = modules): Promise<Tab> {
@@ -65,13 +67,19 @@ async function openTab(state: Tree = {}, code: Modules = modules): Promise<Tab> 
   }
 }
 
+function declareKeys(code: Modules, reach: Reach, ...keys: string[]): void {
+  for (const key of keys) code.setRules(key, code.resolvePersist<unknown>(true, undefined), reach)
+}
+
 /** A tab that can be closed: a frame loads all modules anew. */
 async function openFrame(): Promise<{ tab: Tab; close: () => void }> {
   const frame = document.body.appendChild(document.createElement('iframe'))
   const load = (path: string) =>
     (frame.contentWindow as unknown as typeof globalThis).eval(`import('/src/core/${path}.ts')`) as Promise<Modules>
-  const code = { ...(await load('storage/key-value-store')), ...(await load('store/persistence')) }
-  const tab = await openTab({}, { ...code, ...(await load('store/reducers')), ...(await load('store/intents')) })
+  const paths = ['storage/key-value-store', 'store/persistence', 'store/reducers', 'store/intents', 'store/state-rules']
+  const code: Modules = Object.assign({}, ...(await Promise.all(paths.map(load))))
+  declareKeys(code, 'window', ...KEYS)
+  const tab = await openTab({}, code)
   return { tab, close: () => frame.remove() }
 }
 
@@ -86,7 +94,12 @@ const writeRecord = (record: unknown) =>
   createKeyValueStore(databaseName).transaction((records) => records.put(record), 'readwrite')
 
 // As in the application: the markups of all documents must replace it when they are loaded.
-registerStartValue('canvasAnnotationsCollection', null)
+registerStartValue('canvasAnnotationsCollection', null, { persist: true, reach: 'window' })
+const KEYS = ['canvasAnnotationsCollection', 'canvasCurrentTool', 'canvasTabs', 'canvasTools', 'currentUser']
+KEYS.push('a', 'b', 'gone', 'list')
+declareKeys(modules, 'window', ...KEYS)
+setRules('authToken', undefined, 'window')
+setRules('messages', undefined, 'window')
 
 beforeEach(() => {
   databaseName = `test-${Math.random()}`
@@ -107,13 +120,16 @@ describe('the saved state', () => {
     tab.set('canvasCurrentTool', 'ink')
     tab.set('authToken', 'secret')
     tab.set('messages', { list: ['a'] })
-    tab.set('ui', { navOpen: true, canvasSearch: 'wall' })
+    tab.set('ui', { showUtilityBar: false, navOpen: true })
     await tab.persistor.flush()
 
     const next = await openTab()
-    expect([next.get('canvasCurrentTool'), next.get('ui')]).toMatchObject(['ink', { navOpen: true, canvas: true }])
-    expect(JSON.stringify(await readRecords())).not.toMatch(/secret|wall|messages/)
-    expect(next.get('_persist')).toEqual({ version: 0, rehydrated: true })
+    expect([next.get('canvasCurrentTool'), next.get('ui')]).toMatchObject([
+      'ink',
+      { showUtilityBar: false, navOpen: false, canvas: true },
+    ])
+    expect(JSON.stringify(await readRecords())).not.toMatch(/secret|navOpen|messages/)
+    expect(next.get('_persist')).toEqual({ version: STATE_VERSION, rehydrated: true })
   })
 
   it('is written only where it changed', async () => {
@@ -149,11 +165,11 @@ describe('the saved state', () => {
   it('yields to what changed while it was loaded', async () => {
     const tab = await openTab()
     const { ui } = createLegacyRootState()
-    tab.set('ui', { ...ui, navOpen: true })
+    tab.set('ui', { ...ui, narrowNav: true })
     tab.set('currentUser', { id: 'before', lastName: 'Old' })
     await tab.persistor.flush()
     const next = await openTab({ ui: { ...ui, noNav: true }, currentUser: { id: 'now' } })
-    expect(next.get('ui')).toEqual({ ...ui, navOpen: true, noNav: true })
+    expect(next.get('ui')).toEqual({ ...ui, narrowNav: true, noNav: true })
     expect(next.get('currentUser')).toEqual({ id: 'now' })
   })
 
@@ -173,6 +189,7 @@ describe('the saved state', () => {
       expect(localStorage.getItem('persist:root')).toBeNull()
       await join()
       expect((await readRecords()).map(({ key }) => key)).toEqual([
+        ['state', '_persist'],
         ['state', 'canvasAnnotationsCollection', 'doc', 'page1'],
         ['state', 'canvasCurrentTool'],
       ])
@@ -210,7 +227,7 @@ describe('the saved state', () => {
     tab.set('b', 2)
     await tab.persistor.flush()
     await join()
-    expect((await readRecords()).map(({ text }) => text)).toEqual(['2'])
+    expect((await readRecords()).map(({ text }) => text)).toEqual([JSON.stringify({ version: STATE_VERSION }), '2'])
   })
 })
 
@@ -385,8 +402,8 @@ describe('trouble', () => {
     tab.setMarkup('page1', 'a', 1)
     const saving = tab.persistor.flush()
     dispatchEvent(new Event('pagehide'))
-    await saving
     expect(textsLeftOutside()).toHaveLength(1)
+    await saving
     await tab.persistor.flush()
     expect(textsLeftOutside()).toEqual([])
   })

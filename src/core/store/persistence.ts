@@ -1,4 +1,5 @@
 import { serialQueue } from '../async/calls'
+import { createTabChannel } from '../messaging/tab-channel'
 import { isFullDisk } from '../storage/disk-space'
 import { createKeyValueStore } from '../storage/key-value-store'
 import { tellUser } from '../storage/tell-user'
@@ -8,13 +9,15 @@ import { isPlainObject, mapValues } from '../values/records'
 import type { AppStore, Persistor } from './access'
 import { createLegacyRootState } from './intents'
 import { type LoadedState, loadState } from './load-state'
-import { mergeChanges } from './merge-changes'
-import { persistTransform } from './persist-transform'
-import { RecordWriter } from './record-writer'
+import { applyChanges, type Changes, mergeChanges, parseChanges } from './merge-changes'
+import { RecordWriter, type SavedChange } from './record-writer'
 import { reducerRegistry } from './reducers'
 import type { RootState } from './root-state'
+import { fromSavedForm, isAsStored, tellDamage, toSavedForm, whenLoadedLate } from './saved-forms'
 import { type Change, findChangedRecords } from './saved-records'
+import { STATE_VERSION, versionOf } from './saved-versions'
 import { sliceRegistry } from './slices'
+import { getRules, resolvePersist, setRules } from './state-rules'
 import type { StateDatabase } from './stored-records'
 
 type Tree = Record<string, unknown>
@@ -29,24 +32,8 @@ const RETRY_DELAY_MS = 10_000
 const REHYDRATE = 'persist/REHYDRATE'
 reducerRegistry.set(REHYDRATE, [(_, state) => state as RootState])
 
-/** How the user knows what a root key holds. */
-const CONTENT_NAMES: Record<string, string> = {
-  canvasAnnotationsCollection: 'markups',
-  canvasHistory: 'undo steps',
-  canvasTabs: 'open tabs',
-  canvasTools: 'tools',
-  documents: 'the list of documents',
-}
-
-const listContents = (rootKeys: Set<string>): string =>
-  [...new Set([...rootKeys].map((key) => CONTENT_NAMES[key] ?? 'settings'))].join(', ')
-
-function tellWhatWasDamaged({ restored, lost }: LoadedState): void {
-  const sentences = ['Some of the data that this device keeps was damaged.']
-  if (restored.size) sentences.push(`Brought back as they were before your last changes: ${listContents(restored)}.`)
-  if (lost.size) sentences.push(`Lost: ${listContents(lost)}.`)
-  if (sentences.length > 1) tellUser(sentences.join(' '))
-}
+const saveVersion = { save: ({ version }: NonNullable<RootState['_persist']>) => ({ version }) }
+setRules('_persist', resolvePersist(saveVersion, { version: STATE_VERSION, rehydrated: false }), 'window')
 
 function describeFailure(failure: unknown): string {
   return isFullDisk(failure)
@@ -58,43 +45,62 @@ function describeFailure(failure: unknown): string {
 interface Saved {
   readonly state: Partial<RootState>
   readonly form: Tree
+  /** When the state was as it is here */
+  readonly time: number
 }
 
-function collectChanges(saved: Saved, state: RootState) {
+const NOTHING_SAVED: Saved = { state: {}, form: {}, time: 0 }
+
+function collectChanges(saved: Saved, state: RootState, waiting: ReadonlySet<string>) {
   const form: Tree = { ...saved.form }
   const changes: Change[] = []
   for (const key of new Set([...Object.keys(saved.state), ...Object.keys(state)])) {
     const value = state[key as keyof RootState]
-    if (value === saved.state[key as keyof RootState]) continue
-    form[key] = persistTransform.save(key, value)
+    if (value === saved.state[key as keyof RootState] || isAsStored(value, saved.form[key])) continue
+    // What waits for its owner is in its stored form.
+    form[key] = waiting.has(key) && !getRules(key) ? value : toSavedForm(key, value)
     for (const change of findChangedRecords(key, saved.form[key], form[key])) changes.push(change)
   }
-  return { state, form, changes }
+  return { state, form, changes, time: Date.now() }
 }
 
 /** What was saved, with what has changed since the start of the page, which is newer. */
-function joinWithSaved(loaded: LoadedState, current: RootState): { state: Tree; savedState: Tree } {
+function joinWithSaved(loaded: LoadedState, current: RootState) {
   const start = createLegacyRootState() as unknown as Tree
   const state: Tree = { ...current }
   const savedState = { ...start }
+  /** Root keys whose owner isn't loaded yet */
+  const waiting = new Set<string>()
+  const leftOut = new Map<string, readonly unknown[]>()
   for (const [key, stored] of Object.entries(loaded.current)) {
-    let value: unknown
-    try {
-      value = persistTransform.load(key, stored)
-    } catch (failure) {
-      console.error(`The saved "${key}" can't be read`, failure)
-      loaded.lost.add(key)
-      continue
+    if (key === '_persist') continue
+    const rules = getRules(key)
+    if (!rules) {
+      waiting.add(key)
+      state[key] = stored
+      savedState[key] = stored === loaded.stored[key] ? stored : undefined
     }
+    if (!rules?.persist) continue
+    const parsed = fromSavedForm(key, stored)
+    if (parsed.leftOut.length > 0) leftOut.set(key, parsed.leftOut)
     const initial = key in start ? start[key] : sliceRegistry.get(key)?.getState({} as RootState)
+    const value = parsed.value === undefined ? initial : parsed.value
     const isChanged = state[key] !== undefined && state[key] !== initial
     if (!isChanged) state[key] = value
     else if (isPlainObject(initial)) state[key] = mergeChanges(initial, state[key], value)
-    const isAsSaved = state[key] === value && stored === loaded.stored[key]
-    savedState[key] = isAsSaved ? value : undefined
+    savedState[key] = undefined
   }
-  return { state, savedState }
+  return { state, savedState, waiting, leftOut }
 }
+
+/** What another window has saved, and since when it had changed */
+interface SavedElsewhere {
+  readonly changes: readonly SavedChange[]
+  readonly since: number
+}
+
+const within = ([key, ...others]: readonly string[], changes: Changes): Changes =>
+  key === undefined ? changes : { within: { [key]: within(others, changes) } }
 
 /**
  * Keeps the state in the browser's database: one record per root key, and one per document or page where there is a
@@ -106,8 +112,12 @@ export function createPersistor(
 ): Persistor {
   const writer = new RecordWriter(database)
   const inTurn = serialQueue()
+  const otherWindows = createTabChannel<{ saved: SavedElsewhere }>(`saved:${database.name}`)
 
-  let saved: Saved = { state: {}, form: {} }
+  let saved = NOTHING_SAVED
+  /** What was written when the user last left the page */
+  let left: { readonly state: Saved; readonly written: Promise<readonly SavedChange[]> } | undefined
+  let waiting: Set<string> = new Set()
 
   let starting: Promise<void> | undefined
   let isPaused = true
@@ -120,13 +130,26 @@ export function createPersistor(
     setUnsaved('state', isFailing)
   }
 
-  async function saveNow(): Promise<void> {
-    if (isPaused) return
-    const start = performance.now()
-    const { changes, ...next } = collectChanges(saved, store.getState())
-    if (changes.length > 0 || writer.hasLeftovers) await writer.write(changes)
+  function noteSaved(next: Saved, changes: readonly SavedChange[]): void {
+    if (changes.length > 0) otherWindows.emit('saved', { changes, since: saved.time })
     saved = next
     setFailing(false)
+  }
+
+  async function saveNow(): Promise<void> {
+    while (left) {
+      const leaving = left
+      const changes = await leaving.written.catch(() => undefined)
+      // The user may have come back and left once more.
+      if (left !== leaving) continue
+      left = undefined
+      // Else the same is written once more now.
+      if (changes) noteSaved(leaving.state, changes)
+    }
+    if (isPaused) return
+    const start = performance.now()
+    const { changes, ...next } = collectChanges(saved, store.getState(), waiting)
+    noteSaved(next, changes.length > 0 || writer.hasLeftovers ? await writer.write(changes) : [])
     saveDelay = clamp(SAVE_PAUSE * (performance.now() - start), MIN_SAVE_DELAY_MS, MAX_SAVE_DELAY_MS)
   }
   const save = inTurn(saveNow)
@@ -152,24 +175,55 @@ export function createPersistor(
   /** The page may be gone after this call. */
   function leaveChanges(): void {
     if (isPaused) return
-    const { changes } = collectChanges(saved, store.getState())
+    const { changes, ...state } = collectChanges(left?.state ?? saved, store.getState(), waiting)
     if (changes.length === 0) return
-    writer.leave(changes)
+    const before = left?.written
+    const written = writer.leave(changes)
+    left = { state, written: before ? Promise.all([before, written]).then((lists) => lists.flat()) : written }
+    left.written.catch(() => {})
     saveInBackground()
   }
 
   function takeOver(loaded: LoadedState): void {
     writer.adopt(loaded)
-    const restored = joinWithSaved(loaded, store.getState())
-    saved = { state: restored.savedState, form: loaded.stored }
-    rehydrate(restored.state)
+    const joined = joinWithSaved(loaded, store.getState())
+    for (const [key, pieces] of joined.leftOut) writer.setAside([key], JSON.stringify(pieces))
+    saved = { state: joined.savedState, form: loaded.stored, time: Date.now() }
+    waiting = joined.waiting
+    rehydrate(joined.state, Math.max(STATE_VERSION, versionOf(loaded.current)))
     // Only now: the message is part of the state, which has just been replaced.
-    tellWhatWasDamaged(loaded)
+    tellDamage({ ...loaded, leftOut: joined.leftOut.keys() })
   }
 
-  function rehydrate(state: Tree): void {
-    const next = { ...state, _persist: { version: 0, rehydrated: true } }
+  function rehydrate(state: Tree, version = STATE_VERSION): void {
+    const next = { ...state, _persist: { version, rehydrated: true } }
     store.dispatch({ type: REHYDRATE, payload: [next], noBroadcast: true })
+  }
+
+  /**
+   * Other windows send their actions, but those of a root key whose owner isn't loaded here do nothing. So its stored
+   * value follows what they save, until the owner comes; and then once more, if they had changed it before.
+   */
+  function takeIn({ changes, since }: SavedElsewhere): void {
+    const state = store.getState() as unknown as Tree
+    if (!(state._persist as RootState['_persist'])?.rehydrated) return
+    const next = { ...state }
+    for (const { keys, text } of changes) {
+      const [key = '', ...inner] = keys
+      const isWaiting = !getRules(key)
+      const found = parseChanges(text)
+      if (!found || (!isWaiting && whenLoadedLate(key) <= since)) continue
+      const stored = structuredClone(isWaiting ? next[key] : toSavedForm(key, next[key]))
+      const value = applyChanges(within(inner, found), stored)
+      next[key] = isWaiting ? value : fromSavedForm(key, value).value
+      if (!isWaiting) continue
+      waiting.add(key)
+      // It is saved already.
+      saved = { ...saved, state: { ...saved.state, [key]: value }, form: { ...saved.form, [key]: value } }
+    }
+    if (Object.keys(next).some((key) => next[key] !== state[key])) {
+      store.dispatch({ type: REHYDRATE, payload: [next], noBroadcast: true })
+    }
   }
 
   async function load(): Promise<void> {
@@ -181,14 +235,16 @@ export function createPersistor(
       console.error('Loading the state failed', failure)
       // Should it only have been out of reach for a moment, start values must not replace what is saved.
       const state = createLegacyRootState()
-      saved = { state, form: mapValues(state, (value, key) => persistTransform.save(key, value)) }
+      const form = mapValues(state, (value, key) => toSavedForm(key, value))
+      saved = { state, form: { ...form, _persist: { version: STATE_VERSION } }, time: 0 }
       rehydrate({ ...store.getState() })
     }
     isPaused = false
     store.subscribe(() => schedule())
+    otherWindows.on('saved', ({ value }) => value && takeIn(value))
     database.onDropped(() => {
       // Whoever clears the browser's data keeps what is open.
-      saved = { state: {}, form: {} }
+      saved = NOTHING_SAVED
       schedule()
     })
     globalThis.document?.addEventListener('visibilitychange', () => {
@@ -207,12 +263,18 @@ export function createPersistor(
     async read() {
       await save()
       const { current } = await loadState(database)
-      const entries = Object.entries(current).map(([key, value]) => [key, persistTransform.load(key, value)])
+      const entries = Object.entries(current).map(([key, stored]) => [key, fromSavedForm(key, stored).value])
       return Object.fromEntries(entries) as RootState
     },
     purge: inTurn(async () => {
       await writer.clear()
-      saved = { state: store.getState(), form: {} }
+      // Whoever signs out leaves nothing behind for screens that were never opened.
+      const state = { ...store.getState() } as unknown as Tree
+      for (const key of waiting) if (!getRules(key)) delete state[key]
+      waiting = new Set()
+      rehydrate(state)
+      const { _persist, ...rest } = store.getState()
+      saved = { state: rest, form: {}, time: Date.now() }
     }),
     pause() {
       isPaused = true

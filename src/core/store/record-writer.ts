@@ -11,7 +11,14 @@ import { isPlainObject } from '../values/records'
 import { type LoadedState, leftOutsideKey, OLD_KEY } from './load-state'
 import { type Changes, findChanges } from './merge-changes'
 import type { Change, StateKeys } from './saved-records'
+import { getRules } from './state-rules'
 import { rangeOf, type StateDatabase, type StoredRecord } from './stored-records'
+
+/** A change as it was written, of a value that all windows have */
+export interface SavedChange {
+  readonly keys: StateKeys
+  readonly text: string
+}
 
 /** So many characters are written at once: in between, the page can answer the user. */
 const BATCH_SIZE = 250_000
@@ -25,6 +32,11 @@ const RECORD_COST = 1000
 function changesOf({ before, after }: Change): Changes | undefined {
   // What another tab has added to the record is not ours to delete.
   return after === undefined && isPlainObject(before) ? { gone: Object.keys(before) } : findChanges(before, after)
+}
+
+function isShared([key = '']: StateKeys): boolean {
+  const { reach = 'window' } = getRules(key) ?? {}
+  return reach !== 'window'
 }
 
 /** Has the same effect one after the other. */
@@ -61,6 +73,7 @@ export class RecordWriter {
   #leftSize = 0
   /** What goes with the next write: records that are done with, and what only the local storage has. */
   #leftovers: IDBValidKey[] = []
+  #setAside: StoredRecord[] = []
   #leftOutside: readonly StoredRecord[] = []
   #outsideKeys: string[] = []
 
@@ -69,7 +82,8 @@ export class RecordWriter {
   }
 
   /** Goes on from what was loaded. */
-  adopt({ left, leftovers, leftOutside, outsideKeys }: LoadedState): void {
+  adopt({ left, leftovers, leftOutside, outsideKeys, setAside }: LoadedState): void {
+    for (const { keys, text } of setAside) this.setAside(keys, text)
     this.#leftovers = leftovers
     // Under names of our own: whoever left them may live on and use the old ones.
     this.#leftOutside = leftOutside.map((record) => ({ ...record, key: this.#newKey(record.key.slice(2)) }))
@@ -80,50 +94,68 @@ export class RecordWriter {
     }
   }
 
-  /** Something old goes with the next write, even if nothing has changed. */
-  get hasLeftovers(): boolean {
-    return this.#leftovers.length + this.#outsideKeys.length > 0
+  /** Keeps something damaged apart from all that is loaded, for whoever can read it after all. */
+  setAside(keys: StateKeys, text: string): void {
+    this.#setAside.push({ key: ['aside', `${this.#tab}:${this.#count++}`, ...keys], text, leftAt: Date.now() })
   }
 
-  /** Writes all changes or none. */
-  async write(changes: readonly Change[]): Promise<void> {
+  /** Something old goes with the next write, even if nothing has changed. */
+  get hasLeftovers(): boolean {
+    return this.#leftovers.length + this.#setAside.length + this.#outsideKeys.length > 0
+  }
+
+  /** Writes all changes or none. Gives those of values that all windows have. */
+  async write(changes: readonly Change[]): Promise<readonly SavedChange[]> {
     const outsideCount = this.#outsideKeys.length
-    try {
-      await withRoomOnDisk(() => this.#writeAll(changes))
-    } catch (failure) {
+    const leftAt = this.#newTime()
+    const shared = await withRoomOnDisk(() => this.#writeAll(changes, leftAt)).catch(async (failure) => {
       if (!isFullDisk(failure)) throw failure
-      // The copies for a damaged record are the next to go.
-      await this.#database.transaction((records) => records.delete(rangeOf('backup')), 'readwrite')
-      await this.#writeAll(changes)
-    }
+      // The copies for a damaged record are the next to go, and what was damaged.
+      this.#setAside = []
+      const removeCopies = (kind: 'backup' | 'aside') =>
+        this.#database.transaction((records) => records.delete(rangeOf(kind)), 'readwrite')
+      await Promise.all([removeCopies('backup'), removeCopies('aside')])
+      return this.#writeAll(changes, leftAt)
+    })
     this.#leftovers = []
+    this.#setAside = []
     this.#leftOutside = []
     for (const key of this.#outsideKeys.splice(0, outsideCount)) removeLocalStorageItem(key)
     if (this.#leftSize > MAX_LEFT) this.#joinChanges()
+    return shared
   }
 
-  async #writeAll(changes: readonly Change[]): Promise<void> {
-    await this.#database.transaction(async (records) => {
+  #writeAll(changes: readonly Change[], leftAt: number): Promise<readonly SavedChange[]> {
+    return this.#database.transaction(async (records) => {
       // First, for a damaged record among them may get a new value now.
       await Promise.all(this.#leftovers.map((key) => records.delete(key)))
-      await Promise.all(this.#leftOutside.map((record) => records.put(record)))
+      await Promise.all([...this.#setAside, ...this.#leftOutside].map((record) => records.put(record)))
       let size = 0
       const writes: Promise<unknown>[] = []
-      for (const record of this.#toRecords(changes)) {
+      const shared: SavedChange[] = []
+      for (const { keys, record } of this.#toRecords(changes, leftAt)) {
         writes.push(records.put(record))
+        if (isShared(keys)) shared.push({ keys, text: record.text })
         size += RECORD_COST + record.text.length
         if (size < BATCH_SIZE) continue
         await Promise.all(writes.splice(0))
         size = 0
       }
       await Promise.all(writes)
+      return shared
     }, 'readwrite')
   }
 
-  *#toRecords(changes: readonly Change[]): Generator<StoredRecord & { text: string }> {
-    // Later than all that was here before, whatever the clock says.
-    const leftAt = Math.max(this.#lastLeftAt + 1, Date.now())
-    this.#lastLeftAt = leftAt
+  /** Later than all that was here before, whatever the clock says. */
+  #newTime(): number {
+    this.#lastLeftAt = Math.max(this.#lastLeftAt + 1, Date.now())
+    return this.#lastLeftAt
+  }
+
+  *#toRecords(
+    changes: readonly Change[],
+    leftAt: number,
+  ): Generator<{ keys: StateKeys; record: StoredRecord & { text: string } }> {
     for (const change of changes) {
       const all = changesOf(change)
       // Lists and numbers are replaced as a whole: their last change says all.
@@ -133,7 +165,7 @@ export class RecordWriter {
         if (text === undefined) continue
         if (!isWhole) this.#leftSize += RECORD_COST + text.length
         const key = isWhole ? ['left', this.#tab, ...change.keys] : this.#newKey(change.keys)
-        yield { key, text, leftAt }
+        yield { keys: change.keys, record: { key, text, leftAt } }
       }
     }
   }
@@ -143,14 +175,26 @@ export class RecordWriter {
   }
 
   /**
-   * For a page that may be gone after this call: the browser then drops whatever the database hasn't written yet. The
-   * local storage keeps it for who loads next, unless this tab lives on and writes it itself.
+   * For a page that may be gone after this call. The browser drops what has to wait its turn in the database: the local
+   * storage keeps it for who loads next, unless this tab lives on.
    */
-  leave(changes: readonly Change[]): void {
+  async leave(changes: readonly Change[]): Promise<readonly SavedChange[]> {
+    const all = [...this.#toRecords(changes, this.#newTime())]
+    const records = all.map(({ record }) => record)
+    const written = this.#database.writeAtOnce(records)
     const key = `${leftOutsideKey(this.#database)}${this.#tab}:${this.#count++}`
-    const text = JSON.stringify([...this.#toRecords(changes)])
+    const text = JSON.stringify(records)
     setLocalStorageItem(key, text)
-    if (getLocalStorageItem(key) === text) this.#outsideKeys.push(key)
+    const isOutside = getLocalStorageItem(key) === text
+    try {
+      await written
+    } catch (failure) {
+      // It goes when the next save has written the same.
+      if (isOutside) this.#outsideKeys.push(key)
+      throw failure
+    }
+    if (isOutside) removeLocalStorageItem(key)
+    return all.flatMap(({ keys, record }) => (isShared(keys) ? [{ keys, text: record.text }] : []))
   }
 
   #joinChanges(): void {
@@ -164,6 +208,7 @@ export class RecordWriter {
     for (const key of [OLD_KEY, ...getLocalStorageKeys(leftOutsideKey(this.#database))]) removeLocalStorageItem(key)
     this.#outsideKeys = []
     this.#leftovers = []
+    this.#setAside = []
     this.#leftOutside = []
     this.#leftSize = 0
   }

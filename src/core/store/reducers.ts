@@ -1,7 +1,8 @@
 import type { AppStore, StoreAction } from './access'
-import { broadcastAction } from './broadcast'
+import { broadcastAction, broadcastValues, SET_VALUE } from './broadcast'
 import { centralReducer, createLegacyRootState } from './intents'
 import type { RootState } from './root-state'
+import { setAtPath } from './state-paths'
 
 export type RootReducer<A extends unknown[]> = (state: RootState, ...args: A) => RootState
 
@@ -19,6 +20,7 @@ export interface ActionDispatcher<A extends unknown[]> {
 }
 
 export interface ActionOptions {
+  /** Only actions with `false` reach the other windows. */
   noBroadcast?: boolean | undefined
 }
 
@@ -63,6 +65,9 @@ export function rootReducer(state: RootState | undefined, action: StoreAction): 
   const current = state ?? createLegacyRootState()
   const next = action.isCentral ? centralReducer(current, action) : reduceRegisteredActions(current, action)
   // Mirrored here and not after the dispatch: what a subscriber dispatches in answer must reach the other tabs later.
-  if (!action.isFromBroadcast) broadcastAction(action)
+  if (action.isCentral) broadcastValues(action, current, next)
+  else if (!action.isFromBroadcast) broadcastAction(action)
   return next
 }
+
+reducerRegistry.set(SET_VALUE, [(state, path, value) => setAtPath(state, path as string[], value)])

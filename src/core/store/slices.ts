@@ -1,24 +1,17 @@
-import { UnexpectedError } from '../errors'
 import { type AppStore, useStoreSelector } from './access'
 import { type ActionDispatcher, type ActionOptions, defineRootAction, type RootReducer } from './reducers'
 import type { RootState } from './root-state'
-
-export interface PersistTransforms<S> {
-  save: (state: S) => unknown
-  load: (stored: unknown) => S
-}
+import { loadLate } from './saved-forms'
+import { getRules, type PersistTransforms, resolvePersist, type StateRules, setRules } from './state-rules'
 
 type SliceKey = keyof RootState & string
 type SliceReducer<S, A extends unknown[]> = (state: S, ...args: A) => S
 type Equality<T> = (a: T, b: T) => boolean
 
-interface SliceDefinition<K extends SliceKey, S> {
+/** The slice's actions reach as far as its value, unless one says otherwise by its option `noBroadcast`. */
+interface SliceDefinition<K extends SliceKey, S> extends StateRules<S> {
   key: K
   initialState: S
-  /** Absent: not saved. True: saved and loaded unchanged. */
-  persist?: boolean | Partial<PersistTransforms<S>>
-  /** What the slice's actions take when they don't say whether they are mirrored to other tabs. */
-  noBroadcast?: boolean
 }
 
 export interface StoreSlice<K extends SliceKey, S> {
@@ -52,18 +45,13 @@ export interface StoreSlice<K extends SliceKey, S> {
 /** Saving and loading ask here how each root key is to be treated. */
 export const sliceRegistry = new Map<string, Pick<StoreSlice<SliceKey, unknown>, 'key' | 'getState' | 'persist'>>()
 
-function resolvePersist<S>(persist: SliceDefinition<SliceKey, S>['persist']): PersistTransforms<S> | undefined {
-  if (!persist) return undefined
-  const { save = (state: S) => state, load = (stored: unknown) => stored as S } = persist === true ? {} : persist
-  return { save, load }
-}
-
 /** Defines a slice: one root key with a start value of its own, changed by its own actions and its answers to others. */
 export function defineStore<K extends SliceKey, S = Exclude<RootState[K], undefined>>(
   store: AppStore,
-  { key, initialState, persist: persistOption, noBroadcast: sliceNoBroadcast }: SliceDefinition<K, NoInfer<S>>,
+  { key, initialState, persist: persistOption, reach }: SliceDefinition<K, NoInfer<S>>,
 ): StoreSlice<K, S> {
-  const persist = resolvePersist<S>(persistOption)
+  const persist = resolvePersist<S>(persistOption, initialState)
+  const sliceNoBroadcast = reach === 'window'
   const getState = (state: RootState = store.getState()): S => {
     const value = Object.hasOwn(state, key) ? (state[key] as S | undefined) : undefined
     return value === undefined ? initialState : value
@@ -101,17 +89,17 @@ export function defineStore<K extends SliceKey, S = Exclude<RootState[K], undefi
     persist,
   }
 
-  const root = store.getState()
-  const isLate = persist !== undefined && root._persist?.rehydrated === true
-  if (isLate && !sliceRegistry.has(key)) {
-    UnexpectedError.assertSentry(
-      false,
-      `defineStore: persisted store "${key}" was defined after rehydration. Import it in apps/*/src/storeBoot.`,
-      { key },
-    )
-  }
+  const isNew = getRules(key) === undefined
+  // A slice without a value begins anew the next time.
+  const save = (state: S) => (state === null ? undefined : persist?.save(state))
+  setRules(key, persist && { ...persist, save }, reach)
   sliceRegistry.set(key, slice as unknown as StoreSlice<SliceKey, unknown>)
-  // The stored value came before anybody knew how to load it.
-  if (isLate && root[key] !== undefined) slice.setState(persist.load(root[key]))
+
+  // Screens load late: what was saved for them has waited in the state.
+  const root = store.getState()
+  if (isNew && root._persist?.rehydrated) {
+    const value = loadLate(key, root[key]) as S | undefined
+    if (root[key] !== undefined) slice.setState(value ?? initialCopy())
+  }
   return slice
 }

@@ -26,9 +26,10 @@ declare module './root-state' {
   }
 }
 
-registerStartValue('testCount', 0)
-const shapes = defineStore(store, { key: 'testShapes', initialState: { byId: {}, title: '' } })
-const empty = defineStore(store, { key: 'testEmpty', initialState: null })
+const here = { persist: false, reach: 'window' } as const
+registerStartValue('testCount', 0, here)
+const shapes = defineStore(store, { key: 'testShapes', initialState: { byId: {}, title: '' }, ...here })
+const empty = defineStore(store, { key: 'testEmpty', initialState: null, ...here })
 
 describe('store', () => {
   it('runs all reducers of a type in the order of their definition, with the payload as arguments', () => {
@@ -78,9 +79,9 @@ describe('store', () => {
     const before = store.getState()
     setWholeState(createLegacyRootState())
     expect(store.getState()).toEqual({ testCount: 0 })
-    registerStartValue('testEmpty', { x: 3 })
+    registerStartValue('testEmpty', { x: 3 }, here)
     expect(store.getState().testEmpty).toEqual({ x: 3 })
-    registerStartValue('testEmpty', { x: 4 })
+    registerStartValue('testEmpty', { x: 4 }, here)
     expect(store.getState().testEmpty).toEqual({ x: 3 })
     setWholeState(before)
   })
@@ -141,12 +142,16 @@ describe('slices', () => {
     expect([shapes.getState().title, empty.getState()]).toEqual(['four', { x: 4 }])
   })
 
-  it('say whether their actions are mirrored, unless the action says it itself', () => {
-    const quiet = defineStore(store, { key: 'testEmpty', initialState: null, noBroadcast: true })
-    expect(quiet.defineSliceAction('a', (state) => state).toBeDispatched().noBroadcast).toBe(true)
-    expect(quiet.defineSliceAction('b', (state) => state, { noBroadcast: false }).toBeDispatched().noBroadcast).toBe(
+  it('send their actions as far as their value reaches, unless the action says it itself', () => {
+    const shared = defineStore(store, { key: 'testEmpty', initialState: null, persist: false, reach: 'windows' })
+    const isQuiet = (slice: typeof empty, noBroadcast?: boolean) =>
+      slice.defineSliceAction('a', (state) => state, { noBroadcast }).toBeDispatched().noBroadcast
+    expect([isQuiet(empty), isQuiet(empty, false), isQuiet(shared), isQuiet(shared, true)]).toEqual([
+      true,
       false,
-    )
+      false,
+      true,
+    ])
   })
 })
 

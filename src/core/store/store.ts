@@ -14,6 +14,7 @@ import { createLegacyRootState, intents, onLateStartValue, setCentralDispatch } 
 import { createPersistor } from './persistence'
 import { defineRootAction, rootReducer } from './reducers'
 import type { RootState } from './root-state'
+import { loadLate } from './saved-forms'
 
 type BreadcrumbRecorder = (message: string) => void
 
@@ -81,8 +82,12 @@ export const setWholeState = defineRootAction(store, 'internal/setState', (_, st
 const addStartValue = defineRootAction(
   store,
   'internal/addStartValue',
-  (state, key: keyof RootState) =>
-    Object.hasOwn(state, key) ? state : { ...state, [key]: createLegacyRootState()[key] },
+  (state, key: keyof RootState, isNew: boolean) => {
+    // What was saved of the key has waited for it.
+    const known = isNew && state._persist?.rehydrated ? loadLate(key, state[key]) : state[key]
+    const value = known === undefined ? createLegacyRootState()[key] : known
+    return value === state[key] ? state : { ...state, [key]: value }
+  },
   { noBroadcast: true },
 )
 onLateStartValue(addStartValue)

@@ -6,8 +6,9 @@ import type { StateKeys } from './saved-records'
  * - state: the values themselves;
  * - backup: what a value was before changes were last joined into it;
  * - left: changes of a value, which lie beside it until they are joined into it. Behind it stands who left them.
+ * - aside: what was damaged. Nobody loads it; it is there for whoever can mend it.
  */
-export type RecordKind = 'state' | 'backup' | 'left'
+export type RecordKind = 'state' | 'backup' | 'left' | 'aside'
 
 export interface StoredRecord {
   readonly key: string[]

@@ -1,9 +1,13 @@
 import { getBreakpointIndex } from '../platform/screen-breakpoints'
-import { getState, storeAccessor } from './access'
+import { isPlainObject } from '../values/records'
+import { getState, hasStore, storeAccessor } from './access'
+import { shareValue } from './broadcast'
 import { intentRegistry, registerStartValue } from './intents'
 import type { RootState } from './root-state'
+import type { StateRules } from './state-rules'
+import { likeStart } from './stored-values'
 
-/** Flags and small values of the screens, each under its name. Who adds one declares it here. */
+/** Flags and small values of the screens, each under its name. Who adds one declares it here and registers it. */
 export interface UiState {
   canvas: boolean
   /** The panel with the properties of the tool or the selected markups. */
@@ -32,7 +36,6 @@ export interface UiState {
 declare module './root-state' {
   interface RootState {
     ui: UiState
-    /** Belongs to this window: neither saved nor mirrored to other tabs. */
     transientUi?: { breakpoint?: number }
     onTouchDevice: boolean
     /** Inner width of the window when the application started. */
@@ -55,29 +58,48 @@ declare module './root-state' {
   }
 }
 
-registerStartValue('ui', {
-  canvas: true,
-  navOpen: false,
-  settingsModalOpen: false,
-  isScreenSideOpen: false,
-  isRemoteProcessing: false,
-  showArchivedProjects: false,
-  projectBooksViewAsList: true,
-  breakpoint: getBreakpointIndex(),
-  projectsScreenLayout: 'largeGrid',
-  projectsScreenOrder: 'uploaded.desc',
-  showUtilityBar: true,
-  noNav: false,
-  noBack: false,
-  narrowNav: false,
-  expandedNav: false,
-  noGuestAccess: false,
-  noProjectFileUploads: false,
-  navOrganizationNavId: null,
-  navWorkspaceNavId: null,
-})
-registerStartValue('onTouchDevice', false)
-registerStartValue('width', globalThis.innerWidth ?? 0)
+type Fields = Record<string, unknown>
+
+interface UiRules extends StateRules<unknown> {
+  readonly persist: boolean
+}
+
+const startValues: Fields = {}
+const rulesByName = new Map<string, UiRules>()
+
+function loadField(name: string, stored: unknown): unknown {
+  const rules = rulesByName.get(name)
+  // The code that owns it comes later.
+  if (!rules) return stored
+  return rules.persist ? likeStart(startValues[name], stored) : startValues[name]
+}
+
+const persist = {
+  save: (ui: UiState) =>
+    Object.fromEntries(Object.entries(ui).filter(([name]) => rulesByName.get(name)?.persist ?? true)),
+  load(stored: unknown) {
+    const saved = isPlainObject(stored) ? stored : {}
+    const names = new Set([...Object.keys(startValues), ...Object.keys(saved)])
+    return Object.fromEntries([...names].map((name) => [name, loadField(name, saved[name])])) as unknown as UiState
+  },
+}
+
+/** Gives a value of the screens what it starts with, and says what becomes of it, as for a root key. */
+export function registerUiValue<K extends keyof UiState>(name: K, value: UiState[K], rules: UiRules): void {
+  const isNew = !rulesByName.has(name)
+  rulesByName.set(name, rules)
+  startValues[name] = value
+  registerStartValue('ui', { ...startValues } as unknown as UiState, { persist, reach: 'window' })
+  if (!isNew) return
+  if (rules.reach !== 'window') shareValue(['ui', name])
+  if (!hasStore()) return
+  // Screens load late: what was saved for them has waited in the state.
+  const waiting = getState().ui?.[name]
+  const payload = [name, loadField(name, waiting)]
+  if (payload[1] !== waiting) {
+    storeAccessor.dispatch({ type: 'uiSet', payload, isCentral: true, noBroadcast: true })
+  }
+}
 
 const withUi = (state: RootState, fields: Partial<UiState>): RootState => ({ ...state, ui: { ...state.ui, ...fields } })
 const toggled = (state: RootState, key: keyof UiState): RootState => withUi(state, { [key]: !state.ui[key] })
@@ -104,6 +126,31 @@ intentRegistry.handler('breakpointSet', (state, breakpoint) => ({
   ...withUi(state, { breakpoint }),
   transientUi: { ...state.transientUi, breakpoint },
 }))
+
+const UNTIL_RELOAD = { persist: false, reach: 'window' } as const
+const SAVED = { persist: true, reach: 'window' } as const
+
+for (const name of ['navOpen', 'settingsModalOpen', 'isScreenSideOpen', 'isRemoteProcessing'] as const) {
+  registerUiValue(name, false, UNTIL_RELOAD)
+}
+registerUiValue('breakpoint', getBreakpointIndex(), UNTIL_RELOAD)
+for (const name of ['noNav', 'noBack', 'narrowNav', 'expandedNav', 'noGuestAccess', 'noProjectFileUploads'] as const) {
+  registerUiValue(name, false, SAVED)
+}
+registerUiValue('canvas', true, SAVED)
+registerUiValue('toolsOpen', undefined, SAVED)
+registerUiValue('showArchivedProjects', false, SAVED)
+registerUiValue('projectBooksViewAsList', true, SAVED)
+registerUiValue('projectsScreenLayout', 'largeGrid', { persist: true, reach: 'windows' })
+registerUiValue('projectsScreenOrder', 'uploaded.desc', { persist: true, reach: 'windows' })
+registerUiValue('showUtilityBar', true, SAVED)
+registerUiValue('navOrganizationNavId', null, SAVED)
+registerUiValue('navWorkspaceNavId', null, SAVED)
+
+registerStartValue('transientUi', undefined, UNTIL_RELOAD)
+registerStartValue('onTouchDevice', false, UNTIL_RELOAD)
+// The window may have another size next time.
+registerStartValue('width', globalThis.innerWidth ?? 0, UNTIL_RELOAD)
 
 export const setUI = <K extends keyof UiState>(key: K, value: UiState[K]) => intentRegistry.action('uiSet')(key, value)
 export const uiToggleAction = intentRegistry.action('uiToggle')

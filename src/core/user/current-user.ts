@@ -4,6 +4,8 @@ import { registerStartValue } from '../store/intents'
 import type { RootState } from '../store/root-state'
 import { defineStore } from '../store/slices'
 import { appResetAction, store } from '../store/store'
+import { checkedOr } from '../store/stored-values'
+import { hasFields, isText } from '../values/checks'
 
 /** What the server tells about a user; the account's own modules know the further fields. */
 export interface UserRecord {
@@ -28,23 +30,43 @@ declare module '../store/root-state' {
 /** Stands for nobody signed in. */
 export const GUEST_USER: UserRecord = { id: 'guest' }
 
-registerStartValue('authToken', null)
+registerStartValue('authToken', null, { persist: false, reach: 'window' })
 
-const currentUser = defineStore(store, { key: 'currentUser', initialState: null, persist: true })
-const userStatistics = defineStore(store, { key: 'userStatistics', initialState: null, persist: true })
+const isRecord = hasFields({})
+const persistRecord = { load: checkedOr(null, isRecord) }
+
+const currentUser = defineStore(store, {
+  key: 'currentUser',
+  initialState: null,
+  persist: { load: checkedOr(null, hasFields({ id: isText })) },
+  reach: 'devices',
+})
+const userStatistics = defineStore(store, {
+  key: 'userStatistics',
+  initialState: null,
+  persist: persistRecord,
+  reach: 'devices',
+})
 const userSettings = defineStore(store, {
   key: 'userSettings',
   initialState: null,
   persist: {
     load(stored) {
-      if (!stored) return null
+      const all = stored ? persistRecord.load(stored) : null
+      if (!all) return null
       // Earlier versions kept these two with the settings.
-      const { dashboardListLayout: _layout, tagGroupHierarchy: _hierarchy, ...settings } = stored as UserFields
+      const { dashboardListLayout: _layout, tagGroupHierarchy: _hierarchy, ...settings } = all as UserFields
       return settings
     },
   },
+  reach: 'devices',
 })
-const userLocalSettings = defineStore(store, { key: 'userLocalSettings', initialState: {}, persist: true })
+const userLocalSettings = defineStore(store, {
+  key: 'userLocalSettings',
+  initialState: {},
+  persist: true,
+  reach: 'windows',
+})
 
 export const setCurrentUser = currentUser.defineSliceAction('setCurrentUser', (_, user: UserRecord | null) => user)
 export const setStatistics = userStatistics.defineSliceAction(

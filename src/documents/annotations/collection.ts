@@ -7,6 +7,7 @@ import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getAtPath, setAtPath, updateAtPath } from '@/core/store/state-paths'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import { loadChangesets, loadClipboard, loadMarkups, loadQueues } from './stored-markups'
 
 type ById<T> = Readonly<Record<string, T>>
 /** Any key of the document: only its `documentId` decides which entries are meant. */
@@ -69,9 +70,12 @@ declare module '@/core/store/root-state' {
   }
 }
 
-registerStartValue('canvasAnnotationsCollection', null)
-registerStartValue('canvasAnnotationsCreatedQueue', null)
-registerStartValue('canvasAnnotationsDeletedQueue', null)
+// Each window has its own copy of the markups, and what they save is joined: whoever opens a document takes it from there.
+registerStartValue('canvasAnnotationsCollection', null, { persist: { load: loadMarkups }, reach: 'window' })
+registerStartValue('canvasAnnotationsCreatedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
+registerStartValue('canvasAnnotationsDeletedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
+registerStartValue('canvasAnnotationsChangesets', undefined, { persist: { load: loadChangesets }, reach: 'window' })
+registerStartValue('canvasAnnotationsClipboard', undefined, { persist: { load: loadClipboard }, reach: 'window' })
 
 type Path = readonly string[]
 type PathOf<Key> = (key: Key, ...rest: string[]) => Path

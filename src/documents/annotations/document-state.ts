@@ -1,3 +1,4 @@
+import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { type DocumentKey, MULTI_BOOK, type PageKey } from '@/core/values/document-keys'
 import { uniqueValues } from '@/core/values/lists'
@@ -19,6 +20,7 @@ import {
 } from './collection'
 import { type DocumentHistory, getDocumentHistory, removeDocumentHistory, setDocumentHistory } from './history'
 import { removeDocumentSelection } from './selection'
+import { loadHashes } from './stored-markups'
 
 type ById<T> = Readonly<Record<string, T>>
 type PageHashes = Readonly<Record<string, string | null>>
@@ -30,6 +32,8 @@ declare module '@/core/store/root-state' {
     canvasAnnotationsHash?: Readonly<Record<string, PageHashes>>
   }
 }
+
+registerStartValue('canvasAnnotationsHash', undefined, { persist: { load: loadHashes }, reach: 'window' })
 
 const hashesPath = documentPath('canvasAnnotationsHash')
 export const [getDocumentHashes, setDocumentHashes] = pathAccessors<PageHashes, Pick<DocumentKey, 'documentId'>>(

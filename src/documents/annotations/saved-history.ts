@@ -1,7 +1,9 @@
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
-import { mapValues } from '@/core/values/records'
+import { checked, likeStart, orNull, soundRecords } from '@/core/store/stored-values'
+import { hasFields, isListOf, isText } from '@/core/values/checks'
+import { isPlainObject, mapValues } from '@/core/values/records'
 
 type Stacks = NonNullable<NonNullable<RootState['canvasHistory']>['undo']>
 type Stack = NonNullable<Stacks[string]>
@@ -19,8 +21,9 @@ function toSavedStack(stack: Stack | null): SavedStack | null {
   return saved
 }
 
-/** Earlier versions saved lists. */
-const toStack = (saved: SavedStack | Stack | null): Stack | null => saved && Object.values(saved)
+const isStep = hasFields({ documentKey: isPlainObject, changes: isListOf(isPlainObject), action: isText })
+
+const toStack = orNull((saved) => Object.values(soundRecords(saved, checked<Stack[number]>(isStep))))
 
 // Apart from the steps themselves: only this is needed before the first screen.
 defineStore(store, {
@@ -29,8 +32,10 @@ defineStore(store, {
   persist: {
     save: ({ undo = {}, redo = {} }) => ({ undo: mapValues(undo, toSavedStack), redo: mapValues(redo, toSavedStack) }),
     load(stored) {
-      const { undo = {}, redo = {} } = stored as Record<'undo' | 'redo', Record<string, SavedStack | Stack | null>>
+      const { undo, redo } = likeStart({ undo: {}, redo: {} }, stored)
       return { undo: mapValues(undo, toStack), redo: mapValues(redo, toStack) }
     },
   },
+  // Each window takes back its own steps.
+  reach: 'window',
 })

@@ -4,6 +4,8 @@ import { dispatch, getState, type Thunk } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { identity, setAtPath } from '@/core/store/state-paths'
+import { checkedOr, orNull } from '@/core/store/stored-values'
+import { isListOf, isMapOf, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { shallowEqualObjects } from '@/core/values/records'
 import { getLayersOfDocument, type LayerMap, STATIC_LAYERS } from '../store/layers'
@@ -47,7 +49,11 @@ declare module '@/core/store/root-state' {
   }
 }
 
-registerStartValue('canvasSelections', {})
+const isSelections = isMapOf(isMapOf(isListOf(isText)))
+const loadSelections = orNull(checkedOr({}, isSelections))
+
+registerStartValue('canvasSelections', {}, { persist: { load: loadSelections }, reach: 'window' })
+registerStartValue('canvasHighlights', undefined, { persist: false, reach: 'window' })
 
 export const selectionsPath = ({ documentId }: DocumentKey): Ids => ['canvasSelections', documentId]
 export const pageSelectionPath = ({ documentId, pageId }: PageKey): Ids => ['canvasSelections', documentId, pageId]

@@ -5,7 +5,7 @@ import type { Point } from '@/core/geometry/points'
 import { quadContainsPoint } from '@/core/geometry/quads'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
-import { selectUiValue } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
@@ -28,6 +28,18 @@ declare module '@/core/store/ui-state' {
     /** The hit that the user is at, and its place among all of them. */
     canvasSearchFocusedResult?: { readonly result: SearchHit; readonly index: number } | null
   }
+}
+
+// A search in progress is over when the page is loaded again; how to search stays.
+registerUiValue('canvasSearchParams', undefined, { persist: true, reach: 'window' })
+for (const name of [
+  'canvasSearch',
+  'canvasSearching',
+  'canvasSearchResults',
+  'canvasSearchInProgress',
+  'canvasSearchFocusedResult',
+] as const) {
+  registerUiValue(name, undefined, { persist: false, reach: 'window' })
 }
 
 /** Every letter typed starts a search: what breaks one breaks them all. */

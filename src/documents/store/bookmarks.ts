@@ -1,6 +1,8 @@
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { checked, likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
+import { isListOf, isNumber, isText } from '@/core/values/checks'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
@@ -44,6 +46,13 @@ declare module '@/core/store/root-state' {
   }
 }
 
+const parseBookmark = recordParser<BookmarkRecord>(
+  { id: isText, documentId: isText, pageId: isText, title: isText, fitMode: isText, parent: isText, index: isNumber },
+  'id',
+  'documentId',
+  'title',
+)
+
 const INITIAL_STATE: BookmarksState = { entries: {}, byDocument: {}, byDocumentStatus: {} }
 
 export const documentBookmarksSlice = defineStore(store, {
@@ -51,12 +60,17 @@ export const documentBookmarksSlice = defineStore(store, {
   initialState: INITIAL_STATE,
   persist: {
     load(stored) {
-      const state = { ...INITIAL_STATE, ...(stored as BookmarksState) }
+      const { entries, byDocument, byDocumentStatus } = likeStart(INITIAL_STATE, stored)
       // Nobody is loading any more.
-      const settled = Object.entries(state.byDocumentStatus).filter(([, status]) => status === 'done')
-      return { ...state, byDocumentStatus: Object.fromEntries(settled) }
+      const settled = Object.entries(byDocumentStatus).filter(([, status]) => status === 'done')
+      return {
+        entries: soundRecords(entries, parseBookmark),
+        byDocument: soundRecords(byDocument, checked<readonly string[]>(isListOf(isText))),
+        byDocumentStatus: Object.fromEntries(settled),
+      }
     },
   },
+  reach: 'windows',
 })
 
 const { defineSliceAction, getState, handleExternalAction, mapState } = documentBookmarksSlice

@@ -4,6 +4,7 @@ import { defineIdCollection } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, soundRecords } from '@/core/store/stored-values'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
@@ -11,6 +12,7 @@ import { ownValue } from '@/core/values/records'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted, isLocallyDeleted } from './document-records'
 import type { FilePage, PageRecord } from './page-records'
 import type { DocumentRole } from './role-permissions'
+import { parseDocument } from './stored-documents'
 
 type Entries = Readonly<Record<string, DocumentRecord>>
 type FetchStatus = 'inProgress' | 'success' | 'failed' | null
@@ -39,8 +41,12 @@ export const documentsSlice = defineStore(store, {
   initialState: INITIAL_STATE,
   persist: {
     save: ({ entries }) => ({ entries }),
-    load: (stored) => ({ ...INITIAL_STATE, ...(stored as DocumentsState), ...NOTHING_FETCHED }),
+    load(stored) {
+      const { entries } = likeStart(INITIAL_STATE, stored)
+      return { entries: soundRecords(entries, parseDocument), ...NOTHING_FETCHED }
+    },
   },
+  reach: 'windows',
 })
 
 const { defineAction, defineSliceAction, defineSetterAction, mapState, getState: getDocuments } = documentsSlice

@@ -2,6 +2,8 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
+import { isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
@@ -72,12 +74,24 @@ export function getLayerDescendants(layers: readonly LayerRecord[], id: string):
   return visit(id)
 }
 
+const parseLayer = recordParser<LayerRecord>(
+  { id: isText, label: isText, parentId: isText, index: isNumber },
+  'id',
+  'label',
+)
+
 const INITIAL_STATE = { collection: {} }
 
 export const documentLayersSlice = defineStore(store, {
   key: 'documentLayers',
   initialState: INITIAL_STATE,
-  persist: { load: (stored) => ({ ...INITIAL_STATE, ...(stored as typeof INITIAL_STATE) }) },
+  persist: {
+    load(stored) {
+      const { collection } = likeStart(INITIAL_STATE, stored)
+      return { collection: soundRecords(collection, (layers) => soundRecords(layers, parseLayer)) }
+    },
+  },
+  reach: 'windows',
 })
 
 export const getLayersOfDocument =

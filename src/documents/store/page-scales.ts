@@ -15,12 +15,15 @@ import {
   pdfUnitToApi,
   type UnitId,
 } from '@/annotations/measurement/units'
+import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { checked, likeStart, soundRecords } from '@/core/store/stored-values'
+import { hasFields, isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } from '@/core/values/document-keys'
 import { roundTo } from '@/core/values/numbers'
-import { ownValue } from '@/core/values/records'
+import { isPlainObject, ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
 import { getDocumentById } from './documents-slice'
 import type { FilePage } from './page-records'
@@ -58,6 +61,8 @@ declare module '@/core/store/root-state' {
   }
 }
 
+registerStartValue('canvasScales', undefined, { persist: true, reach: 'window' })
+
 const MAX_RECENT_SCALES = 5
 
 const initialState: PageScalesState = { entries: {}, defaultScale: null, recentScales: [], pendingScales: {} }
@@ -67,18 +72,21 @@ const withKind = (scale: ScaleChoice): ScaleChoice => ({
   kind: scale.kind ?? ('presetScaleId' in scale ? 'preset' : 'custom'),
 })
 
+const isShowable = hasFields({ precision: isNumber })
+const isPageScale = hasFields({ documentId: isText, pageId: isText, factor: isNumber, unit: isText })
+
 export const documentCalibrations = defineStore(store, {
   key: PAGE_SCALE_STORE_KEY,
   initialState,
-  noBroadcast: true,
+  reach: 'window',
   persist: {
     load(stored) {
-      const saved = { ...initialState, ...(stored as Partial<PageScalesState> | null) }
+      const { entries, defaultScale, recentScales } = likeStart(initialState, stored)
       return {
-        ...saved,
+        entries: soundRecords(entries, checked<PageScale>(isPageScale)),
         // Earlier versions kept defaults that can't be shown.
-        defaultScale: saved.defaultScale?.precision === undefined ? null : withKind(saved.defaultScale),
-        recentScales: saved.recentScales.map(withKind),
+        defaultScale: isShowable(defaultScale) ? withKind(defaultScale as ScaleChoice) : null,
+        recentScales: recentScales.filter(isPlainObject).map(withKind),
         pendingScales: {},
       }
     },

@@ -3,6 +3,8 @@ import { UnexpectedError } from '@/core/errors'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, soundRecords } from '@/core/store/stored-values'
+import { isListOf, isText } from '@/core/values/checks'
 import {
   type BookDocumentKey,
   type DocumentKey,
@@ -22,6 +24,7 @@ import {
   updateDocumentEntry,
 } from './documents-slice'
 import { type FilePage, getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
+import { parsePage } from './stored-documents'
 
 type Ids = readonly string[]
 type PageCollection = Readonly<Record<string, PageRecord>>
@@ -69,6 +72,9 @@ function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
   return pages
 }
 
+const isIds = isListOf(isText)
+const idsInOrder = (pages: PageCollection = {}): Ids => idsOf(sortByOrder(Object.values(pages)))
+
 export const documentsPagesSlice = defineStore(store, {
   key: 'documentsPages',
   initialState: INITIAL_STATE,
@@ -78,12 +84,16 @@ export const documentsPagesSlice = defineStore(store, {
       pages: mapValues(state.byDocument, (ids) => pagesToSave(ids, collection)),
     }),
     load(stored) {
-      // Earlier versions kept every page by itself.
-      const { pages = {}, collection, ...state } = stored as Partial<SavedPages & PagesState>
-      const allPages = Object.assign({}, collection, ...Object.values(pages))
-      return withoutInterruptedReads({ ...INITIAL_STATE, ...state, collection: allPages })
+      const { pages, byDocument, history } = likeStart<SavedPages>({ pages: {}, byDocument: {}, history: {} }, stored)
+      const sound = soundRecords(pages, (ofDocument) => soundRecords(ofDocument, parsePage))
+      return withoutInterruptedReads({
+        history,
+        byDocument: soundRecords(byDocument, (ids, id) => (isIds(ids) ? (ids as Ids) : idsInOrder(sound[id]))),
+        collection: Object.assign({}, ...Object.values(sound)),
+      })
     },
   },
+  reach: 'windows',
 })
 
 const { defineAction, defineSliceAction, getState: getPages, handleExternalAction, mapState } = documentsPagesSlice

@@ -3,6 +3,8 @@ import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, recordParser, soundItems } from '@/core/store/stored-values'
+import { isFlag, isNumber, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
 
 /** How a document is laid out on the screen. */
@@ -29,12 +31,31 @@ declare module '@/core/store/root-state' {
   }
 }
 
+const parseTab = recordParser<DocumentTab>(
+  {
+    id: isText,
+    documentId: isText,
+    pageFit: isText,
+    pageLayout: isText,
+    continuousMode: isFlag,
+    horizontalLayout: isFlag,
+    pageLayoutGridColumns: (columns) => isText(columns) || isNumber(columns),
+  },
+  'id',
+)
+
 const INITIAL_STATE: TabsState = { entries: [] }
 
 export const canvasTabsSlice = defineStore(store, {
   key: 'canvasTabs',
   initialState: INITIAL_STATE,
-  persist: { load: (stored) => ({ ...INITIAL_STATE, ...(stored as TabsState) }) },
+  persist: {
+    load(stored) {
+      const { entries, active } = likeStart(INITIAL_STATE, stored)
+      return { entries: soundItems(entries, parseTab), active: isText(active) ? active : undefined }
+    },
+  },
+  reach: 'windows',
 })
 
 const { defineAction, defineSliceAction, defineSetterAction, getState: getTabsState, mapState } = canvasTabsSlice
@@ -56,7 +77,8 @@ const withoutDocument = (documentId: string) => (state: TabsState) => ({
 })
 
 export const setTabs = defineSetterAction('set', 'entries')
-export const setActiveTab = defineSetterAction('setActive', 'active')
+/** All windows have the same tabs, but each shows its own. */
+export const setActiveTab = defineSetterAction('setActive', 'active', { noBroadcast: true })
 
 /** Puts a tab before all others. */
 export const addTab = defineSliceAction('add', (state, tab: DocumentTab) => ({
@@ -70,26 +92,34 @@ export const reorderTab = defineSliceAction('reorderTab', (state, { id }: Pick<D
   return { ...state, entries: state.entries.filter((entry) => entry !== tab).toSpliced(index, 0, tab) }
 })
 
-export const updateActiveTab = defineSliceAction('updateActive', (state, fields: Partial<DocumentTab>) => {
-  if (!state.entries.some(({ id }) => id === state.active)) return state
-  return {
-    ...state,
-    entries: state.entries.map((entry) => (entry.id === state.active ? { ...entry, ...fields } : entry)),
-  }
-})
+const updateTab = defineSliceAction('updateTab', (state, tabId: string, fields: Partial<DocumentTab>) => ({
+  ...state,
+  entries: state.entries.map((entry) => (entry.id === tabId ? { ...entry, ...fields } : entry)),
+}))
+
+/** By its id, for another window may show another tab. */
+export function updateActiveTab(fields: Partial<DocumentTab>): void {
+  const tab = getActiveTab(store.getState())
+  if (tab) updateTab(tab.id, fields)
+}
 
 export const removeAllTabs = defineSliceAction('removeAllTabs', (state) => ({ ...state, entries: [] }))
 
-/** Shows a document in its tab, which is made when there is none of that id. */
-export const addActiveTab = defineAction('addActive', (root, tab: DocumentTab) => {
+const setTab = defineAction('setTab', (root, tab: DocumentTab) => {
   const defaults = getDefaultViewSettings(root)
-  return mapState(({ entries }) => ({
+  return mapState(({ entries, ...state }) => ({
+    ...state,
     entries: entries.some(({ id }) => id === tab.id)
       ? entries.map((entry) => (entry.id === tab.id ? { ...entry, ...tab } : entry))
       : [...entries, { ...tab, ...defaults }],
-    active: tab.id,
   }))(root)
 })
+
+/** Shows a document in its tab, which is made when there is none of that id. */
+export function addActiveTab(tab: DocumentTab): void {
+  setTab(tab)
+  setActiveTab(tab.id)
+}
 
 /** Opens tabs for the documents that have none; the tab that is shown stays. */
 export const addTabs = defineAction('addTabs', (root, documentIds: readonly string[]) => {

@@ -4,6 +4,8 @@ import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
+import { likeStart, recordParser } from '@/core/store/stored-values'
+import { type Checks, hasFields, isAnything, isFlag, isListOf, isMapOf, isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
@@ -85,6 +87,24 @@ export const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
   selectionMenu: DEFAULT_SELECTION_MENU,
 }
 
+const isIds = isListOf(isText)
+const VIEWER_CHECKS: Checks<DocumentViewerState> = {
+  grid: isText,
+  focusedDocumentPageKey: hasFields({ documentId: isText, pageId: isText }),
+  contentOpacity: isNumber,
+  activeLayerId: isText,
+  isLayerFocusMode: isFlag,
+  hiddenLayerIdsByDocument: isMapOf(isIds),
+  status: isAnything,
+  textSelect: isMapOf(isListOf(hasFields({ text: isText }))),
+  hideAnnotations: isFlag,
+  hiddenUsers: isIds,
+  usersColor: isFlag,
+  lastClickedPageIndex: isNumber,
+  selectionMenu: hasFields({ sections: isMapOf(isFlag) }),
+}
+const parseViewer = recordParser<DocumentViewerState>(VIEWER_CHECKS)
+
 export const documentViewerSlice = defineStore(store, {
   key: 'documentViewer',
   initialState: DOCUMENT_VIEWER_INITIAL_STATE,
@@ -94,18 +114,17 @@ export const documentViewerSlice = defineStore(store, {
       return { ...state, selectionMenu: menu }
     },
     load(stored) {
-      const state = stored as Partial<DocumentViewerState>
-      return {
-        ...DOCUMENT_VIEWER_INITIAL_STATE,
-        ...state,
-        status: [],
-        selectionMenu: { ...DEFAULT_SELECTION_MENU, ...state.selectionMenu },
-      }
+      return { ...likeStart(DOCUMENT_VIEWER_INITIAL_STATE, parseViewer(stored)), status: [] }
     },
   },
+  // Another window may show another document.
+  reach: 'window',
 })
 
 const { defineAction, defineSliceAction, defineSetterAction, getState: getViewer, mapState } = documentViewerSlice
+
+/** Whose markups are hidden, and their authors' colours, are the same in all windows. */
+const IN_ALL_WINDOWS = { noBroadcast: false }
 
 export const setGrid = defineSetterAction('setGrid', 'grid')
 export const setContentOpacity = defineSetterAction('setContentOpacity', 'contentOpacity')
@@ -113,8 +132,8 @@ export const setActiveLayerId = defineSetterAction('setActiveLayerId', 'activeLa
 export const setLayerFocusMode = defineSetterAction('setLayerFocusMode', 'isLayerFocusMode')
 export const setHideAnnotations = defineSetterAction('setHideAnnotations', 'hideAnnotations')
 export const setFocusedDocumentPageKey = defineSetterAction('setFocusedDocumentPageKey', 'focusedDocumentPageKey')
-export const setHiddenUsers = defineSetterAction('setHiddenUsers', 'hiddenUsers')
-export const setUsersColor = defineSetterAction('setUsersColor', 'usersColor')
+export const setHiddenUsers = defineSetterAction('setHiddenUsers', 'hiddenUsers', IN_ALL_WINDOWS)
+export const setUsersColor = defineSetterAction('setUsersColor', 'usersColor', IN_ALL_WINDOWS)
 export const setStatus = defineSetterAction('setStatus', 'status')
 export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
 export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
@@ -126,8 +145,6 @@ export const setSelectionMenuContextMenuPoint = defineSliceAction(
     ...state,
     selectionMenu: { ...state.selectionMenu, contextMenuPoint },
   }),
-  // Each window has its own pointer.
-  { noBroadcast: true },
 )
 
 const withHiddenLayers = (
@@ -169,17 +186,24 @@ export const resetSettings = defineSliceAction('resetSettings', (state) => ({
 }))
 
 /** Ends every selection, too: it may hold what is hidden now. */
-export const hideUsers = defineAction('hideUsers', (root, userIds: readonly string[]) =>
-  mapState((state) => ({ ...state, hiddenUsers: [...new Set([...userIds, ...(state.hiddenUsers ?? [])])] }))({
-    ...root,
-    canvasSelections: null,
-  }),
+export const hideUsers = defineAction(
+  'hideUsers',
+  (root, userIds: readonly string[]) =>
+    mapState((state) => ({ ...state, hiddenUsers: [...new Set([...userIds, ...(state.hiddenUsers ?? [])])] }))({
+      ...root,
+      canvasSelections: null,
+    }),
+  IN_ALL_WINDOWS,
 )
 
-export const showUsers = defineSliceAction('showUsers', (state, userIds: readonly string[]) => ({
-  ...state,
-  hiddenUsers: (state.hiddenUsers ?? []).filter((id) => !userIds.includes(id)),
-}))
+export const showUsers = defineSliceAction(
+  'showUsers',
+  (state, userIds: readonly string[]) => ({
+    ...state,
+    hiddenUsers: (state.hiddenUsers ?? []).filter((id) => !userIds.includes(id)),
+  }),
+  IN_ALL_WINDOWS,
+)
 
 const forgetDocument = (state: DocumentViewerState, documentId: string | undefined): DocumentViewerState => {
   if (documentId === undefined || !(documentId in state.hiddenLayerIdsByDocument)) return state

@@ -3,6 +3,7 @@ import { isMemoryError, UnexpectedError } from '@/core/errors'
 import { createResourceManager } from '@/core/files/resource-manager'
 import { createTabChannel } from '@/core/messaging/tab-channel'
 import { getState } from '@/core/store/access'
+import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import {
   type BookDocumentKey,
@@ -57,6 +58,9 @@ declare module '@/core/store/root-state' {
     uploadJobFiles?: Readonly<Record<string, UploadJobFile | undefined>>
   }
 }
+
+registerStartValue('books', undefined, { persist: true, reach: 'window' })
+registerStartValue('uploadJobFiles', undefined, { persist: true, reach: 'window' })
 
 type MaybeKey = DocumentKey | null | undefined
 

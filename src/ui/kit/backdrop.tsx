@@ -12,7 +12,7 @@ import {
   useState,
 } from 'react'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { setUI } from '@/core/store/ui-state'
+import { registerUiValue, setUI } from '@/core/store/ui-state'
 import { ClassicTransition, CssTransition } from './transition/transition'
 import './backdrop.css'
 
@@ -105,6 +105,8 @@ declare module '@/core/store/ui-state' {
     backdrop?: UiBackdropState
   }
 }
+
+registerUiValue('backdrop', undefined, { persist: false, reach: 'window' })
 
 export function UiBackdrop({
   backdropStyle,

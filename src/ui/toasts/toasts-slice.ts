@@ -65,7 +65,7 @@ declare module '@/core/store/root-state' {
   }
 }
 
-registerStartValue('messages', { collection: {}, list: [] })
+registerStartValue('messages', { collection: {}, list: [] }, { persist: false, reach: 'window' })
 
 export const getMessage = (state: RootState, id: string): ToastMessage | undefined => state.messages.collection[id]
 export const getMessagesList = (state: RootState): readonly string[] => state.messages.list

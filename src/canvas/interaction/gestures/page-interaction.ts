@@ -8,7 +8,7 @@ import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch } from '@/core/store/access'
-import { uiSet } from '@/core/store/ui-state'
+import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasPageSelectionClear, canvasPageSelectionSet, clearAllSelections } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
@@ -46,6 +46,8 @@ declare module '@/core/store/ui-state' {
     canvasEditTextAnnotation?: string | null
   }
 }
+
+registerUiValue('canvasEditTextAnnotation', undefined, { persist: false, reach: 'window' })
 
 /** The page, and the tool that works on it */
 export interface InteractionHost {

@@ -47,7 +47,7 @@ export function imageUrlGroup(urlKey: string): string {
   return urlKey.replace(/\d+x\d+/, '').replace(/\?.*$/s, '')
 }
 
-registerStartValue('images', {})
+registerStartValue('images', {}, { persist: false, reach: 'window' })
 
 intentRegistry.handler('imagesSet', (state, urlKey, objectUrl) => {
   const { [urlKey]: _old, ...images } = state.images

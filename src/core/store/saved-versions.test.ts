@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { bringUpToDate, STATE_VERSION, versionOf } from './saved-versions'
+
+it('brings the forms of earlier versions up to date, and leaves newer and damaged ones as they are', () => {
+  const page = { id: 'a', index: 0 }
+  const newer = { id: 'b', index: 1 }
+  const step = { entryId: 'x', action: 'annotationsChange' }
+  const saved = {
+    documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, collection: { a: page }, pages: { two: { b: newer } } },
+    canvasHistory: { undo: { doc: [step, {}], two: null }, redo: 5 },
+    canvasTabs: 'damaged',
+  }
+  const current = {
+    documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, pages: { doc: { a: page }, two: { b: newer } } },
+    canvasHistory: { undo: { doc: { x: step, 1: {} }, two: null }, redo: 5 },
+    canvasTabs: 'damaged',
+  }
+  expect(bringUpToDate(saved)).toEqual(current)
+  expect(bringUpToDate({ ...current, _persist: { version: STATE_VERSION } })).toMatchObject(current)
+  expect([{}, { _persist: 7 }, { _persist: { version: 'x' } }, { _persist: { version: 9 } }].map(versionOf)).toEqual([
+    0, 0, 0, 9,
+  ])
+})

@@ -1,0 +1,54 @@
+import { isPlainObject, mapValues } from '../values/records'
+import { parseStored } from './stored-values'
+
+type Fields = Record<string, unknown>
+/** By root key: makes the next version's stored value of this one's. It changes nothing in place. */
+type Step = Readonly<Record<string, (stored: Fields) => unknown>>
+
+/** Once, every page was stored by itself; now one record holds those of a document. */
+function pagesByDocument({ collection, ...stored }: Fields): Fields {
+  if (!isPlainObject(collection) || !isPlainObject(stored.byDocument)) return stored
+  const pagesOf = (ids: unknown) =>
+    Object.fromEntries(
+      (Array.isArray(ids) ? ids : []).flatMap((id) => (id in collection ? [[id, collection[id]]] : [])),
+    )
+  const older = mapValues(stored.byDocument, pagesOf)
+  return { ...stored, pages: { ...older, ...(stored.pages as Fields | undefined) } }
+}
+
+/** Once, the steps of a document were a list, which was stored anew with every step. */
+const stepsById = (stored: Fields): Fields =>
+  mapValues(stored, (stacks) =>
+    isPlainObject(stacks)
+      ? mapValues(stacks, (steps) =>
+          Array.isArray(steps) ? Object.fromEntries(steps.map((step, index) => [step?.entryId ?? index, step])) : steps,
+        )
+      : stacks,
+  )
+
+/**
+ * What is stored has a version; each step leads from one to the next. When the stored form of a root key changes, add a
+ * step at the end, and never change one that users have. Steps know no other code, for that goes on changing. A window
+ * with the version before may still be open and save: what gets another meaning needs another name, too.
+ */
+const STEPS: readonly Step[] = [{ documentsPages: pagesByDocument, canvasHistory: stepsById }]
+
+export const STATE_VERSION = STEPS.length
+
+export const versionOf = (saved: Fields): number => {
+  const version = isPlainObject(saved._persist) ? saved._persist.version : 0
+  return Number.isInteger(version) ? Math.max(version as number, 0) : 0
+}
+
+/** The stored values as this version of the application stores them. */
+export function bringUpToDate(saved: Fields): Fields {
+  const current = { ...saved }
+  for (const step of STEPS.slice(versionOf(saved))) {
+    for (const [key, change] of Object.entries(step)) {
+      const stored = current[key]
+      // What can't be brought up to date is damaged; loading it leaves out what makes no sense.
+      if (isPlainObject(stored)) current[key] = parseStored(() => change(stored), stored).value ?? stored
+    }
+  }
+  return current
+}
