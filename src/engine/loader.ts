@@ -3,7 +3,8 @@ import { LimitReachedError, MemoryError } from '@/core/errors'
 import { PageTimeError } from './errors'
 import wasmUrl from './interruptible-pdfium.wasm?url'
 
-type NumberFunctions = Readonly<Record<string, (...args: number[]) => number>>
+export type PdfiumFunction = (...args: number[]) => number
+type NumberFunctions = Readonly<Record<string, PdfiumFunction>>
 
 /** Plans of a million lines need less. */
 const MAX_PAGE_BYTES = 2 ** 30
@@ -23,6 +24,13 @@ export class Pdfium {
 
   constructor(readonly api: WrappedPdfiumModule) {
     this.call = api.pdfium.wasmExports as unknown as NumberFunctions
+  }
+
+  /** A function of `call` to keep, for what runs very often. */
+  lookUp(name: string): PdfiumFunction {
+    const found = this.call[name]
+    if (!found) throw new Error(`PDFium has no ${name}`)
+    return found
   }
 
   /** Read it anew after every call: it is replaced when memory grows. */

@@ -3,7 +3,7 @@ import type { Point } from '@/core/geometry/points'
 import type { Quad } from '@/core/geometry/quads'
 import type { PageBox } from '@/core/geometry/rectangles'
 import { explainGlyphNames } from './glyph-names'
-import type { Pdfium } from './loader'
+import type { Pdfium, PdfiumFunction } from './loader'
 import type { EnginePage } from './page'
 
 export class PageCharacter {
@@ -82,9 +82,24 @@ const toPlainLetter = (code: number) => (code > 0xf720 && code <= 0xf7ff ? code 
 const isFirstHalf = (code: number) => code >= 0xd800 && code < 0xdc00
 const isSecondHalf = (code: number) => code >= 0xdc00 && code < 0xe000
 
-/** Reads one page; the functions are looked up once, for they run for every letter. */
+/** What letters share that are drawn in one go. */
+interface Run {
+  readonly object: number
+  readonly fontSize: number
+  readonly matrix: Matrix2D
+  readonly heights: FontHeights
+}
+
+/** What PDFium puts in itself: gaps, ends of lines and hidden hyphens. */
+const LAST_GENERATED = 32
+
+/** Reads one page. Each question to PDFium counts, for there are a thousand letters and more. */
 class CharacterReader {
   private readonly heights = new Map<number, FontHeights>()
+  private readonly getObject: PdfiumFunction
+  private readonly getBox: PdfiumFunction
+  private readonly getOrigin: PdfiumFunction
+  private run: Run | undefined
   private floats: Float32Array = new Float32Array()
   private doubles: Float64Array = new Float64Array()
 
@@ -93,44 +108,55 @@ class CharacterReader {
     private readonly textPage: number,
     /** Room for a matrix, a box, a point and a number. */
     private readonly memory: number,
-  ) {}
-
-  private call(name: string, ...args: number[]): number {
-    return this.pdfium.call[name]?.(...args) ?? 0
+  ) {
+    this.getObject = pdfium.lookUp('FPDFText_GetTextObject')
+    this.getBox = pdfium.lookUp('FPDFText_GetLooseCharBox')
+    this.getOrigin = pdfium.lookUp('FPDFText_GetCharOrigin')
   }
 
-  private heightsAt(index: number): FontHeights {
-    const object = this.call('FPDFText_GetTextObject', this.textPage, index)
-    const font = object ? this.call('FPDFTextObj_GetFont', object) : 0
+  private ask(name: string, ...args: number[]): number {
+    return this.pdfium.lookUp(name)(...args)
+  }
+
+  private heightsOf(object: number): FontHeights {
+    const font = object ? this.ask('FPDFTextObj_GetFont', object) : 0
     const known = this.heights.get(font)
     if (known) return known
     const measure = (name: string, fallback: number) =>
-      font && this.call(name, font, 1, this.memory) ? (this.pdfium.floats(this.memory, 1)[0] ?? fallback) : fallback
+      font && this.ask(name, font, 1, this.memory) ? (this.pdfium.floats(this.memory, 1)[0] ?? fallback) : fallback
     const heights = { ascent: measure('FPDFFont_GetAscent', 0.8), descent: measure('FPDFFont_GetDescent', -0.2) }
     this.heights.set(font, heights)
     return heights
   }
 
+  private runAt(index: number, isGenerated: boolean): Run {
+    const object = isGenerated ? 0 : this.getObject(this.textPage, index)
+    if (object && this.run?.object === object) return this.run
+    const { memory, textPage } = this
+    const fontSize = this.ask('FPDFText_GetFontSize', textPage, index)
+    const heights = isGenerated ? NO_HEIGHTS : this.heightsOf(object)
+    this.ask('FPDFText_GetMatrix', textPage, index, memory)
+    const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = this.pdfium.floats(memory, 6)
+    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], heights }
+    return this.run
+  }
+
   read(index: number, code: number, second: number | undefined): PageCharacter {
     const { memory, textPage } = this
-    const isGenerated = this.call('FPDFText_IsGenerated', textPage, index) === 1
-    const fontSize = this.call('FPDFText_GetFontSize', textPage, index)
-    const heights = isGenerated ? NO_HEIGHTS : this.heightsAt(index)
-    this.call('FPDFText_GetMatrix', textPage, index, memory)
-    this.call('FPDFText_GetLooseCharBox', textPage, index, memory + 24)
-    this.call('FPDFText_GetCharOrigin', textPage, index, memory + 40, memory + 48)
+    const isGenerated = code <= LAST_GENERATED && this.ask('FPDFText_IsGenerated', textPage, index) === 1
+    const isHyphen = code <= LAST_GENERATED && this.ask('FPDFText_IsHyphen', textPage, index) === 1
+    const { matrix, fontSize, heights } = this.runAt(index, isGenerated)
+    this.getBox(textPage, index, memory + 24)
+    this.getOrigin(textPage, index, memory + 40, memory + 48)
     // Gone whenever PDFium's memory has grown.
     if (!this.floats.length) {
-      this.floats = this.pdfium.floats(memory, 10)
+      this.floats = this.pdfium.floats(memory + 24, 4)
       this.doubles = this.pdfium.doubles(memory + 40, 2)
     }
-    const { floats, doubles } = this
-    const at = (place: number) => floats[place] ?? 0
-    const matrix: Matrix2D = [at(0), at(1), at(2), at(3), at(4), at(5)]
-    const box = { left: at(6), top: at(7), right: at(8), bottom: at(9) }
+    const [floats, doubles] = [this.floats, this.doubles]
+    const box = { left: floats[0] ?? 0, top: floats[1] ?? 0, right: floats[2] ?? 0, bottom: floats[3] ?? 0 }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
     const text = second === undefined ? String.fromCodePoint(toPlainLetter(code)) : String.fromCharCode(code, second)
-    const isHyphen = this.call('FPDFText_IsHyphen', textPage, index) === 1
     return new PageCharacter(text, box, origin, matrix, fontSize, heights, isGenerated, isHyphen)
   }
 }
@@ -170,7 +196,8 @@ export const readPageCharacters = (page: EnginePage): PageCharacter[] =>
     pdfium.withMemory(64, (memory) => {
       const characters: PageCharacter[] = []
       const reader = new CharacterReader(pdfium, textPage, memory)
-      const codeAt = (index: number) => (pdfium.call.FPDFText_GetUnicode?.(textPage, index) ?? 0) >>> 0
+      const getCode = pdfium.lookUp('FPDFText_GetUnicode')
+      const codeAt = (index: number) => getCode(textPage, index) >>> 0
       for (let index = 0; index < Math.min(count, MAX_CHARACTERS); index++) {
         const code = codeAt(index)
         if (code === 0) continue
