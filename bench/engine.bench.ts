@@ -148,7 +148,7 @@ figure('engine: first page of 2,000 against pdf.js', {
   unit: 'times',
   limit: 1 / 3,
   measure: async () => {
-    const [ours, theirs] = await race(await textFile(2000), 5)
+    const [ours, theirs] = await race(await textFile(2000), 20)
     console.log(`first page of 2,000: ${ours.toFixed(1)} ms, pdf.js ${theirs.toFixed(1)} ms`)
     return ours / theirs
   },
