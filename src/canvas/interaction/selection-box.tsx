@@ -12,7 +12,7 @@ import type { ViewportInstance } from '../viewport/viewport-instance'
 import { CaptionGrippers } from './caption-grippers'
 import { hasText, type PageInteraction } from './gestures/page-interaction'
 import { keepsAspectRatio } from './gripper-transforms'
-import { growThinFrame, layoutFrame } from './grippers/frame-layout'
+import { frameAround, layoutFrame } from './grippers/frame-layout'
 import { type GripperOptions, Grippers } from './grippers/grippers'
 import { isSquare, RotationGuide, SquareScaleGuide } from './grippers/guides'
 import { SelectionOutline } from './grippers/selection-outline'
@@ -71,7 +71,7 @@ const SelectionFrame = memo(function SelectionFrame(props: SelectionFrameProps) 
   const isVerticesOn = hasVertices && (isChosen || hasNoFrame || !interaction.canTransform('scale'))
 
   const layout = useMemo(
-    () => layoutFrame(growThinFrame(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
+    () => layoutFrame(frameAround(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale),
     [bounds, dimensions, scale],
   )
   return (

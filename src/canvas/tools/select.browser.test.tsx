@@ -64,6 +64,17 @@ test.each<[string, ToolId, readonly [Point, ...Point[]], DragOptions, string]>([
     'a,b',
   ],
   [
+    'a rectangle may begin beside the page',
+    'select',
+    [
+      [-50, 750],
+      [60, 700],
+      [250, 520],
+    ],
+    {},
+    'a,b',
+  ],
+  [
     'a lasso selects what it crosses',
     'lassoSelect',
     [
@@ -122,6 +133,13 @@ test.each<[string, ToolId, readonly [Point, ...Point[]], DragOptions, string]>([
   open(toolId)
   await drag(path, options)
   expect(selected()).toBe(expected)
+})
+
+test('a click beside the page leaves nothing selected', async () => {
+  open()
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await drag([[-50, 400]], { duration: 50 })
+  expect(selected()).toBe('')
 })
 
 test('Ctrl+A selects all markups of the page but those that are locked', async () => {

@@ -4,11 +4,15 @@ import { type Path, pointsToPath, rectToPath } from '@/core/geometry/path-comman
 import { growRectByFactor, rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { dispatch } from '@/core/store/access'
 import { lastItem } from '@/core/values/lists'
+import { clearAllSelections } from '@/documents/annotations/selection'
+import { setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
 import { selectionTypeIsLasso } from '../interaction/gestures/selecting'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
+import { useDeskPress } from '../viewport/desk-press'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
-import type { DragGesture } from '../viewport/pointer-surface/gestures'
+import { type DragGesture, followClick, followDrag } from '../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
 import { axisDistance, JITTER } from '../viewport/pointer-surface/pointer-surface'
 import { DashedGesturePath } from './dashed-gesture-path'
@@ -61,12 +65,18 @@ function finish(used: PageTool, points: Points, isLassoSelect: boolean): void {
   })
 }
 
+/** A click beside the pages */
+function leavePages(): void {
+  dispatch(clearAllSelections())
+  setFocusedDocumentPageKey(null)
+}
+
 /** Selects by a click, or what a dragged rectangle or lasso touches. */
 export function SelectTool({ isLassoSelect = false, ...page }: PageToolProps & { readonly isLassoSelect?: boolean }) {
   const used = usePageTool(page)
   const [selectionPath, setSelectionPath] = useState<Path | null>(null)
   useClickSelect(used.interaction)
-  useDragAndDrop(used.surface, (start): DragGesture | undefined => {
+  const begin = (start: PlaygroundGestureEvent): DragGesture | undefined => {
     if (!(start.event instanceof PointerEvent) || start.event.button !== LEFT_BUTTON) return undefined
     const pressedAt = eventClientPoint(start.event)
     const points = [start]
@@ -84,6 +94,13 @@ export function SelectTool({ isLassoSelect = false, ...page }: PageToolProps & {
       },
       cancel: () => setSelectionPath(null),
     }
-  })
+  }
+  useDragAndDrop(used.surface, begin)
+  useDeskPress(used.viewport, page.viewportIndex, (press) =>
+    used.surface.onPointerDown(press, () => {
+      followDrag(used.surface, press, begin, { noBounds: true })
+      followClick(used.surface, press, leavePages)
+    }),
+  )
   return <Base tool={used}>{selectionPath && <DashedGesturePath path={selectionPath} />}</Base>
 }

@@ -63,7 +63,7 @@ export interface PageToolProps extends PageHost {
 export type PageToolComponent = ComponentType<PageToolProps>
 
 /** What a tool tells of itself */
-export interface ToolTraits extends Pick<InteractionHost, 'isSelectMode' | 'hasCreationPoints' | 'snapPoints'> {
+export interface PageToolOptions extends Pick<InteractionHost, 'isSelectMode' | 'hasCreationPoints' | 'snapPoints'> {
   /** A pointer that is held still is at work. */
   readonly noLongPress?: boolean
   /** Escape leaves the tool also while it holds an unfinished markup. */
@@ -137,8 +137,8 @@ function useClipboard({ page, viewport, surface, interaction }: PageTool): void 
  * What all tools on a page have in common: the pointer, the selection with all that can be done to it, the keys and the
  * clipboard. Give the answer to a `Base`, and add the tool's own gestures with `useDragAndDrop` and `useQuickClick`.
  */
-export function usePageTool(page: PageToolProps, traits: ToolTraits = {}): PageTool {
-  const { noLongPress, leaveEscape = false, ...state } = traits
+export function usePageTool(page: PageToolProps, options: PageToolOptions = {}): PageTool {
+  const { noLongPress, leaveEscape = false, ...state } = options
   const viewport = useViewport()
   const currentTool = useStoreSelector(selectCurrentToolRecord)
   const settings = page.actualTool ?? currentTool ?? NO_TOOL

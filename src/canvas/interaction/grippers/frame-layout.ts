@@ -37,10 +37,14 @@ export interface FrameLayout {
 /** So wide and high a frame is at least, in screen pixels: one can get hold of a single line. */
 const LEAST_FRAME_SIZE = 16
 
-export function growThinFrame(quad: Quad<'page'>, scale: number): Quad<'page'> {
-  const missing = (size: number) => Math.max(0, LEAST_FRAME_SIZE / scale - size) / 2
-  const [x, y] = [missing(quadWidth(quad)), missing(quadHeight(quad))]
-  return x || y ? inflateQuadBy(quad, y, x, y, x) : quad
+/** Screen pixels from what is selected: the outline of a markup lies between its line and the frame, and neither hides it. */
+const FRAME_DISTANCE = 3
+
+/** The frame around a selection that reaches as far as the quad. */
+export function frameAround(quad: Quad<'page'>, scale: number): Quad<'page'> {
+  const margin = (size: number) => Math.max(FRAME_DISTANCE, (LEAST_FRAME_SIZE - size * scale) / 2) / scale
+  const [x, y] = [margin(quadWidth(quad)), margin(quadHeight(quad))]
+  return inflateQuadBy(quad, y, x, y, x)
 }
 
 const directionOf = (from: DisplayPoint, to: DisplayPoint): DisplayPoint => normalizeVector(subtractPoints(to, from))
