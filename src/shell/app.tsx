@@ -4,6 +4,7 @@ import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
+import { OpeningFile } from '@/document-screen/plain-page/opening-file'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
@@ -44,6 +45,7 @@ function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readon
     <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
       <ComponentsRoot className="size-full">
         <DropZone>{children}</DropZone>
+        <OpeningFile />
       </ComponentsRoot>
       <Suspense>
         <Messages />

@@ -1,9 +1,8 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { lazyPart } from '@/core/async/load-part'
-import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { openFile } from '@/document-screen/plain-page/open-file'
-import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
+import { messageInfo } from '@/ui/toasts/toasts-slice'
 
 const DropHint = lazyPart(async () => (await import('./drop-hint')).DropHint, Infinity)
 
@@ -24,11 +23,9 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
     if (!carriesFiles(event)) return
     event.preventDefault()
     setIsDragging(false)
-    const files = [...(event.dataTransfer?.files ?? [])]
-    const file = files.find(({ type }) => PDF_AND_IMAGE_MIME_LIST.includes(type))
+    const [file, ...others] = event.dataTransfer?.files ?? []
     if (file) openFile(file)
-    else messageError('Only PDF files and pictures can be opened.')
-    if (file && files.length > 1) messageInfo(`Only "${file.name}" was opened: drop one file at a time.`)
+    if (file && others.length > 0) messageInfo(`Only "${file.name}" was opened: drop one file at a time.`)
   })
   return (
     <>

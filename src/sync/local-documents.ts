@@ -1,7 +1,9 @@
 import { getIsCurrentUserAnonymous, getUserFullName, signinAction, signupAction } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
-import { delayResolve, retry } from '@/core/async/calls'
+import { delayResolve, retry, serialQueue } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
+import { hashFile } from '@/core/files/file-hash'
+import { findFileType } from '@/core/files/file-types'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { tellSuccess, tellUser } from '@/core/storage/tell-user'
@@ -13,7 +15,7 @@ import type { PdfDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { convertFileToPdf } from '@/documents/files/file-conversion'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
-import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
+import { findStoredFile, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { type DocumentRecord, isCloudOrVirtual } from '@/documents/store/document-records'
 import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
@@ -142,26 +144,16 @@ export interface LocalDocumentOptions {
   readonly withoutNavigation?: boolean
 }
 
-/** The browser may throw a file away and leave its document's markups, which belong to whoever opens the file again. */
-async function findWithoutFile({ name, size }: File): Promise<DocumentRecord | undefined> {
-  for (const document of Object.values(getDocumentEntries(getState()))) {
-    const isOfFile = !isCloudOrVirtual(document) && document.title === name && document.fileSize === size
-    if (isOfFile && !(await hasStoredDocument(document.id))) return document
-  }
-  return undefined
-}
-
 /** Makes a document of this device, from a file or empty, and shows it. */
 export async function createLocalDocument(
   { file, id: wantedId, ...fields }: DocumentFields & { readonly file?: File | undefined } = {},
   options: LocalDocumentOptions = {},
 ): Promise<DocumentRecord> {
-  const known = file && !wantedId && !options.dryRun ? await findWithoutFile(file) : undefined
-  const id = wantedId ?? known?.id ?? newId()
+  const id = wantedId ?? newId()
   const state = getState()
   const user = getCurrentUser(state)
   const document = file
-    ? await createLocalDocumentFromFile({ file, id, user, document: { ...known, ...fields } }, options)
+    ? await createLocalDocumentFromFile({ file, id, user, document: fields }, options)
     : newLocalDocument(id, user, { ...fields, title: fields.title || 'New Document' })
 
   if (!options.dryRun) setDocument(document)
@@ -176,3 +168,46 @@ export async function createLocalDocument(
   if (!options.withoutNavigation) setTimeout(() => pushLocation(documentRoute({ documentId: id })))
   return document
 }
+
+// ---- files that may be known ----
+
+async function isMadeFrom(document: DocumentRecord, file: File, fileHash: string | undefined): Promise<boolean> {
+  const stored = await findStoredFile(document.id)
+  const known = document.fileHash ?? (stored && (await hashFile(stored)))
+  // The browser may throw a file away and leave its document's markups, which belong to whoever opens the file again.
+  return known ? known === fileHash : !stored && document.title === file.name
+}
+
+type OnProgress = (part: number) => void
+
+/** Reads the file only if there is a document that it may belong to. */
+async function findDocumentOf(file: File, onProgress?: OnProgress): Promise<DocumentRecord | undefined> {
+  const candidates = Object.values(getDocumentEntries(getState())).filter(
+    (document) => !isCloudOrVirtual(document) && document.fileSize === file.size,
+  )
+  if (candidates.length === 0) return undefined
+  const fileHash = await hashFile(file, onProgress)
+  for (const document of candidates) if (await isMadeFrom(document, file, fileHash)) return document
+  return undefined
+}
+
+/** What this device keeps of the file changes with its pages. Nobody waits for it: a large file takes a second. */
+async function rememberHash(id: string, file: File): Promise<void> {
+  const fileHash = await hashFile(file)
+  const document = getDocumentById(id)(getState())
+  if (document && fileHash) setDocument({ ...document, fileHash })
+}
+
+/** Whoever opens the same file twice in a row gets the same document, too. */
+const inTurn = serialQueue()
+
+/** The document of a picked file: the one that was made from it before, with its markups, or a new one. */
+export const openLocalFile = inTurn(async (picked: File, onProgress?: OnProgress): Promise<DocumentRecord> => {
+  const type = await findFileType(picked)
+  const file = type === picked.type ? picked : new File([picked], picked.name, { type })
+  const known = await findDocumentOf(file, onProgress)
+  if (known && (await hasStoredDocument(known.id))) return known
+  const document = await createLocalDocument({ ...known, file }, { withoutNavigation: true })
+  rememberHash(document.id, picked).catch((failure) => console.warn('Hashing a file failed', failure))
+  return document
+})

@@ -32,8 +32,8 @@ export const IMAGE_MIME_LIST: readonly string[] = Object.values(IMAGE_MIME_TYPES
 export const IMAGE_EXTENSIONS: readonly string[] = Object.keys(IMAGE_MIME_TYPES)
 export const FILE_EXTENSIONS: readonly string[] = Object.keys(FILE_MIME_TYPES)
 export const PDF_AND_IMAGE_MIME_LIST: readonly string[] = [PDF_MIME_TYPE, ...IMAGE_MIME_LIST]
-export const PDF_AND_IMAGE_ACCEPT = PDF_AND_IMAGE_MIME_LIST.join(',')
 export const PDF_AND_IMAGE_EXTENSIONS: readonly string[] = ['pdf', ...IMAGE_EXTENSIONS].map((name) => `.${name}`)
+export const PDF_AND_IMAGE_ACCEPT = [...PDF_AND_IMAGE_MIME_LIST, ...PDF_AND_IMAGE_EXTENSIONS].join(',')
 
 export const isImageMimeType = (mimeType: string) => IMAGE_MIME_LIST.includes(mimeType)
 
@@ -61,8 +61,37 @@ export function replaceFileExtension(
   return `${name.replace(/\.[a-z0-9]+$/i, '')}.${extension === 'pdfa' ? 'pdf' : extension}`
 }
 
+const decoder = new TextDecoder('latin1')
+
+/** How the content of pictures begins */
+const PICTURE_STARTS: Readonly<Record<string, string>> = {
+  '\x89PNG': IMAGE_MIME_TYPES.png,
+  '\xff\xd8\xff': IMAGE_MIME_TYPES.jpg,
+  'II*\0': IMAGE_MIME_TYPES.tif,
+  'MM\0*': IMAGE_MIME_TYPES.tif,
+  GIF8: IMAGE_MIME_TYPES.gif,
+  BM: IMAGE_MIME_TYPES.bmp,
+}
+
+/** What a file is by its content, else by its name: systems that don't know a kind of file leave its type empty. */
+export async function findFileType(file: File): Promise<string> {
+  // The header of a PDF may stand behind rubbish.
+  const start = decoder.decode(await file.slice(0, 1024).arrayBuffer())
+  if (start.includes('%PDF-')) return PDF_MIME_TYPE
+  const picture = Object.keys(PICTURE_STARTS).find((mark) => start.startsWith(mark))
+  return (picture && PICTURE_STARTS[picture]) || file.type || mimeTypeForExtension(getFileExtension(file.name)) || ''
+}
+
 /** "Report.pdf" becomes "Report-compressed.pdf". */
 export function appendFileNameSuffix(name: string, suffix: string) {
   const dot = name.lastIndexOf('.')
   return `${stripKnownExtension(name)}-${suffix}${dot < 0 ? '' : name.slice(dot)}`
+}
+
+/** "Plan.pdf" becomes "Plan-copy.pdf", and that "Plan-copy-2.pdf". Browsers may have added a number of their own. */
+export function nextCopyName(name: string) {
+  const [, original, number = '1'] = /^(.*)-copy(?:-(\d+))?(?: ?\(\d+\))?$/.exec(stripKnownExtension(name)) ?? []
+  if (original === undefined) return appendFileNameSuffix(name, 'copy')
+  const extension = name.slice(stripKnownExtension(name).length)
+  return `${original}-copy-${Number(number) + 1}${extension}`
 }

@@ -9,7 +9,9 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { PageContent } from '../page-content/page-content'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 
-const PADDING = { top: BAR_HEIGHT, right: 0, bottom: 0, left: 0 }
+/** Paper touches neither the bar nor the window. */
+const ROOM = 12
+const PADDING = { top: BAR_HEIGHT + ROOM, right: ROOM, bottom: ROOM, left: ROOM }
 
 function OpenDocumentBar() {
   const document = useContext(DocumentHandleContext)

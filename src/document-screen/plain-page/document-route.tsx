@@ -1,33 +1,49 @@
 import { useEffect } from 'react'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
-import { getState, useStoreSelector } from '@/core/store/access'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { discardDocumentData } from '@/documents/opening/document-offload'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { addActiveTab, getActiveTabId, setActiveTab } from '@/documents/store/tabs'
-import { OpenFailure } from '@/documents/worker/open-failure'
-import { messageText } from '@/ui/messages/lookup'
+import { OpenFailure, type OpenFailureType } from '@/documents/worker/open-failure'
+import { type MessageKey, messageText } from '@/ui/messages/lookup'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { DocumentPage } from './document-page'
+import { NOT_OPENED } from './open-file'
 
-const messageIdOf = (documentId: string) => `open ${documentId}`
+/** Where the reason alone leaves the user without a way on */
+const ADVICE: Readonly<Partial<Record<OpenFailureType, MessageKey>>> = {
+  passwordRequired: 'document.error.passwordRequired.advice',
+  sourceNotFound: 'document.error.sourceNotFound.advice',
+}
+
+/** A file that was never shown is no document: it must be neither in a list nor on the disk. */
+function forgetUnread({ id, isCloud }: DocumentRecord): void {
+  if (isCloud || getDocumentPageIds(id)(getState()).length > 0) return
+  removeDocument(id)
+  dispatch(discardDocumentData(id)).catch((failure) => console.error('Deleting an unreadable file failed', failure))
+}
 
 /** Back to what was open before */
 function leaveDocument(documentId: string, failure: unknown): void {
   console.error('Opening a document failed', failure)
   const reason = failure instanceof OpenFailure ? failure.type : 'unknownIssue'
-  const { title = 'This document' } = getDocumentById(documentId)(getState()) ?? {}
+  const document = getDocumentById(documentId)(getState())
+  const advice = ADVICE[reason]
   const message = (
     <>
-      <b className="block">{title}</b>
-      {messageText(`document.error.${reason}.description`)}
+      <b className="block">{document?.title ?? 'This document'}</b>
+      {messageText(`document.error.${reason}.description`)} {advice && messageText(advice)}
     </>
   )
-  messageError(message, { messageId: messageIdOf(documentId) })
+  messageError(message, { messageId: NOT_OPENED })
   // Else it would be tried again at once.
   if (getActiveTabId(getState()) === documentId) setActiveTab(undefined)
   // The user may have opened another one meanwhile.
   if (getHistory().location.pathname === documentRoute({ documentId })) replaceLocation('/')
+  if (document) forgetUnread(document)
 }
 
 /** The document that the address names */
@@ -35,11 +51,12 @@ export function DocumentRoute({ params: { documentId = '' } }: { readonly params
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
   useEffect(() => {
-    if (!isKnown) leaveDocument(documentId, new OpenFailure('sourceNotFound'))
-    else if (isOpen) {
-      addActiveTab({ id: documentId, documentId })
-      forgetMessage(messageIdOf(documentId))
-    }
+    // It may also have gone because it couldn't be opened.
+    const isWanted = getHistory().location.pathname === documentRoute({ documentId })
+    if (!isKnown && isWanted) leaveDocument(documentId, new OpenFailure('sourceNotFound'))
+    if (!isKnown || !isOpen) return
+    addActiveTab({ id: documentId, documentId })
+    forgetMessage(NOT_OPENED)
   }, [documentId, isKnown, isOpen])
   if (!isKnown) return null
   const onOpenDocumentError = (failure: unknown) => leaveDocument(documentId, failure)

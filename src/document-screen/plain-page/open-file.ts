@@ -1,13 +1,71 @@
+import { useSyncExternalStore } from 'react'
 import { loadPart } from '@/core/async/load-part'
-import { tellUser } from '@/core/storage/tell-user'
+import { findFileType, PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
+import { Listeners } from '@/core/messaging/listeners'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
+import { documentRoute } from '@/core/navigation/routes'
+import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { messageError } from '@/ui/toasts/toasts-slice'
 
-/** Keeps a file on this device as a document of its own, and shows it. */
+/** The next message about a document that could not be opened takes the place of the last one. */
+export const NOT_OPENED = 'document not opened'
+
+interface OpeningFile {
+  readonly name: string
+  /** How much was compared with files that are known, from 0 to 1 */
+  readonly part?: number
+}
+
+let opening: OpeningFile | null = null
+const listeners = new Listeners()
+
+function setOpening(next: OpeningFile | null): void {
+  opening = next
+  listeners.trigger()
+}
+
+/** The file that was picked last, until its document is there */
+export const useOpeningFile = (): OpeningFile | null => useSyncExternalStore(listeners.add, () => opening)
+
+/** Until the document's pages are known, or the user is elsewhere: after a failure, they are led back. */
+function untilShown(documentId: string): Promise<void> {
+  const isSettled = () =>
+    getDocumentPageIds(documentId)(getState()).length > 0 ||
+    getHistory().location.pathname !== documentRoute({ documentId })
+  return new Promise((resolve) => {
+    const check = () => {
+      if (!isSettled()) return
+      for (const stop of stops) stop()
+      resolve()
+    }
+    const stops = [store.subscribe(check), getHistory().listen(check)]
+    check()
+  })
+}
+
+async function whyNot(file: File): Promise<string> {
+  const isOpenable = PDF_AND_IMAGE_MIME_LIST.includes(await findFileType(file).catch(() => ''))
+  return isOpenable
+    ? `"${file.name}" could not be read. Try again, or get it once more from where it came from.`
+    : `"${file.name}" is neither a PDF nor a picture. Save it as a PDF in the program that made it, then open that.`
+}
+
+/** Shows the document of a file, which from then on is kept on this device. */
 export async function openFile(file: File): Promise<void> {
+  const { name } = file
+  setOpening({ name })
+  const isLast = () => opening?.name === name
   try {
-    const { createLocalDocument } = await loadPart(() => import('@/sync/local-documents'))
-    await createLocalDocument({ file })
+    const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
+    const { id } = await openLocalFile(file, (part) => isLast() && setOpening({ name, part }))
+    pushLocation(documentRoute({ documentId: id }))
+    await untilShown(id)
   } catch (failure) {
     console.error('Opening a file failed', failure)
-    tellUser(`"${file.name}" could not be opened. Choose a PDF or a picture.`)
+    messageError(await whyNot(file), { messageId: NOT_OPENED })
+  } finally {
+    if (isLast()) setOpening(null)
   }
 }

@@ -1,7 +1,7 @@
 import { sortAnnotations } from '@/annotations/drawing-order'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { downloadBlob } from '@/core/files/downloads'
-import { appendFileNameSuffix, PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
+import { nextCopyName, PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { pageKeyOf } from '@/core/values/document-keys'
@@ -61,5 +61,5 @@ export async function saveCopy(document: DocumentHandle): Promise<void> {
     // Pages that move meanwhile would get the markups of others.
     inPageOrder(document.id, () => exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))),
   )
-  downloadBlob(file, appendFileNameSuffix(replaceFileExtension(title, { extension: 'pdf' }), 'copy'))
+  downloadBlob(file, nextCopyName(replaceFileExtension(title, { extension: 'pdf' })))
 }

@@ -64,6 +64,8 @@ export interface DocumentRecord {
   readonly tags?: readonly string[]
   /** In bytes. */
   readonly fileSize?: number
+  /** Of the file that a document of this device was made from, whatever has become of it since. */
+  readonly fileHash?: string | undefined
   readonly pageCount?: number
   readonly thumbnail?: unknown
   readonly thumbnails?: unknown

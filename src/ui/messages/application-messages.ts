@@ -27,12 +27,15 @@ export const APP_MESSAGES = {
   'document.opening': 'The document is still opening',
   'document.error.title': 'Could not open this document',
   'document.error.passwordRequired.description': 'A password is required to open this document',
+  'document.error.passwordRequired.advice': 'Save a copy without one where you can read it, then open that.',
   'document.error.emptyFile.description': 'This file is empty. Get it once more from where it came from.',
-  'document.error.notPDF.description': 'This file is not a PDF, whatever its name says.',
+  'document.error.notPDF.description':
+    'This file is not a PDF, whatever its name says. Save it as a PDF in the program that made it.',
   'document.error.invalidPDF.description':
     'This PDF is damaged and can’t be opened. Get it once more from where it came from.',
   'document.error.sourceNotFound.description':
     'The source pdf could not be found.  This can happen automatically when the browser cleans up old cache files.',
+  'document.error.sourceNotFound.advice': 'Open the file again to see it with your markups.',
   'document.error.clientNeedsUpdate.title': 'Update required to view document',
   'document.error.clientNeedsUpdate.description.web':
     'This document was created with a newer version of Quillory PDF.  To open and view it, please refresh your browser.',
