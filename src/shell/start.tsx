@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
+import { enforceContentPolicy } from '@/core/platform/content-policy'
 import { initWebViewBridge } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
@@ -10,6 +11,8 @@ import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
 export async function start(root: HTMLElement, screens: readonly ScreenRow[]): Promise<void> {
+  // The development server brings scripts and styles that the rules forbid.
+  if (import.meta.env.PROD) enforceContentPolicy(appConfig)
   const first = findScreen(screens, window.location)
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
   if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)

@@ -4,12 +4,12 @@ import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { GUEST_USER, setCurrentUser } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
-import { documentStore, hasStoredDocument } from '@/documents/storage/browser-storage'
+import { documentStore, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { pdfDataCache } from '@/documents/worker/open-documents'
 import { sdkGetPageCount } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
-import { createLocalDocument } from './local-documents'
+import { createLocalDocument, openLocalFile } from './local-documents'
 
 const tellUser = vi.fn()
 setErrorDisplay(tellUser)
@@ -99,11 +99,26 @@ it('keeps the file as soon as there is room again', async () => {
 })
 
 it('gives a document its file back that the browser has thrown away', async () => {
-  const file = pdf('plan.pdf', 3)
+  const file = pdf('plan.pdf', 5)
   const lost = await createLocalDocument({ file }, options)
-  expect((await createLocalDocument({ file }, options)).id).not.toBe(lost.id)
   await documentStore.del(lost.id)
-  setDocument({ ...lost, pageCount: 3 })
-  expect(await createLocalDocument({ file }, options)).toEqual({ ...lost, pageCount: 3 })
+  setDocument({ ...lost, pageCount: 5 })
+  expect(await openLocalFile(file)).toEqual({ ...lost, pageCount: 5 })
   expect(await hasStoredDocument(lost.id)).toBe(true)
+})
+
+it('opens the same file again as the same document, whatever its name, and after its pages have changed', async () => {
+  const bytes = samplePdf([{ content: '0 0 9 9 re f' }])
+  const [first, twice] = await Promise.all([
+    openLocalFile(new File([bytes], 'a.pdf')),
+    openLocalFile(new File([bytes], 'a')),
+  ])
+  expect(twice.id).toBe(first.id)
+  await vi.waitFor(() => expect(getDocumentEntries(getState())[first.id]?.fileHash).toBeDefined())
+  await putDocumentFile(first.id, 'application/pdf', samplePdf([{}, {}]), first.id)
+  expect((await openLocalFile(new File([bytes], 'b.pdf'))).id).toBe(first.id)
+  // As long, but with another content
+  const other = samplePdf([{ content: '0 0 8 8 re f' }])
+  expect(other.length).toBe(bytes.length)
+  expect((await openLocalFile(new File([other], 'a.pdf'))).id).not.toBe(first.id)
 })

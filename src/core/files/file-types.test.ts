@@ -3,10 +3,13 @@ import {
   appendFileNameSuffix,
   extensionForMimeType,
   FILE_EXTENSIONS,
+  findFileType,
   getFileExtension,
   isImageMimeType,
   mimeTypeForExtension,
+  nextCopyName,
   PDF_AND_IMAGE_ACCEPT,
+  PDF_MIME_TYPE,
   replaceFileExtension,
   stripKnownExtension,
 } from './file-types'
@@ -42,3 +45,24 @@ it.each([
   ['scan.tiff', { mimeType: 'image/webp' }, 'scan.tiff'],
   ['scan.tiff', { extension: undefined, mimeType: 'image/png' }, 'scan.tiff'],
 ])('renames %s with %j', (name, options, renamed) => expect(replaceFileExtension(name, options)).toBe(renamed))
+
+it('copies of copies are numbered, also where the browser has added a number', () => {
+  const names = ['Plan.pdf', 'Plan-copy.pdf', 'Plan-copy-2.pdf', 'Plan-copy (1).pdf', 'Plan']
+  expect(names.map(nextCopyName)).toEqual([
+    'Plan-copy.pdf',
+    'Plan-copy-2.pdf',
+    'Plan-copy-3.pdf',
+    'Plan-copy-2.pdf',
+    'Plan-copy',
+  ])
+})
+
+it.each([
+  ['scan', '', 'rubbish\n%PDF-1.4', PDF_MIME_TYPE],
+  ['photo.pdf', 'application/pdf', '\x89PNG\r\n', 'image/png'],
+  ['empty.PDF', '', '', PDF_MIME_TYPE],
+  ['notes', '', 'Hello', ''],
+])('%s of type "%s" is told by its content, then by its name', async (name, type, content, expected) => {
+  const bytes = Uint8Array.from(content, (letter) => letter.charCodeAt(0))
+  expect(await findFileType(new File([bytes], name, { type }))).toBe(expected)
+})

@@ -32,8 +32,8 @@ export const IMAGE_MIME_LIST: readonly string[] = Object.values(IMAGE_MIME_TYPES
 export const IMAGE_EXTENSIONS: readonly string[] = Object.keys(IMAGE_MIME_TYPES)
 export const FILE_EXTENSIONS: readonly string[] = Object.keys(FILE_MIME_TYPES)
 export const PDF_AND_IMAGE_MIME_LIST: readonly string[] = [PDF_MIME_TYPE, ...IMAGE_MIME_LIST]
+export const PDF_AND_IMAGE_ACCEPT = PDF_AND_IMAGE_MIME_LIST.join(',')
 export const PDF_AND_IMAGE_EXTENSIONS: readonly string[] = ['pdf', ...IMAGE_EXTENSIONS].map((name) => `.${name}`)
-export const PDF_AND_IMAGE_ACCEPT = [...PDF_AND_IMAGE_MIME_LIST, ...PDF_AND_IMAGE_EXTENSIONS].join(',')
 
 export const isImageMimeType = (mimeType: string) => IMAGE_MIME_LIST.includes(mimeType)
 

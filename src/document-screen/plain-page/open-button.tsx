@@ -1,7 +1,10 @@
 import { type ReactNode, useRef } from 'react'
-import { PDF_AND_IMAGE_ACCEPT } from '@/core/files/file-types'
+import { PDF_AND_IMAGE_ACCEPT, PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { openFile } from './open-file'
+
+/** Some systems know a file by its extension only. */
+const ACCEPT = [PDF_AND_IMAGE_ACCEPT, ...PDF_AND_IMAGE_EXTENSIONS].join(',')
 
 /** Lets the user pick a file of this device. */
 export function OpenButton({ children, ...rest }: Omit<ButtonProps, 'onClick'> & { readonly children: ReactNode }) {
@@ -15,7 +18,7 @@ export function OpenButton({ children, ...rest }: Omit<ButtonProps, 'onClick'> &
         ref={input}
         type="file"
         hidden
-        accept={PDF_AND_IMAGE_ACCEPT}
+        accept={ACCEPT}
         onChange={({ currentTarget }) => {
           const [file] = currentTarget.files ?? []
           // The same file may be picked again.
