@@ -57,6 +57,8 @@ export interface DocumentViewerProps {
   readonly viewerRef?: Ref<DocumentViewerInstance>
   /** What covers the pages, in pixels, if that is known already */
   readonly padding?: Sides | undefined
+  /** The part of the padding that only keeps pages off the edges */
+  readonly room?: number | undefined
   readonly noViewportPadding?: boolean | undefined
   /** The modifiers with which the wheel zooms */
   readonly zoomBehavior?: ModifierShortcut | undefined
@@ -119,6 +121,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
           viewer={viewer}
           scene={scene}
           padding={props.padding}
+          room={props.room}
           noPadding={props.noViewportPadding}
           translationPadding={isContinuousMode ? 100 : 0}
           zoomBehavior={props.zoomBehavior}

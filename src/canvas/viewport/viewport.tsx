@@ -2,6 +2,7 @@ import './viewport.css'
 import { type ComponentProps, type ReactNode, useEffect, useId, useLayoutEffect, useState } from 'react'
 import type { Sides } from '@/core/geometry/rectangles'
 import { useLatestRef } from '@/core/hooks/values'
+import { mapValues } from '@/core/values/records'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
 import { useEdgeAutoScroll } from './edge-scroll'
@@ -20,6 +21,8 @@ export interface EViewportProps extends Omit<ComponentProps<'div'>, keyof Viewpo
   readonly scene: ViewerScene | undefined
   /** What covers the viewport at first, in pixels. Without it nothing shows until `setPadding` was called. */
   readonly padding?: Sides | undefined
+  /** How much of the padding on each side covers nothing: the scroll bars stand there. */
+  readonly room?: number | undefined
   /** Shows the scene without waiting for a padding. */
   readonly noPadding?: boolean | undefined
   /** Pixels that the scene may be moved beyond its ends */
@@ -40,6 +43,7 @@ export function EViewport({
   viewer,
   scene,
   padding,
+  room = 0,
   noPadding,
   translationPadding = 100,
   maxScale = MAX_VIEWPORT_SCALE,
@@ -86,7 +90,14 @@ export function EViewport({
         >
           {renderContent(
             layer,
-            freeBox && <ScrollBars key="scroll-bars" viewport={viewport} sceneId={sceneId} padding={freeBox} />,
+            freeBox && (
+              <ScrollBars
+                key="scroll-bars"
+                viewport={viewport}
+                sceneId={sceneId}
+                padding={mapValues(freeBox, (side) => side - room)}
+              />
+            ),
           )}
         </DragAndDrop>
         <div className="pointer-events-none absolute" style={freeBox}>

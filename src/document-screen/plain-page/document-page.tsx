@@ -56,7 +56,13 @@ export function DocumentPage(props: DocumentPageProps) {
   useWindowTitle(props.documentKey)
   return (
     <DocumentRefProvider>
-      <DocumentViewer {...props} padding={PADDING} pageContentComponent={PageContent} className="dark bg-desk">
+      <DocumentViewer
+        {...props}
+        padding={PADDING}
+        room={ROOM}
+        pageContentComponent={PageContent}
+        className="dark bg-desk"
+      >
         <OpenDocumentBar />
       </DocumentViewer>
     </DocumentRefProvider>
