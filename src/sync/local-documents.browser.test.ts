@@ -69,7 +69,7 @@ it('opens a file on a full disk as long as the page lives, and says so', async (
   vi.spyOn(console, 'error').mockReturnValue()
   fillDisk()
   const document = await createLocalDocument({ file: pdf('plan.pdf', 2) }, options)
-  expect(tellUser.mock.calls).toEqual([[expect.stringContaining('"plan.pdf" could not be kept')]])
+  expect(tellUser.mock.calls).toEqual([[expect.stringContaining('"plan.pdf" could not be kept'), document.id]])
   for (const _ of ['first', 'again']) {
     expect(await countPages(document)).toBe(2)
     await pdfDataCache.forceFreeUnusedResources()

@@ -178,20 +178,18 @@ async function isMadeFrom(document: DocumentRecord, file: File, fileHash: string
   return known ? known === fileHash : !stored && document.title === file.name
 }
 
-type OnProgress = (part: number) => void
-
 /** Reads the file only if there is a document that it may belong to. */
-async function findDocumentOf(file: File, onProgress?: OnProgress): Promise<DocumentRecord | undefined> {
+async function findDocumentOf(file: File): Promise<DocumentRecord | undefined> {
   const candidates = Object.values(getDocumentEntries(getState())).filter(
     (document) => !isCloudOrVirtual(document) && document.fileSize === file.size,
   )
   if (candidates.length === 0) return undefined
-  const fileHash = await hashFile(file, onProgress)
+  const fileHash = await hashFile(file)
   for (const document of candidates) if (await isMadeFrom(document, file, fileHash)) return document
   return undefined
 }
 
-/** What this device keeps of the file changes with its pages. Nobody waits for it: a large file takes a second. */
+/** What this device keeps of the file changes with its pages. Nobody has to wait for it. */
 async function rememberHash(id: string, file: File): Promise<void> {
   const fileHash = await hashFile(file)
   const document = getDocumentById(id)(getState())
@@ -202,10 +200,10 @@ async function rememberHash(id: string, file: File): Promise<void> {
 const inTurn = serialQueue()
 
 /** The document of a picked file: the one that was made from it before, with its markups, or a new one. */
-export const openLocalFile = inTurn(async (picked: File, onProgress?: OnProgress): Promise<DocumentRecord> => {
+export const openLocalFile = inTurn(async (picked: File): Promise<DocumentRecord> => {
   const type = await findFileType(picked)
   const file = type === picked.type ? picked : new File([picked], picked.name, { type })
-  const known = await findDocumentOf(file, onProgress)
+  const known = await findDocumentOf(file)
   if (known && (await hasStoredDocument(known.id))) return known
   const document = await createLocalDocument({ ...known, file }, { withoutNavigation: true })
   rememberHash(document.id, picked).catch((failure) => console.warn('Hashing a file failed', failure))

@@ -12,22 +12,16 @@ import { messageError } from '@/ui/toasts/toasts-slice'
 /** The next message about a document that could not be opened takes the place of the last one. */
 export const NOT_OPENED = 'document not opened'
 
-interface OpeningFile {
-  readonly name: string
-  /** How much was compared with files that are known, from 0 to 1 */
-  readonly part?: number
-}
-
-let opening: OpeningFile | null = null
+let opening: File | null = null
 const listeners = new Listeners()
 
-function setOpening(next: OpeningFile | null): void {
+function setOpening(next: File | null): void {
   opening = next
   listeners.trigger()
 }
 
 /** The file that was picked last, until its document is there */
-export const useOpeningFile = (): OpeningFile | null => useSyncExternalStore(listeners.add, () => opening)
+export const useOpeningFile = (): File | null => useSyncExternalStore(listeners.add, () => opening)
 
 /** Until the document's pages are known, or the user is elsewhere: after a failure, they are led back. */
 function untilShown(documentId: string): Promise<void> {
@@ -54,18 +48,16 @@ async function whyNot(file: File): Promise<string> {
 
 /** Shows the document of a file, which from then on is kept on this device. */
 export async function openFile(file: File): Promise<void> {
-  const { name } = file
-  setOpening({ name })
-  const isLast = () => opening?.name === name
+  setOpening(file)
   try {
     const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
-    const { id } = await openLocalFile(file, (part) => isLast() && setOpening({ name, part }))
+    const { id } = await openLocalFile(file)
     pushLocation(documentRoute({ documentId: id }))
     await untilShown(id)
   } catch (failure) {
     console.error('Opening a file failed', failure)
     messageError(await whyNot(file), { messageId: NOT_OPENED })
   } finally {
-    if (isLast()) setOpening(null)
+    if (opening === file) setOpening(null)
   }
 }

@@ -1,4 +1,4 @@
-import { ProgressBar, ProgressBarSkeleton } from '@/ui/kit/progress'
+import { ProgressBarSkeleton } from '@/ui/kit/progress'
 import { useOpeningFile } from './open-file'
 
 /** Covers the screen from the moment a file was picked until its first page is there. */
@@ -11,11 +11,7 @@ export function OpeningFile() {
       className="dark animate-in fade-in-0 fixed inset-0 z-[8000] flex flex-col items-center justify-center gap-4 bg-desk/90 p-6 text-fore-100"
     >
       <p className="max-w-full truncate text-lg">Opening “{file.name}”</p>
-      {file.part === undefined || file.part === 1 ? (
-        <ProgressBarSkeleton className="w-60 max-w-full" />
-      ) : (
-        <ProgressBar progress={100 * file.part} className="w-60 max-w-full" />
-      )}
+      <ProgressBarSkeleton className="w-60 max-w-full" />
     </div>
   )
 }

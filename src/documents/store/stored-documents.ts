@@ -28,6 +28,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   shareLinks: isPlainObject,
   tags: isListOf(isText),
   fileSize: isNumber,
+  fileHash: isText,
   pageCount: isNumber,
   thumbnail: isAnything,
   thumbnails: isAnything,
