@@ -21,9 +21,8 @@ const TEXT_LINE_WIDTHS: Readonly<Record<TextType, (fontSize: number, tertiarySiz
 }
 
 /** Of the line that a markup consists of, or that runs around it */
-export function lineWidthOf({ type, strokeOpacity, ...look }: AnnotationRecord): number {
-  const { strokeWidth = 0, tertiarySize } = look
-  if (isTextType(type)) return TEXT_LINE_WIDTHS[type](fontSizeOf(look), tertiarySize)
+export function lineWidthOf({ type, strokeOpacity, strokeWidth = 0, tertiarySize }: AnnotationRecord): number {
+  if (isTextType(type)) return TEXT_LINE_WIDTHS[type](strokeWidth, tertiarySize)
   // Finished strokes of a pen are filled outlines.
   return (type === 'ink' || type === 'tape') && !strokeOpacity ? 0 : strokeWidth
 }

@@ -1,6 +1,6 @@
 import { getMeasurementUnit } from '@/account/settings'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getTool, PAN_TOOL, TOOL_CATALOGUE, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { getTool, isDrawingTool, PAN_TOOL, TOOL_CATALOGUE, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { mergeToolStyle } from '@/annotations/tool-styles'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
@@ -84,14 +84,10 @@ function rememberInGroup(state: RootState, { id, group }: ToolDefinition): RootS
   return { ...state, ui: { ...state.ui, groupSettings, activeToolGroup: group } }
 }
 
-const DRAWING_GROUPS = ['text', 'pen', 'shape', 'measure', 'insert']
-
 /** The text that the user gave to a drawing tool's markups counts until another tool is chosen. */
 function forgetSubject(state: RootState, toolId: string): RootState {
   const tool = selectToolRecord(state, toolId)
-  return tool?.subject && DRAWING_GROUPS.includes(tool.group ?? '')
-    ? applyToolProperties(state, toolId, { subject: null })
-    : state
+  return tool?.subject && isDrawingTool(tool.name) ? applyToolProperties(state, toolId, { subject: null }) : state
 }
 
 function chooseTool(

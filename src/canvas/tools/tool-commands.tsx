@@ -1,5 +1,5 @@
 import { type CatalogueToolId, TOOL_CATALOGUE, TOOL_LIST } from '@/annotations/tool-catalogue'
-import { EXTRA_TOOL_SHORTCUTS, toolsShortcuts } from '@/annotations/tool-shortcuts'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { can } from '@/documents/store/role-permissions'
@@ -17,7 +17,7 @@ function commandOf(toolId: CatalogueToolId): ToolCommand {
     id: `tool ${toolId}`,
     label: `!${visibleName}`,
     icon,
-    shortcuts: [toolsShortcuts[toolId], EXTRA_TOOL_SHORTCUTS[toolId]].filter((shortcut) => shortcut !== undefined),
+    shortcuts: TOOL_TRAITS[toolId].shortcuts,
     isOn: (state) => selectCurrentToolRecord(state)?.id === toolId,
     whyNot: (state, { documentKey }) =>
       canInReadOnly || can('document/markup', getDocumentRole(documentKey)(state)) ? undefined : 'canvas.readOnly',
