@@ -8,7 +8,7 @@ type Message<Value> = string | ((value: Value) => string)
 const say = <Value>(message: Message<Value>, value: Value): string =>
   typeof message === 'function' ? message(value) : message
 
-export function validatePattern(pattern: RegExp, defaultMessage: string) {
+export function validatePattern(pattern: RegExp, defaultMessage: Message<string>) {
   return (value: string, message?: Message<string>): string | undefined =>
     pattern.test(value) ? undefined : say(message ?? defaultMessage, value)
 }
@@ -87,7 +87,16 @@ export function validateUrl(text: string, strict = false): string | undefined {
 interface ChangeValidators<Value> {
   onChange: (field: { value: Value }) => string | undefined
 }
-type Checks<Value> = Validator<Value> | readonly Validator<Value>[]
+export type Checks<Value> = Validator<Value> | readonly Validator<Value>[]
+
+/** What the first check says that has something to say. */
+export function firstMessage<Value>(checks: Checks<Value>, value: Value): string | undefined {
+  for (const check of toArray(checks)) {
+    const message = check(value)
+    if (message) return message
+  }
+  return undefined
+}
 
 /** What a form field gets as its validators: those given, or else the checks, whose first message counts. */
 export function fieldValidators<Value>(options: {
@@ -97,15 +106,6 @@ export function fieldValidators<Value>(options: {
 export function fieldValidators<Given>(options: { validators: Given; validate?: Checks<never> }): Given
 export function fieldValidators({ validators, validate }: { validators?: unknown; validate?: Checks<never> }): unknown {
   if (validators || !validate) return validators
-  const checks = toArray<Validator<never>>(validate)
-  const changeValidators: ChangeValidators<never> = {
-    onChange({ value }) {
-      for (const check of checks) {
-        const message = check(value)
-        if (message) return message
-      }
-      return undefined
-    },
-  }
+  const changeValidators: ChangeValidators<never> = { onChange: ({ value }) => firstMessage(validate, value) }
   return changeValidators
 }

@@ -98,7 +98,12 @@ export function ClassicButtonBase({
   const isPlain = element === 'div'
   const focusable = asLabel ? undefined : disabled ? -1 : 0
 
+  // A button that is busy keeps the focus, which a disabled element would lose.
+  const isBusy = Boolean(rest['aria-busy'])
+  const submits = element === 'button' && type === 'submit'
+
   function click(event: MouseEvent) {
+    if (submits && disabled) event.preventDefault()
     if (longPress.hasFired.current) event.stopPropagation()
     else if (!disabled) onPress?.(event)
     longPress.hasFired.current = false
@@ -107,6 +112,8 @@ export function ClassicButtonBase({
   return createElement(element, {
     ...rest,
     type,
+    // Only the real attribute keeps the form from being sent, also by Enter in a field.
+    ...(submits && disabled && !isBusy && { disabled }),
     role: role ?? (isPlain ? 'button' : undefined),
     tabIndex: tabIndex ?? focusable,
     'aria-disabled': disabled || undefined,
