@@ -160,7 +160,7 @@ export async function createLocalDocument(
   if (options.trackData) trackEvent('QuilloryPDF.CreateDocument', { platform: 'web', ...options.trackData })
   if (getIsCurrentUserAnonymous(state)) trackEvent('activation.localfile.open.anon')
   if (options.forceUpload || (isAutoUploadOn(state) && !options.withoutAutoUpload)) {
-    const share = () => getAppDialogs()?.openShareModal(id, 'invite')
+    const share = () => getAppDialogs().openShareModal?.(id, 'invite')
     uploadDocumentToCloud({ document, onUploadSuccess: options.shareDocument ? share : undefined }).catch((failure) =>
       console.error('Uploading a new document failed', failure),
     )

@@ -1,14 +1,19 @@
-/** Dialogs that the main shell shows for every screen. */
+/** What the main shell does for every screen. */
 export interface AppDialogs {
   openShareModal(documentId: string, view: 'invite' | 'users'): void
+  /** Leaves files that are dropped to an input that waits for them. Each true wants its false. */
+  setFileDropperDisabled(isDisabled: boolean): void
 }
 
-let dialogs: AppDialogs | undefined
+/** What the shell has brought so far */
+type Installed = { [Name in keyof AppDialogs]?: AppDialogs[Name] | undefined }
 
-/** The shell stands above the screens, so it brings its dialogs here. */
-export function setAppDialogs(installed: AppDialogs | undefined): void {
-  dialogs = installed
+let dialogs: Installed = {}
+
+/** The shell stands above the screens, so it brings its dialogs here, each from where it is. */
+export function setAppDialogs(installed: Installed): void {
+  dialogs = { ...dialogs, ...installed }
 }
 
-/** Nothing outside the main shell. */
-export const getAppDialogs = (): AppDialogs | undefined => dialogs
+/** Empty outside the main shell. */
+export const getAppDialogs = (): Installed => dialogs

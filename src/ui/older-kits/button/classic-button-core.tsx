@@ -3,7 +3,6 @@ import {
   createContext,
   createElement,
   type ElementType,
-  type FocusEvent,
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
@@ -12,12 +11,13 @@ import {
   useState,
 } from 'react'
 import { usePress } from '../../kit/button/press'
-import { type FocusKind, useKeyFocus, useMountedRef } from '../../kit/event-bus'
+import type { FocusKind } from '../../kit/event-bus'
 import { ClassicTransition } from '../../kit/transition/transition'
 import { View } from '../../kit/view'
 import { styledElement } from '../../style/engine'
 import type { StyleValue } from '../../style/style-values'
 import { ClassicLoading } from '../classic-loading'
+import { useHoverAndFocus } from '../hover-and-focus'
 import { ClassicButtonBase, type ClassicButtonBaseProps } from './classic-button-base'
 import { type ClassicVariantProps, classicButtonLook, parseClassicVariants } from './classic-looks'
 
@@ -34,7 +34,7 @@ type StyleLayer =
   | 'pressedTextStyle'
 type LayerProps = { [Name in StyleLayer | `${StyleLayer}Left` | `${StyleLayer}Right`]?: StyleValue }
 
-type ButtonText = ReactNode | ((props: object) => ReactNode)
+export type ButtonText = ReactNode | ((props: object) => ReactNode)
 
 export interface ClassicButtonProps
   extends ClassicButtonBaseProps,
@@ -162,8 +162,6 @@ function stylesInState(
 export function ClassicButtonCore(props: ClassicButtonProps) {
   const [parsed, variants] = parseClassicVariants(props as object)
   const { loading, isLoading: givenLoading = loading, ...given } = parsed as ClassicButtonProps
-  const [isHover, setIsHover] = useState(false)
-  const [isFocus, setIsFocus] = useState<FocusKind>(false)
   const [isPressed, press] = usePressedLook()
   const { press: onPress, isPending } = usePress<MouseEvent>({ onPress: given.onPress, inert: Boolean(given.inert) })
   const isLoading = Boolean(givenLoading || isPending)
@@ -184,11 +182,7 @@ export function ClassicButtonCore(props: ClassicButtonProps) {
     children,
     ...rest
   } = { ...given, ...(isPressed && given.pressedProps) } as ClassicButtonProps
-  const onFocus = useKeyFocus({
-    mounted: useMountedRef(),
-    setIsFocus,
-    onFocus: rest.onFocus as ((event: FocusEvent) => void) | undefined,
-  })
+  const { isHover, isFocus, handlers } = useHoverAndFocus(rest as Parameters<typeof useHoverAndFocus>[0])
 
   const box = variants.plain || variants.outline
   const ring = props.outlineFocus !== false && Boolean(props.outlineFocus || box)
@@ -208,19 +202,7 @@ export function ClassicButtonCore(props: ClassicButtonProps) {
       aria-busy={isLoading || undefined}
       style={style}
       onPress={onPress}
-      onFocus={onFocus}
-      onBlur={(event: FocusEvent) => {
-        setIsFocus(false)
-        ;(rest.onBlur as ((event: FocusEvent) => void) | undefined)?.(event)
-      }}
-      onMouseEnter={(event: MouseEvent) => {
-        setIsHover(true)
-        ;(rest.onMouseEnter as ((event: MouseEvent) => void) | undefined)?.(event)
-      }}
-      onMouseLeave={(event: MouseEvent) => {
-        setIsHover(false)
-        ;(rest.onMouseLeave as ((event: MouseEvent) => void) | undefined)?.(event)
-      }}
+      {...handlers}
       onPointerDown={(event: PointerEvent) => {
         press()
         rest.onPointerDown?.(event)

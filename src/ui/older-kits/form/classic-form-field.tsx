@@ -19,10 +19,7 @@ const showNoErrorFy =
   (props) =>
     props.error !== message && defaultShowError(props)
 
-export interface ClassicFormFieldProps {
-  name: string
-  /** What the user sees: it gets value, name, handlers, `invalid` and `error`. */
-  component: ElementType
+export interface FieldSettings {
   validate?: Checks<never> | undefined
   /** Taken while the form has no value for the field */
   defaultValue?: unknown
@@ -38,6 +35,12 @@ export interface ClassicFormFieldProps {
   /** Hears of a change after the form did. */
   onValueChange?: ((value: never, form: ClassicFormState, previous: ClassicFormState) => void) | undefined
   onBlur?: ((event: FocusEvent) => void) | undefined
+}
+
+export interface ClassicFormFieldProps extends FieldSettings {
+  name: string
+  /** What the user sees: it gets value, name, handlers, `invalid` and `error`. */
+  component: ElementType
   [prop: string]: unknown
 }
 
