@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { useWindowEvent } from '@/core/hooks/effects'
-import { openFile } from '@/document-screen/plain-page/open-file'
+import { openFile } from '@/dashboard/open-file'
 import { setAppDialogs } from '@/ui/app-dialogs'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 

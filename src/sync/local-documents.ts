@@ -129,19 +129,30 @@ export async function uploadDocumentToCloud(options: CloudUpload): Promise<void>
 export const isAutoUploadOn = (state: RootState): boolean =>
   !getIsCurrentUserAnonymous(state) && getUserSettings(state)?.autoSync !== false
 
-export interface LocalDocumentOptions {
+export interface UploadOptions {
+  /** Uploads whatever the user's settings say. */
+  readonly forceUpload?: boolean | undefined
+  readonly withoutAutoUpload?: boolean | undefined
+  /** Lets the user invite others as soon as the document is uploaded. */
+  readonly shareDocument?: boolean | undefined
+}
+
+export interface LocalDocumentOptions extends UploadOptions {
   /** Fails when the device has no room for the file, instead of keeping it in memory. */
   readonly storeDocument?: boolean
   /** Leaves the document out of the list. */
   readonly dryRun?: boolean
   /** Says in the usage counts how the document came about; absent, it isn't counted. */
   readonly trackData?: Readonly<Record<string, unknown>>
-  /** Uploads whatever the user's settings say. */
-  readonly forceUpload?: boolean
-  readonly withoutAutoUpload?: boolean
-  /** Lets the user invite others as soon as the document is uploaded. */
-  readonly shareDocument?: boolean
   readonly withoutNavigation?: boolean
+}
+
+/** The document can be read and marked up meanwhile. */
+function startUpload(document: DocumentRecord, { shareDocument }: UploadOptions): void {
+  const share = () => getAppDialogs().openShareModal?.(document.id, 'invite')
+  uploadDocumentToCloud({ document, onUploadSuccess: shareDocument ? share : undefined }).catch((failure) =>
+    console.error('Uploading a new document failed', failure),
+  )
 }
 
 /** Makes a document of this device, from a file or empty, and shows it. */
@@ -159,12 +170,7 @@ export async function createLocalDocument(
   if (!options.dryRun) setDocument(document)
   if (options.trackData) trackEvent('QuilloryPDF.CreateDocument', { platform: 'web', ...options.trackData })
   if (getIsCurrentUserAnonymous(state)) trackEvent('activation.localfile.open.anon')
-  if (options.forceUpload || (isAutoUploadOn(state) && !options.withoutAutoUpload)) {
-    const share = () => getAppDialogs().openShareModal?.(id, 'invite')
-    uploadDocumentToCloud({ document, onUploadSuccess: options.shareDocument ? share : undefined }).catch((failure) =>
-      console.error('Uploading a new document failed', failure),
-    )
-  }
+  if (options.forceUpload || (isAutoUploadOn(state) && !options.withoutAutoUpload)) startUpload(document, options)
   if (!options.withoutNavigation) setTimeout(() => pushLocation(documentRoute({ documentId: id })))
   return document
 }
@@ -200,12 +206,15 @@ async function rememberHash(id: string, file: File): Promise<void> {
 const inTurn = serialQueue()
 
 /** The document of a picked file: the one that was made from it before, with its markups, or a new one. */
-export const openLocalFile = inTurn(async (picked: File): Promise<DocumentRecord> => {
+export const openLocalFile = inTurn(async (picked: File, options: UploadOptions = {}): Promise<DocumentRecord> => {
   const type = await findFileType(picked)
   const file = type === picked.type ? picked : new File([picked], picked.name, { type })
   const known = await findDocumentOf(file)
-  if (known && (await hasStoredDocument(known.id))) return known
-  const document = await createLocalDocument({ ...known, file }, { withoutNavigation: true })
+  if (known && (await hasStoredDocument(known.id))) {
+    if (options.forceUpload) startUpload(known, options)
+    return known
+  }
+  const document = await createLocalDocument({ ...known, file }, { ...options, withoutNavigation: true })
   rememberHash(document.id, picked).catch((failure) => console.warn('Hashing a file failed', failure))
   return document
 })

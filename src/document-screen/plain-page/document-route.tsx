@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { NOT_OPENED } from '@/dashboard/open-file'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
@@ -11,7 +12,6 @@ import { OpenFailure, type OpenFailureType } from '@/documents/worker/open-failu
 import { type MessageKey, messageText } from '@/ui/messages/lookup'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { DocumentPage } from './document-page'
-import { NOT_OPENED } from './open-file'
 
 /** Where the reason alone leaves the user without a way on */
 const ADVICE: Readonly<Partial<Record<OpenFailureType, MessageKey>>> = {

@@ -1,5 +1,5 @@
+import { useOpeningFile } from '@/dashboard/open-file'
 import { ProgressBarSkeleton } from '@/ui/kit/progress'
-import { useOpeningFile } from './open-file'
 
 /** Covers the screen from the moment a file was picked until its first page is there. */
 export function OpeningFile() {

@@ -7,6 +7,7 @@ import { documentRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import type { UploadOptions } from '@/sync/local-documents'
 import { messageError } from '@/ui/toasts/toasts-slice'
 
 /** The next message about a document that could not be opened takes the place of the last one. */
@@ -46,17 +47,25 @@ async function whyNot(file: File): Promise<string> {
     : `"${file.name}" is neither a PDF nor a picture. Save it as a PDF in the program that made it, then open that.`
 }
 
-/** Shows the document of a file, which from then on is kept on this device. */
-export async function openFile(file: File): Promise<void> {
+export interface OpenFileOptions extends UploadOptions {
+  /** Leaves the user where they are. */
+  readonly withoutNavigation?: boolean | undefined
+}
+
+/** Shows the document of a file, which from then on is kept on this device; false when that failed and was said. */
+export async function openFile(file: File, { withoutNavigation, ...upload }: OpenFileOptions = {}): Promise<boolean> {
   setOpening(file)
   try {
     const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
-    const { id } = await openLocalFile(file)
+    const { id } = await openLocalFile(file, upload)
+    if (withoutNavigation) return true
     pushLocation(documentRoute({ documentId: id }))
     await untilShown(id)
+    return true
   } catch (failure) {
     console.error('Opening a file failed', failure)
     messageError(await whyNot(file), { messageId: NOT_OPENED })
+    return false
   } finally {
     if (opening === file) setOpening(null)
   }
