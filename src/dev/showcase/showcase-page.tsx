@@ -5,6 +5,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { ThemeStyleProvider } from '@/ui/style/themes'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import type { ShowcaseMode } from './section'
 import {
   DEPRECATED_SHOWCASE_SECTIONS,
@@ -33,7 +34,10 @@ interface HeaderProps {
 
 function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: HeaderProps) {
   return (
-    <header className="elevation-sm z-10 flex flex-wrap items-center gap-x-2 gap-y-2 bg-back-100 px-4 py-2 text-xs sm:gap-x-6 sm:px-6 sm:text-sm">
+    <header
+      ref={useMessagesBelow()}
+      className="elevation-sm z-10 flex flex-wrap items-center gap-x-2 gap-y-2 bg-back-100 px-4 py-2 text-xs sm:gap-x-6 sm:px-6 sm:text-sm"
+    >
       <LogoWatermark width={100} className="mr-auto" />
       <SearchInput
         shape="pill"

@@ -4,6 +4,7 @@ import axe from 'axe-core'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { HistoryRouter } from '@/core/navigation/browser-history'
 import Showcase from './showcase-page'
 
 let unmount = () => {}
@@ -17,7 +18,11 @@ async function open() {
     root.unmount()
     container.remove()
   }
-  root.render(<Showcase />)
+  root.render(
+    <HistoryRouter>
+      <Showcase />
+    </HistoryRouter>,
+  )
   await expect.element(page.getByRole('heading', { name: 'Contents' })).toBeInTheDocument()
 }
 

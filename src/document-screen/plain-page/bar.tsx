@@ -11,7 +11,7 @@ import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
-import { useBarsHeight } from '@/ui/toasts/bars'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import { DOCUMENT_COMMANDS } from './document-commands'
 import { OpenButton } from './open-button'
 import { PageNumber, Zoom } from './view-controls'
@@ -20,7 +20,8 @@ const { pan, select, ink, highlighter, arrow, rectangle, ellipse } = TOOL_COMMAN
 const TOOLS = [
   [pan, select],
   [ink, highlighter, arrow, rectangle, ellipse],
-]
+  // No keys are shown that do nothing yet.
+].map((group) => group.map((command) => ({ ...command, shortcuts: [] })))
 
 export const BAR_HEIGHT = 44
 
@@ -44,11 +45,11 @@ function SaveCopyButton({ document }: { readonly document: DocumentHandle }) {
 
 /** All that can be done with an open document */
 export function DocumentBar({ document }: { readonly document: DocumentHandle }) {
-  useBarsHeight(BAR_HEIGHT)
   const { documentKey } = document
   const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
   return (
     <header
+      ref={useMessagesBelow()}
       className="dark absolute inset-x-0 top-0 z-20 bg-back-100 px-2 text-fore-100"
       style={{ height: BAR_HEIGHT }}
     >

@@ -10,7 +10,12 @@ import { CommandButton } from '@/ui/commands/command-button'
 function useView<Value>(read: (viewport: ViewportInstance) => Value, start: Value): Value {
   const viewport = useViewport()
   return useSyncExternalStore(
-    (listener) => viewport?.onTransform(listener) ?? (() => {}),
+    (listener) => {
+      const stops = [viewport?.onTransform(listener), viewport?.onSceneChangeEvent(listener)]
+      return () => {
+        for (const stop of stops) stop?.()
+      }
+    },
     () => (viewport?.isReady ? read(viewport) : start),
   )
 }
@@ -43,7 +48,7 @@ export function PageNumber() {
         }}
       />
       {/* The number has its room before the document is open, and nobody reads "1 of 0". */}
-      <span className="min-w-11 whitespace-nowrap text-fore-200">{count > 0 && `of ${count}`}</span>
+      <span className="min-w-10 whitespace-nowrap text-fore-200">{count > 0 && `of ${count}`}</span>
     </div>
   )
 }
@@ -56,7 +61,7 @@ export function Zoom({ documentKey }: { readonly documentKey: DocumentKey }) {
   return (
     <div className="flex items-center gap-0.5 max-md:hidden">
       <CommandButton command={ZOOM_COMMANDS.zoomOut} context={context} />
-      <span className="w-11 text-center text-xs whitespace-nowrap tabular-nums">
+      <span className="w-12 text-center text-xs whitespace-nowrap tabular-nums">
         {percent !== null && `${percent}%`}
       </span>
       <CommandButton command={ZOOM_COMMANDS.zoomIn} context={context} />

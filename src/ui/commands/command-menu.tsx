@@ -1,4 +1,5 @@
 import { Fragment } from 'react'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
 import { QlIcon } from '../icons/ql-icon'
 import { MultiKbd } from '../kit/kbd'
@@ -54,12 +55,22 @@ export function CommandItem<Context>({ command, context }: CommandItemProps<Cont
         {whyNot && <span className="block text-2xs">{whyNot}</span>}
       </span>
       {isOn && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
-      {keys && !whyNot && <MultiKbd keys={keys} className="pl-4" />}
+      {keys && !whyNot && <MultiKbd keys={keys} className="pl-4 pointer-coarse:hidden" />}
     </DropdownMenu.MenuItem>
   )
 }
 
 function Submenu<Context>({ label, icon, groups, context }: CommandSubmenu<Context> & { readonly context: Context }) {
+  const hasRoomBeside = useBreakpoint('sm')
+  const content = <CommandItems groups={groups} context={context} />
+  if (!hasRoomBeside) {
+    return (
+      <DropdownMenu.Group>
+        <DropdownMenu.Label className="px-2 pt-2 pb-1 text-2xs text-fore-200">{messageText(label)}</DropdownMenu.Label>
+        {content}
+      </DropdownMenu.Group>
+    )
+  }
   return (
     <DropdownMenu.Sub>
       <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger} className={ROW}>
@@ -67,9 +78,7 @@ function Submenu<Context>({ label, icon, groups, context }: CommandSubmenu<Conte
         <span className="flex-1">{messageText(label)}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />
       </DropdownMenu.MenuItem>
-      <DropdownMenu.SubContent>
-        <CommandItems groups={groups} context={context} />
-      </DropdownMenu.SubContent>
+      <DropdownMenu.SubContent>{content}</DropdownMenu.SubContent>
     </DropdownMenu.Sub>
   )
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '../icons/icon-definitions'
 import { IconButton } from '../kit/button/icon-button'
 import { ResponsiveList } from '../kit/list/responsive-list'
@@ -71,11 +72,16 @@ interface MoreProps<Context> extends Pick<CommandToolbarProps<Context>, 'groups'
 }
 
 function More<Context>({ hidden, groups, context }: MoreProps<Context>) {
+  const hasOn = useStoreSelector((state) => hidden.some(({ isOn }) => isOn?.(state, context)))
   const left = groups.map((group) => group.filter((command) => hidden.includes(command)))
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
-        <IconButton label={getEditorTranslation('actions.more')} icon={ICON_DEFINITIONS.moreHoriz} />
+        <IconButton
+          label={getEditorTranslation('actions.more')}
+          icon={ICON_DEFINITIONS.moreHoriz}
+          className={hasOn ? 'bg-back-300 text-fore-100' : ''}
+        />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content>
         <CommandItems groups={left.filter(({ length }) => length > 0)} context={context} />

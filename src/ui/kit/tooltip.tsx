@@ -1,5 +1,5 @@
 import { Tooltip as Primitive } from 'radix-ui'
-import { type ComponentProps, createContext, type ReactNode, use } from 'react'
+import { type ComponentProps, createContext, type FocusEvent, type ReactNode, use } from 'react'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
 import { useAppRoot } from './app-root'
@@ -85,6 +85,11 @@ function TooltipPopup({
   )
 }
 
+/** Whoever closes a menu with the pointer hasn't asked what its button is. */
+function openForKeysOnly(event: FocusEvent<HTMLElement>): void {
+  if (!event.currentTarget.matches(':focus-visible')) event.preventDefault()
+}
+
 export function Tooltip({
   content,
   open,
@@ -116,7 +121,7 @@ export function Tooltip({
   )
   const root = (
     <Primitive.Root {...{ open, defaultOpen, onOpenChange, delayDuration, disableHoverableContent }}>
-      <Primitive.Trigger asChild={asChild} {...trigger}>
+      <Primitive.Trigger asChild={asChild} onFocus={openForKeysOnly} {...trigger}>
         {children}
       </Primitive.Trigger>
       {popup && portal ? <Primitive.Portal container={appRoot}>{popup}</Primitive.Portal> : popup}

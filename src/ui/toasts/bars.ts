@@ -1,12 +1,16 @@
-import { useLayoutEffect } from 'react'
+import { type RefCallback, useState } from 'react'
+import { useResizeObserverRef } from '@/core/hooks/elements'
 
-/** Whoever has bars over the screen says how high they are, in pixels: messages lie below them. */
-export function useBarsHeight(height: number): void {
-  useLayoutEffect(() => {
-    const { style } = document.documentElement
-    style.setProperty('--bars', `${height}px`)
-    return () => {
-      style.removeProperty('--bars')
-    }
-  }, [height])
+const { style } = globalThis.document?.documentElement ?? {}
+
+/** For the lowest of the bars over a screen: messages lie below it. */
+export function useMessagesBelow<E extends Element>(): RefCallback<E> {
+  const observe = useResizeObserverRef<E>(([entry]) => {
+    if (entry) style?.setProperty('--bars', `${entry.target.getBoundingClientRect().bottom}px`)
+  })
+  const [ref] = useState(() => (element: E | null) => {
+    observe(element)
+    if (!element) style?.removeProperty('--bars')
+  })
+  return ref
 }

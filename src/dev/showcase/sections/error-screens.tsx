@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { HistoryRouter } from '@/core/navigation/browser-history'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { SmallFallback } from '@/ui/failures/error-fallbacks'
 import { IconFallback } from '@/ui/failures/icon-fallback'
@@ -43,9 +42,7 @@ export default function ErrorScreens({ id }: SectionProps) {
       </Row>
       <Row label="NotFoundView">
         <div className="border-fore-500 h-[420px] w-full overflow-hidden rounded-md border">
-          <HistoryRouter>
-            <NotFoundView />
-          </HistoryRouter>
+          <NotFoundView />
         </div>
       </Row>
       <Row label="ErrorBoundary">

@@ -38,7 +38,7 @@ export function IconButton({
     <>
       <span className="flex items-center gap-2">
         {label}
-        {shortcut && <MultiKbd keys={shortcut.getFormattedKeys()} />}
+        {shortcut && <MultiKbd keys={shortcut.getFormattedKeys()} className="pointer-coarse:hidden" />}
       </span>
       {whyNot && <span className="block font-normal text-fore-200">{whyNot}</span>}
     </>
