@@ -103,6 +103,7 @@ const VIEWER_COMMANDS: readonly Command<ViewedDocument>[] = [
   ...Object.values(HISTORY_COMMANDS),
   ...Object.values(ZOOM_COMMANDS),
   ...Object.values(PAGE_COMMANDS),
+  // With further keys, which aren't always theirs
   {
     ...PAGE_COMMANDS.nextPage,
     shortcuts: [keys.navigateToNextPage, keys.navigateToNextPage3],

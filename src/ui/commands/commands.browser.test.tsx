@@ -73,6 +73,7 @@ test('the user hears of a failure, until the same command succeeds', async () =>
 })
 
 test('a menu has groups and submenus; what can’t be done leaves it open', async () => {
+  await page.viewport(800, 600)
   run.mockReset()
   const lock: Command<Sample> = { id: 'lock', label: 'actions.lock', isOn: (_, { isLocked }) => isLocked, run }
   mount(
