@@ -1,4 +1,5 @@
-type ShowError = (message: string, about: string) => void
+/** What the message is about, if it may have to be taken back */
+type ShowError = (message: string, about?: string) => void
 type ForgetError = (about: string) => void
 
 let showError: ShowError = (message) => console.error(message)
@@ -11,9 +12,7 @@ export function setErrorDisplay(show: ShowError, forget: ForgetError = () => {})
 }
 
 /** Shows an error message, in place of an earlier one about the same thing; for modules that stand below the toasts. */
-export function tellUser(message: string, about = message): void {
-  showError(message, about)
-}
+export const tellUser: ShowError = (...told) => showError(...told)
 
 /** The same thing has worked since. */
 export function tellSuccess(about: string): void {

@@ -438,7 +438,7 @@ describe('trouble', () => {
     tab.set('a', 2)
     dispatchEvent(new Event('pagehide'))
     await expect(tab.persistor.flush()).rejects.toThrow('Full')
-    expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left')]])
+    expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left'), 'saving']])
     expect((await openTab()).get('a')).toBe(1)
     expect(asksBeforeLeaving()).toBe(true)
     for (const mock of full) mock.mockRestore()

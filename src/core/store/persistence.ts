@@ -2,7 +2,7 @@ import { serialQueue } from '../async/calls'
 import { createTabChannel } from '../messaging/tab-channel'
 import { isFullDisk } from '../storage/disk-space'
 import { createKeyValueStore } from '../storage/key-value-store'
-import { tellUser } from '../storage/tell-user'
+import { tellSuccess, tellUser } from '../storage/tell-user'
 import { setUnsaved } from '../storage/unsaved-work'
 import { clamp } from '../values/numbers'
 import { isPlainObject, mapValues } from '../values/records'
@@ -28,6 +28,8 @@ const MAX_SAVE_DELAY_MS = 400
 /** Between two saves, so many times as long as the one before took. */
 const SAVE_PAUSE = 5
 const RETRY_DELAY_MS = 10_000
+/** What the user is told about when it fails */
+const SAVING = 'saving'
 
 const REHYDRATE = 'persist/REHYDRATE'
 reducerRegistry.set(REHYDRATE, [(_, state) => state as RootState])
@@ -126,6 +128,7 @@ export function createPersistor(
   let isFailing = false
 
   function setFailing(isFailingNow: boolean): void {
+    if (isFailing && !isFailingNow) tellSuccess(SAVING)
     isFailing = isFailingNow
     setUnsaved('state', isFailing)
   }
@@ -167,7 +170,7 @@ export function createPersistor(
       console.error('Saving the state failed', failure)
       // First, for the message changes the state, too.
       schedule(RETRY_DELAY_MS)
-      if (!isFailing) tellUser(describeFailure(failure))
+      if (!isFailing) tellUser(describeFailure(failure), SAVING)
       setFailing(true)
     })
   }

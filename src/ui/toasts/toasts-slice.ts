@@ -175,7 +175,7 @@ export function forgetMessage(messageId: string): void {
 }
 
 // Also for those who stand below.
-setErrorDisplay((message, about) => messageError(message, { messageId: about }), forgetMessage)
+setErrorDisplay((message, about) => messageError(message, about ? { messageId: about } : {}), forgetMessage)
 
 export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
 export const updateMessageAction = intentRegistry.action('messagesUpdate')
