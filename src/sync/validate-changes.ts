@@ -1,6 +1,6 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { BadInputError, UnexpectedError } from '@/core/errors'
-import type { PathCommand } from '@/core/geometry/path-commands'
+import type { Path, PathCommand } from '@/core/geometry/path-commands'
 import { isFinitePoint } from '@/core/geometry/points'
 import type { AnnotationChange } from '@/documents/annotations/history'
 
@@ -23,11 +23,20 @@ export function validateCaptionStyle({ captionAngle, captionOffset, segmentCapti
   }
 }
 
-function validateShape({ geometry = [], matrix }: AnnotationRecord): void {
+/** Most edits leave the path as it is: strokes have thousands of points. */
+const validPaths = new WeakSet<Path>()
+
+function validatePath(geometry: Path): void {
+  if (validPaths.has(geometry)) return
   const pathCmd = geometry.find((command) => !isFiniteCommand(command))
   if (pathCmd) {
     throw new BadInputError('BAD_INPUT_ANNOTATION_GEOMETRY', '.geometry contains NaN.').withData({ pathCmd })
   }
+  validPaths.add(geometry)
+}
+
+function validateShape({ geometry, matrix }: AnnotationRecord): void {
+  if (geometry) validatePath(geometry)
   // A markup without a place can neither be seen nor selected, so nobody could mend it.
   if (matrix && !matrix.every(Number.isFinite)) {
     throw new BadInputError('BAD_INPUT_ANNOTATION_GEOMETRY', '.matrix contains NaN.').withData({ matrix })

@@ -1,12 +1,13 @@
 import { memoizeLast } from '@/core/async/calls'
+import { type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
 import { type Path, pathBounds, pathCommands } from '@/core/geometry/path-commands'
 import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
-import { type EdgeRect, inflateRect } from '@/core/geometry/rectangles'
+import { type EdgeRect, inflateRect, transformRect } from '@/core/geometry/rectangles'
 import { lineWidthOf } from '../appearance'
 import type { AnnotationRecord } from '../records'
 import type { PathGeometry, UnboundGeometry } from './annotation-geometry'
 import { inkPathOutline } from './ink-outline'
-import { createPagePath } from './shapes'
+import { createPagePath, pathOf } from './shapes'
 
 const { LVec2 } = pathCommands
 
@@ -15,6 +16,8 @@ const inkBounds = (path: Path) =>
   path.some((command) => command.type === 'C') ? fixedPolygonsBounds(pathToPolygons(path)) : pathBounds(path)
 
 const isDot = (path: Path, index: number) => path[index]?.type === 'M' && (path[index + 1]?.type ?? 'M') === 'M'
+
+const isOnlyMoved = ([a, b, c, d]: Matrix2D) => a === 1 && b === 0 && c === 0 && d === 1
 
 /** The dot on an i is a stroke of one point, which nobody draws before it is a line, if only to itself. */
 function withDots(path: Path): Path {
@@ -32,7 +35,11 @@ function createInkGeometry(margin: number): UnboundGeometry<PathGeometry> {
   const bounds = memoizeLast(inkBounds)
   const inflated = memoizeLast((box: EdgeRect, amount: number) => inflateRect(box, amount))
 
-  const flushBoundingBox = (annotation: AnnotationRecord) => bounds(pagePath(annotation))
+  const moved = memoizeLast((box: EdgeRect, [, , , , x, y]: Matrix2D) => transformRect(box, translationMatrix(x, y)))
+
+  // A page full of strokes that were moved together needs all their places, and none of their points.
+  const flushBoundingBox = (annotation: AnnotationRecord) =>
+    isOnlyMoved(annotation.matrix) ? moved(bounds(pathOf(annotation)), annotation.matrix) : bounds(pagePath(annotation))
   return {
     drawable: pagePath,
     polygon: (annotation) => outline(pagePath(annotation), lineWidthOf(annotation)),

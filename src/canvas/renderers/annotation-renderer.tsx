@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, memo } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
@@ -126,7 +126,11 @@ interface AnnotationRendererProps extends Omit<RendererProps, 'annotation'> {
 }
 
 /** Draws a markup as its type asks for. What was flattened is part of the page already. */
-export function AnnotationRenderer({ annotation, transform, ...shared }: AnnotationRendererProps) {
+export const AnnotationRenderer = memo(function AnnotationRenderer({
+  annotation,
+  transform,
+  ...shared
+}: AnnotationRendererProps) {
   useTextFonts()
   if (!annotation?.type || annotation.isFlattened) return null
   const Renderer = rendererOf(annotation.type)
@@ -136,4 +140,4 @@ export function AnnotationRenderer({ annotation, transform, ...shared }: Annotat
     </AnnotationErrorBoundary>
   )
   return transform ? <g transform={toCssMatrix(transform)}>{drawing}</g> : drawing
-}
+})

@@ -154,7 +154,7 @@ describe('ListBase', () => {
     expect(fetch).toHaveBeenCalledTimes(1)
   })
 
-  it('moves markups on the layer above all pages without drawing them again, until the move is stored', async () => {
+  it('moves markups on the layer above all pages without drawing them again, also when the move is stored', async () => {
     mount(
       <svg aria-hidden="true">
         <ListBase pageKey={pageKey} dimensions={dimensions} />
@@ -190,6 +190,6 @@ describe('ListBase', () => {
     await vi.waitFor(() => expect(leftOf('first') - start).toBe(9))
     announce(null)
     await vi.waitFor(() => expect(layerNode?.childElementCount).toBe(0))
-    expect([leftOf('first') - start, onPage('first')?.getAttribute('d')]).toEqual([9, expect.stringMatching(/^M9,0/)])
+    expect([leftOf('first') - start, onPage('first')?.getAttribute('d')]).toEqual([9, expect.stringMatching(/^M0,0/)])
   })
 })

@@ -1,4 +1,4 @@
-import { type ComponentType, memo, useEffect, useMemo, useRef } from 'react'
+import { type ComponentType, memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
@@ -21,6 +21,7 @@ import {
   getPageSelection,
   HIGHLIGHT_HOVER,
   HIGHLIGHT_NONE,
+  type HighlightLevel,
   isAnnotationHidden,
   type VisibilityOptions,
 } from '@/documents/annotations/selection'
@@ -31,7 +32,7 @@ import { applyEdition } from '@/sync/annotation-edition'
 import { ClipLayer } from '../graphics/clip-layer'
 import { AnnotationRenderer } from './annotation-renderer'
 import { drawingLevels } from './drawing-levels'
-import { useTransformPreview } from './transform-preview'
+import { followRecords, hasOnlyMoved, useTransformPreview } from './transform-preview'
 
 const selectedIdSets = new WeakMap<readonly string[], ReadonlySet<string>>()
 
@@ -64,27 +65,46 @@ interface AnnotationItemProps extends AnnotationListProps {
 }
 
 /** A text edition goes on inside its box; every other one is seen better without outlines. */
-function hidesHighlights(state: RootState, pageKey: PageKey): boolean {
+const hidesHighlights = (changeset: Changeset): boolean =>
+  changeset !== EMPTY_CHANGESET && Object.keys(changeset).length > 0 && !('text' in changeset)
+
+interface MarkupState {
+  readonly annotation: AnnotationRecord | undefined
+  readonly isSelected: boolean
+  readonly highlight: HighlightLevel
+  /** What is being edited shows on the selected markups before it is written; the others needn't draw again for it. */
+  readonly edition: Changeset
+}
+
+function readMarkup(state: RootState, pageKey: PageKey, id: string): MarkupState {
+  const annotation = getAnnotation(state, pageKey, id)
   const changeset = getChangeset(state, pageKey)
-  return Object.keys(changeset).length > 0 && !('text' in changeset)
-}
-
-function useHighlight(pageKey: PageKey, id: string, isLocked: boolean | undefined, isSelected: boolean) {
-  return useStoreSelector((state) => {
-    if (hidesHighlights(state, pageKey)) return HIGHLIGHT_NONE
+  const isSelected = isSelectedOnPage(state, pageKey, id)
+  const ownHighlight = () => {
     if (!isSelected) return getHighlightLevel(state, id)
-    return isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
-  })
+    return annotation?.isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
+  }
+  const isEdited =
+    isSelected &&
+    changeset !== EMPTY_CHANGESET &&
+    canEditAnnotation(annotation, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)
+  return {
+    annotation,
+    isSelected,
+    highlight: hidesHighlights(changeset) ? HIGHLIGHT_NONE : ownHighlight(),
+    edition: isEdited ? changeset : EMPTY_CHANGESET,
+  }
 }
 
-/** What is being edited shows on the selected markups before it is written; the others needn't draw again for it. */
-function useEdition(pageKey: PageKey, annotation: AnnotationRecord | undefined, isSelected: boolean): Changeset {
-  return useStoreSelector((state) => {
-    if (!isSelected || getChangeset(state, pageKey) === EMPTY_CHANGESET) return EMPTY_CHANGESET
-    const mayEdit = canEditAnnotation(annotation, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)
-    return mayEdit ? getChangeset(state, pageKey) : EMPTY_CHANGESET
-  })
+/** What was only moved keeps its drawing, which the list puts elsewhere: a page may have thousands of them. */
+function looksAlike(a: MarkupState, b: MarkupState): boolean {
+  if (a.isSelected !== b.isSelected || a.highlight !== b.highlight || a.edition !== b.edition) return false
+  return a.annotation === b.annotation || (a.edition === EMPTY_CHANGESET && hasOnlyMoved(a.annotation, b.annotation))
 }
+
+/** One question for all: each markup of the page asks at every change of the store. */
+const useMarkup = (pageKey: PageKey, id: string): MarkupState =>
+  useStoreSelector((state) => readMarkup(state, pageKey, id), looksAlike)
 
 function dim(annotation: AnnotationRecord, focusOpacity: number): AnnotationRecord {
   const share = focusOpacity / 100
@@ -143,10 +163,7 @@ function useFetchWhenStale(id: string, annotation: AnnotationRecord | undefined,
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey, fetch } = list
-  const annotation = useStoreSelector((state) => getAnnotation(state, pageKey, id))
-  const isSelected = useStoreSelector((state) => isSelectedOnPage(state, pageKey, id))
-  const highlight = useHighlight(pageKey, id, annotation?.isLocked, isSelected)
-  const edition = useEdition(pageKey, annotation, isSelected)
+  const { annotation, isSelected, highlight, edition } = useMarkup(pageKey, id)
   const displayed = useDisplayedAnnotation(annotation, edition, list)
   const { preview, ref } = useTransformPreview(id, annotation)
   useFetchWhenStale(id, annotation, fetch)
@@ -185,6 +202,7 @@ export function ListBase({ annotationComponent: Item = Annotation, dimensions, .
   const annotations = useStoreSelector((state) => getPageAnnotationMap(state, list.pageKey))
   const showAutoGeneratedHyperLinks = useStoreSelector(getUserSetting('showAutoGeneratedHyperLinks'))
   const levels = useMemo(() => drawingLevels(annotations ?? {}), [annotations])
+  useLayoutEffect(() => followRecords(annotations ?? {}), [annotations])
   if (!annotations || !dimensions) return null
   return (
     <ClipLayer dimensions={dimensions}>

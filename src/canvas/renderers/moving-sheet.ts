@@ -67,17 +67,23 @@ export function commonOffset(offsets: Iterable<Point | null>): Point | null {
 /** The place is compared by itself, and the others can't be seen. */
 const OTHER_KEYS = new Set(['matrix', 'childAnnotations', 'revision', 'localRevision', 'cloudRevision', 'lastEdited'])
 
+function hasOtherLook(record: AnnotationRecord, other: AnnotationRecord): boolean {
+  for (const key in record) {
+    if (!OTHER_KEYS.has(key) && Reflect.get(record, key) !== Reflect.get(other, key)) return true
+  }
+  return false
+}
+
 /** How far a markup has moved; nothing if more of it has changed than its place. */
 export function markupOffset(before: AnnotationRecord, after: AnnotationRecord): Point | null {
   if (before === after) return ORIGIN
-  for (const key in after) {
-    if (!OTHER_KEYS.has(key) && Reflect.get(before, key) !== Reflect.get(after, key)) return null
-  }
+  if (hasOtherLook(before, after) || hasOtherLook(after, before)) return null
   const [a, b, c, d, x, y] = before.matrix ?? IDENTITY_MATRIX
   const [nextA, nextB, nextC, nextD, nextX, nextY] = after.matrix ?? IDENTITY_MATRIX
   if (a !== nextA || b !== nextB || c !== nextC || d !== nextD) return null
   const own = { x: nextX - x, y: nextY - y }
   const parts = after.childAnnotations ?? []
+  if (parts.length !== (before.childAnnotations?.length ?? 0)) return null
   if (parts.length === 0) return own
   // The place of a group is that of its parts.
   const offset = commonOffset(

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { ORIGIN, type Point } from '@/core/geometry/points'
+import type { AnnotationMap } from '@/documents/annotations/collection'
 import { commonOffset, createMovingSheet, type MovingSheet, markupOffset } from './moving-sheet'
 
 /** How the selection looks in the middle of a move; null when none is in progress. */
@@ -31,6 +32,8 @@ const AS_DRAWN = null
 interface Drawing {
   /** As it is stored. */
   record: AnnotationRecord | undefined
+  /** As it was stored when it was drawn: since then it has only moved. */
+  drawn: AnnotationRecord | undefined
   node: SVGGElement | null
   redraw: () => void
 }
@@ -39,6 +42,32 @@ const drawings = new Map<string, Set<Drawing>>()
 let previews: ReadonlyMap<string, TransformPreview | typeof AS_DRAWN> = new Map()
 let sheet: MovingSheet | undefined
 let current: AnnotationsTransformation | null = null
+
+/** Whether a drawing of the one shows the other, too, if it is put elsewhere */
+export function hasOnlyMoved(before: AnnotationRecord | undefined, after: AnnotationRecord | undefined): boolean {
+  // Whether a markup of the file is drawn at all depends on its place, and a newer one on the server has to be fetched.
+  if (!before || !after || after.type === 'documentReference') return false
+  return before.cloudRevision === after.cloudRevision && markupOffset(before, after) !== null
+}
+
+function putInPlace(id: string, { node, drawn, record }: Drawing) {
+  const isDrawnAnew = Boolean(previews.get(id))
+  const offset = drawn && record && !isDrawnAnew ? markupOffset(drawn, record) : null
+  if (offset && (offset.x || offset.y)) node?.setAttribute('transform', `translate(${offset.x} ${offset.y})`)
+  else node?.removeAttribute('transform')
+}
+
+/** Puts the drawings where their markups are now. */
+export function followRecords(records: AnnotationMap): void {
+  for (const id in records) {
+    for (const drawing of drawings.get(id) ?? []) {
+      if (drawing.record === records[id]) continue
+      drawing.record = records[id]
+      putInPlace(id, drawing)
+      if (previews.has(id)) followStore()
+    }
+  }
+}
 
 function offsetFromDrawing(id: string, annotation: AnnotationRecord): Point | null {
   const [drawing] = drawings.get(id) ?? []
@@ -118,11 +147,7 @@ function addDrawing(id: string, drawing: Drawing) {
  * with what to draw while the markup is scaled, turned or bent.
  */
 export function useTransformPreview(id: string, record: AnnotationRecord | undefined) {
-  const [drawing] = useState<Drawing>(() => ({ record, node: null, redraw: () => {} }))
-  useLayoutEffect(() => {
-    drawing.record = record
-    if (previews.has(id)) followStore()
-  }, [id, drawing, record])
+  const [drawing] = useState<Drawing>(() => ({ record, drawn: record, node: null, redraw: () => {} }))
   const subscribe = useCallback(
     (redraw: () => void) => {
       drawing.redraw = redraw
@@ -141,5 +166,12 @@ export function useTransformPreview(id: string, record: AnnotationRecord | undef
     [drawing],
   )
   const preview = useSyncExternalStore(subscribe, () => previews.get(id) ?? undefined)
+  useLayoutEffect(() => {
+    drawing.record = record
+    drawing.drawn = record
+    if (previews.has(id)) followStore()
+  }, [id, drawing, record])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a preview is drawn where it belongs, and the markup where it was
+  useLayoutEffect(() => putInPlace(id, drawing), [id, drawing, record, preview])
   return { preview, ref }
 }
