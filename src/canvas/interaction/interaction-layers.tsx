@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { AnnotationsLayer } from './annotations-layer'
-import type { PageInteraction } from './gestures/page-interaction'
+import type { InteractionState, PageInteraction } from './gestures/page-interaction'
 import type { GripperOptions } from './grippers/grippers'
 import { SelectionBox } from './selection-box'
+import type { PreviewLayer } from './selection-transform'
 import { Snapping } from './snapping/snapping-guides'
 
 interface InteractionLayersProps extends GripperOptions {
@@ -13,6 +15,20 @@ interface InteractionLayersProps extends GripperOptions {
   readonly endChildren?: ReactNode
 }
 
+/** So many markups can be painted again at every frame. */
+const MOST_REPAINTED = 300
+
+/**
+ * What is edited is drawn in its place among the other markups, which the browser then paints again as well. On a crowded
+ * page it is lifted off for as long, as if it were moved.
+ */
+function editionLayer({ editedTextId, markups }: InteractionState): PreviewLayer | null {
+  const { annotations, selectedAnnotations, changedSelectedAnnotations } = markups
+  if (selectedAnnotations === changedSelectedAnnotations || editedTextId !== null) return null
+  if (Object.keys(annotations).length <= MOST_REPAINTED) return null
+  return { annotations: selectedAnnotations, matrix: IDENTITY_MATRIX, areCopies: false }
+}
+
 /** Everything that lies over a page while a tool is in use on it. Belongs into the page's `Playground`. */
 export function InteractionLayers({ interaction, children, endChildren, ...options }: InteractionLayersProps) {
   const { layer, vertex, snapping } = interaction.transform.preview
@@ -21,7 +37,10 @@ export function InteractionLayers({ interaction, children, endChildren, ...optio
       {children}
       <g data-ui>
         <SelectionBox {...options} interaction={interaction}>
-          <AnnotationsLayer layer={layer} invalidPoint={vertex?.isInvalid ? vertex.point : null} />
+          <AnnotationsLayer
+            layer={layer ?? editionLayer(interaction.state)}
+            invalidPoint={vertex?.isInvalid ? vertex.point : null}
+          />
           {snapping?.lines && <Snapping snapping={snapping} />}
         </SelectionBox>
         {endChildren}

@@ -3,6 +3,7 @@ import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
 import type { AnnotationRecord } from '@/annotations/records'
+import { memoizeLast } from '@/core/async/calls'
 import { reportError, reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
@@ -34,17 +35,6 @@ import { AnnotationRenderer } from './annotation-renderer'
 import { drawingLevels } from './drawing-levels'
 import { followRecords, hasOnlyMoved, useTransformPreview } from './transform-preview'
 
-const selectedIdSets = new WeakMap<readonly string[], ReadonlySet<string>>()
-
-/** One set for all markups of a page: each asks at every change of the store. */
-function isSelectedOnPage(state: RootState, pageKey: PageKey, id: string): boolean {
-  const ids = getPageSelection(state, pageKey)
-  if (!ids?.length) return false
-  const known = selectedIdSets.get(ids) ?? new Set(ids)
-  selectedIdSets.set(ids, known)
-  return known.has(id)
-}
-
 /** What all markups of a page share. */
 export interface AnnotationListProps extends VisibilityOptions {
   readonly pageKey: PageKey
@@ -68,6 +58,19 @@ interface AnnotationItemProps extends AnnotationListProps {
 const hidesHighlights = (changeset: Changeset): boolean =>
   changeset !== EMPTY_CHANGESET && Object.keys(changeset).length > 0 && !('text' in changeset)
 
+/** Thousands of markups ask at every change of the store: what they share is looked up once for all. */
+const readPage = memoizeLast((state: RootState, pageKey: PageKey) => {
+  const changeset = getChangeset(state, pageKey)
+  return {
+    annotations: getPageAnnotationMap(state, pageKey),
+    selectedIds: new Set(getPageSelection(state, pageKey)),
+    changeset,
+    isHighlighting: !hidesHighlights(changeset),
+    userId: getCurrentUserId(state),
+    role: getDocumentRole(pageKey)(state),
+  }
+})
+
 interface MarkupState {
   readonly annotation: AnnotationRecord | undefined
   readonly isSelected: boolean
@@ -77,21 +80,17 @@ interface MarkupState {
 }
 
 function readMarkup(state: RootState, pageKey: PageKey, id: string): MarkupState {
-  const annotation = getAnnotation(state, pageKey, id)
-  const changeset = getChangeset(state, pageKey)
-  const isSelected = isSelectedOnPage(state, pageKey, id)
-  const ownHighlight = () => {
-    if (!isSelected) return getHighlightLevel(state, id)
-    return annotation?.isLocked ? HIGHLIGHT_NONE : HIGHLIGHT_HOVER
+  const { annotations, selectedIds, changeset, isHighlighting, userId, role } = readPage(state, pageKey)
+  const annotation = annotations?.[id]
+  if (!selectedIds.has(id)) {
+    const highlight = isHighlighting ? getHighlightLevel(state, id) : HIGHLIGHT_NONE
+    return { annotation, isSelected: false, highlight, edition: EMPTY_CHANGESET }
   }
-  const isEdited =
-    isSelected &&
-    changeset !== EMPTY_CHANGESET &&
-    canEditAnnotation(annotation, getCurrentUserId(state), getDocumentRole(pageKey)(state), true)
+  const isEdited = changeset !== EMPTY_CHANGESET && canEditAnnotation(annotation, userId, role, true)
   return {
     annotation,
-    isSelected,
-    highlight: hidesHighlights(changeset) ? HIGHLIGHT_NONE : ownHighlight(),
+    isSelected: true,
+    highlight: isHighlighting && !annotation?.isLocked ? HIGHLIGHT_HOVER : HIGHLIGHT_NONE,
     edition: isEdited ? changeset : EMPTY_CHANGESET,
   }
 }
