@@ -1,6 +1,7 @@
 import '@/ui/style/global.css'
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { translationMatrix } from '@/core/geometry/matrices'
@@ -9,6 +10,8 @@ import { setWholeState } from '@/core/store/store'
 import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { canvasAnnotationsChangesetMerge, canvasAnnotationsEditionApply } from '@/sync/annotation-edition'
 import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
 import { nextFrame, untilPainted, withScreen } from './screen'
@@ -17,12 +20,19 @@ const samples = SAMPLE_GROUPS.flatMap((group) => group.samples)
   .map((sample) => sample.annotation)
   .filter(({ type }) => !type.startsWith('text') && type !== 'callout' && type !== 'hyperlink')
 
+const fillPage = (kinds: readonly AnnotationRecord[]) =>
+  Array.from({ length: 2000 }, (_, index): AnnotationRecord => {
+    const sample = kinds[index % kinds.length] as AnnotationRecord
+    const place = translationMatrix((index * 7919) % 500, 100 + ((index * 104_729) % 600))
+    return { ...sample, id: `markup${index}`, matrix: place, userId: 'guest', isLocked: false }
+  })
+
 /** Markups of all kinds that can be moved and turned, all over the page */
-const markups = Array.from({ length: 2000 }, (_, index): AnnotationRecord => {
-  const sample = samples[index % samples.length] as AnnotationRecord
-  const place = translationMatrix((index * 7919) % 500, 100 + ((index * 104_729) % 600))
-  return { ...sample, id: `markup${index}`, matrix: place, userId: 'guest', isLocked: false }
-})
+const allKinds = fillPage(samples)
+/** What a lecture leaves behind */
+const strokes = fillPage(samples.filter(({ type, blendMode }) => type === 'ink' && !blendMode))
+
+const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
 
 type Point = readonly [x: number, y: number]
 
@@ -74,18 +84,88 @@ const screen = (
   </div>
 )
 
-async function framesWhileDragging(count: number, selector: string): Promise<number> {
+async function withSelection(count: number, measure: () => Promise<number>, markups = allKinds): Promise<number> {
   await page.viewport(1000, 950)
   const ids = markups.slice(0, count).map(({ id }) => id)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, ids))
-  return withScreen(screen, async () => {
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0, dimensions }])
+  return withScreen(screen, measure)
+}
+
+const firstMarkup = () => getPageAnnotationMap(getState(), SAMPLE_PAGE)?.markup0
+
+const framesWhileDragging = (count: number, selector: string) =>
+  withSelection(count, async () => {
     const frames = await drag(selector)
     await untilPainted()
-    const hasMoved = getPageAnnotationMap(getState(), SAMPLE_PAGE)?.markup0 !== markups[0]
-    return hasMoved ? frames : 0
+    return firstMarkup() === allKinds[0] ? 0 : frames
   })
+
+async function longestFrame(run: () => Promise<unknown>): Promise<number> {
+  const times: number[] = []
+  let frame = requestAnimationFrame(function tick(now) {
+    times.push(now)
+    frame = requestAnimationFrame(tick)
+  })
+  await run()
+  cancelAnimationFrame(frame)
+  return Math.max(...times.slice(1).map((time, index) => time - (times[index] ?? time)))
 }
+
+/** Everything on the page is lifted, moved and dropped. */
+const carryAll = () =>
+  withSelection(
+    strokes.length,
+    async () => {
+      const [x, y] = pressPointOf(FRAME)
+      await realInput.mouse('move', [x, y])
+      await untilPainted()
+      const longest = await longestFrame(async () => {
+        await realInput.mouse('down', [x, y])
+        for (let step = 1; step <= 60; step++) {
+          move([x + step, y + step / 2])
+          await nextFrame()
+        }
+        await realInput.mouse('up', [x + 60, y + 30])
+        await untilPainted()
+      })
+      return firstMarkup() === strokes[0] ? Number.POSITIVE_INFINITY : longest
+    },
+    strokes,
+  )
+
+/** As if somebody pulled at the line's width and went through the colours */
+const restyle = (step: number) =>
+  canvasAnnotationsChangesetMerge(SAMPLE_PAGE, {
+    outline: { stroke: `hsl(${step * 7} 80% 40%)`, strokeWidth: 1 + (step % 8) },
+  })
+
+const framesWhileRestyling = (count: number) =>
+  withSelection(count, async () => {
+    await untilPainted()
+    restyle(0)
+    await untilPainted()
+    const start = await nextFrame()
+    let now = start
+    let frames = 0
+    for (; now - start < 2000; frames++) {
+      restyle(frames)
+      now = await nextFrame()
+    }
+    return (frames / (now - start)) * 1000
+  })
+
+const writeRestyled = () =>
+  withSelection(500, async () => {
+    restyle(1)
+    await untilPainted()
+    const start = await nextFrame()
+    await canvasAnnotationsEditionApply(SAMPLE_PAGE, { [SAMPLE_PAGE.pageId]: allKinds.slice(0, 500) })
+    await nextFrame()
+    const time = (await nextFrame()) - start
+    return firstMarkup() === allKinds[0] ? Number.POSITIVE_INFINITY : time
+  })
 
 const FRAME = '[data-selection-outline]'
 const ROTATE = '[aria-label="Rotate Gripper"]'
@@ -103,4 +183,21 @@ describe('a selection among 2,000 markups, from the pointer to the screen', () =
       measure: () => framesWhileDragging(count, selector),
     })
   }
+
+  figure('longest frame while 2,000 strokes are lifted, moved and dropped', {
+    unit: 'ms',
+    limit: 100,
+    measure: carryAll,
+  })
+  figure('frames while 100 markups are restyled', {
+    unit: 'a second',
+    limit: 58,
+    measure: () => framesWhileRestyling(100),
+  })
+  figure('frames while 500 markups are restyled', {
+    unit: 'a second',
+    limit: 20,
+    measure: () => framesWhileRestyling(500),
+  })
+  figure('500 restyled markups written', { unit: 'ms', limit: 300, measure: writeRestyled })
 })
