@@ -17,6 +17,7 @@ import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMa
 import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '@/ui/style/class-names'
 import { ClipLayer } from './clip-layer'
+import { moveInCompositor } from './compositor-moves'
 import { ForeignObject, HtmlLayersContext } from './foreign-object'
 
 /** The surface on which one page is drawn */
@@ -124,6 +125,7 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
   }
   return createPortal(
     <svg
+      ref={move && moveInCompositor}
       role="presentation"
       width={width}
       height={height}

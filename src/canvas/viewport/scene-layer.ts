@@ -1,4 +1,5 @@
 import { IDENTITY_MATRIX, toCssMatrix } from '@/core/geometry/matrices'
+import { moveInCompositor } from '../graphics/compositor-moves'
 import type { SceneMatrix } from './scene'
 
 /** The view rests when nothing has moved for so long. */
@@ -21,8 +22,11 @@ export class SceneLayer {
   element: HTMLElement | undefined
   #shown: SceneMatrix = IDENTITY_MATRIX
   #restTimer: ReturnType<typeof setTimeout> | undefined
+  #endMoves: (() => void) | undefined
 
   readonly setElement = (element: HTMLElement | null): void => {
+    this.#endMoves?.()
+    this.#endMoves = undefined
     this.element = element ?? undefined
     this.#write()
   }
@@ -33,6 +37,7 @@ export class SceneLayer {
     // Whole pixels would make a zoom tremble.
     this.#write(isZooming)
     this.element?.classList.add('is-moving')
+    if (this.element) this.#endMoves ??= moveInCompositor(this.element)
     clearTimeout(this.#restTimer)
     this.#restTimer = setTimeout(this.#rest, REST_MS)
   }
@@ -40,6 +45,8 @@ export class SceneLayer {
   readonly #rest = () => {
     this.#write()
     this.element?.classList.remove('is-moving')
+    this.#endMoves?.()
+    this.#endMoves = undefined
   }
 
   #write(isExact = false) {

@@ -5,6 +5,7 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { clamp, nearlyEqual } from '@/core/values/numbers'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { cx } from '@/ui/style/class-names'
+import { moveInCompositor } from '../graphics/compositor-moves'
 import { useViewportEvent } from './viewport-context'
 import type { ViewportInstance } from './viewport-instance'
 
@@ -72,6 +73,7 @@ function useShuttle({ viewport, orientation, sceneId }: ScrollBarProps, tabLengt
   useViewportEvent(viewport, 'onTransform', place)
   useViewportEvent(viewport, 'onResize', measureTrack)
   useEffect(measureTrack)
+  useEffect(() => moveInCompositor(shuttle.current), [])
 
   /** The shuttle stays under the pointer. */
   function scroll(along: Point, isAnimated = false) {
