@@ -24,7 +24,7 @@ interface LabelProps extends ComponentProps<'label'> {
   inline?: boolean
 }
 
-function FormLabel({ name, field, inline, className, ...rest }: LabelProps) {
+export function FormLabel({ name, field, inline, className, ...rest }: LabelProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the caller gives the control, inside or by its name.
     <label
@@ -95,7 +95,7 @@ export function fieldInputProps<Value extends string>({ name, state, handleBlur,
   }
 }
 
-interface LabelFieldProps extends Omit<LabelProps, 'field'> {
+export interface LabelFieldProps extends Omit<LabelProps, 'field'> {
   label?: ReactNode
   error?: ReactNode
   disabled?: boolean

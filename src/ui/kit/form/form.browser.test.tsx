@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { Input } from '../input/input'
 import { find, mount } from '../mount'
 import { useAppForm } from './app-form'
 import { FormRoot } from './fields'
-import { fieldValidators, validateRequired } from './validators'
+import { ClassicField, ClassicLabelField, Form } from './form'
+import { fieldValidators, validateMaxLength, validateRequired } from './validators'
 
 const send = vi.fn(async (_values: unknown) => {})
 const outer = vi.fn()
@@ -49,4 +51,29 @@ test('a form can be sent once it has changed and is right, and only once', async
   await userEvent.type(input, '{Enter}')
   await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2))
   expect(outer).not.toHaveBeenCalled()
+})
+
+test('a form element makes its own state, and inputs inside are bound by their name', async () => {
+  const [submit, reset] = [vi.fn(), vi.fn()]
+  mount(
+    <Form defaultValues={{ title: 'Plan', size: '' }} onSubmit={submit} onReset={reset}>
+      <ClassicLabelField name="title" label="Title" validate={[validateRequired, validateMaxLength(8)]}>
+        <Input />
+      </ClassicLabelField>
+      <ClassicField name="size">{({ inputProps }) => <Input {...inputProps} aria-label="Size" />}</ClassicField>
+      <button type="reset">Reset</button>
+      <button type="submit">Send</button>
+    </Form>,
+  )
+  const title = page.getByLabelText('Title')
+  await userEvent.type(title, ' of the roof{Enter}')
+  expect(find('[role=alert]').textContent).toBe('Cannot be longer than 8 characters')
+  expect(submit).not.toHaveBeenCalled()
+  await userEvent.clear(title)
+  await userEvent.type(title, 'Roof')
+  await userEvent.type(page.getByLabelText('Size'), 'A3{Enter}')
+  await vi.waitFor(() => expect(submit.mock.calls[0]?.[0]).toEqual({ title: 'Roof', size: 'A3' }))
+  await userEvent.click(page.getByRole('button', { name: 'Reset' }))
+  expect(reset).toHaveBeenCalledOnce()
+  await expect.element(title).toHaveValue('Plan')
 })
