@@ -1,87 +1,75 @@
+import { useState } from 'react'
 import { ClassicButton } from '@/ui/older-kits/button/classic-button'
 import { ClassicDialog } from '@/ui/older-kits/dialog/classic-dialog'
 import { ClassicModal } from '@/ui/older-kits/dialog/classic-modal'
-import { useDialogState } from '@/ui/older-kits/dialog/dialog-state'
-import { Heading, Row, Section, type SectionProps } from '../section'
+import { type DialogState, useDialogState } from '@/ui/older-kits/dialog/dialog-state'
+import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
 export const entry: SectionEntry = {
   group: 'atoms',
   id: 'modal',
   title: 'Modal (deprecated)',
-  words: 'ClassicModal ClassicDialog ClassicConfirmDialog ClassicButton ConfirmButton',
+  words: 'ClassicModal ClassicDialog ClassicConfirmDialog ConfirmButton',
   deprecated: true,
 }
 
-const PLACEMENTS = ['top', 'right', 'bottom', 'left', 'leftBottomLeftTop', 'rightBottomRightTop'] as const
-const COLORS = ['brand', 'success', 'danger', 'primary', 'secondary'] as const
+const CLOSING_STEP_MS = 300
 const wait = () => new Promise<void>((resolve) => setTimeout(resolve, 1500))
+const randomOffset = () => ({ x: Math.floor(Math.random() * 400) - 200, y: Math.floor(Math.random() * 400) - 200 })
 
-function Bubble({ placement }: { placement: string }) {
-  const dialog = useDialogState()
-  return (
-    <>
-      <ClassicDialog.Toggle dialog={dialog} isAnchor component={ClassicButton} sm outline text={placement} />
-      <ClassicDialog
-        dialog={dialog}
-        placement={placement}
-        withArrow
-        style="bg-drop-1 shadow-sm rounded-lg p-5 border border-shade-1 text-shade-7"
-      >
-        Beside its button
-      </ClassicDialog>
-    </>
-  )
+interface RecursiveModalProps {
+  dialogs: readonly DialogState[]
+  level: number
 }
 
-function Modal() {
-  const dialog = useDialogState()
+/** A question that leads to the next one; the last answer closes them all, one after the other. */
+function RecursiveModal({ dialogs, level }: RecursiveModalProps) {
+  const [dialog, next] = dialogs.slice(level)
+  // Where it opens is drawn anew each time.
+  const [margin, setMargin] = useState(randomOffset)
+  if (!dialog) return null
+  const closeAll = () => {
+    for (const [index, open] of dialogs.toReversed().entries()) setTimeout(open.close, index * CLOSING_STEP_MS)
+  }
   return (
-    <>
-      <ClassicDialog.Toggle dialog={dialog} component={ClassicButton} md plain primary text="Open a modal" />
-      <ClassicModal
-        dialog={dialog}
-        header="Profile"
-        footer={<ClassicButton sm plain primary text="Done" onPress={() => dialog.close()} />}
-      >
-        What the modal is about
-      </ClassicModal>
-    </>
+    <ClassicModal
+      dialog={dialog}
+      header="Are you sure?"
+      margin={margin}
+      onClose={() => setMargin(randomOffset())}
+      bodyStyle="p-6 text-center"
+      footer={
+        <>
+          <ClassicDialog.Toggle dialog={dialog} component={ClassicButton} text="Cancel" style="mr-5" />
+          <ClassicButton md plain primary text="Confirm" onPress={next ? next.toggle : closeAll} />
+        </>
+      }
+    >
+      {next ? 'Please, confirm.' : 'Ok.'}
+      {next && <RecursiveModal dialogs={dialogs} level={level + 1} />}
+    </ClassicModal>
   )
 }
 
 export default function DeprecatedModals({ id }: SectionProps) {
+  const dialogs = [
+    useDialogState('dialog1'),
+    useDialogState('dialog2'),
+    useDialogState('dialog3'),
+    useDialogState('dialog4'),
+    useDialogState('dialog5'),
+    useDialogState('dialog6'),
+    useDialogState('dialog7'),
+  ] as const
   return (
     <Section title="Modals" id={id}>
       <Row label="Modal">
-        <Modal />
+        <ClassicDialog.Toggle dialog={dialogs[0]} component={ClassicButton} md plain primary text="Open Modal" />
+        <RecursiveModal dialogs={dialogs} level={0} />
+      </Row>
+      <Row label="Question">
         <ClassicButton.Confirm md outline secondary text="Delete…" onConfirm={wait} />
-      </Row>
-      <Row label="Dialogs">
-        {PLACEMENTS.map((placement) => (
-          <Bubble key={placement} placement={placement} />
-        ))}
-      </Row>
-      <Heading title="Their buttons" />
-      {(['plain', 'outline', 'text'] as const).map((look) => (
-        <Row key={look} label={look}>
-          {COLORS.map((color) => (
-            <ClassicButton
-              key={color}
-              color={color}
-              md
-              plain={look === 'plain'}
-              outline={look === 'outline'}
-              text={color}
-            />
-          ))}
-          <ClassicButton md plain={look === 'plain'} outline={look === 'outline'} disabled text="disabled" />
-          <ClassicButton md plain={look === 'plain'} outline={look === 'outline'} isLoading text="loading" />
-        </Row>
-      ))}
-      <Row label="With icons">
-        <ClassicButton.Icon md plain primary iconLeft="plus" text="Add" />
-        <ClassicButton.Icon md icon="search" aria-label="Search" />
       </Row>
     </Section>
   )

@@ -1,5 +1,5 @@
 /** What Tab goes through in a dialog. An element made focusable by a tab index alone doesn't count. */
-export const FOCUSABLE_SELECTOR = 'input, button, a, *[role="button"], *[role="input"]'
+export const FOCUSABLE_SELECTOR = 'input, button, a, *[role="button"], *[role="input"], *[role="option"]'
 
 export function isFocusable(element: Element, { ancestors = false }: { ancestors?: boolean } = {}): boolean {
   return ancestors ? element.closest(FOCUSABLE_SELECTOR) !== null : element.matches(FOCUSABLE_SELECTOR)
