@@ -42,10 +42,16 @@ async function seriousFindings() {
     .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join('\n  ')}`)
 }
 
-test.each(['light', 'dark'])(
-  'every component is accessible in the %s theme',
-  async (mode) => {
+test.each([
+  ['light', 'component'],
+  ['dark', 'component'],
+  ['light', 'older component'],
+  ['dark', 'older component'],
+])(
+  'in the %s theme every %s is accessible',
+  async (mode, kit) => {
     await open()
+    if (kit === 'older component') await userEvent.click(page.getByRole('switch', { name: 'Deprecated components' }))
     if (mode === 'dark') await userEvent.click(page.getByRole('button', { name: 'Switch to dark mode' }))
     unfold()
     // Colours fade over into the other theme.

@@ -1,4 +1,5 @@
-import type { ElementType, ReactNode } from 'react'
+import { type ElementType, type ReactNode, useEffect, useRef } from 'react'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { ClassicTransition } from '../kit/transition/transition'
 import { View } from '../kit/view'
 import type { StyleValue } from '../style/style-values'
@@ -56,8 +57,8 @@ export interface ClassicSwitchProps extends CheckboxBaseProps, ToggleVariants {
 }
 
 function trackLook({ color }: ToggleVariants, isOn: boolean, disabled: boolean): StyleValue {
-  if (disabled) return 'bg-shade-0'
-  if (color === 'primary') return 'bg-shade-0 border-shade-2'
+  if (disabled) return 'bg-shade-0 dark:bg-shade-1'
+  if (color === 'primary') return 'bg-shade-0 border-shade-2 dark:bg-shade-1'
   return isOn && color ? `bg-${color}` : 'bg-shade-3'
 }
 
@@ -114,7 +115,8 @@ export interface ClassicCheckboxProps extends CheckboxBaseProps, ToggleVariants 
 
 function boxLook({ color }: ToggleVariants, isChecked: boolean, isStill: boolean): StyleValue {
   return [
-    'inline-flex items-center justify-center border rounded-md flex-shrink-none box shadow-input transition-quick',
+    { display: 'inline-flex' },
+    'center border rounded-md flex-shrink-none box shadow-input transition-quick',
     color ? 'border-shade-3' : 'border-shade-4',
     isChecked && color && `bg-${color} border-${color}`,
     isStill && 'bg-shade-1 border-shade-3',
@@ -124,6 +126,10 @@ function boxLook({ color }: ToggleVariants, isChecked: boolean, isStill: boolean
 function Checkbox(props: ClassicCheckboxProps) {
   const [given, variants] = parseVariants(props)
   const { isActive, isIndeterminate, checkStyle, indeterminateStyle, children, ...rest } = given as ClassicCheckboxProps
+  const input = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (input.current) input.current.indeterminate = Boolean(isIndeterminate)
+  }, [isIndeterminate])
   const isChecked = Boolean(isActive || rest.value)
   const isStill = Boolean(rest.disabled || rest.inert)
   const { size, color } = variants
@@ -133,7 +139,7 @@ function Checkbox(props: ClassicCheckboxProps) {
   return (
     <CheckboxBase
       {...rest}
-      inputProps={{ 'aria-checked': isIndeterminate ? 'mixed' : undefined, ...rest.inputProps }}
+      ref={useMergedRefs(input, rest.ref)}
       style={[boxLook(variants, isChecked, isStill), { width: length, height: length }, rest.style]}
       keyFocusStyle={[focusOutlineStyle({ ...variants, disabled: rest.disabled }), rest.keyFocusStyle]}
     >

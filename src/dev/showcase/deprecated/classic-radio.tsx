@@ -72,7 +72,7 @@ function Item(props: ItemProps) {
       {...others}
       type="radio"
       inputProps={{ ...inputProps, checked: isActive }}
-      style={['inline-flex items-center', { cursor: cursorOf(props) }, props.style]}
+      style={['items-center', { display: 'inline-flex', cursor: cursorOf(props) }, props.style]}
       inputStyle={[
         { width: 18, height: 18, appearance: 'auto', cursor: 'inherit', accentColor: `{${color}}` },
         inputStyle,

@@ -1,6 +1,7 @@
 import { View } from '@/ui/kit/view'
 import { ClassicButton } from '@/ui/older-kits/button/classic-button'
 import { ClassicIcon } from '@/ui/older-kits/classic-icon'
+import type { InputTypeProps } from '@/ui/older-kits/input/input-box'
 import type { InputFieldProps } from '@/ui/older-kits/input/input-field'
 import { InputType } from '@/ui/older-kits/input/input-type'
 import { Row, Section, type SectionProps } from '../section'
@@ -16,6 +17,21 @@ export const entry: SectionEntry = {
 
 const SeriesInput = (props: InputFieldProps) => (
   <InputType.Field placeholder="Type here..." style={{ flex: '1 1 190px' }} {...props} />
+)
+
+/** A button joined to the end of the field */
+const WithDetails = (props: InputTypeProps) => (
+  <View style="flex">
+    <InputType {...props} style={{ borderRadius: '4px 0 0 4px', borderRightWidth: 0 }} />
+    <ClassicButton
+      size={props.size}
+      danger
+      plain
+      text="see details..."
+      textStyle="text-xs text-wrap-none"
+      style={{ borderRadius: '0 4px 4px 0' }}
+    />
+  </View>
 )
 
 const SIZES = { Base: 'md', Small: 'sm', Large: 'lg' } as const
@@ -35,21 +51,7 @@ export default function DeprecatedInputs({ id }: SectionProps) {
             afterText={<ClassicIcon icon="pen" style="text-shade-4 mr-5" />}
           />
           <SeriesInput size={size} label="Disabled" primary disabled placeholder="Mara Lind" />
-          <View style={['flex items-end', { flex: '1 1 190px' }]}>
-            <SeriesInput
-              size={size}
-              label="Other"
-              inputStyle={{ borderTopRightRadius: 0, borderBottomRightRadius: 0, borderRightWidth: 0 }}
-            />
-            <ClassicButton
-              {...{ size }}
-              danger
-              plain
-              text="see details..."
-              textStyle="text-xs text-wrap-none"
-              style={{ borderRadius: '0 4px 4px 0', marginBottom: 27 }}
-            />
-          </View>
+          <SeriesInput size={size} label="Other" renderInput={WithDetails} />
         </Row>
       ))}
     </Section>

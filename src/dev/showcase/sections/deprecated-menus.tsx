@@ -44,10 +44,17 @@ function Panel({ children, asLabel }: { children: (row: RowState) => ReactNode; 
   )
 }
 
-type Control = ComponentType<{ disabled: boolean; inert: boolean; value: boolean; isActive: boolean }>
+interface ControlProps {
+  disabled: boolean
+  inert: boolean
+  value: boolean
+  isActive: boolean
+  inputProps: { 'aria-label': string }
+}
+type Control = ComponentType<ControlProps>
 
 const CONTROLS: Readonly<Record<string, Control>> = {
-  radio: ({ value: _value, ...rest }) => <ClassicRadio.Item name="radio" primary {...rest} />,
+  radio: ({ value: _value, ...rest }) => <ClassicRadio.Item name="radioInMenu" primary {...rest} />,
   checkbox: (props) => <ClassicCheckbox primary {...props} />,
   switch: ({ isActive: _active, ...rest }) => <ClassicCheckbox.Switch primary sm {...rest} />,
 }
@@ -61,7 +68,8 @@ export default function DeprecatedMenus({ id }: SectionProps) {
         <Panel key={name} asLabel>
           {(row) => {
             const [disabled, isSelected] = ['disabled' in row, 'isSelected' in row]
-            return <Control disabled={disabled} inert={!disabled} value={isSelected} isActive={isSelected} />
+            const inputProps = { 'aria-label': `List item, ${row.title}` }
+            return <Control {...{ disabled, inputProps }} inert={!disabled} value={isSelected} isActive={isSelected} />
           }}
         </Panel>
       ))}

@@ -18,6 +18,9 @@ const CLOSING_STEP_MS = 300
 const wait = () => new Promise<void>((resolve) => setTimeout(resolve, 1500))
 const randomOffset = () => ({ x: Math.floor(Math.random() * 400) - 200, y: Math.floor(Math.random() * 400) - 200 })
 
+/** Small enough for the levels behind it to be seen */
+const WINDOW = { width: 'min(420px, 90vw)', height: 'auto', borderRadius: 8 }
+
 interface RecursiveModalProps {
   dialogs: readonly DialogState[]
   level: number
@@ -37,6 +40,7 @@ function RecursiveModal({ dialogs, level }: RecursiveModalProps) {
       dialog={dialog}
       header="Are you sure?"
       margin={margin}
+      containerStyle={WINDOW}
       onClose={() => setMargin(randomOffset())}
       bodyStyle="p-6 text-center"
       footer={

@@ -1,5 +1,6 @@
 import type { StyleValue } from '../../style/style-values'
 import { defineVariants, type VariantProps, type Variants } from '../../style/variants'
+import { readableText, textOn } from '../readable-colors'
 
 const configuration = {
   flags: [
@@ -62,19 +63,22 @@ function elementLook(v: ClassicVariants, isInert: boolean): StyleValue {
   ]
 }
 
-const TEXT_COLORS = { brand: 'text-brand', success: 'text-success', danger: 'text-danger', primary: 'text-primary' }
-const white = 'text-white'
-const WHITE_TEXT = { brand: white, success: white, danger: white, primary: white, carmine: white }
+const TONES = { brand: 'brand', success: 'success', danger: 'danger', primary: 'primary' }
+const FILL_TONES = { ...TONES, carmine: 'carmine' }
+
+/** Text in the chosen colour's tone, or on a fill of it */
+const tint = (variants: ClassicVariants, tones: ByColor, write: (tone: string) => StyleValue): StyleValue[] =>
+  Object.entries(tones).map(([color, tone]) => variants[color as keyof ByColor] && write(tone))
 
 function textLook(v: ClassicVariants): StyleValue {
   return [
     (v.sm || v.md) && 'text-md',
     (v.lg || v.xl) && 'text-lg',
     'font-semibold text-shade-7',
-    v.plain && (v.disabled ? white : ['text-white dark:text-shade-1', ...pick(v, WHITE_TEXT)]),
-    !v.plain && (v.disabled ? 'text-shade-3' : pick(v, TEXT_COLORS)),
+    v.plain && (v.disabled ? 'text-white' : ['text-white dark:text-shade-1', tint(v, FILL_TONES, textOn)]),
+    !v.plain && (v.disabled ? 'text-shade-3' : tint(v, TONES, readableText)),
     (v.plain || v.outline) && 'flex-shrink-none',
-    v.outline && !v.disabled && pick(v, { primary: 'text-primary', secondary: 'text-secondary' }),
+    v.outline && !v.disabled && v.secondary && 'text-secondary',
   ]
 }
 
@@ -137,31 +141,43 @@ function keyFocusLook(v: ClassicVariants): StyleValue {
   return ['outline-none', ring, ...pick(v, colors).map((color) => typeof color === 'string' && `${ring}-${color}`)]
 }
 
+const OUTLINE_HOVER_TEXTS = { brand: 'brand-light', success: 'success-dark', danger: 'danger-dark' }
+
+/** Text that can be read on what each state lays under it */
+function textInStates(v: ClassicVariants) {
+  const { carmine: _carmine, ...focusFills } = HOVER_TONES
+  if (v.disabled) return { hover: null, pressed: null, focus: null }
+  if (v.plain) {
+    return {
+      hover: !v.noHoverStyle && tint(v, HOVER_TONES, textOn),
+      pressed: !v.noPressedStyle && tint(v, PRESSED_FILLS, textOn),
+      focus: !v.noFocusStyle && tint(v, focusFills, textOn),
+    }
+  }
+  if (v.outline) {
+    const hoverText = [tint(v, OUTLINE_HOVER_TEXTS, readableText), v.primary && 'text-primary-light']
+    return {
+      hover: !v.noHoverStyle && hoverText,
+      pressed: !v.noPressedStyle && tint(v, PRESSED_OUTLINE_FILLS, textOn),
+      focus: null,
+    }
+  }
+  const pressed = !v.noPressedStyle && tint(v, { success: 'success', danger: 'danger' }, readableText)
+  return { hover: null, pressed, focus: 'underline' }
+}
+
 /** The styles of a classic button, for each state those that are laid over the ones before. */
 export function classicButtonLook(variants: ClassicVariants, isInert: boolean) {
-  const { plain, outline, disabled, noHoverStyle, noPressedStyle } = variants
-  const onWhite = { brand: white, success: white, danger: white, primary: white }
+  const texts = textInStates(variants)
   return {
     style: elementLook(variants, isInert),
     textStyle: textLook(variants),
     hoverStyle: hoverLook(variants),
-    hoverTextStyle:
-      !noHoverStyle &&
-      outline &&
-      !disabled &&
-      pick(variants, {
-        brand: 'text-brand-light',
-        success: 'text-success-dark',
-        danger: 'text-danger-dark',
-        primary: 'text-primary-light',
-      }),
+    hoverTextStyle: texts.hover,
     pressedStyle: pressedLook(variants),
-    pressedTextStyle:
-      !disabled &&
-      !noPressedStyle &&
-      pick(variants, outline ? onWhite : { success: 'text-success', danger: 'text-danger' }),
+    pressedTextStyle: texts.pressed,
     focusStyle: focusLook(variants),
-    focusTextStyle: !plain && !outline && !disabled && 'underline',
+    focusTextStyle: texts.focus,
     keyFocusStyle: keyFocusLook(variants),
   } satisfies Record<string, StyleValue>
 }

@@ -62,7 +62,7 @@ export function boxLook(v: BoxVariants, disabled: boolean) {
       colored && `border-${color}`,
       { '--classic-placeholder': '#878e97' } as StyleValue,
     ],
-    inputStyle: ['flex-1 w-full', { flex: 1, color: 'inherit' }, (size && TEXTS[size]) ?? 'px-5'],
+    inputStyle: ['w-full', { flex: 1, color: 'inherit' }, (size && TEXTS[size]) ?? 'px-5'],
     hoverStyle: v.success && !disabled && 'border-success',
     focusStyle: !v.noFocusStyle && [
       'border-secondary',

@@ -65,7 +65,7 @@ function Item(props: ClassicMenuItemProps) {
         isActive && activeStyle,
         style,
       ]}
-      hoverStyle={!isStill && 'bg-shade-0'}
+      hoverStyle={!isStill && 'bg-shade-0 dark:bg-shade-1'}
       focusTextStyle={null}
     >
       {children}

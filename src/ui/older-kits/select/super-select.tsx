@@ -1,6 +1,6 @@
 import { createElement, type ElementType, Fragment, type ReactNode } from 'react'
 import { ClassicButton } from '../button/classic-button'
-import type { ClassicButtonProps } from '../button/classic-button-core'
+import type { ClassicIconButtonProps } from '../button/classic-icon-button'
 import { ClassicIcon } from '../classic-icon'
 import { ClassicDialog, type ClassicDialogProps } from '../dialog/classic-dialog'
 import type { InputTypeProps } from '../input/input-box'
@@ -9,10 +9,8 @@ import { ClassicMenu } from './classic-menu'
 import { SelectCore, type SuperSelectProps } from './select-core'
 import { SelectOption, type SelectOptionProps } from './select-options'
 
-interface SelectButtonProps extends ClassicButtonProps {
+interface SelectButtonProps extends ClassicIconButtonProps {
   isActive?: boolean | undefined
-  icon?: string | undefined
-  iconSize?: number | undefined
   showIcon?: boolean | undefined
 }
 
@@ -26,15 +24,13 @@ function SuperSelectButton({
 }: SelectButtonProps) {
   const turn = !icon && isActive && 'rotate-1/2'
   return (
-    <ClassicButton
+    <ClassicButton.Icon
       {...rest}
+      {...(showIcon && { icon: icon ?? 'chevronDown', iconSize })}
+      iconStyle={['flex-shrink-none transition', turn]}
       style={['border rounded-md w-full box flex items-center justify-between', style]}
       textStyle={['font-regular text-md text-ellipsis text-wrap-none', rest.textStyle]}
-    >
-      {showIcon && (
-        <ClassicIcon icon={icon ?? 'chevronDown'} size={iconSize} style={['ml-4 flex-shrink-none transition', turn]} />
-      )}
-    </ClassicButton>
+    />
   )
 }
 
