@@ -31,10 +31,12 @@ const ROW = 'min-h-control gap-2.5 py-1'
 interface CommandItemProps<Context> {
   readonly command: Command<Context>
   readonly context: Context
+  /** Its neighbours have icons: the names stand below each other. */
+  readonly hasPictures: boolean
 }
 
 /** A command in a menu. One that can't be done says why, in place of its key, and leaves the menu open. */
-export function CommandItem<Context>({ command, context }: CommandItemProps<Context>) {
+function CommandItem<Context>({ command, context, hasPictures }: CommandItemProps<Context>) {
   const { label, whyNot, isOn, run } = useCommand(command, context)
   const keys = command.shortcuts?.[0]?.getFormattedKeys()
   return (
@@ -49,7 +51,7 @@ export function CommandItem<Context>({ command, context }: CommandItemProps<Cont
         else void run()
       }}
     >
-      <Picture icon={command.icon} isOn={isOn} />
+      {hasPictures && <Picture icon={command.icon} isOn={isOn} />}
       <span className="flex-1">
         {label}
         {whyNot && <span className="block text-2xs">{whyNot}</span>}
@@ -60,7 +62,9 @@ export function CommandItem<Context>({ command, context }: CommandItemProps<Cont
   )
 }
 
-function Submenu<Context>({ label, icon, groups, context }: CommandSubmenu<Context> & { readonly context: Context }) {
+type SubmenuProps<Context> = CommandSubmenu<Context> & Omit<CommandItemProps<Context>, 'command'>
+
+function Submenu<Context>({ label, icon, groups, context, hasPictures }: SubmenuProps<Context>) {
   const hasRoomBeside = useBreakpoint('sm')
   const content = <CommandItems groups={groups} context={context} />
   if (!hasRoomBeside) {
@@ -74,7 +78,7 @@ function Submenu<Context>({ label, icon, groups, context }: CommandSubmenu<Conte
   return (
     <DropdownMenu.Sub>
       <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger} className={ROW}>
-        <Picture icon={icon} />
+        {hasPictures && <Picture icon={icon} />}
         <span className="flex-1">{messageText(label)}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />
       </DropdownMenu.MenuItem>
@@ -88,15 +92,16 @@ export function CommandItems<Context>({
   groups,
   context,
 }: Omit<CommandSubmenu<Context>, 'label'> & { context: Context }) {
+  const hasPictures = groups.some((group) => group.some(({ icon }) => icon))
   return groups.map((group, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the groups of a menu stay where they are.
     <Fragment key={index}>
       {index > 0 && <DropdownMenu.Separator />}
       {group.map((entry) =>
         'groups' in entry ? (
-          <Submenu key={entry.label} {...entry} context={context} />
+          <Submenu key={entry.label} {...entry} context={context} hasPictures={hasPictures} />
         ) : (
-          <CommandItem key={entry.id} command={entry} context={context} />
+          <CommandItem key={entry.id} command={entry} context={context} hasPictures={hasPictures} />
         ),
       )}
     </Fragment>

@@ -172,7 +172,12 @@ interface OwnContentProps {
   align?: 'start' | 'center' | 'end'
 }
 
-const WITH_GAP: ReadonlySet<unknown> = new Set([DropdownPrimitive.Content, DropdownPrimitive.SubContent])
+/** Where a menu opens beside what opened it. The first entry of a submenu stands level with the entry it belongs to. */
+const PLACES = new Map<unknown, object>([
+  [DropdownPrimitive.Content, { align: 'end', sideOffset: 4 }],
+  [DropdownPrimitive.SubContent, { sideOffset: 4, alignOffset: -5 }],
+  [ContextMenuPrimitive.SubContent, { alignOffset: -5 }],
+])
 
 const OPENING = [
   '!duration-100 ease-linear data-[state=open]:animate-in data-[state=closed]:animate-out',
@@ -201,9 +206,8 @@ export function createMenuContent<P extends { className?: string; children?: Rea
     const appRoot = useAppRoot()
     const popup = (
       <Content
-        {...(WITH_GAP.has(content) && { sideOffset: 4 })}
+        {...PLACES.get(content)}
         {...KEY_FOCUS}
-        align="end"
         {...rest}
         className={cx(
           theme,
