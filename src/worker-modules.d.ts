@@ -61,3 +61,6 @@ declare module 'gifenc' {
     bytes(): Uint8Array<ArrayBuffer>
   }
 }
+
+/** The package names its types where compilers don't look. */
+declare module 'fake-indexeddb/auto'

@@ -1,5 +1,6 @@
 import { type IDBPDatabase, type IDBPIndex, type IDBPObjectStore, openDB } from 'idb'
 import { IndexedDbError, UnexpectedError } from '../errors'
+import { areDatabasesRefused, noteOpenDatabase, useMemoryDatabases } from './memory-databases'
 import { tellUser } from './tell-user'
 
 type ObjectStore<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, ArrayLike<string>, string, Mode>
@@ -32,36 +33,47 @@ export function createKeyValueStore<V = unknown>(
   let connection: IDBPDatabase | undefined
   const dropListeners = new Set<() => void>()
 
+  let migrationError: Error | undefined
+
+  async function openOnce(): Promise<IDBPDatabase> {
+    const database = await openDB(storeName, version, {
+      upgrade(database, _from, _to, transaction) {
+        try {
+          const objectStore = database.objectStoreNames.contains(storeName)
+            ? transaction.objectStore(storeName)
+            : database.createObjectStore(storeName, { keyPath: 'key' })
+          upgrade?.(objectStore, database)
+        } catch (failure) {
+          migrationError = new UnexpectedError('IndexedDB migration failed!').withCause(failure)
+          // Ends the upgrade, and with it the request to open. A throw would also reach the page as an unhandled error.
+          transaction.done.catch(() => {})
+          transaction.abort()
+        }
+      },
+      // A newer version of the application waits in another tab: it may have the database, this tab is outdated.
+      blocking(_current, _next, event) {
+        const outdated = event.target as IDBDatabase
+        outdated.close()
+        opening = undefined
+        connection = undefined
+      },
+      // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
+      terminated() {
+        opening = undefined
+        connection = undefined
+        for (const listener of dropListeners) listener()
+      },
+    })
+    noteOpenDatabase()
+    return database
+  }
+
   async function open(): Promise<IDBPDatabase> {
-    let migrationError: Error | undefined
     try {
-      return await openDB(storeName, version, {
-        upgrade(database, _from, _to, transaction) {
-          try {
-            const objectStore = database.objectStoreNames.contains(storeName)
-              ? transaction.objectStore(storeName)
-              : database.createObjectStore(storeName, { keyPath: 'key' })
-            upgrade?.(objectStore, database)
-          } catch (failure) {
-            migrationError = new UnexpectedError('IndexedDB migration failed!').withCause(failure)
-            // Ends the upgrade, and with it the request to open. A throw would also reach the page as an unhandled error.
-            transaction.done.catch(() => {})
-            transaction.abort()
-          }
-        },
-        // A newer version of the application waits in another tab: it may have the database, this tab is outdated.
-        blocking(_current, _next, event) {
-          const outdated = event.target as IDBDatabase
-          outdated.close()
-          opening = undefined
-          connection = undefined
-        },
-        // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
-        terminated() {
-          opening = undefined
-          connection = undefined
-          for (const listener of dropListeners) listener()
-        },
+      return await openOnce().catch(async (failure) => {
+        if (!areDatabasesRefused(failure)) throw failure
+        await useMemoryDatabases()
+        return openOnce()
       })
     } catch (failure) {
       tellUser(

@@ -1,7 +1,7 @@
 /** What would be lost if the page were closed now. */
 const unsaved = new Set<string>()
 
-const askBeforeLeaving = (event: BeforeUnloadEvent) => event.preventDefault()
+const askBeforeLeaving = (event: Event) => event.preventDefault()
 
 /** While anything can't be saved, the browser asks before it closes the page. */
 export function setUnsaved(what: string, isUnsaved: boolean): void {

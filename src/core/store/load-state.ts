@@ -112,6 +112,17 @@ function toTree(values: Values): Tree {
   return tree
 }
 
+/** The value of a record, or what it was before the last changes when it is damaged. */
+async function readValue(database: StateDatabase, { text }: StoredRecord, keys: StateKeys) {
+  const value = parse(text)
+  if (typeof value === 'object') return { value, isDamaged: false }
+  const backup = await database.transaction((records) => records.get(['backup', ...keys])).catch(() => undefined)
+  const before = parse(backup?.text)
+  // Below a root key, each record holds something of a document; and what was an object doesn't become a number.
+  const isDamaged = value === undefined || keys.length > 1 || typeof before === 'object'
+  return { value: isDamaged ? before : value, isDamaged }
+}
+
 export async function loadState(database: StateDatabase): Promise<LoadedState> {
   const oldLocalText = getLocalStorageItem(OLD_KEY)
   const outsideKeys = getLocalStorageKeys(leftOutsideKey(database))
@@ -137,12 +148,8 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     if (!isStoredRecord(record, 1)) continue
     const [, ...keys] = record.key
     const [rootKey = ''] = keys
-    let value = parse(record.text)
-    // Below a root key, each record holds something of a document.
-    if (keys.length > 1 && typeof value !== 'object') value = undefined
-    if (value === undefined) {
-      const backup = await database.transaction((all) => all.get(['backup', ...keys])).catch(() => undefined)
-      value = parse(backup?.text)
+    const { value, isDamaged } = await readValue(database, record, keys)
+    if (isDamaged) {
       if (value === undefined) lost.add(rootKey)
       else restored.add(rootKey)
       remove(record, keys)
@@ -150,12 +157,14 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     }
     if (value !== undefined) values.set(keysText(keys), value)
   }
+  const soundLeft: StoredRecord[] = []
   for (const record of inOrder(left)) {
     if (!isStoredRecord(record, 2)) continue
     const [, , ...keys] = record.key
     const id = keysText(keys)
     const changes = parseChanges(record.text)
     if (changes) {
+      soundLeft.push(record)
       const value = applyChanges(changes, values.get(id))
       if (value === undefined) values.delete(id)
       else values.set(id, value)
@@ -170,8 +179,8 @@ export async function loadState(database: StateDatabase): Promise<LoadedState> {
     stored: mended.size > 0 ? toTree(values) : saved,
     current: bringUpToDate(saved),
     leftovers,
-    left: left.filter((record) => isStoredRecord(record, 2)),
-    leftOutside,
+    left: soundLeft,
+    leftOutside: leftOutside.filter((record) => soundLeft.includes(record)),
     outsideKeys,
     setAside,
     restored,

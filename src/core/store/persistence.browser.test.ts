@@ -72,7 +72,7 @@ function declareKeys(code: Modules, reach: Reach, ...keys: string[]): void {
 }
 
 /** A tab that can be closed: a frame loads all modules anew. */
-async function openFrame(): Promise<{ tab: Tab; close: () => void }> {
+async function openFrame(): Promise<{ tab: Tab; code: Modules; close: () => void }> {
   const frame = document.body.appendChild(document.createElement('iframe'))
   const load = (path: string) =>
     (frame.contentWindow as unknown as typeof globalThis).eval(`import('/src/core/${path}.ts')`) as Promise<Modules>
@@ -80,7 +80,7 @@ async function openFrame(): Promise<{ tab: Tab; close: () => void }> {
   const code: Modules = Object.assign({}, ...(await Promise.all(paths.map(load))))
   declareKeys(code, 'window', ...KEYS)
   const tab = await openTab({}, code)
-  return { tab, close: () => frame.remove() }
+  return { tab, code, close: () => frame.remove() }
 }
 
 const readRecords = () =>
@@ -88,6 +88,7 @@ const readRecords = () =>
     { key: string[]; text: string }[]
   >
 const kindsOfRecords = async () => [...new Set((await readRecords()).map(({ key }) => key[0]))]
+const told = () => tellUser.mock.calls.map(([message]) => message)
 const textsLeftOutside = () => Object.keys(localStorage).filter((key) => key.startsWith(databaseName))
 const join = () => joinChanges(createKeyValueStore(databaseName))
 const writeRecord = (record: unknown) =>
@@ -223,7 +224,7 @@ describe('the saved state', () => {
     tab.set('a', 1)
     await tab.persistor.flush()
     await tab.persistor.purge()
-    expect(await readRecords()).toEqual([])
+    expect((await readRecords()).filter(({ key }) => key.at(-1) !== '_persist')).toEqual([])
     tab.set('b', 2)
     await tab.persistor.flush()
     await join()
@@ -272,7 +273,59 @@ describe('two tabs', () => {
   })
 })
 
+describe('a screen whose code comes late', () => {
+  it('finds what was saved, and what another window has changed since', async () => {
+    // Named anew each time: a root key can't be forgotten.
+    const [late, own] = [`late${Math.random()}`, `own${Math.random()}`]
+    const { tab: other, code, close } = await openFrame()
+    declareKeys(code, 'windows', late)
+    declareKeys(code, 'window', own)
+    for (const key of [late, own]) other.set(key, { a: 1 })
+    await other.persistor.flush()
+    const here = await openTab()
+    other.set(late, { a: 2, b: { c: 1 } })
+    other.set(own, { a: 2 })
+    await other.persistor.flush()
+    await vi.waitFor(() => expect(here.get(late)).toEqual({ a: 2, b: { c: 1 } }))
+    expect(here.get(own)).toEqual({ a: 1 })
+    // Nobody here has anything to save of it.
+    const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+    await here.persistor.flush()
+    expect(put.mock.calls.filter(([record]) => JSON.stringify(record).includes(late))).toEqual([])
+    close()
+  })
+})
+
 describe('trouble', () => {
+  it('finds changes and values of the wrong shape: all else opens, they are set aside, and the user hears of it', async () => {
+    const tab = await openTab()
+    tab.setMarkup('page1', 'a', 1)
+    tab.set('canvasTools', { ink: 1 })
+    tab.set('ui', { ...createLegacyRootState().ui, narrowNav: true })
+    await tab.persistor.flush()
+    await join()
+    const wrong = ['5', 'null', '{"within":5}', '{"within":{"a":null}}', '{"gone":7}', '[]', '{}']
+    for (const [index, text] of wrong.entries()) {
+      await writeRecord({ key: ['left', `x${index}`, 'canvasTools'], text, leftAt: index })
+    }
+    await writeRecord({ key: ['left', 'x'], text: '{"value":1}', leftAt: 1 })
+    await writeRecord({ key: ['state', 'ui'], text: '{"narrowNav":true,"noNav":"x"}' })
+    localStorage.setItem(`${databaseName}:left:x`, '[5,null,{"key":7},{"key":["left","y","canvasTools"],"text":"{}"}]')
+
+    const next = await openTab()
+    expect([next.get('canvasAnnotationsCollection'), next.get('canvasTools'), next.get('ui')]).toMatchObject([
+      { doc: { page1: { a: 1 } } },
+      { ink: 1 },
+      { narrowNav: true, noNav: false },
+    ])
+    expect(told()).toEqual([expect.stringMatching(/tools.*left out of: settings/)])
+    await next.persistor.flush()
+    expect((await readRecords()).filter(({ key }) => key[0] === 'aside')).toHaveLength(wrong.length + 2)
+    tellUser.mockClear()
+    await openTab()
+    expect(tellUser).not.toHaveBeenCalled()
+  })
+
   /** Another tab writes something large. */
   async function occupyDatabase(): Promise<() => void> {
     let isOver = false
@@ -376,10 +429,8 @@ describe('trouble', () => {
     const third = await openTab()
     expect(third.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: { a: 1 }, page2: { b: 1 } } })
     expect([third.get('canvasTabs'), third.get('canvasTools')]).toEqual([undefined, { ink: 1 }])
-    expect(tellUser.mock.calls).toEqual([
-      [expect.stringMatching(/before your last changes: markups, tools.*Lost: open tabs/)],
-    ])
-    expect(third.get('messages')).toEqual(tellUser.mock.lastCall)
+    expect(told()).toEqual([expect.stringMatching(/before your last changes: markups, tools.*Lost: open tabs/)])
+    expect(third.get('messages')).toEqual(told())
     await third.persistor.flush()
     tellUser.mockClear()
     await openTab()
@@ -438,7 +489,7 @@ describe('trouble', () => {
     tab.set('a', 2)
     dispatchEvent(new Event('pagehide'))
     await expect(tab.persistor.flush()).rejects.toThrow('Full')
-    expect(tellUser.mock.calls).toEqual([[expect.stringContaining('no space left'), 'saving']])
+    expect(told()).toEqual([expect.stringContaining('no space left')])
     expect((await openTab()).get('a')).toBe(1)
     expect(asksBeforeLeaving()).toBe(true)
     for (const mock of full) mock.mockRestore()

@@ -1,3 +1,4 @@
+import { once } from '../async/calls'
 import { UnexpectedError } from '../errors'
 import { tellUser } from '../storage/tell-user'
 import { getRules } from './state-rules'
@@ -37,13 +38,19 @@ const loadedLate = new Map<string, number>()
 /** When the code of a root key was loaded, if that was after the saved state. */
 export const whenLoadedLate = (key: string): number => loadedLate.get(key) ?? 0
 
-/** For a root key whose code comes after the saved state: what was stored of it waits in the state. */
-export function loadLate(key: string, stored: unknown): unknown {
+/**
+ * For a root key whose code comes after the saved state: what was stored of it has waited in the state. It is parsed when
+ * it is asked for, or else as soon as the owner's whole file has run: before, the file may lack what parsing needs.
+ */
+export function loadLate<T>(key: string, stored: unknown, take: (value: T | undefined) => void): () => T | undefined {
   loadedLate.set(key, Date.now())
-  if (stored === undefined) return undefined
-  const { value, leftOut } = fromSavedForm(key, stored)
-  if (leftOut.length > 0) tellDamage({ leftOut: [key] })
-  return value
+  const load = once(() => {
+    const { value, leftOut } = fromSavedForm(key, stored)
+    if (leftOut.length > 0) queueMicrotask(() => tellDamage({ leftOut: [key] }))
+    return value as T | undefined
+  })
+  if (stored !== undefined) queueMicrotask(() => take(load()))
+  return load
 }
 
 /** How the user knows what a root key holds. */

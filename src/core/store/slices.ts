@@ -52,8 +52,11 @@ export function defineStore<K extends SliceKey, S = Exclude<RootState[K], undefi
 ): StoreSlice<K, S> {
   const persist = resolvePersist<S>(persistOption, initialState)
   const sliceNoBroadcast = reach === 'window'
+  let waiting: unknown
+  let loadWaiting: (() => S | undefined) | undefined
   const getState = (state: RootState = store.getState()): S => {
-    const value = Object.hasOwn(state, key) ? (state[key] as S | undefined) : undefined
+    const stored = Object.hasOwn(state, key) ? state[key] : undefined
+    const value = stored !== undefined && stored === waiting ? loadWaiting?.() : (stored as S | undefined)
     return value === undefined ? initialState : value
   }
   const initialCopy = (): S => structuredClone(initialState)
@@ -98,8 +101,10 @@ export function defineStore<K extends SliceKey, S = Exclude<RootState[K], undefi
   // Screens load late: what was saved for them has waited in the state.
   const root = store.getState()
   if (isNew && root._persist?.rehydrated) {
-    const value = loadLate(key, root[key]) as S | undefined
-    if (root[key] !== undefined) slice.setState(value ?? initialCopy())
+    waiting = root[key]
+    loadWaiting = loadLate<S>(key, waiting, () => {
+      if (store.getState()[key] === waiting) slice.setState(getState())
+    })
   }
   return slice
 }

@@ -16,6 +16,7 @@ declare module './root-state' {
     testCount?: number
     testShapes?: { byId: Record<string, Shape | null>; title: string }
     testEmpty?: { x: number } | null
+    testLate?: { size: number }
   }
   interface Intents {
     testCountAdd: (a: number, b?: number) => unknown
@@ -130,6 +131,21 @@ describe('slices', () => {
     empty.setState(null)
     empty.defineSetterAction('setX', 'x')(4)
     expect(store.getState().testEmpty).toEqual({ x: 4 })
+  })
+
+  it('take over what was saved for them when their code comes late', async () => {
+    const before = store.getState()
+    const saved = { _persist: { version: 1, rehydrated: true }, testLate: { size: 7, title: 3 } }
+    setWholeState({ ...before, ...saved } as typeof before)
+    // What parsing needs may stand further down in the owner's file.
+    let isFileRead = false
+    const load = (stored: unknown) => ({ size: isFileRead ? (stored as { size: number }).size : 0 })
+    const late = defineStore(store, { key: 'testLate', initialState: { size: 1 }, persist: { load }, reach: 'window' })
+    isFileRead = true
+    expect(late.getState()).toEqual({ size: 7 })
+    await Promise.resolve()
+    expect(store.getState().testLate).toEqual({ size: 7 })
+    setWholeState(before)
   })
 
   it('answer the actions of others', () => {

@@ -82,15 +82,16 @@ export const setWholeState = defineRootAction(store, 'internal/setState', (_, st
 const addStartValue = defineRootAction(
   store,
   'internal/addStartValue',
-  (state, key: keyof RootState, isNew: boolean) => {
-    // What was saved of the key has waited for it.
-    const known = isNew && state._persist?.rehydrated ? loadLate(key, state[key]) : state[key]
-    const value = known === undefined ? createLegacyRootState()[key] : known
-    return value === state[key] ? state : { ...state, [key]: value }
-  },
+  (state, key: keyof RootState, value: unknown) => (state[key] === value ? state : { ...state, [key]: value }),
   { noBroadcast: true },
 )
-onLateStartValue(addStartValue)
+onLateStartValue((key, isNew) => {
+  const { _persist, [key]: waiting } = store.getState()
+  const start = createLegacyRootState()[key]
+  if (waiting === undefined) addStartValue(key, start)
+  // What was saved of the key has waited for it.
+  if (isNew && _persist?.rehydrated) loadLate(key, waiting, (value) => addStartValue(key, value ?? start))
+})
 
 receiveBroadcastActions(store)
 
