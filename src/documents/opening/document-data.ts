@@ -10,7 +10,7 @@ import { type DocumentRecord, isCloudOrVirtual } from '../store/document-records
 import { getDocumentById, setDataFromDocument } from '../store/documents-slice'
 import { getLayersOfDocument, setDocumentLayers } from '../store/layers'
 import type { FilePage } from '../store/page-records'
-import { getDocumentPages, getPageAtIndex } from '../store/pages-slice'
+import { getDocumentPageIds, getDocumentPages, getPageAtIndex } from '../store/pages-slice'
 import { sdkGetAllPagesData, sdkGetDocumentBookmarks, sdkGetDocumentLayers } from '../worker/pdf-worker-client'
 import type { DocumentHandle } from './document-handle'
 import { offloadDocumentData } from './document-offload'
@@ -105,6 +105,12 @@ async function takeOutlineAndLayers(documentId: string, readData: () => Promise<
 const isWaiting = (document: DocumentRecord | null): document is DocumentRecord =>
   document !== null && !document.hasRetrievedDataFromDocument && !document.offloaded
 
+/** What was saved of the pages may have been damaged: the file still has their sizes. */
+function lacksPages(documentId: string): boolean {
+  const pages = getDocumentPages(documentId)(getState())
+  return pages.length < getDocumentPageIds(documentId)(getState()).length || pages.some((page) => !page.dimensions)
+}
+
 /** Takes over, once for each document, what its file says. False when the document has gone meanwhile. */
 export const setDataFromDocumentAction =
   (documentKey: DocumentKey, readData: () => Promise<DocumentData>): Thunk<Promise<boolean>> =>
@@ -119,7 +125,9 @@ export const setDataFromDocumentAction =
     const known = getDocument()
     const hasOwnFile = known !== null && !isCloudOrVirtual(known)
     if (!isWaiting(known)) {
-      if (hasOwnFile && !getDocument()?.offloaded) await takeOutlineAndLayers(documentId, readData)
+      if (!hasOwnFile || getDocument()?.offloaded) return true
+      if (lacksPages(documentId)) setDataFromDocument(documentKey, { pages: (await readData()).pages })
+      await takeOutlineAndLayers(documentId, readData)
       return true
     }
     const data = await readData()

@@ -127,6 +127,7 @@ test('all pages of a document are saved in one record, and only when one of them
   const state = documentsPagesSlice.getState()
   const restored = { ...state, collection: { ...state.collection, x: page('x', 0, { rotation: 90 }) } }
   expect(load(JSON.parse(JSON.stringify(saved())))).toEqual(restored)
+  expect(load({ ...JSON.parse(JSON.stringify(saved())), byDocument: { other: 5 } })).toEqual(restored)
 })
 
 test('a file’s pages keep the ids that they have, and new ones get theirs', () => {

@@ -3,7 +3,7 @@ import { UnexpectedError } from '@/core/errors'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
-import { likeStart, soundRecords } from '@/core/store/stored-values'
+import { checked, likeStart, soundRecords } from '@/core/store/stored-values'
 import { isListOf, isText } from '@/core/values/checks'
 import {
   type BookDocumentKey,
@@ -73,7 +73,7 @@ function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
 }
 
 const isIds = isListOf(isText)
-const idsInOrder = (pages: PageCollection = {}): Ids => idsOf(sortByOrder(Object.values(pages)))
+const idsInOrder = (pages: PageCollection): Ids => idsOf(sortByOrder(Object.values(pages)))
 
 export const documentsPagesSlice = defineStore(store, {
   key: 'documentsPages',
@@ -88,7 +88,8 @@ export const documentsPagesSlice = defineStore(store, {
       const sound = soundRecords(pages, (ofDocument) => soundRecords(ofDocument, parsePage))
       return withoutInterruptedReads({
         history,
-        byDocument: soundRecords(byDocument, (ids, id) => (isIds(ids) ? (ids as Ids) : idsInOrder(sound[id]))),
+        // The pages themselves say their order, too.
+        byDocument: { ...mapValues(sound, idsInOrder), ...soundRecords(byDocument, checked<Ids>(isIds)) },
         collection: Object.assign({}, ...Object.values(sound)),
       })
     },
