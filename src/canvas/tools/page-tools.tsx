@@ -1,12 +1,12 @@
 import type { ToolId } from '@/annotations/tool-catalogue'
-import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { InkTool } from './ink/ink-tool'
 import { drawLine } from './lines'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
-import { Base, type PageToolComponent, usePageTool } from './tool-base'
+import { TextSelect } from './text-select'
+import type { PageToolComponent } from './tool-base'
 
 // Whoever changes between two tools with a component of their own gets a new one, with nothing half done.
 const Highlighter: PageToolComponent = (page) => <InkTool {...page} />
@@ -16,12 +16,13 @@ const Line: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={dra
 const Rectangle: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawRectangle} />
 const Ellipse: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawEllipse} />
 
-/** The hand: drags are left to the viewport, which pans. */
-const Pan: PageToolComponent = (page) => {
-  const tool = usePageTool(page)
-  useClickSelect(tool.interaction, { noSilence: true })
-  return <Base tool={tool} noCustomCursor={tool.glyph === 'select' ? 'pointer' : 'grab'} />
-}
+/** The hand: drags are left to the viewport, which pans, unless they begin on text after a rest. */
+const Pan: PageToolComponent = (page) => <TextSelect {...page} isPanTool />
+const TextSelection: PageToolComponent = (page) => <TextSelect {...page} />
+const TextHighlight: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
+const TextUnderline: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
+const TextSquiggly: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
+const TextStrike: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
 
 /** Isn't written yet. No toolbar may offer it. */
 const NOT_YET = null
@@ -33,7 +34,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   pan: Pan,
   select: SelectTool,
   lassoSelect: LassoSelect,
-  textSelect: NOT_YET,
+  textSelect: TextSelection,
   ink: InkTool,
   highlighter: Highlighter,
   tape: Tape,
@@ -51,10 +52,10 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   text: NOT_YET,
   callout: NOT_YET,
   note: NOT_YET,
-  textHighlight: NOT_YET,
-  textUnderline: NOT_YET,
-  textSquiggly: NOT_YET,
-  textStrike: NOT_YET,
+  textHighlight: TextHighlight,
+  textUnderline: TextUnderline,
+  textSquiggly: TextSquiggly,
+  textStrike: TextStrike,
   calibration: NOT_YET,
   length: NOT_YET,
   polyLength: NOT_YET,

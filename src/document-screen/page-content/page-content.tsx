@@ -10,6 +10,7 @@ import { getVisibilityOptions } from '@/documents/annotations/selection'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { TextHighlights } from './text-highlights'
 
 /** Milliseconds; pages that rush by don't draw their markups. */
 const ANNOTATIONS_LIST_DELAY_MS = 100
@@ -36,6 +37,7 @@ export function PageContent(props: PageContentProps) {
   return (
     <>
       <PageAnnotations {...props} />
+      <TextHighlights {...props} />
       {props.isVisible && <PageTool {...props} />}
     </>
   )

@@ -1,0 +1,85 @@
+import { describe, expect, test } from 'vitest'
+import type { PagePoint } from '@/core/geometry/points'
+import { quadEdges, rectToQuad } from '@/core/geometry/quads'
+import { makeRect } from '@/core/geometry/rectangles'
+import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
+import {
+  glyphAtPoint,
+  lineAtPoint,
+  mergeTextQuads,
+  textLinesToMarkup,
+  textSelectionQuads,
+  wordAtPoint,
+} from './text-geometry'
+
+const box = (left: number, top: number, right: number, bottom: number) => {
+  const quad = rectToQuad(makeRect(left, top, right, bottom))
+  return { ...quad, segments: quadEdges(quad) } as Pick<PageTextLine, 'segments'> & typeof quad
+}
+
+/** Letters of 10 by 10, lines 20 apart; from the right where the text is Hebrew. */
+function layText(...texts: string[]): PageTextResult {
+  const rects: PageTextCharacter[] = []
+  const lines: PageTextLine[] = []
+  texts.forEach((text, lineIndex) => {
+    const startIndex = rects.length
+    const isRtl = /[\u05D0-\u05EA]/.test(text)
+    const top = lineIndex * 20
+    Array.from(text).forEach((letter, index) => {
+      rects.push({ ...box(index * 10, top, index * 10 + 10, top + 10), text: letter, lineIndex, level: isRtl ? 1 : 0 })
+    })
+    lines.push({
+      ...box(0, top, text.length * 10, top + 10),
+      text: `${text}\n`,
+      startIndex,
+      endIndex: rects.length - 1,
+    })
+  })
+  return { rects, lines }
+}
+
+const at = (x: number, y: number): PagePoint => ({ x, y })
+const page = layText('one two', 'three', 'four five')
+const words = (quads: readonly { readonly text: string }[] | null) => quads?.map(({ text }) => text) ?? null
+
+test('what lies under a point', () => {
+  expect(glyphAtPoint(page, at(15, 5))).toBe(1)
+  expect(words(wordAtPoint(page, at(45, 5)))).toEqual(['two'])
+  expect(words(wordAtPoint(page, at(75, 45)))).toEqual(['five'])
+  // The gap belongs to both of its words.
+  expect(words(wordAtPoint(page, at(35, 5)))).toEqual(['one two'])
+  expect(words(lineAtPoint(page, at(15, 25)))).toEqual(['three\n'])
+  expect([glyphAtPoint(page, at(15, 15)), wordAtPoint(page, at(15, 15)), lineAtPoint(page, at(500, 5))]).toEqual([
+    null,
+    null,
+    null,
+  ])
+})
+
+describe('a drag selects', () => {
+  test.each<[string, PagePoint, PagePoint, string[] | null]>([
+    ['letters of a word', at(5, 5), at(15, 6), ['on']],
+    ['from a line to the next', at(65, 5), at(25, 25), ['o', 'thr']],
+    ['whole lines in between', at(45, 5), at(35, 45), ['two', 'three\n', 'four']],
+    ['the same backwards', at(35, 45), at(45, 5), ['two', 'three\n', 'four']],
+    ['nothing beside the text', at(300, 0), at(400, 40), null],
+  ])('%s', (_what, from, to, expected) => {
+    expect(words(textSelectionQuads(page, from, to))).toEqual(expected)
+  })
+
+  test('right to left, in the order of reading', () => {
+    const hebrew = layText('םולש')
+    expect(words(textSelectionQuads(hebrew, at(5, 5), at(25, 6)))).toEqual(['לום'])
+  })
+})
+
+test('joined letters reach as high as the taller and as deep as the deeper one', () => {
+  const joined = mergeTextQuads(box(0, 2, 10, 10), box(10, 0, 20, 12))
+  expect(joined).toEqual(rectToQuad(makeRect(0, 0, 20, 12)))
+  expect(mergeTextQuads(box(10, 0, 20, 12), box(0, 2, 10, 10))).toEqual(joined)
+})
+
+test('a markup has a closed shape for each line', () => {
+  const { geometry, content } = textLinesToMarkup(textSelectionQuads(page, at(65, 5), at(25, 25)) ?? [])
+  expect([geometry.map(({ type }) => type).join(''), content]).toEqual(['MLLLZMLLLZ', 'o\nthr'])
+})

@@ -1,0 +1,162 @@
+import { type Path, pointsToPath } from '@/core/geometry/path-commands'
+import { type PagePoint, type Point, pointDistance, roundPoint } from '@/core/geometry/points'
+import { type Quad, quadArea, quadContainsPoint, quadEdges, quadToPoints } from '@/core/geometry/quads'
+import { type EdgeRect, rectContainsPoint, rectEdges, rectFromPoints, rectTopLeft } from '@/core/geometry/rectangles'
+import { closestPointOnSegments, lineIntersection, segmentsIntersect } from '@/core/geometry/segments'
+import { reorderBidiRuns } from '@/core/text/bidi'
+import type { PageTextCharacter, PageTextLine, PageTextResult } from '@/pdf-worker/contract'
+
+/** Selected text of one line, and where it stands */
+export interface TextQuad extends Quad {
+  readonly text: string
+}
+
+const SEPARATORS: ReadonlySet<string | undefined> = new Set([' ', '\n'])
+
+// ---- from a point ----
+
+const distanceToQuad = (quad: Quad, point: Point): number => {
+  if (quadContainsPoint(quad, point)) return 0
+  const closest = closestPointOnSegments(point, quadEdges(quad))
+  return closest ? pointDistance(closest, point) : Number.POSITIVE_INFINITY
+}
+
+/** The first of equally near ones. */
+function nearestIndex(quads: Iterable<readonly [number, Quad]>, point: Point): number | null {
+  let nearest: number | null = null
+  let smallest = Number.POSITIVE_INFINITY
+  for (const [index, quad] of quads) {
+    const distance = distanceToQuad(quad, point)
+    if (distance < smallest) [nearest, smallest] = [index, distance]
+  }
+  return nearest
+}
+
+function* glyphsOf({ rects }: PageTextResult, { startIndex, endIndex }: PageTextLine) {
+  for (let index = startIndex; index <= endIndex; index++) {
+    const glyph = rects[index]
+    if (glyph) yield [index, glyph] as const
+  }
+}
+
+export const lineAtPoint = ({ lines }: PageTextResult, point: PagePoint): readonly [PageTextLine] | null => {
+  const line = lines.find((candidate) => quadContainsPoint(candidate, point))
+  return line ? [line] : null
+}
+
+/** Nothing between the lines. */
+export function glyphAtPoint(text: PageTextResult, point: PagePoint): number | null {
+  const [line] = lineAtPoint(text, point) ?? []
+  return line ? nearestIndex(glyphsOf(text, line), point) : null
+}
+
+export function wordAtPoint(text: PageTextResult, point: PagePoint): readonly [TextQuad] | null {
+  const at = glyphAtPoint(text, point)
+  if (at === null) return null
+  const { startIndex, endIndex } = text.lines.find((line) => line.startIndex <= at && at <= line.endIndex) ?? {
+    startIndex: 0,
+    endIndex: text.rects.length - 1,
+  }
+  let [from, to] = [at, at]
+  while (from > startIndex && !SEPARATORS.has(text.rects[from - 1]?.text)) from--
+  while (to < endIndex && !SEPARATORS.has(text.rects[to + 1]?.text)) to++
+  const word = joinGlyphs(text.rects, from, to)
+  return word && [word]
+}
+
+// ---- between two points ----
+
+function touches(quad: Quad, rect: EdgeRect): boolean {
+  if (quadContainsPoint(quad, rectTopLeft(rect)) || rectContainsPoint(rect, quad.topLeft)) return true
+  const sides = rectEdges(rect)
+  return quadEdges(quad).some(([a, b]) => sides.some(([c, d]) => segmentsIntersect(a, b, c, d)))
+}
+
+/** One quad for each line from the letter nearest to one point to the letter nearest to the other. */
+export function textSelectionQuads(text: PageTextResult, from: PagePoint, to: PagePoint): readonly TextQuad[] | null {
+  const rect = rectFromPoints(from, to)
+  const lines = [...text.lines.entries()].filter(([, line]) => touches(line, rect))
+  const glyphAt = (point: PagePoint) => {
+    const line = text.lines[nearestIndex(lines, point) ?? -1]
+    return line
+      ? nearestIndex(
+          [...glyphsOf(text, line)].filter(([, glyph]) => touches(glyph, rect)),
+          point,
+        )
+      : null
+  }
+  const [a, b] = [glyphAt(from), glyphAt(to)]
+  return a === null || b === null ? null : quadsBetween(text, Math.min(a, b), Math.max(a, b))
+}
+
+function quadsBetween({ rects, lines }: PageTextResult, first: number, last: number): TextQuad[] {
+  return lines
+    .filter(({ startIndex, endIndex }) => endIndex >= first && startIndex <= last)
+    .flatMap((line) => {
+      const [start, end] = [Math.max(first, line.startIndex), Math.min(last, line.endIndex)]
+      const isWhole = start === line.startIndex && end === line.endIndex
+      return isWhole ? line : (joinGlyphs(rects, start, end) ?? [])
+    })
+}
+
+// ---- joining letters ----
+
+/** The letters from one to the other, both included, as they are read. */
+export function textOfGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): string {
+  const lines: PageTextCharacter[][] = [[]]
+  for (const glyph of glyphs.slice(from, to + 1)) {
+    if (glyph.text === '\n') lines.push([])
+    else lines.at(-1)?.push(glyph)
+  }
+  return lines.map(reorderBidiRuns).join('\n')
+}
+
+function joinGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): TextQuad | null {
+  const [first, ...others] = glyphs.slice(from, to + 1)
+  if (!first) return null
+  return { ...others.reduce<Quad>(mergeTextQuads, cornersOf(first)), text: textOfGlyphs(glyphs, from, to) }
+}
+
+const cornersOf = ({ topLeft, topRight, bottomRight, bottomLeft }: Quad): Quad => ({
+  topLeft,
+  topRight,
+  bottomRight,
+  bottomLeft,
+})
+
+/**
+ * Where the line a–b meets the edge from `anchor` to `corner` beyond the corner: there the other quad is taller. Else the
+ * corner itself.
+ */
+function reachBeyond(a: Point, b: Point, anchor: Point, corner: Point): Point {
+  const meeting = lineIntersection(a, b, anchor, corner)
+  if (!meeting) return corner
+  const axis = anchor.x === corner.x ? 'y' : 'x'
+  const isBeyond = (meeting[axis] - corner[axis]) * (corner[axis] - anchor[axis]) > 0
+  return isBeyond ? meeting : corner
+}
+
+/** Around both, as high as the taller one at its top and as deep as the deeper one at its bottom. */
+export function mergeTextQuads(one: Quad, other: Quad): Quad {
+  if (quadArea(other) === 0) return one
+  if (quadArea(one) === 0) return cornersOf(other)
+  const isOneLeft = pointDistance(one.topLeft, other.topRight) > pointDistance(one.topRight, other.topLeft)
+  const [left, right] = isOneLeft ? [one, other] : [other, one]
+  return {
+    topLeft: reachBeyond(right.topLeft, right.topRight, left.bottomLeft, left.topLeft),
+    topRight: reachBeyond(left.topLeft, left.topRight, right.bottomRight, right.topRight),
+    bottomRight: reachBeyond(left.bottomLeft, left.bottomRight, right.topRight, right.bottomRight),
+    bottomLeft: reachBeyond(right.bottomLeft, right.bottomRight, left.topLeft, left.bottomLeft),
+  }
+}
+
+/** The shape and the words of a markup over selected text */
+export const textLinesToMarkup = (quads: readonly TextQuad[]): { geometry: Path; content: string } => ({
+  geometry: quads.flatMap((quad) =>
+    pointsToPath(
+      quadToPoints(quad).map((point) => roundPoint(point)),
+      true,
+    ),
+  ),
+  content: quads.map(({ text }) => text).join('\n'),
+})
