@@ -8,7 +8,7 @@ import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import type { UploadOptions } from '@/sync/local-documents'
-import { messageError } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 
 /** The next message about a document that could not be opened takes the place of the last one. */
 export const NOT_OPENED = 'document not opened'
@@ -55,6 +55,8 @@ export interface OpenFileOptions extends UploadOptions {
 /** Shows the document of a file, which from then on is kept on this device; false when that failed and was said. */
 export async function openFile(file: File, { withoutNavigation, ...upload }: OpenFileOptions = {}): Promise<boolean> {
   setOpening(file)
+  // Not once a document is shown: after a failure, that is the one from before, and the message belongs above it.
+  forgetMessage(NOT_OPENED)
   try {
     const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
     const { id } = await openLocalFile(file, upload)

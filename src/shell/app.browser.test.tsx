@@ -166,3 +166,15 @@ test('a document that fails to open late doesn’t take the next one off the scr
   await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith('Opening a document failed', expect.anything()))
   expect(getHistory().location.pathname).toBe(next)
 })
+
+test('above the document from before, the user reads why the next one did not open, until they pick another', async () => {
+  mount(<App screens={SCREENS} />)
+  vi.spyOn(console, 'error').mockReturnValue()
+  pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
+  const message = page.getByRole('status').filter({ hasText: 'Broken.pdf' })
+  await expect.element(message).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
+  await expect.element(message).toBeVisible()
+  pick(new File([samplePdf([{}])], 'Whole.pdf', { type: 'application/pdf' }))
+  await expect.element(message).not.toBeInTheDocument()
+})

@@ -6,7 +6,7 @@ export function Splash() {
     <div
       role="status"
       aria-label="Loading"
-      className="animate-in fade-in-0 flex size-full items-center justify-center [animation-delay:200ms] [animation-fill-mode:backwards]"
+      className="animate-in fade-in-0 flex size-full items-center justify-center text-fore-100 [animation-delay:200ms] [animation-fill-mode:backwards]"
     >
       <LogoWatermark width={150} />
     </div>

@@ -10,7 +10,7 @@ import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { addActiveTab, getActiveTabId, setActiveTab } from '@/documents/store/tabs'
 import { OpenFailure, type OpenFailureType } from '@/documents/worker/open-failure'
 import { type MessageKey, messageText } from '@/ui/messages/lookup'
-import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
+import { messageError } from '@/ui/toasts/toasts-slice'
 import { DocumentPage } from './document-page'
 
 /** Where the reason alone leaves the user without a way on */
@@ -35,7 +35,8 @@ function leaveDocument(documentId: string, failure: unknown): void {
   const message = (
     <>
       <b className="block">{document?.title ?? 'This document'}</b>
-      {messageText(`document.error.${reason}.description`)} {advice && messageText(advice)}
+      {messageText(`document.error.${reason}.description`)}
+      {advice && <span className="block">{messageText(advice)}</span>}
     </>
   )
   messageError(message, { messageId: NOT_OPENED })
@@ -54,9 +55,7 @@ export function DocumentRoute({ params: { documentId = '' } }: { readonly params
     // It may also have gone because it couldn't be opened.
     const isWanted = getHistory().location.pathname === documentRoute({ documentId })
     if (!isKnown && isWanted) leaveDocument(documentId, new OpenFailure('sourceNotFound'))
-    if (!isKnown || !isOpen) return
-    addActiveTab({ id: documentId, documentId })
-    forgetMessage(NOT_OPENED)
+    if (isKnown && isOpen) addActiveTab({ id: documentId, documentId })
   }, [documentId, isKnown, isOpen])
   if (!isKnown) return null
   const onOpenDocumentError = (failure: unknown) => leaveDocument(documentId, failure)
