@@ -1,13 +1,14 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
-import { findChromium } from './scripts/chromium.mjs'
+import { findChromium, leanChromium } from './scripts/chromium.mjs'
+import { keptModules, packagesOfThePage } from './scripts/test-modules.mjs'
 import viteConfig from './vite.config.ts'
 
 export default mergeConfig(
   viteConfig,
   defineConfig({
-    // A test that brings a new dependency must not make the bundler reload the page in the middle of a run.
-    optimizeDeps: { force: true, entries: ['src/**/*.{ts,tsx}'] },
+    plugins: [keptModules],
+    optimizeDeps: { include: packagesOfThePage(), noDiscovery: true },
     test: {
       // Ends what hangs, and nothing that a busy machine is slow to finish.
       testTimeout: 60_000,
@@ -38,7 +39,7 @@ export default mergeConfig(
               screenshotFailures: false,
               instances: [{ browser: 'chromium' }],
               provider: playwright({
-                launchOptions: { executablePath: findChromium() },
+                launchOptions: { executablePath: findChromium(), args: leanChromium },
                 contextOptions: { permissions: ['clipboard-read', 'clipboard-write'] },
               }),
             },

@@ -9,3 +9,6 @@ export function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter)
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((path) => existsSync(path))
 }
+
+/** Every window prepares two pages for the suggestions of its address bar, which cost more than most tests. */
+export const leanChromium = ['--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,PaintHolding,HttpsUpgrades']
