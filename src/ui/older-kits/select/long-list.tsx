@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { Children, isValidElement, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 
 /** Below that, drawing them all takes no time that anybody notices, and the list may lay them out as it likes. */
@@ -21,19 +21,27 @@ function VisibleRows({ rows, start }: RowsProps) {
     getScrollElement: () => scroller,
     estimateSize: () => ROW_HEIGHT,
     overscan: 4,
+    // The first drawing comes before anything can be measured.
     initialRect: { width: 0, height: 320 },
+    // The chosen row takes the focus, which it would lose by going.
+    rangeExtractor(range) {
+      const seen = defaultRangeExtractor(range)
+      return start < 0 || seen.includes(start) ? seen : [...seen, start].sort((a, b) => a - b)
+    },
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are another list, which begins at its beginning.
   useLayoutEffect(() => {
     if (scroller) virtualizer.scrollToIndex(Math.max(0, start), { align: 'center' })
   }, [scroller, rows.length, virtualizer])
-  const shown = virtualizer.getVirtualItems()
-  const before = shown[0]?.start ?? 0
-  const after = virtualizer.getTotalSize() - (shown.at(-1)?.end ?? 0)
   return (
-    <div ref={element} style={{ paddingTop: before, paddingBottom: after }}>
-      {shown.map(({ key, index }) => (
-        <div key={key} data-index={index} ref={virtualizer.measureElement}>
+    <div ref={element} style={{ position: 'relative', flexShrink: 0, height: virtualizer.getTotalSize() }}>
+      {virtualizer.getVirtualItems().map(({ key, index, start: top }) => (
+        <div
+          key={key}
+          data-index={index}
+          ref={virtualizer.measureElement}
+          style={{ position: 'absolute', top, left: 0, right: 0 }}
+        >
           {rows[index]}
         </div>
       ))}

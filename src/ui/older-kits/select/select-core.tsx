@@ -98,12 +98,13 @@ function OptionList({ id, component, isSearching, value, children }: ListProps) 
   useEffect(() => {
     const element = list.current
     if (isSearching || !element) return
-    // A long list goes to its chosen option first.
-    const frame = requestAnimationFrame(() => {
-      const chosen = element.querySelector<HTMLElement>('[aria-selected=true]')
-      chosen?.scrollIntoView({ block: 'nearest' })
-      const target = chosen ?? firstFocusable(element)
+    // Until the list begins to slide in, it is hidden and takes no focus.
+    let tries = 30
+    let frame = requestAnimationFrame(function take() {
+      const target = element.querySelector<HTMLElement>('[aria-selected=true]') ?? firstFocusable(element)
+      target?.scrollIntoView({ block: 'nearest' })
       target?.focus({ preventScroll: true })
+      if (--tries > 0 && document.activeElement !== target) frame = requestAnimationFrame(take)
     })
     return () => cancelAnimationFrame(frame)
   }, [isSearching])
