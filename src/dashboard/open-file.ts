@@ -40,6 +40,9 @@ function untilShown(documentId: string): Promise<void> {
   })
 }
 
+/** The file is not to blame when the code that reads it can't be fetched. */
+const unreachable = ({ name }: File) => `"${name}" could not be opened yet. Check your connection, then try again.`
+
 async function whyNot(file: File): Promise<string> {
   const isOpenable = PDF_AND_IMAGE_MIME_LIST.includes(await findFileType(file).catch(() => ''))
   return isOpenable
@@ -57,8 +60,10 @@ export async function openFile(file: File, { withoutNavigation, ...upload }: Ope
   setOpening(file)
   // Not once a document is shown: after a failure, that is the one from before, and the message belongs above it.
   forgetMessage(NOT_OPENED)
+  let isFetched = false
   try {
     const { openLocalFile } = await loadPart(() => import('@/sync/local-documents'))
+    isFetched = true
     const { id } = await openLocalFile(file, upload)
     if (withoutNavigation) return true
     pushLocation(documentRoute({ documentId: id }))
@@ -66,7 +71,8 @@ export async function openFile(file: File, { withoutNavigation, ...upload }: Ope
     return true
   } catch (failure) {
     console.error('Opening a file failed', failure)
-    messageError(await whyNot(file), { messageId: NOT_OPENED })
+    const reason = isFetched ? await whyNot(file) : unreachable(file)
+    messageError(reason, { messageId: NOT_OPENED })
     return false
   } finally {
     if (opening === file) setOpening(null)
