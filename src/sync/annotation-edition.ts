@@ -10,6 +10,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
+import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { mergeDeep } from '@/core/values/records'
 import type { PagesResult, RecordChange } from '@/documents/annotations/change-intents'
@@ -186,7 +187,7 @@ function collectEdits(documentKey: DocumentKey, pages: PageAnnotations, edition:
     const changes = annotations
       .filter((annotation) => canEditAnnotation(annotation, userId, role, true))
       .map((before) => ({ before, after: applyEdition(before, edition, dimensions) }))
-      .filter(({ before, after }) => before !== after)
+      .filter(({ before, after }) => !deepEqual(before, after))
     if (changes.length > 0) edits[pageId] = changes
   }
   return edits

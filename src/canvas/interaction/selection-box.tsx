@@ -34,7 +34,7 @@ function verticesOf(annotation: AnnotationRecord): readonly PagePoint[] {
 const never = () => () => {}
 
 /** Handles must keep their size in the very frame in which the view zooms. */
-function useLiveScale(viewport: ViewportInstance | null): number {
+export function useLiveScale(viewport: ViewportInstance | null): number {
   return useSyncExternalStore(viewport?.onTransform ?? never, () => viewport?.getScale() || 1)
 }
 

@@ -24,6 +24,7 @@ import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-an
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
 import { isSnapResult, type SnapResult, snapValueOf } from '../interaction/snapping/snap-result'
 import { AnnotationErrorBoundary } from '../renderers/annotation-error-boundary'
+import type { OutlineKind } from '../renderers/annotation-outline'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { isCustomTool } from '../toolbox/current-tool'
 import {
@@ -101,6 +102,13 @@ export class MarkupCreation {
   readonly setCreation = (drawn: Drawn<UnfinishedMarkups>): void => {
     this.#latest = drawn
     this.#frames.next(this.#show)
+  }
+
+  /** What is written shows with the very key that was pressed. */
+  readonly setCreationNow = (unfinished: UnfinishedMarkups): void => {
+    this.#frames.cancel()
+    this.#latest = unfinished
+    setToolsAnnotation(unfinished)
   }
 
   readonly #show = (): void => {
@@ -188,7 +196,7 @@ export type DragMapper = (
 ) => (at: PlaygroundGestureEvent) => Drawn<Path | null>
 
 /** Pixels along either axis; less is a click. */
-const MIN_DRAG = 6
+export const MIN_DRAG = 6
 
 /** Draws a markup by a drag, and keeps it at the end. */
 function useDragToCreate(used: PageTool, creation: MarkupCreation, mapper: DragMapper, options?: DragOptions): void {
@@ -219,22 +227,29 @@ const selectLiveScale =
     return { ...choice, factor: scaleFactor(calibration), precision: Number(precision) || 0 }
   }
 
-function UnfinishedMarkup({ annotation, pageKey }: { annotation: AnnotationRecord; pageKey: PageKey }) {
+interface UnfinishedMarkupProps {
+  readonly annotation: AnnotationRecord
+  readonly pageKey: PageKey
+  readonly withOutline?: OutlineKind | undefined
+}
+
+function UnfinishedMarkup({ annotation, pageKey, withOutline }: UnfinishedMarkupProps) {
   const scale = useStoreSelector(selectLiveScale(pageKey), deepEqual)
   const shown = scale && isMeasurementAnnotation(annotation) ? { ...annotation, scale } : annotation
   return (
     <g className="pointer-events-none">
-      <AnnotationRenderer annotation={shown} />
+      <AnnotationRenderer annotation={shown} withOutline={withOutline} />
     </g>
   )
 }
 
 interface CreationProps extends BaseProps {
   readonly beforeChildren?: ReactNode
+  readonly withOutline?: OutlineKind | undefined
 }
 
 /** The layer of a tool that makes markups: also shows the one that isn't finished yet */
-export function Creation({ beforeChildren, children, ...base }: CreationProps) {
+export function Creation({ beforeChildren, withOutline, children, ...base }: CreationProps) {
   const pageKey = base.tool.page.pageId
   const unfinished = useToolsAnnotation((annotation) => (isOnPage(annotation, pageKey) ? annotation : null))
   return (
@@ -242,7 +257,7 @@ export function Creation({ beforeChildren, children, ...base }: CreationProps) {
       {beforeChildren}
       <AnnotationErrorBoundary subject={unfinished}>
         {toArray(unfinished ?? []).map((annotation) => (
-          <UnfinishedMarkup key={annotation.id} annotation={annotation} pageKey={pageKey} />
+          <UnfinishedMarkup key={annotation.id} {...{ annotation, pageKey, withOutline }} />
         ))}
       </AnnotationErrorBoundary>
       {children}

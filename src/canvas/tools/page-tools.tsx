@@ -5,6 +5,7 @@ import { InkTool } from './ink/ink-tool'
 import { drawLine } from './lines'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
+import { TextTool } from './text'
 import { TextSelect } from './text-select'
 import type { PageToolComponent } from './tool-base'
 
@@ -49,7 +50,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   ellipse: Ellipse,
   polyLine: NOT_YET,
   polygon: NOT_YET,
-  text: NOT_YET,
+  text: TextTool,
   callout: NOT_YET,
   note: NOT_YET,
   textHighlight: TextHighlight,

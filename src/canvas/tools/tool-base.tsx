@@ -25,6 +25,7 @@ import type { InteractionHost, PageInteraction } from '../interaction/gestures/p
 import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
 import type { GripperOptions } from '../interaction/grippers/grippers'
 import { InteractionLayers } from '../interaction/interaction-layers'
+import { TextEditor } from '../interaction/text-editor'
 import { renderToolCursorIcon } from '../interaction/tool-icons'
 import { selectCurrentToolRecord, setCurrentTool } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
@@ -175,27 +176,32 @@ export interface BaseProps extends GripperOptions {
   /** Shows the tool's picture beside the pointer also while it drags. */
   readonly withStickyIcon?: boolean | undefined
   readonly noCustomCursor?: boolean | string | undefined
+  /** Shows no picture of the tool beside the pointer. */
+  readonly noIcon?: boolean | undefined
   readonly children?: ReactNode
   /** Drawn over the selection */
   readonly endChildren?: ReactNode
 }
 
 /** The layer of a page on which a tool works */
-export function Base({ tool: used, withStickyIcon, noCustomCursor, ...layers }: BaseProps) {
+export function Base({ tool: used, withStickyIcon, noCustomCursor, noIcon, ...layers }: BaseProps) {
   const { page, tool, surface, interaction, glyph } = used
   const { icon } = useMemo(() => renderToolCursorIcon(tool, getState(), {}), [tool])
   return (
-    <Playground
-      surface={surface}
-      dimensions={page.dimensions}
-      pageIndex={page.pageIndex}
-      icon={icon}
-      glyph={glyph}
-      withStickyIcon={withStickyIcon}
-      noCustomCursor={noCustomCursor}
-      onContextMenu={interaction.onContextMenu}
-    >
-      <InteractionLayers interaction={interaction} {...layers} />
-    </Playground>
+    <>
+      <Playground
+        surface={surface}
+        dimensions={page.dimensions}
+        pageIndex={page.pageIndex}
+        icon={noIcon ? undefined : icon}
+        glyph={glyph}
+        withStickyIcon={withStickyIcon}
+        noCustomCursor={noCustomCursor}
+        onContextMenu={interaction.onContextMenu}
+      >
+        <InteractionLayers interaction={interaction} {...layers} />
+      </Playground>
+      <TextEditor interaction={interaction} viewportIndex={page.viewportIndex} />
+    </>
   )
 }

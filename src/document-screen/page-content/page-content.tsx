@@ -29,7 +29,7 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
   const Tool = toolName && PAGE_TOOL_COMPONENTS[toolName]
   if (!Tool) return null
   const page = { pageId: pageKey, pageIndex, viewportIndex, dimensions, document }
-  return <Tool {...page} canMarkup={can('document/markup', role)} canWriteText={false} />
+  return <Tool {...page} canMarkup={can('document/markup', role)} />
 }
 
 /** What lies on a page: its markups, and over them the tool that works on them */

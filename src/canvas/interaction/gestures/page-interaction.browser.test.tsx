@@ -292,27 +292,16 @@ const sampleText = box('text', [0, 0, 0, 0], {
   geometry: undefined,
 })
 
-test.each([true, false])(
-  'a double click writes in a text, if something can (%s), and Delete removes what is selected',
-  async (canWriteText) => {
-    const bounds = makeRect(100, 100, 200, 120)
-    const text = box('text', [0, 0, 0, 0], {
-      type: 'text',
-      content: 'Hi',
-      bounds,
-      strokeWidth: 12,
-      geometry: undefined,
-    })
-    open([text], [], { canWriteText })
-    const time = performance.now()
-    await click([150, 110], [], time)
-    await click([150, 110], [], time + 100)
-    expect(getState().ui.canvasEditTextAnnotation === 'text').toBe(canWriteText)
-    dispatch('uiSet', 'canvasEditTextAnnotation', null)
-    await userEvent.keyboard('{Delete}')
-    await vi.waitFor(() => expect(markups()).toEqual({}))
-  },
-)
+test('a double click writes in a text, and Delete removes what is selected', async () => {
+  open([sampleText])
+  const time = performance.now()
+  await click([150, 110], [], time)
+  await click([150, 110], [], time + 100)
+  expect(getState().ui.canvasEditTextAnnotation).toBe('text')
+  dispatch('uiSet', 'canvasEditTextAnnotation', null)
+  await userEvent.keyboard('{Delete}')
+  await vi.waitFor(() => expect(markups()).toEqual({}))
+})
 
 test('the pencil beside a text begins to write in it', async () => {
   open([sampleText], ['text'])

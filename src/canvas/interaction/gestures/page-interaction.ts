@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
@@ -60,8 +61,6 @@ export interface InteractionHost {
   readonly canMarkup: boolean
   /** False where nothing can be selected, such as on a signature pad */
   readonly canSelect?: boolean | undefined
-  /** False where nothing can edit the text of a markup */
-  readonly canWriteText?: boolean | undefined
   /** Decides instead of the rights that the user has in each selected markup. */
   readonly overrideCanEdit?: boolean | undefined
   /** The page has a drawing of its own. */
@@ -296,8 +295,8 @@ export class PageInteraction {
 
   /** Begins to write the text of a markup, by default of the only one that is selected. */
   readonly editText = (id = this.state.markups.selection[0]): void => {
-    const { canWriteText = true } = this.state
-    if (canWriteText && id !== undefined) uiSet('canvasEditTextAnnotation', id)
+    // Within the tap that asks for it: else a phone shows no keyboard.
+    if (id !== undefined) flushSync(() => uiSet('canvasEditTextAnnotation', id))
   }
 
   readonly deleteSelection = (): void => {

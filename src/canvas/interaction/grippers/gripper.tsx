@@ -93,6 +93,8 @@ export function Gripper({
           transform: `translate(${offset.x}px, ${offset.y}px)`,
         }}
         onPointerDown={press}
+        // The text that is being written keeps the keys: a button beside it decides what becomes of the words.
+        onMouseDown={(event) => event.preventDefault()}
         onPointerUp={(event) => onRelease?.(event.nativeEvent)}
       >
         <g className="transition-transform duration-100 group-hover/gripper:scale-110">

@@ -35,7 +35,7 @@ const UNLOCK_SIZE = 26
 
 export function Grippers(props: GrippersProps) {
   const { interaction, layout, scale, isIdle, isVerticesOn, ...options } = props
-  const { markups, pageId, dimensions, editedTextId, canWriteText = true } = interaction.state
+  const { markups, pageId, dimensions, editedTextId } = interaction.state
   const { selectedAnnotations, changedSelectedAnnotations, isLockedSelection, canEdit } = markups
   const [isTypingAngle, setIsTypingAngle] = useState(false)
   const [stored, ...others] = selectedAnnotations
@@ -51,7 +51,7 @@ export function Grippers(props: GrippersProps) {
     shown: changedSelectedAnnotations[0],
     hasText,
     isWriting,
-    isHidden: isBusy || !canWriteText,
+    isHidden: isBusy,
     onEdit: interaction.editText,
   })
   const canScale = interaction.canTransform('scale')

@@ -1,8 +1,8 @@
-import { type ReactNode, useId } from 'react'
+import { useId } from 'react'
 import { fontSizeOf, textBorderOf } from '@/annotations/appearance'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { TextType } from '@/annotations/kinds'
-import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
+import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import type { TextLayout, TextLayoutLine } from '@/annotations/text-layout'
 import { toCssMatrix } from '@/core/geometry/matrices'
 import { useViewportScale } from '../../viewport/viewport-scale'
@@ -17,8 +17,6 @@ export interface TextRendererProps extends RendererProps<TextType> {
   readonly withOuterBorder?: boolean
   readonly withTextOutline?: boolean
   readonly withClip?: boolean
-  /** Lies over the box while its text is edited. */
-  readonly children?: ReactNode
 }
 
 /** A text box: background, border and lines. */
@@ -31,11 +29,10 @@ export function TextRenderer({
   withTextOutline,
   withOuterBorder = true,
   withClip = true,
-  children,
 }: TextRendererProps) {
   const scale = useViewportScale()
   const clipId = useId()
-  const layout = drawable ?? layoutOf(annotation)
+  const layout = drawable ?? textLayoutOf(annotation)
   const clips = layout.clip && withClip
   const outline = withOutline && {
     ...bareOutlineStyle(withOutline, scale),
@@ -50,7 +47,6 @@ export function TextRenderer({
             <path d={pathData(layout.outer)} fill={annotation.fill ?? 'none'} fillOpacity={annotation.fillOpacity} />
           )}
           {withOuterBorder && <TextBoxBorder annotation={annotation} layout={layout} />}
-          {children}
           {clips && (
             <clipPath id={clipId}>
               <path d={pathData(layout.outer)} />
@@ -77,7 +73,8 @@ export function TextRenderer({
 
 const TEXT_HALO = { strokeWidth: 2, paintOrder: 'stroke', strokeLinecap: 'butt', strokeLinejoin: 'miter' } as const
 
-function layoutOf(annotation: TextRendererProps['annotation']): TextLayout {
+/** Of a text box, or of the text in a callout */
+export function textLayoutOf(annotation: AnnotationRecord & { readonly type: TextType }): TextLayout {
   const drawable = getAnnotationGeometry(annotation).drawable()
   return 'text' in drawable ? drawable.text : drawable
 }

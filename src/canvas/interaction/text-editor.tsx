@@ -1,0 +1,96 @@
+import { useLayoutEffect, useRef } from 'react'
+import { isTextType } from '@/annotations/kinds'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { type AnnotationRecord, withoutReference } from '@/annotations/records'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { useLatestRef } from '@/core/hooks/values'
+import { getState } from '@/core/store/access'
+import { uiSet } from '@/core/store/ui-state'
+import type { PageKey } from '@/core/values/document-keys'
+import { getAnnotation } from '@/documents/annotations/collection'
+import {
+  applyEdition,
+  canvasAnnotationsChangesetMerge,
+  canvasAnnotationsEditionApply,
+  canvasAnnotationsEditionCancel,
+} from '@/sync/annotation-edition'
+import { canvasPageAnnotationsCreate, canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
+import { TextArea, type TextRecord } from '../renderers/text/text-area'
+import { useStream } from '../viewport/pointer-surface/playground'
+import type { PageInteraction } from './gestures/page-interaction'
+
+const isText = (annotation: AnnotationRecord): annotation is TextRecord => isTextType(annotation.type)
+
+/** Writes what was typed into the markup, whatever has become of it meanwhile. Without new words, nothing happens. */
+async function keepWords(
+  pageKey: PageKey,
+  before: AnnotationRecord,
+  words: string | undefined,
+  dimensions: PageDimensions,
+): Promise<unknown> {
+  const stored = getAnnotation(getState(), pageKey, before.id)
+  const edition = words === undefined ? null : { text: { content: words } }
+  if (stored && words?.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored])
+  if (stored) return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, edition)
+  canvasAnnotationsEditionCancel(pageKey)
+  // Somebody has deleted the box, but not these words.
+  return words?.trim() && canvasPageAnnotationsCreate(pageKey, applyEdition(before, edition, dimensions))
+}
+
+const isWriting = (id: string) => getState().ui.canvasEditTextAnnotation === id
+
+interface StoredTextProps {
+  readonly interaction: PageInteraction
+  readonly stored: AnnotationRecord
+  readonly text: TextRecord
+  readonly viewportIndex: number
+}
+
+function StoredText({ interaction, stored, text, viewportIndex }: StoredTextProps) {
+  const { pageId: pageKey, dimensions } = interaction.state
+  const before = useLatestRef(stored)
+  const words = useRef<string>(undefined)
+  const isDone = useRef(false)
+  const { id } = stored
+
+  const finish = () => {
+    if (isDone.current || !isWriting(id)) return
+    isDone.current = true
+    keepWords(pageKey, before.current, words.current, dimensions).catch(reportError)
+    // Whoever hears of the same press may still ask what was written.
+    setTimeout(() => {
+      if (isWriting(id)) uiSet('canvasEditTextAnnotation', null)
+    })
+  }
+  const latest = useLatestRef(finish)
+  useLayoutEffect(() => () => latest.current(), [latest])
+  useStream(interaction.surface.start$, finish)
+  return (
+    <TextArea
+      text={text}
+      dimensions={dimensions}
+      viewportIndex={viewportIndex}
+      onChange={(content) => {
+        words.current = content
+        canvasAnnotationsChangesetMerge(pageKey, { text: { content } })
+      }}
+      onDone={finish}
+    />
+  )
+}
+
+interface TextEditorProps {
+  readonly interaction: PageInteraction
+  /** The page's place in the viewport's scene */
+  readonly viewportIndex: number
+}
+
+/** Where the text of a selected markup is written */
+export function TextEditor({ interaction, viewportIndex }: TextEditorProps) {
+  const { markups, editedTextId } = interaction.state
+  const index = markups.selectedAnnotations.findIndex(({ id }) => id === editedTextId)
+  const [stored, shown] = [markups.selectedAnnotations[index], markups.changedSelectedAnnotations[index]]
+  if (!stored || !shown || !markups.canEdit) return null
+  const text = withoutReference(shown)
+  return isText(text) && <StoredText key={stored.id} {...{ interaction, stored, text, viewportIndex }} />
+}

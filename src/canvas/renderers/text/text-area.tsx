@@ -1,0 +1,164 @@
+import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { fontSizeOf } from '@/annotations/appearance'
+import type { TextType } from '@/annotations/kinds'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { type AnnotationRecord, DEFAULT_FONT_FAMILY } from '@/annotations/records'
+import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/annotations/text-layout'
+import { memoizeLast } from '@/core/async/calls'
+import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
+import { useEventListener, useWindowEvent } from '@/core/hooks/effects'
+import { matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
+import { useStoreSelector } from '@/core/store/access'
+import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
+import { alphaHex, isVisibleColor } from '@/core/values/colors'
+import { Graphics } from '../../graphics/graphics'
+import type { SceneRect } from '../../viewport/scene'
+import { useKeepInView, useViewport } from '../../viewport/viewport-context'
+import { textLayoutOf } from './text-renderer'
+import { TEXT_EDITOR_STYLE } from './text-style'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** Marks wrong words while a text is written on a page. */
+    spellCheckTextbox: boolean
+  }
+}
+
+registerUiValue('spellCheckTextbox', false, { persist: true, reach: 'window' })
+
+export type TextRecord = AnnotationRecord & { readonly type: TextType }
+
+interface TextAreaProps {
+  /** As it is drawn now, with all that has been typed */
+  readonly text: TextRecord
+  readonly dimensions: PageDimensions
+  readonly viewportIndex: number
+  readonly onChange: (content: string) => void
+  /** Something has taken the keys away, or the page is left: none of the words may be lost. */
+  readonly onDone: () => void
+  /** Delete was pressed in a box that was empty already. */
+  readonly onDelete?: () => void
+}
+
+/** Some systems enlarge small letters: how much. */
+const fontScale = memoizeLast((): number => {
+  const letter = document.createElement('div')
+  letter.textContent = 'M'
+  letter.style.cssText = 'position:absolute;visibility:hidden;font-size:100px;line-height:100px'
+  document.body.append(letter)
+  const scale = letter.getBoundingClientRect().height / 100
+  letter.remove()
+  return scale || 1
+})
+
+function areaStyle(text: TextRecord): CSSProperties {
+  const { getLineHeight, getPadding } = text.type === 'callout' ? TEXT_FONT_BEHAVIOR : TEXT_LAYOUT_OPTIONS
+  const fontSize = fontSizeOf(text)
+  const color = isVisibleColor(text.stroke) ? text.stroke : '#000000'
+  return {
+    ...TEXT_EDITOR_STYLE,
+    fontSize: fontSize / fontScale(),
+    lineHeight: `${getLineHeight(fontSize) / fontScale()}px`,
+    padding: Math.max(0, getPadding(fontSize)),
+    fontFamily: text.fontFamily ?? DEFAULT_FONT_FAMILY,
+    textAlign:
+      text.horizontalAlignment === 'Center' ? 'center' : text.horizontalAlignment === 'Right' ? 'right' : 'left',
+    caretColor: `${color}${alphaHex(text.strokeOpacity)}`,
+    // Page space is y-up.
+    transform: 'scaleY(-1)',
+  }
+}
+
+/** In a stretched box, letters keep their size: the area has that of the box as it is seen. */
+function areaPlace({ bounds, matrix, scaleX, scaleY }: TextLayout) {
+  return {
+    box: makeRect(0, 0, rectWidth(bounds) * scaleX, rectHeight(bounds) * scaleY),
+    transform: composeMatrices(scaleMatrix(1 / scaleX, 1 / scaleY), translationMatrix(bounds.left, bounds.top), matrix),
+  }
+}
+
+const JUMP_MARGIN = { top: 64, right: 64, bottom: 96, left: 64 }
+/** Milliseconds, until the view has made room for a phone's keyboard */
+const JUMP_DELAY = 200
+
+/** What is written stays in view. */
+function useTextInView({ bounds, matrix }: TextLayout, dimensions: PageDimensions, viewportIndex: number): void {
+  const viewport = useViewport()
+  const { left = 0, top = 0 } = viewport?.getSceneItemLayout(viewportIndex) ?? ZERO_RECT
+  const onPage = transformRect(bounds, multiplyMatrices(matrix, dimensions.matrix))
+  const box: SceneRect = offsetRect(onPage, left, top)
+  useKeepInView(viewport, box)
+  const latest = useRef(box)
+  latest.current = box
+  useEffect(() => {
+    const timer = setTimeout(() => viewport?.jumpIntoView(latest.current, { margin: JUMP_MARGIN }), JUMP_DELAY)
+    return () => clearTimeout(timer)
+  }, [viewport])
+}
+
+const isDelete = ({ key }: KeyboardEvent) => key === 'Delete' || key === 'Backspace'
+const isSubmit = ({ nativeEvent }: KeyboardEvent) => matchesShortcut(nativeEvent, SUBMIT_SHORTCUT)
+
+/**
+ * Lies exactly over a text box while it is written. Only its caret is seen: the page draws the letters, as they will stay.
+ */
+export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, onDelete = onDone }: TextAreaProps) {
+  const layout = textLayoutOf(text)
+  const area = useRef<HTMLTextAreaElement>(null)
+  const spellCheck = useStoreSelector(selectUiValue('spellCheckTextbox'))
+  const wasEmpty = useRef(false)
+  useTextInView(layout, dimensions, viewportIndex)
+
+  // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
+  useLayoutEffect(() => {
+    const { current } = area
+    current?.focus({ preventScroll: true })
+    current?.setSelectionRange(current.value.length, current.value.length)
+  }, [])
+  // Nothing on the page may begin with a press that places the caret.
+  useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
+  // Before the state is saved for the last time
+  useWindowEvent('pagehide', onDone, { capture: true })
+
+  // Somebody else has changed what is written here.
+  const content = text.content ?? ''
+  useLayoutEffect(() => {
+    const { current } = area
+    if (current && current.value !== content) current.value = content
+  }, [content])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // These keys choose among the words that an input method offers.
+    if (event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' && !isSubmit(event)) return
+    event.preventDefault()
+    onDone()
+  }
+  const onKeyUp = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    const isEmpty = isDelete(event) && content === ''
+    if (isEmpty && wasEmpty.current) onDelete()
+    wasEmpty.current = isEmpty
+  }
+  return (
+    <Graphics.ForeignObject {...areaPlace(layout)}>
+      <textarea
+        ref={area}
+        data-text-annotation-input
+        aria-label="Text"
+        // The page draws its lines from left to right, with whatever runs the other way inside them.
+        dir="ltr"
+        defaultValue={content}
+        spellCheck={spellCheck}
+        className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
+        style={areaStyle(text)}
+        onChange={({ target }) => onChange(target.value)}
+        onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
+        onBlur={onDone}
+        onKeyDown={onKeyDown}
+        onKeyUp={onKeyUp}
+      />
+    </Graphics.ForeignObject>
+  )
+}

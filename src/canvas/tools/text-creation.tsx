@@ -1,0 +1,157 @@
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { isTextType } from '@/annotations/kinds'
+import type { AnnotationRecord } from '@/annotations/records'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { inflateQuadBy } from '@/core/geometry/quads'
+import { useLatestRef } from '@/core/hooks/values'
+import { applyEdition } from '@/sync/annotation-edition'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Graphics } from '../graphics/graphics'
+import { frameAround, layoutFrame } from '../interaction/grippers/frame-layout'
+import { type SatelliteButton, Satellites } from '../interaction/grippers/satellites'
+import { useLiveScale } from '../interaction/selection-box'
+import { singleAnnotationBounds } from '../interaction/selection-geometry'
+import { TextArea, type TextRecord } from '../renderers/text/text-area'
+import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
+import { useStream } from '../viewport/pointer-surface/playground'
+import { Creation, type MarkupCreation } from './creation'
+import type { BaseProps, PageTool } from './tool-base'
+
+const isText = (annotation: unknown): annotation is TextRecord =>
+  typeof annotation === 'object' && annotation !== null && isTextType((annotation as AnnotationRecord).type)
+
+/** The text of a new markup, while it is written */
+export interface NewText {
+  readonly isWriting: boolean
+  /** A press that has ended the writing does nothing else. */
+  readonly hasJustEnded: () => boolean
+  readonly begin: (box: AnnotationRecord) => void
+  readonly change: (content: string) => void
+  /** Keeps the markup, unless nothing is written in it. */
+  readonly finish: () => void
+  readonly discard: () => void
+}
+
+/** For tools whose markup is placed first, and then written */
+export function useNewText({ page, surface, interaction }: PageTool, creation: MarkupCreation): NewText {
+  const [isWriting, setIsWriting] = useState(false)
+  const isOpen = useRef(false)
+  const endedBy = useRef<PointerEvent>(undefined)
+
+  const close = (): AnnotationRecord | null => {
+    if (!isOpen.current) return null
+    isOpen.current = false
+    setIsWriting(false)
+    const written = getToolsAnnotation()
+    return isText(written) ? written : null
+  }
+  const finish = () => {
+    const written = close()
+    if (!written) return
+    const { placeholder: _placeholder, ...annotation } = written
+    // It is on the page before its preview goes: nothing flickers.
+    if (annotation.content?.trim()) creation.saveCreation(annotation, { deferSelect: true }).catch(reportError)
+    creation.setCreationNow(null)
+  }
+  const latest = useLatestRef(finish)
+  // Another tool, or a page that has left the view
+  useLayoutEffect(() => () => latest.current(), [latest])
+  useStream(surface.start$, (press) => {
+    if (!isOpen.current) return
+    endedBy.current = press
+    finish()
+  })
+  return {
+    isWriting,
+    hasJustEnded: () => endedBy.current !== undefined && endedBy.current === surface.currentMouse?.event,
+    begin(box) {
+      interaction.transform.setSnapping(null)
+      if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
+      isOpen.current = true
+      // Within the tap itself: else a phone shows no keyboard.
+      flushSync(() => {
+        creation.setCreationNow({ ...box, content: '', placeholder: 'Type text...' })
+        setIsWriting(true)
+      })
+    },
+    change(content) {
+      const written = getToolsAnnotation()
+      if (isText(written)) creation.setCreationNow(applyEdition(written, { text: { content } }, page.dimensions))
+    },
+    finish,
+    discard() {
+      close()
+      creation.setCreationNow(null)
+    },
+  }
+}
+
+interface ButtonsProps {
+  readonly tool: PageTool
+  readonly text: TextRecord
+  readonly writing: NewText
+}
+
+/** Beside the box: keeps what is written, or throws it away */
+function TextButtons({ tool, text, writing }: ButtonsProps) {
+  const { dimensions } = tool.page
+  const scale = useLiveScale(tool.viewport)
+  const layout = useMemo(() => {
+    const bounds = singleAnnotationBounds(text)
+    return layoutFrame(frameAround(inflateQuadBy(bounds, ...bounds.offset), scale), dimensions, scale)
+  }, [text, dimensions, scale])
+  const buttons: readonly SatelliteButton[] = [
+    {
+      name: 'textConfirm',
+      label: 'Text Confirm Gripper',
+      icon: ICON_DEFINITIONS.check,
+      isActive: Boolean(text.content?.trim()),
+      onRelease: writing.finish,
+    },
+    {
+      name: 'text',
+      label: 'Text Cancel Gripper',
+      icon: ICON_DEFINITIONS.cancel,
+      iconScale: 1.2,
+      isActive: true,
+      onRelease: writing.discard,
+    },
+  ]
+  return (
+    <Graphics.Absolute>
+      <Satellites buttons={buttons} layout={layout} scale={scale} />
+    </Graphics.Absolute>
+  )
+}
+
+interface TextCreationProps extends BaseProps {
+  readonly writing: NewText
+  readonly children?: ReactNode
+}
+
+/** The layer of a tool whose markup is written: with the text's editor */
+export function TextCreation({ writing, ...base }: TextCreationProps) {
+  const { page } = base.tool
+  const unfinished = useToolsAnnotation((annotation) => annotation)
+  const text = writing.isWriting && isText(unfinished) ? unfinished : null
+  return (
+    <>
+      <Creation
+        {...base}
+        withOutline={text ? 1 : undefined}
+        endChildren={text && <TextButtons tool={base.tool} text={text} writing={writing} />}
+      />
+      {text && (
+        <TextArea
+          text={text}
+          dimensions={page.dimensions}
+          viewportIndex={page.viewportIndex}
+          onChange={writing.change}
+          onDone={writing.finish}
+          onDelete={writing.discard}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,113 @@
+import { useMemo, useRef, useState } from 'react'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import type { AnnotationRecord } from '@/annotations/records'
+import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { ORIGIN, type PagePoint, type Point } from '@/core/geometry/points'
+import { rectFromPoints } from '@/core/geometry/rectangles'
+import { useStoreSelector } from '@/core/store/access'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { useClickSelect } from '../interaction/gestures/use-page-interaction'
+import { AnnotationRenderer } from '../renderers/annotation-renderer'
+import { type PlaygroundGestureEvent, pageIndexAt } from '../viewport/pointer-surface/gesture-events'
+import { useDragAndDrop, useQuickClick, useStream } from '../viewport/pointer-surface/playground'
+import { type MarkupCreation, MIN_DRAG, useCreation } from './creation'
+import { TextCreation, useNewText } from './text-creation'
+import { type PageTool, type PageToolProps, usePageTool } from './tool-base'
+
+/** Of the letters' size */
+const CLICKED_WIDTH = 6.66
+const LEAST_WIDTH = 0.75
+const LINE_HEIGHT = 1.12
+
+/** How far a drag went along the lines, as they are read on a page that may be shown turned */
+function dragWidth(from: Point, to: Point, { turns }: Pick<PageDimensions, 'turns'>): number {
+  const [x, y] = [to.x - from.x, to.y - from.y]
+  return [x, y, -x, -y][turns] ?? x
+}
+
+/** The place of one line of text: its upper left corner, as it is read, lies at the point. */
+export function textBoxAt(
+  at: Point,
+  fontSize: number,
+  { turns }: Pick<PageDimensions, 'turns'>,
+  width = CLICKED_WIDTH * fontSize,
+): Pick<AnnotationRecord, 'bounds' | 'matrix'> {
+  const height = LINE_HEIGHT * fontSize + 1
+  const side = Math.abs(width) < LEAST_WIDTH * fontSize ? Math.sign(width || 1) * LEAST_WIDTH * fontSize : width
+  return {
+    bounds: rectFromPoints(at, { x: at.x + side, y: at.y + height }),
+    matrix: composeMatrices(translationMatrix(0, -height), quarterTurnMatrix(turns, at)),
+  }
+}
+
+function createTextBox({ tool, page }: PageTool, creation: MarkupCreation, at: Point, width?: number) {
+  const place = textBoxAt(at, tool.strokeWidth ?? 0, page.dimensions, width)
+  return creation.createAnnotation(undefined, { ...place, content: 'Place text box' })
+}
+
+/** Follows the mouse: what a click would place */
+function TextPreview({ tool: used, creation }: { readonly tool: PageTool; readonly creation: MarkupCreation }) {
+  const { surface, page, tool } = used
+  const group = useRef<SVGGElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it looks as the tool does.
+  const box = useMemo(() => createTextBox(used, creation, ORIGIN), [tool, page.dimensions, creation])
+  useStream(surface.move$, (event) => {
+    const { current } = group
+    if (!current) return
+    const isHere = event.pointerType !== 'touch' && pageIndexAt(event.target) === page.pageIndex
+    current.style.display = isHere && surface.dragAndDropInProgress === false ? '' : 'none'
+    if (!isHere) return
+    const { x, y } = surface.mapMouse(event)
+    current.setAttribute('transform', `translate(${x} ${y})`)
+  })
+  return (
+    <g ref={group} className="pointer-events-none" style={{ display: 'none' }}>
+      <AnnotationRenderer annotation={box} />
+    </g>
+  )
+}
+
+function SelectByClick({ tool }: { readonly tool: PageTool }) {
+  useClickSelect(tool.interaction, { withTextEdit: true })
+  return null
+}
+
+/** Places a text box by a click or a drag, and writes in it. With something selected, a click selects instead. */
+export function TextTool(page: PageToolProps) {
+  const isSelectMode = useStoreSelector((state) => Boolean(getPageSelection(state, page.pageId)?.length))
+  const used = usePageTool(page, { isSelectMode })
+  const creation = useCreation(used)
+  const writing = useNewText(used, creation)
+  const [isDragging, setIsDragging] = useState(false)
+  useStream(used.surface.isDragging$, setIsDragging)
+  const canPlace = () => !isSelectMode && !writing.hasJustEnded()
+
+  useDragAndDrop(
+    used.surface,
+    (start) => {
+      if (!canPlace()) return undefined
+      const boxTo = (at: PagePoint) => createTextBox(used, creation, start, dragWidth(start, at, page.dimensions))
+      return {
+        move: (at: PlaygroundGestureEvent) => creation.setCreation(boxTo(at)),
+        commit: (at) => (at ? writing.begin(boxTo(at)) : creation.setCreationNow(null)),
+        cancel: () => creation.setCreationNow(null),
+      }
+    },
+    { minDelta: MIN_DRAG },
+  )
+  // After the drag, which hears first that it was none
+  useQuickClick(
+    used.surface,
+    (at) => {
+      if (canPlace()) writing.begin(createTextBox(used, creation, at))
+    },
+    { button: 'left', minDelta: MIN_DRAG },
+  )
+  const isIdle = !isSelectMode && !writing.isWriting && !isDragging
+  return (
+    <TextCreation tool={used} writing={writing} noIcon>
+      {isIdle && <TextPreview tool={used} creation={creation} />}
+      {isSelectMode && <SelectByClick tool={used} />}
+    </TextCreation>
+  )
+}
