@@ -1,6 +1,7 @@
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
+import { EraserTool } from './eraser'
 import { InkTool } from './ink/ink-tool'
 import { drawLine } from './lines'
 import { drawRectangle } from './rectangle'
@@ -39,8 +40,8 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   ink: InkTool,
   highlighter: Highlighter,
   tape: Tape,
-  eraser: NOT_YET,
-  eraserSelect: NOT_YET,
+  eraser: EraserTool,
+  eraserSelect: EraserTool,
   line: Line,
   arrow: Line,
   snaplessLine: NOT_YET,

@@ -13,29 +13,36 @@ import { inkSheets } from './ink-sheet'
 import { beginLiveStroke, type InkHost } from './live-ink'
 import { warmUpInkServices } from './outline-worker-client'
 
-type InkOptions = Pick<InkHost, 'inkType' | 'inkStroke' | 'inkScaleOff' | 'onInkStart' | 'onInkUpdate' | 'onInkEnd'>
+type InkOptions = Partial<InkHost> & Pick<InkHost, 'onInkEnd'>
 
 const LEFT_BUTTON = 0
 /** Every touch of the pen leaves ink. */
-const INK_DRAG: DragOptions = { minDeltaTime: -1 }
+export const INK_DRAG: DragOptions = { minDeltaTime: -1 }
 /** Less is a click, which selects the tape that lies there. */
 const TAPE_DRAG: DragOptions = { minDelta: 4 }
 
-/** Draws on the page with ink. What becomes of it, the tool decides. */
-function useLiveInk(used: PageTool, options: InkOptions): void {
+/** What a stroke of ink on the tool's page needs; the outline worker starts with the tool. */
+export function useInkHost(used: PageTool, options: InkOptions): { readonly current: InkHost } {
   const graphics = useGraphics()
-  const { page, tool, viewport, surface, interaction } = used
+  const { page, tool, viewport } = used
   const { dimensions, getScale } = page
   const host = useLatestRef<InkHost>({
-    ...options,
     tool,
     dimensions,
     viewport,
     getScale,
     getPage: () => graphics?.getNode(),
+    ...options,
   })
   useEffect(inkSheets.keep, [])
   useEffect(warmUpInkServices, [])
+  return host
+}
+
+/** Draws on the page with ink. What becomes of it, the tool decides. */
+function useLiveInk(used: PageTool, options: InkOptions): void {
+  const host = useInkHost(used, options)
+  const { surface, interaction } = used
   useDragAndDrop(
     surface,
     ({ event }) => {
