@@ -204,7 +204,8 @@ export function ListBase({ annotationComponent: Item = Annotation, dimensions, .
   useLayoutEffect(() => followRecords(annotations ?? {}), [annotations])
   if (!annotations || !dimensions) return null
   return (
-    <ClipLayer dimensions={dimensions}>
+    // The tools lie above. What hears no pointer needs no cursor: thousands of markups would take over each new one.
+    <ClipLayer dimensions={dimensions} className="pointer-events-none cursor-auto">
       {levels.map(({ blendMode, ids }, level) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a level is its place
         <g key={level} style={{ mixBlendMode: blendMode }}>
