@@ -41,3 +41,30 @@ export async function turnWheel(ms: number, delta: (part: number) => number, ...
     await realInput.wheel([500, 300], [0, delta(part)], ...modifiers)
   }
 }
+
+async function scrollEmptyPage(): Promise<FrameTimes> {
+  const container = document.body.appendChild(document.createElement('div'))
+  Object.assign(container.style, { position: 'absolute', inset: '0', overflow: 'auto', background: 'white', zIndex: 9 })
+  container.innerHTML = '<div style="height: 800000px"></div>'
+  const times = await measureFrames(() => turnWheel(1000, () => 400))
+  container.remove()
+  return times
+}
+
+const tell = ({ perSecond, latePercent, work }: FrameTimes) =>
+  `${perSecond} frames a second, ${latePercent.toFixed(1)} % late, ${work.toFixed(1)} ms of work`
+
+/**
+ * Late frames in a hundred, beyond those of an empty page that is scrolled in between: what else the machine does. The
+ * middle one of some rounds counts, so that one disturbance doesn't.
+ */
+export async function lateFrames(turn: () => Promise<unknown>, rounds = 5): Promise<number> {
+  const late: number[] = []
+  for (let round = 0; round < rounds; round++) {
+    const empty = await scrollEmptyPage()
+    const own = await measureFrames(turn)
+    late.push(Math.max(0, own.latePercent - empty.latePercent))
+    console.log(`${tell(own)}; an empty page: ${tell(empty)}`)
+  }
+  return late.toSorted((a, b) => a - b)[late.length >> 1] ?? 0
+}

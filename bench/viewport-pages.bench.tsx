@@ -15,7 +15,7 @@ import { addActiveTab } from '@/documents/store/tabs'
 import { createLocalDocument } from '@/sync/local-documents'
 import { ThemeStyleProvider } from '@/ui/style/themes'
 import { figure } from './figure'
-import { type FrameTimes, measureFrames, turnWheel } from './frames'
+import { lateFrames, turnWheel } from './frames'
 
 // Everything here happens with real files, in the viewer that the application uses.
 
@@ -150,32 +150,14 @@ async function raceToFirstPage(): Promise<number> {
 
 // ---- moving ----
 
-const tellFrames = ({ perSecond, latePercent, work }: FrameTimes) =>
-  `${perSecond} frames a second, ${latePercent.toFixed(1)} % late, ${work.toFixed(1)} ms of work`
+const lateFramesOf = (file: File, turn: (open: OpenViewer) => Promise<unknown>) =>
+  withFile(file, (open) => lateFrames(() => turn(open)))
 
-async function scrollEmptyPage(): Promise<FrameTimes> {
-  const container = makeContainer()
-  container.style.overflow = 'auto'
-  container.innerHTML = '<div style="height: 800000px"></div>'
-  await pause(500)
-  const times = await measureFrames(() => turnWheel(2000, () => 400))
-  container.remove()
-  return times
-}
-
-/** Late frames in a hundred, beyond those of an empty page in the same run */
-async function lateFrames(file: File, turn: (open: OpenViewer) => Promise<unknown>): Promise<number> {
-  const empty = await scrollEmptyPage()
-  const frames = await withFile(file, (open) => measureFrames(() => turn(open)))
-  console.log(`pages: ${tellFrames(frames)}; an empty page: ${tellFrames(empty)}`)
-  return Math.max(0, frames.latePercent - empty.latePercent)
-}
-
-/** From the smallest zoom, a quarter of the window's width, to 800 percent and back, twice */
+/** From the smallest zoom, a quarter of the window's width, to 800 percent and back */
 async function zoomInAndOut({ viewport }: OpenViewer): Promise<void> {
   viewport.zoomBy(0.01)
   const steps = Math.log(8 / viewport.getScale()) / FRAMES_A_ZOOM
-  await turnWheel(4000, (part) => (part % 0.5 < 0.25 ? -350 : 350) * steps, 'ctrl')
+  await turnWheel(2000, (part) => (part < 0.5 ? -350 : 350) * steps, 'ctrl')
 }
 const FRAMES_A_ZOOM = 60
 
@@ -260,26 +242,26 @@ describe('pages in the viewer', () => {
   figure('late frames while 500 real pages wheel by', {
     unit: 'percent',
     limit: 1,
-    measure: () => lateFrames(toFile(sampleBook(500)), () => turnWheel(4000, () => 300)),
+    measure: () => lateFramesOf(toFile(sampleBook(500)), () => turnWheel(1000, () => 300)),
   })
   figure('late frames while real pages are zoomed from 25 to 800 percent', {
     unit: 'percent',
     limit: 1,
-    measure: () => lateFrames(toFile(sampleBook(500)), zoomInAndOut),
+    measure: () => lateFramesOf(toFile(sampleBook(500)), zoomInAndOut),
   })
   figure('late frames while 25,000 real pages wheel by', {
     unit: 'percent',
     limit: 1,
-    measure: () => lateFrames(toFile(sampleBook(25_000)), () => turnWheel(4000, () => 2000)),
+    measure: () => lateFramesOf(toFile(sampleBook(25_000)), () => turnWheel(1000, () => 2000)),
   })
   figure('small picture after a jump in 25,000 pages', { unit: 'ms', limit: 300, measure: jumpTimes })
   figure('late frames while a plan of 200,000 lines is moved', {
     unit: 'percent',
     limit: 1,
     measure: () =>
-      lateFrames(toFile(samplePlan(200_000)), async ({ viewport }) => {
+      withFile(toFile(samplePlan(200_000)), async ({ viewport }) => {
         viewport.goToPointAtScale({ x: 1600, y: 1200 }, 4, { duration: 0 })
-        await turnWheel(4000, (part) => (part % 0.5 < 0.25 ? 30 : -30))
+        return lateFrames(() => turnWheel(2000, (part) => (part < 0.5 ? 30 : -30)))
       }),
   })
   figure('plan of 200,000 lines sharp at 800 percent', { unit: 'ms', limit: 500, measure: sharpenPlan })

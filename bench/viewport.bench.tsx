@@ -1,11 +1,13 @@
 import { type ReactNode, useDeferredValue } from 'react'
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
+import { useHasContent } from '@/canvas/viewer/visible-page'
 import { sampleScene, sampleViewer } from '@/canvas/viewport/sample-scene'
 import { EViewport } from '@/canvas/viewport/viewport'
 import { useNearItems, useViewport } from '@/canvas/viewport/viewport-context'
+import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { figure } from './figure'
-import { type FrameTimes, measureFrames, turnWheel } from './frames'
+import { lateFrames, turnWheel } from './frames'
 import { untilPainted, withScreen } from './screen'
 
 const MARKUPS_A_PAGE = 100
@@ -28,19 +30,25 @@ const picture = await drawText()
 const places = Array.from({ length: MARKUPS_A_PAGE }, (_, i) => `M${(i % 10) * 60} ${Math.floor(i / 10) * 80}`)
 const markups = places.map((place) => <path key={place} d={`${place}q30 10 40 40t10 30`} stroke="red" fill="none" />)
 
-function Pages() {
-  const viewport = useViewport()
-  return useDeferredValue(useNearItems(viewport, 8)).map((index) => {
-    const { left, top } = viewport?.getSceneItemLayout(index) ?? {}
-    return (
-      <div key={index} className="absolute bg-white" style={{ transform: `translate(${left}px, ${top}px)` }}>
-        <img src={picture} alt="" width={600} height={800} className="absolute max-w-none" />
+/** As in the viewer: what can be touched comes once the view is calm. */
+function Page({ viewport, index }: { viewport: ViewportInstance; index: number }) {
+  const { left, top } = viewport.getSceneItemLayout(index) ?? {}
+  return (
+    <div className="absolute bg-white" style={{ transform: `translate(${left}px, ${top}px)` }}>
+      <img src={picture} alt="" width={600} height={800} className="absolute max-w-none" />
+      {useHasContent(viewport, index) && (
         <svg width={600} height={800} className="absolute" aria-hidden>
           {markups}
         </svg>
-      </div>
-    )
-  })
+      )}
+    </div>
+  )
+}
+
+function Pages() {
+  const viewport = useViewport()
+  const near = useDeferredValue(useNearItems(viewport, 8))
+  return viewport && near.map((index) => <Page key={index} viewport={viewport} index={index} />)
 }
 
 const NOTHING = { left: 0, top: 0, right: 0, bottom: 0 }
@@ -61,31 +69,19 @@ function withPages<T>(pages: number, measure: () => Promise<T>): Promise<T> {
     <EViewport viewer={viewer} scene={scene} padding={NOTHING}>
       <Pages />
     </EViewport>,
-    () => {
+    async () => {
       viewer.viewport?.goTo({ itemIndex: 0, fitMode: 'width' }, { duration: 0 })
+      // Before the view rests, its pictures are still stretched.
+      await untilPainted()
       return measure()
     },
   )
 }
 
-const emptyPage = (
-  <div className="size-full overflow-auto">
-    <div style={{ height: 800_000 }} />
-  </div>
-)
-
-/** Late frames in a hundred, beyond those of an empty page that is scrolled in the same run: what else the machine does */
-async function lateFrames(pages: number, turn: () => Promise<void>): Promise<number> {
-  const emptyFrames = await onScreen(emptyPage, () => measureFrames(() => turnWheel(2000, () => 400)))
-  const frames = await withPages(pages, () => measureFrames(turn))
-  const tell = ({ perSecond, work }: FrameTimes) => `${perSecond} frames a second, ${work.toFixed(1)} ms of work`
-  console.log(`${pages} pages: ${tell(frames)}; an empty page: ${tell(emptyFrames)}`)
-  return Math.max(0, frames.latePercent - emptyFrames.latePercent)
-}
-
-const scroll = (pages: number, delta: number) => () => lateFrames(pages, () => turnWheel(4000, () => delta))
+const scroll = (pages: number, delta: number) => () =>
+  withPages(pages, () => lateFrames(() => turnWheel(1000, () => delta)))
 /** Two fingers on a trackpad lead from 25 to 800 percent and back within two seconds. */
-const zoom = () => lateFrames(500, () => turnWheel(4000, (part) => (part % 0.5 < 0.25 ? -6 : 6), 'ctrl'))
+const zoom = () => withPages(500, () => lateFrames(() => turnWheel(2000, (part) => (part < 0.5 ? -6 : 6), 'ctrl')))
 
 describe('viewport', () => {
   figure('late frames while 500 pages wheel by', { unit: 'percent', limit: 1, measure: scroll(500, 3000) })

@@ -1,8 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import { Graphics } from '../graphics/graphics'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
-import type { AnnotationsTransformation } from '../renderers/transform-preview'
+import { type AnnotationsTransformation, moveLayer } from '../renderers/transform-preview'
 import type { PreviewLayer } from './selection-transform'
 
 const tell = (detail: AnnotationsTransformation | null) =>
@@ -21,6 +22,8 @@ interface AnnotationsLayerProps {
 export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLayerProps) {
   const node = useRef<SVGGElement>(null)
   const annotations = layer?.areCopies ? undefined : layer?.annotations
+  const matrix = layer?.matrix ?? IDENTITY_MATRIX
+  useLayoutEffect(() => moveLayer(matrix), [matrix])
   useLayoutEffect(() => {
     if (!annotations) return
     const annotationsIndexRecord = Object.fromEntries(annotations.map(({ id }, index) => [id, index]))

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
+import { memo, type ReactNode, useDeferredValue, useMemo, useState, useSyncExternalStore } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
@@ -136,6 +136,12 @@ function TransformGuides({ interaction, scale }: TransformGuidesProps) {
   return isRatioKept || isMadeSquare ? <SquareScaleGuide quad={layout.quad} scale={scale} name={name} /> : null
 }
 
+/** While colours and lines are being edited, the frame may come a little later than the markups. */
+function useFrameMarkups(markups: PageMarkups): PageMarkups {
+  const later = useDeferredValue(markups)
+  return markups.selectedAnnotations === markups.changedSelectedAnnotations ? markups : later
+}
+
 interface SelectionBoxProps extends GripperOptions {
   readonly interaction: PageInteraction
   /** Drawn below the frame */
@@ -145,7 +151,8 @@ interface SelectionBoxProps extends GripperOptions {
 /** What is selected on a page, with all that one can do to it */
 export function SelectionBox({ interaction, children, ...options }: SelectionBoxProps) {
   const { transform, state } = interaction
-  const { markups, dimensions, viewport, editedTextId } = state
+  const { dimensions, viewport, editedTextId } = state
+  const markups = useFrameMarkups(state.markups)
   const scale = useLiveScale(viewport)
   const isIdle = !transform.isTransforming
   const count = markups.selectedAnnotations.length
@@ -163,7 +170,7 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
           <SelectionFrame
             {...options}
             {...{ interaction, markups, dimensions, scale, isIdle, editedTextId }}
-            bounds={transform.preview.bounds ?? transform.bounds}
+            bounds={transform.preview.bounds ?? transform.boundsOf(markups.changedSelectedAnnotations)}
           />
         )}
         <TransformGuides interaction={interaction} scale={scale} />

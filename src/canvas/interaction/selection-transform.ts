@@ -96,7 +96,7 @@ export class SelectionTransform {
   preview = IDLE_PREVIEW
   readonly #host: { readonly current: TransformHost }
   readonly #listeners = new Listeners()
-  readonly #boundsOf = memoizeLast(rotatedSelectionBounds)
+  readonly boundsOf = memoizeLast(rotatedSelectionBounds)
   readonly #withoutReferences = memoizeLast((annotations: Annotations) => annotations.map(withoutReference))
   readonly #idsOf = memoizeLast((annotations: Annotations) => new Set(annotations.map(({ id }) => id)))
   readonly #turnsAsDrawn = memoizeLast((annotations: Annotations) =>
@@ -118,7 +118,7 @@ export class SelectionTransform {
 
   /** The frame around the selection before anything is done to it. */
   get bounds(): SelectionBounds {
-    return this.#boundsOf(this.#host.current.changedSelectedAnnotations)
+    return this.boundsOf(this.#host.current.changedSelectedAnnotations)
   }
 
   get isTransforming(): boolean {

@@ -15,6 +15,7 @@ import { mount } from '@/ui/kit/mount'
 import { tellPictureShown } from '../pages/pdf-page/file-markups'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
+import { moveLayer } from './transform-preview'
 
 const SQUARE = parseSvgPath('M0 0L0 100L100 100L100 0Z')
 
@@ -191,5 +192,39 @@ describe('ListBase', () => {
     announce(null)
     await vi.waitFor(() => expect(layerNode?.childElementCount).toBe(0))
     expect([leftOf('first') - start, onPage('first')?.getAttribute('d')]).toEqual([9, expect.stringMatching(/^M0,0/)])
+  })
+
+  it('moves a crowded page as a whole, and leaves it where it was put', async () => {
+    const ids = Array.from({ length: 300 }, (_, index) => `markup${index}`)
+    const at = (x: number) => ids.map((id): AnnotationRecord => ({ ...second, id, matrix: [1, 0, 0, 1, x, 0] }))
+    const store300 = (x: number) =>
+      setWholeState(
+        setPageAnnotations(store.getState(), pageKey, Object.fromEntries(at(x).map((one) => [one.id, one]))),
+      )
+    store300(0)
+    mount(
+      <svg aria-hidden="true">
+        <ListBase pageKey={pageKey} dimensions={dimensions} />
+        <g id="layer" />
+      </svg>,
+    )
+    const announce = (annotations: readonly AnnotationRecord[] | null) => {
+      const annotationsIndexRecord = Object.fromEntries(ids.map((id, index) => [id, index]))
+      const layerNode = document.querySelector<SVGGElement>('#layer')
+      const detail = annotations && { layerNode, annotations, annotationsIndexRecord }
+      window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))
+    }
+    const leftOf = (id: string) => onPage(id)?.getBoundingClientRect().left ?? 0
+    const start = leftOf('markup299')
+    const hasMovedBy = (x: number) => vi.waitFor(() => expect(leftOf('markup299') - start).toBe(x))
+    announce(at(0))
+    moveLayer([1, 0, 0, 1, 5, 0])
+    await hasMovedBy(5)
+    expect(document.querySelector('#layer')?.childElementCount).toBe(0)
+    store300(5)
+    await hasMovedBy(5)
+    announce(null)
+    moveLayer([1, 0, 0, 1, 0, 0])
+    await hasMovedBy(5)
   })
 })

@@ -1,6 +1,13 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
+import {
+  IDENTITY_MATRIX,
+  type Matrix2D,
+  multiplyMatrices,
+  toCssMatrix,
+  translationMatrix,
+} from '@/core/geometry/matrices'
 import { ORIGIN, type Point } from '@/core/geometry/points'
+import { moveInCompositor } from '../graphics/compositor-moves'
 
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
 
@@ -15,6 +22,8 @@ export interface MovingSheet {
   take(drawing: SVGGElement): void
   giveBack(drawing: SVGGElement): void
   moveTo(offset: Point): void
+  /** Tells how the layer itself was moved, for drawings that don't lie on it. */
+  follow(layerMatrix: Matrix2D<'page', 'page'>): void
   /** Brings all drawings home. */
   remove(): void
 }
@@ -43,10 +52,42 @@ export function createMovingSheet(layerNode: SVGGElement): MovingSheet {
     moveTo({ x, y }) {
       sheet.setAttribute('transform', `translate(${x} ${y})`)
     },
+    follow() {},
     remove() {
       for (const drawing of homes.keys()) giveBack(drawing)
       sheet.remove()
       canvas?.style.removeProperty('will-change')
+    },
+  }
+}
+
+/**
+ * Moves a page's whole list of markups where it stands, when all of them are lifted: to take thousands of drawings out,
+ * and put them back, would hold the page up at both ends of the move.
+ */
+export function createListSheet(layerNode: SVGGElement, levels: readonly SVGGElement[]): MovingSheet {
+  const ends = levels.map(moveInCompositor)
+  let matrix: Matrix2D<'page', 'page'> = IDENTITY_MATRIX
+  let offset = ORIGIN
+  const write = () => {
+    const transform = toCssMatrix(multiplyMatrices(translationMatrix(offset.x, offset.y), matrix))
+    for (const level of levels) level.style.transform = transform
+  }
+  return {
+    layerNode,
+    take() {},
+    giveBack() {},
+    moveTo(next) {
+      offset = next
+      write()
+    },
+    follow(layerMatrix) {
+      matrix = layerMatrix
+      write()
+    },
+    remove() {
+      for (const end of ends) end()
+      for (const level of levels) level.style.removeProperty('transform')
     },
   }
 }

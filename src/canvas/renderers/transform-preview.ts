@@ -1,8 +1,9 @@
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
+import { IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
 import { ORIGIN, type Point } from '@/core/geometry/points'
 import type { AnnotationMap } from '@/documents/annotations/collection'
-import { commonOffset, createMovingSheet, type MovingSheet, markupOffset } from './moving-sheet'
+import { commonOffset, createListSheet, createMovingSheet, type MovingSheet, markupOffset } from './moving-sheet'
 
 /** How the selection looks in the middle of a move; null when none is in progress. */
 export interface AnnotationsTransformation {
@@ -89,13 +90,44 @@ function setPreviews(next: typeof previews) {
   }
 }
 
+/** Fewer are taken out of their page at once. */
+const MANY_DRAWINGS = 300
+
+/** The groups that hold all markups of a page, if these are all of them. */
+function wholeList(ids: readonly string[]): readonly SVGGElement[] | null {
+  if (ids.length < MANY_DRAWINGS) return null
+  const [first] = drawings.get(ids[0] ?? '') ?? []
+  const levels = [...(first?.node?.parentElement?.parentElement?.parentElement?.children ?? [])] as SVGGElement[]
+  return levels.reduce((count, level) => count + level.childElementCount, 0) === ids.length ? levels : null
+}
+
+/** How the layer with the lifted markups is moved */
+let layerMatrix: Matrix2D<'page', 'page'> = IDENTITY_MATRIX
+
+export function moveLayer(matrix: Matrix2D<'page', 'page'>): void {
+  layerMatrix = matrix
+  sheet?.follow(matrix)
+}
+
+function lift(layerNode: SVGGElement, ids: readonly string[]): MovingSheet {
+  const levels = wholeList(ids)
+  const lifted = levels ? createListSheet(layerNode, levels) : createMovingSheet(layerNode)
+  lifted.follow(layerMatrix)
+  return lifted
+}
+
 function showMove({ annotations, annotationsIndexRecord, layerNode, polygonInvalidPoint }: AnnotationsTransformation) {
   if (sheet && sheet.layerNode !== layerNode) endMove()
-  if (layerNode) sheet ??= createMovingSheet(layerNode)
   const moved = Object.entries(annotationsIndexRecord).flatMap(([id, index]): [string, AnnotationRecord][] => {
     const annotation = annotations[index]
     return annotation && drawings.has(id) ? [[id, annotation]] : []
   })
+  if (layerNode) {
+    sheet ??= lift(
+      layerNode,
+      moved.map(([id]) => id),
+    )
+  }
   const invalidPoint = polygonInvalidPoint ?? null
   // The same move for all is one for the sheet, and costs the same for one markup as for thousands.
   const offset = sheet && !invalidPoint ? commonOffset(moved.map((entry) => offsetFromDrawing(...entry))) : null

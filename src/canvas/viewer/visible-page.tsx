@@ -20,7 +20,7 @@ import { PageLabel } from './page-label'
 const CONTENT_DELAY = 50
 
 /** Pages that rush by get nothing that can be touched. */
-function useHasContent(viewport: ViewportInstance, itemIndex: number): boolean {
+export function useHasContent(viewport: ViewportInstance, itemIndex: number): boolean {
   const [hasContent, setHasContent] = useState(false)
   const isTime = useIsLater(CONTENT_DELAY)
   const update = () => {
