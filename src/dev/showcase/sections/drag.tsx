@@ -55,7 +55,7 @@ const Slot = (props: ComponentProps<'div'>) => (
 const PAGES: readonly number[] = Array.from({ length: 5000 }, (_, index) => index + 1)
 
 /** Rows out of view aren't drawn, but for the one in the user's hand. */
-function OrderedPages() {
+export function OrderedPages() {
   const [pages, setPages] = useState(PAGES)
   const [order, handlers] = useReorderedList(pages, setPages)
   const [held, setHeld] = useState<number>()
