@@ -42,9 +42,17 @@ test('a long press is no press', async () => {
   expect(onPress).toHaveBeenCalledOnce()
 })
 
-test('a question stays open until what was confirmed is done', async () => {
+test('a question stays open until what was confirmed is done, and says why that failed', async () => {
   let finish = () => {}
-  const onConfirm = () => new Promise<void>((resolve) => (finish = resolve))
+  const failures: unknown[] = []
+  const note = (event: PromiseRejectionEvent) => {
+    event.preventDefault()
+    failures.push(event.reason)
+  }
+  window.addEventListener('unhandledrejection', note)
+  const onConfirm = vi
+    .fn(() => new Promise<void>((resolve) => (finish = resolve)))
+    .mockRejectedValueOnce(new Error('The document is locked.'))
   mount(
     <ComponentsRoot>
       <ClassicButton.Confirm id="delete" text="Delete" confirmText="Yes" onConfirm={onConfirm} />
@@ -55,6 +63,9 @@ test('a question stays open until what was confirmed is done', async () => {
   await vi.waitFor(() => expect(question()?.textContent).toContain('Are you sure?'))
   const [cancel, confirm] = question()?.querySelectorAll<HTMLElement>('[role=button]') ?? []
   expect(cancel?.textContent).toBe('Cancel')
+  confirm?.click()
+  await vi.waitFor(() => expect(question()?.textContent).toContain('The document is locked.'))
+  await vi.waitFor(() => expect(confirm?.getAttribute('aria-busy')).toBeNull())
   confirm?.click()
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(question()).not.toBeNull()

@@ -1,9 +1,10 @@
-import { type ElementType, type ReactNode, type SyntheticEvent, useId } from 'react'
+import { type ElementType, type ReactNode, type SyntheticEvent, useId, useState } from 'react'
 import { ClassicTransition } from '../../kit/transition/transition'
 import { View } from '../../kit/view'
 import { useBreakpointQuery } from '../../style/engine'
 import type { StyleValue } from '../../style/style-values'
 import { ClassicButtonCore, type ClassicButtonProps } from '../button/classic-button-core'
+import { readableText } from '../readable-colors'
 import { ClassicDialog, type ClassicDialogProps } from './classic-dialog'
 import { ClassicModal } from './classic-modal'
 import { type DialogState, useDialogState } from './dialog-state'
@@ -33,6 +34,16 @@ export function ConfirmContent({
   onConfirm,
 }: ConfirmContentProps) {
   const id = useId()
+  const [failure, setFailure] = useState<string>()
+  async function confirm(event: SyntheticEvent) {
+    setFailure(undefined)
+    try {
+      await onConfirm?.(event)
+    } catch (error) {
+      setFailure(error instanceof Error && error.message ? error.message : 'Something went wrong.')
+      throw error
+    }
+  }
   return (
     <View style="user-select-none" role="alertdialog" aria-labelledby={`${id}t`} aria-describedby={`${id}d`}>
       <View id={`${id}t`} style="w-full text-shade-7 text-lg font-bold">
@@ -41,9 +52,14 @@ export function ConfirmContent({
       <View id={`${id}d`} style="w-full mt-4 text-shade-5">
         {description}
       </View>
+      {failure && (
+        <View role="alert" style={['w-full mt-4 text-sm', readableText('danger-dark')]}>
+          That did not work: {failure} You can try again.
+        </View>
+      )}
       <View style="flex-center justify-end w-full mt-6">
         <ClassicDialog.Toggle dialog={dialog} component={ClassicButtonCore} text={cancelText} style="mr-5" />
-        {confirmButton ?? <ClassicButtonCore md danger plain text={confirmText} onPress={onConfirm} />}
+        {confirmButton ?? <ClassicButtonCore md danger plain text={confirmText} onPress={confirm} />}
       </View>
     </View>
   )
