@@ -6,6 +6,7 @@ import type { ToolSettings } from '@/annotations/tool-styles'
 import { createFrameScheduler } from '@/core/async/frame-scheduler'
 import { UnexpectedError } from '@/core/errors'
 import type { Path } from '@/core/geometry/path-commands'
+import type { PagePoint } from '@/core/geometry/points'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
@@ -34,7 +35,7 @@ import {
   useToolsAnnotation,
 } from '../toolbox/edited-annotation'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
-import type { DragOptions } from '../viewport/pointer-surface/gestures'
+import type { DragGesture } from '../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
 import { Base, type BaseProps, type PageTool, type PageToolProps, usePageTool } from './tool-base'
 
@@ -52,7 +53,7 @@ export interface SaveOptions {
 }
 
 /** What comes of the value, and of the better one. */
-function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
+export function mapDrawn<From, To>(drawn: Drawn<From>, make: (value: From) => To): Drawn<To> {
   if (!isSnapResult(drawn)) return make(drawn)
   const made: SnapResult<To> = {
     value: make(drawn.value),
@@ -198,21 +199,21 @@ export type DragMapper = (
 /** Pixels along either axis; less is a click. */
 export const MIN_DRAG = 6
 
-/** Draws a markup by a drag, and keeps it at the end. */
-function useDragToCreate(used: PageTool, creation: MarkupCreation, mapper: DragMapper, options?: DragOptions): void {
-  const begin = (start: PlaygroundGestureEvent) => {
-    const map = mapper(start, used)
-    let drawn: Drawn<AnnotationRecord | null> = null
-    return {
-      move(at: PlaygroundGestureEvent) {
-        drawn = mapDrawn(map(at), (path) => path && creation.createAnnotation(path))
-        creation.setCreation(drawn)
-      },
-      commit: () => void creation.onAnnotationCreate(drawn),
-      cancel: () => void creation.onAnnotationCreate(null),
-    }
+/** A drag that draws a markup and keeps it at the end. */
+export function dragToCreate(
+  creation: MarkupCreation,
+  map: ReturnType<DragMapper>,
+  toMarkup: (path: Path) => AnnotationRecord = creation.createAnnotation,
+): DragGesture {
+  let drawn: Drawn<AnnotationRecord | null> = null
+  return {
+    move(at) {
+      drawn = mapDrawn(map(at), (path) => path && toMarkup(path))
+      creation.setCreation(drawn)
+    },
+    commit: () => void creation.onAnnotationCreate(drawn),
+    cancel: () => void creation.onAnnotationCreate(null),
   }
-  useDragAndDrop(used.surface, begin, { minDelta: MIN_DRAG, ...options })
 }
 
 /** The scale that the first measurement of a page will get is chosen before the page has one. */
@@ -231,14 +232,20 @@ interface UnfinishedMarkupProps {
   readonly annotation: AnnotationRecord
   readonly pageKey: PageKey
   readonly withOutline?: OutlineKind | undefined
+  readonly invalidPoint?: PagePoint | null | undefined
 }
 
-function UnfinishedMarkup({ annotation, pageKey, withOutline }: UnfinishedMarkupProps) {
+function UnfinishedMarkup({ annotation, pageKey, withOutline, invalidPoint }: UnfinishedMarkupProps) {
   const scale = useStoreSelector(selectLiveScale(pageKey), deepEqual)
   const shown = scale && isMeasurementAnnotation(annotation) ? { ...annotation, scale } : annotation
   return (
     <g className="pointer-events-none">
-      <AnnotationRenderer annotation={shown} withOutline={withOutline} />
+      <AnnotationRenderer
+        annotation={shown}
+        withOutline={withOutline}
+        invalidPoint={invalidPoint}
+        turns={annotation.turns}
+      />
     </g>
   )
 }
@@ -246,10 +253,12 @@ function UnfinishedMarkup({ annotation, pageKey, withOutline }: UnfinishedMarkup
 interface CreationProps extends BaseProps {
   readonly beforeChildren?: ReactNode
   readonly withOutline?: OutlineKind | undefined
+  /** It makes the unfinished shape cross itself. */
+  readonly invalidPoint?: PagePoint | null | undefined
 }
 
 /** The layer of a tool that makes markups: also shows the one that isn't finished yet */
-export function Creation({ beforeChildren, withOutline, children, ...base }: CreationProps) {
+export function Creation({ beforeChildren, withOutline, invalidPoint, children, ...base }: CreationProps) {
   const pageKey = base.tool.page.pageId
   const unfinished = useToolsAnnotation((annotation) => (isOnPage(annotation, pageKey) ? annotation : null))
   return (
@@ -257,7 +266,7 @@ export function Creation({ beforeChildren, withOutline, children, ...base }: Cre
       {beforeChildren}
       <AnnotationErrorBoundary subject={unfinished}>
         {toArray(unfinished ?? []).map((annotation) => (
-          <UnfinishedMarkup key={annotation.id} {...{ annotation, pageKey, withOutline }} />
+          <UnfinishedMarkup key={annotation.id} {...{ annotation, pageKey, withOutline, invalidPoint }} />
         ))}
       </AnnotationErrorBoundary>
       {children}
@@ -265,11 +274,20 @@ export function Creation({ beforeChildren, withOutline, children, ...base }: Cre
   )
 }
 
+interface DragAndDropToolProps extends PageToolProps {
+  readonly mapper: DragMapper
+  /** What the markup needs besides its path and the tool's style */
+  readonly complete?: (annotation: AnnotationRecord, pageKey: PageKey) => AnnotationRecord
+}
+
+const asDrawn = (annotation: AnnotationRecord) => annotation
+
 /** A whole tool: a drag draws a markup, a click selects one. */
-export function DragAndDropTool({ mapper, ...page }: PageToolProps & { readonly mapper: DragMapper }) {
+export function DragAndDropTool({ mapper, complete = asDrawn, ...page }: DragAndDropToolProps) {
   const used = usePageTool(page)
   const creation = useCreation(used)
   useClickSelect(used.interaction)
-  useDragToCreate(used, creation, mapper)
+  const toMarkup = (path: Path) => complete(creation.createAnnotation(path), page.pageId)
+  useDragAndDrop(used.surface, (start) => dragToCreate(creation, mapper(start, used), toMarkup), { minDelta: MIN_DRAG })
   return <Creation tool={used} />
 }

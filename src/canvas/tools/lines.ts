@@ -2,8 +2,10 @@ import { type Path, pointsToPath, roundPath } from '@/core/geometry/path-command
 import type { PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { computeSnapping } from '../interaction/snapping/compute-snapping'
-import { mapSnapped, mergeSnapValues } from '../interaction/snapping/snap-result'
+import type { PageInteraction } from '../interaction/gestures/page-interaction'
+import type { PointerPoint } from '../interaction/gripper-transforms'
+import { computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
+import { mapSnapped, mergeSnapValues, type SnapResult } from '../interaction/snapping/snap-result'
 import type { DragMapper } from './creation'
 
 type PointsToPath = (start: PagePoint, end: PagePoint) => Path
@@ -48,6 +50,23 @@ export const snapDragPath =
       return draw(from, end.point ?? free)
     })(startSnap)
   }
+
+/** Snaps the last of the points that a shape is set by. Shift keeps to steps of 15 degrees from the one before it. */
+export function snapPolylinePoints(
+  { state, transform }: PageInteraction,
+  points: readonly [...PagePoint[], PointerPoint],
+): SnapResult<readonly PagePoint[]> {
+  const set = points.slice(0, -1)
+  const point = points[points.length - 1] as PointerPoint
+  const isAngle = hasModifiers(point, drawSnapToAngleModifiers)
+  const angleTo = isAngle ? set.at(-1) : null
+  return snapAndMap((snapped, isRefined) => {
+    // The guides of the very first point would appear where the pointer has left.
+    if (!isRefined || set.length > 0) transform.setSnapping({ value: snapped })
+    const { x, y } = snapped.point ?? point
+    return [...set, { x, y }]
+  })({ ...state.snapping, point, snapPoints: set, angleTo })
+}
 
 /** Lines and arrows */
 export const drawLine = snapDragPath((start, end) => roundPath(pointsToPath([start, end])), { angle: true })

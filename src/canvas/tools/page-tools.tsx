@@ -3,7 +3,9 @@ import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { EraserTool } from './eraser'
 import { InkTool } from './ink/ink-tool'
+import { withLeaderLength } from './length'
 import { drawLine } from './lines'
+import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
 import { TextTool } from './text'
@@ -15,7 +17,15 @@ const Highlighter: PageToolComponent = (page) => <InkTool {...page} />
 const Tape: PageToolComponent = (page) => <InkTool {...page} inkType="tape" />
 const LassoSelect: PageToolComponent = (page) => <SelectTool {...page} isLassoSelect />
 const Line: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawLine} />
+const Length: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawLine} complete={withLeaderLength} />
 const Rectangle: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawRectangle} />
+const PolyLine: PageToolComponent = (page) => <PolygonTool {...page} type="polyLine" />
+const Polygon: PageToolComponent = (page) => <PolygonTool {...page} type="polygon" />
+const PolyLength: PageToolComponent = (page) => <PolygonTool {...page} type="polyLength" />
+const Perimeter: PageToolComponent = (page) => <PolygonTool {...page} type="polyLength" />
+const Area: PageToolComponent = (page) => <PolygonTool {...page} type="area" />
+const Volume: PageToolComponent = (page) => <PolygonTool {...page} type="area" />
+const RectangleArea: PageToolComponent = (page) => <PolygonTool {...page} type="rectangleArea" />
 const Ellipse: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawEllipse} />
 
 /** The hand: drags are left to the viewport, which pans, unless they begin on text after a rest. */
@@ -49,8 +59,8 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   rectangle: Rectangle,
   cloud: Rectangle,
   ellipse: Ellipse,
-  polyLine: NOT_YET,
-  polygon: NOT_YET,
+  polyLine: PolyLine,
+  polygon: Polygon,
   text: TextTool,
   callout: NOT_YET,
   note: NOT_YET,
@@ -59,12 +69,12 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   textSquiggly: TextSquiggly,
   textStrike: TextStrike,
   calibration: NOT_YET,
-  length: NOT_YET,
-  polyLength: NOT_YET,
-  perimeter: NOT_YET,
-  area: NOT_YET,
-  volume: NOT_YET,
-  rectangleArea: NOT_YET,
+  length: Length,
+  polyLength: PolyLength,
+  perimeter: Perimeter,
+  area: Area,
+  volume: Volume,
+  rectangleArea: RectangleArea,
   image: NOT_YET,
   stamp: NOT_YET,
   signature: NOT_YET,

@@ -25,6 +25,7 @@ beforeEach(() => {
   setWholeState(createLegacyRootState())
   setDocumentPages('doc', [{ id: 'page', index: 2 }])
   closeScaleBanner()
+  setScaleBannerHandler(() => {})
 })
 
 test('the first measurement of a page waits for a scale, and nothing else does', async () => {
@@ -45,7 +46,12 @@ test('while the page asks for a scale already, measurements are drawn', async ()
   await create(length)
   expect([count(), getScaleBanner().open, ask.mock.calls]).toEqual([1, false, [[page]]])
   scaleBannerPage.bannerPageKey = null
+})
+
+test('where nobody asks for scales, measurements are drawn at once', async () => {
   setScaleBannerHandler(undefined)
+  await create(length)
+  expect([count(), getScaleBanner().open]).toEqual([1, false])
 })
 
 test('a page with a scale takes measurements at once', async () => {

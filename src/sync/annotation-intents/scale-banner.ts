@@ -58,7 +58,10 @@ type ScaleBannerHandler = (pageKey: PageKey) => unknown
 
 let handler: ScaleBannerHandler | undefined
 
-/** Called when a page that asks for a scale gets a measurement all the same. */
+/**
+ * Belongs to whoever shows the banner; without it, no measurement waits. Called when a page that asks for a scale gets a
+ * measurement all the same.
+ */
 export const setScaleBannerHandler = (next: ScaleBannerHandler | undefined): void => {
   handler = next
 }
@@ -73,7 +76,8 @@ export function needsScaleFirst(
   page: ScaledPage | string | null | undefined,
   annotations: readonly AnnotationRecord[],
 ): boolean {
-  if (!page || (typeof page === 'object' && page.isScaleless)) return false
+  // With nobody to ask for a scale, measurements are drawn at 1:1 instead of waiting for ever.
+  if (!handler || !page || (typeof page === 'object' && page.isScaleless)) return false
   if (!annotations.some(isMeasurementAnnotation)) return false
   const pageId = typeof page === 'object' ? page.pageId : page
   if (!getPageById(pageId)(getState())) {

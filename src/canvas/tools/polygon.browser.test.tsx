@@ -1,0 +1,128 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { pathToPoints } from '@/core/geometry/polygons'
+import { dispatch, getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { getPageSelection } from '@/documents/annotations/selection'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { setCurrentTool } from '../toolbox/current-tool'
+import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+
+type Point = readonly [x: number, y: number]
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(900, 820)
+  setWholeState(initialState)
+})
+
+function open(toolId: ToolId, turns = 0) {
+  dispatch(setCurrentTool(toolId))
+  return mount(
+    <div style={{ width: 900, height: 800 }}>
+      <SampleToolPage toolId={toolId} turns={turns} />
+    </div>,
+  )
+}
+
+const markups = (): AnnotationRecord[] => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
+const vertices = () => document.querySelectorAll('[data-vertex-index]').length
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+async function click(...points: Point[]) {
+  for (const at of points) {
+    await realInput.mouse('move', at)
+    await realInput.mouse('down', at)
+    await realInput.mouse('up', at)
+    await wait(30)
+  }
+}
+
+async function drag(from: Point, to: Point) {
+  await realInput.mouse('move', from)
+  await realInput.mouse('down', from)
+  await realInput.mouse('move', [from[0] + 8, from[1]])
+  await realInput.mouse('move', to)
+  await realInput.mouse('up', to)
+  await wait(50)
+}
+
+const A: Point = [300, 200]
+const B: Point = [450, 200]
+const C: Point = [450, 320]
+const D: Point = [300, 320]
+
+test.each<[string, ToolId, Point[], string, number]>([
+  ['a double click ends a polyline', 'polyLine', [A, B, C, C], 'polyLine', 3],
+  ['a click on its first point closes a polygon', 'polygon', [A, B, C, A], 'polygon', 3],
+  ['a polyline that is closed ends where it began', 'polyLength', [A, B, C, A], 'polyLength', 4],
+  ['a perimeter is a chain of lengths', 'perimeter', [A, B, C, C], 'polyLength', 3],
+  ['a volume is an area with a depth', 'volume', [A, B, C, D, A], 'area', 4],
+])('%s', async (_, toolId, points, type, count) => {
+  open(toolId)
+  await click(...points)
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type }]))
+  const [markup] = markups()
+  expect(pathToPoints(markup?.geometry ?? [])).toHaveLength(count)
+  expect([getPageSelection(getState(), SAMPLE_PAGE), vertices()]).toEqual([[markup?.id], 0])
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toEqual([])
+})
+
+test.each<[ToolId, string]>([
+  ['polygon', 'rectangle'],
+  ['area', 'rectangleArea'],
+])('the first drag with the tool %s draws a %s', async (toolId, type) => {
+  open(toolId)
+  await drag(A, C)
+  expect(markups()).toMatchObject([{ type }])
+})
+
+test('Escape takes back one point after the other, Enter keeps what there is', async () => {
+  open('polyLine')
+  await drag(A, B)
+  await click(C, D)
+  await userEvent.keyboard('{Escape}')
+  expect([vertices(), markups()]).toEqual([3, []])
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
+})
+
+test('an area that crosses itself says so and is not kept', async () => {
+  open('area')
+  await click(A, C, B, D)
+  await userEvent.keyboard('{Enter}')
+  expect([markups(), vertices()]).toEqual([[], 4])
+  expect(Object.values(getState().messages.collection)).toMatchObject([{ children: 'Cannot self-intersect' }])
+  // A vertex that is dragged elsewhere mends it.
+  await drag(D, [600, 260])
+  await drag([600, 260], [380, 150])
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'area' }]))
+})
+
+test('buttons above the shape keep it or give it up, also on a turned page', async () => {
+  open('polygon', 1)
+  await click(A, B, C)
+  const { left, top, width } = find('[aria-label="Confirm"]').getBoundingClientRect()
+  expect(top).toBeLessThan(A[1])
+  await click([left + width / 2, top + width / 2])
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
+})
+
+test('putting the tool away keeps a shape that is one, and drops what is none yet', async () => {
+  const show = open('polygon')
+  await click(A, B, C)
+  show(null)
+  await vi.waitFor(() => expect(markups()).toHaveLength(1))
+  const showAgain = open('polygon')
+  await click([600, 500], [650, 500])
+  showAgain(null)
+  await wait(50)
+  expect(markups()).toHaveLength(1)
+})

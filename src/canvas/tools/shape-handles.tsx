@@ -1,0 +1,108 @@
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { transformPoint } from '@/core/geometry/matrices'
+import type { PagePoint } from '@/core/geometry/points'
+import { boundsOfPoints } from '@/core/geometry/rectangles'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { SELECTION_COLOR } from '../graphics/colors'
+import { Graphics } from '../graphics/graphics'
+import type { DisplayPoint } from '../interaction/grippers/frame-layout'
+import { Gripper, TOUCH_TARGET_SIZE } from '../interaction/grippers/gripper'
+import { GripperIcon, SATELLITE_SIZE } from '../interaction/grippers/satellites'
+import { useLiveScale } from '../interaction/selection-box'
+import { useViewport } from '../viewport/viewport-context'
+import type { Ending, Refusal } from './growing-shape'
+
+const POSSIBLE_COLOR = '#00E509'
+const REFUSED_COLOR = '#E50005'
+
+interface ShapeHandlesProps {
+  readonly points: readonly PagePoint[]
+  readonly refusals: Readonly<Record<Ending, Refusal | null>>
+  readonly dimensions: PageDimensions
+  /** Something is dragged: the handles are in its way. */
+  readonly isBusy: boolean
+  readonly onPressVertex: (index: number, press: PointerEvent) => void
+  readonly onConfirm: () => void
+  readonly onCancel: () => void
+}
+
+const MARKER_SIZE = 9
+const ENDING_SIZE = 14
+/** Mice hit small marks, and need the room beside them for the next point. */
+const MOUSE_TARGET_SIZE = 18
+
+/** Screen pixels above the shape, and from the middle of one button to that of the other */
+const BUTTON_DISTANCE = 30
+const BUTTON_SPACING = 32
+
+function endingOf(index: number, count: number): Ending | null {
+  if (index === 0) return 'close'
+  return index === count - 1 ? 'complete' : null
+}
+
+/** The vertices of a shape that is being drawn, and buttons to keep it or to give it up */
+export function ShapeHandles(props: ShapeHandlesProps) {
+  const { points, refusals, dimensions, isBusy, onPressVertex, onConfirm, onCancel } = props
+  const scale = useLiveScale(useViewport())
+  const places = points.map((point): DisplayPoint => transformPoint(point, dimensions.matrix))
+  const { left, right, top } = boundsOfPoints(places)
+  const above: DisplayPoint = { x: (left + right) / 2, y: top }
+  const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
+  const canEnd = !refusals.complete || !refusals.close
+  return (
+    <Graphics.Absolute>
+      {places.map((place, index) => {
+        const ending = endingOf(index, places.length)
+        const refusal = ending && refusals[ending]
+        const isPossible = ending !== null && !refusal
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a vertex has nothing but its place in the row.
+          <g key={index} data-vertex-index={index}>
+            <Gripper
+              label={isPossible ? `Vertex ${index + 1}, ${ending}` : `Vertex ${index + 1}`}
+              point={place}
+              scale={scale}
+              width={isPossible ? ENDING_SIZE : MARKER_SIZE}
+              touchSize={matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE}
+              stroke={isPossible ? POSSIBLE_COLOR : refusal === 'invalid' ? REFUSED_COLOR : SELECTION_COLOR}
+              isInactive={isBusy}
+              onPress={(press) => onPressVertex(index, press)}
+            >
+              {isPossible && <GripperIcon icon={ICON_DEFINITIONS.check} size={8} />}
+            </Gripper>
+          </g>
+        )
+      })}
+      <Gripper
+        label="Confirm"
+        point={above}
+        offset={{ x: -BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
+        scale={scale}
+        width={SATELLITE_SIZE}
+        stroke={isInvalid ? REFUSED_COLOR : undefined}
+        isInactive={isBusy || !(canEnd || isInvalid)}
+        isFading
+        onRelease={canEnd ? onConfirm : undefined}
+      >
+        <title>{isInvalid ? 'Cannot self-intersect' : 'Confirm'}</title>
+        <GripperIcon
+          icon={isInvalid ? ICON_DEFINITIONS.errorSymbol : ICON_DEFINITIONS.check}
+          className={isInvalid ? 'text-negative' : undefined}
+        />
+      </Gripper>
+      <Gripper
+        label="Cancel"
+        point={above}
+        offset={{ x: BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
+        scale={scale}
+        width={SATELLITE_SIZE}
+        isInactive={isBusy}
+        isFading
+        onPress={onCancel}
+      >
+        <title>Cancel</title>
+        <GripperIcon icon={ICON_DEFINITIONS.cancel} size={18} />
+      </Gripper>
+    </Graphics.Absolute>
+  )
+}
