@@ -20,7 +20,8 @@ import {
 } from '../interaction/clipboard/copying'
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
 import { annotationBlocks } from '../interaction/gestures/annotation-blocks'
-import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
+import { fromCanvasEscape, fromCanvasShortcut, isForCanvas } from '../interaction/gestures/canvas-keys'
+import { isAskedByKey } from '../interaction/gestures/context-menu'
 import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
 import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
 import type { GripperOptions } from '../interaction/grippers/grippers'
@@ -167,6 +168,13 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
     // The browser would select the texts of the whole application.
     event.preventDefault()
     dispatch(selectAllOnPage(page.pageId))
+  })
+  useDocumentEvent('contextmenu', (event) => {
+    if (!isAskedByKey(event) || !isForCanvas()) return
+    const hasSelection = interaction.state.markups.selectedAnnotations.length > 0
+    if (!hasSelection && (hasAnySelection(getState()) || !isCurrentPage())) return
+    event.preventDefault()
+    interaction.requestContextMenuByKey()
   })
   return used
 }

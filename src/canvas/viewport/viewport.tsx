@@ -77,9 +77,10 @@ export function EViewport({
       {freeBox && <ViewportScaleProvider viewport={viewport}>{children}</ViewportScaleProvider>}
     </div>
   )
+  // Browsers scroll what is hidden into view, for the focus and for the menu key, bars and all: what is clipped stays.
   return (
     <ViewportContext value={viewport}>
-      <div className={cx('relative size-full overflow-hidden select-none', className)} {...rest}>
+      <div className={cx('relative size-full overflow-clip select-none', className)} {...rest}>
         <DragAndDrop
           ref={viewport.setRef}
           className="absolute inset-0 touch-none overscroll-contain"

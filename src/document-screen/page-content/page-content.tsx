@@ -1,4 +1,5 @@
 import { useContext } from 'react'
+import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
@@ -26,10 +27,18 @@ function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContent
   const toolName = useStoreSelector((state) => selectCurrentToolRecord(state)?.name)
   const role = useStoreSelector(getDocumentRole(pageKey))
   const document = useContext(DocumentHandleContext)
+  const menu = useCanvasContextMenu()
   const Tool = toolName && PAGE_TOOL_COMPONENTS[toolName]
   if (!Tool) return null
   const page = { pageId: pageKey, pageIndex, viewportIndex, dimensions, document }
-  return <Tool {...page} canMarkup={can('document/markup', role)} />
+  return (
+    <Tool
+      {...page}
+      canMarkup={can('document/markup', role)}
+      openContextMenu={menu?.open}
+      closeContextMenu={menu?.close}
+    />
+  )
 }
 
 /** What lies on a page: its markups, and over them the tool that works on them */

@@ -1,4 +1,5 @@
 import { useContext, useEffect } from 'react'
+import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { DocumentRefProvider } from '@/canvas/viewer/document-ref'
 import { DocumentViewer } from '@/canvas/viewer/document-viewer'
 import { dispatch, useStoreSelector } from '@/core/store/access'
@@ -7,6 +8,7 @@ import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { PageContent } from '../page-content/page-content'
+import { SelectionContextMenu } from '../selection/selection-context-menu'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 
 /** Paper touches neither the bar nor the window. */
@@ -56,15 +58,18 @@ export function DocumentPage(props: DocumentPageProps) {
   useWindowTitle(props.documentKey)
   return (
     <DocumentRefProvider>
-      <DocumentViewer
-        {...props}
-        padding={PADDING}
-        room={ROOM}
-        pageContentComponent={PageContent}
-        className="dark bg-desk"
-      >
-        <OpenDocumentBar />
-      </DocumentViewer>
+      <CanvasContextMenuRoot>
+        <DocumentViewer
+          {...props}
+          padding={PADDING}
+          room={ROOM}
+          pageContentComponent={PageContent}
+          className="dark bg-desk"
+        >
+          <OpenDocumentBar />
+        </DocumentViewer>
+        <SelectionContextMenu documentKey={props.documentKey} />
+      </CanvasContextMenuRoot>
     </DocumentRefProvider>
   )
 }

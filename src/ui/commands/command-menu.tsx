@@ -1,17 +1,21 @@
-import { Fragment } from 'react'
+import { createContext, Fragment, type ReactNode, use, useRef, useState } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions'
 import { QlIcon } from '../icons/ql-icon'
+import { IconButton } from '../kit/button/icon-button'
 import { MultiKbd } from '../kit/kbd'
 import { DropdownMenu } from '../kit/menu'
 import { type LiteralText, type MessageKey, messageText } from '../messages/lookup'
-import type { Command, CommandPicture } from './command'
+import type { Answer, Command, CommandPicture } from './command'
 import { useCommand } from './use-command'
 
 /** Commands behind an entry of their own, such as the ways to align */
 export interface CommandSubmenu<Context> {
   readonly label: MessageKey | LiteralText
   readonly icon?: IconDefinition
+  /** Why none of them can be done now */
+  readonly whyNot?: Answer<Context, MessageKey | undefined>
   readonly groups: CommandGroups<Context>
 }
 
@@ -26,7 +30,63 @@ function Picture({ icon: Icon, isOn = false }: { icon: IconDefinition | CommandP
   )
 }
 
+type RunCommand = () => boolean | Promise<boolean>
+
+const RunInMenu = createContext<((run: RunCommand) => void) | null>(null)
+
+interface UntilDoneProps {
+  readonly onDone: () => void
+  readonly children: ReactNode
+}
+
+/**
+ * Around the content of a menu that stays open until what was chosen has worked: nobody chooses it twice meanwhile, and
+ * what has failed can be tried again.
+ */
+export function UntilDone({ onDone, children }: UntilDoneProps) {
+  const isBusy = useRef(false)
+  const [isShownBusy, setIsShownBusy] = useState(false)
+  const runInMenu = async (run: RunCommand) => {
+    if (isBusy.current) return
+    isBusy.current = true
+    const result = run()
+    if (typeof result !== 'boolean') setIsShownBusy(true)
+    if (await result) onDone()
+    isBusy.current = false
+    setIsShownBusy(false)
+  }
+  return (
+    <RunInMenu value={runInMenu}>
+      <div aria-busy={isShownBusy} className="transition-opacity delay-200 aria-busy:opacity-50">
+        {children}
+      </div>
+    </RunInMenu>
+  )
+}
+
+function useSelect(whyNot: string | undefined, run: RunCommand): (event: Event) => void {
+  const runInMenu = use(RunInMenu)
+  return (event) => {
+    if (whyNot || runInMenu) event.preventDefault()
+    if (whyNot) return
+    if (runInMenu) runInMenu(run)
+    else void run()
+  }
+}
+
 const ROW = 'min-h-control gap-2.5 py-1'
+
+interface WhyNotRowProps {
+  readonly label: string
+  readonly whyNot: string | undefined
+}
+
+const Label = ({ label, whyNot }: WhyNotRowProps) => (
+  <span className="flex-1">
+    {label}
+    {whyNot && <span className="block text-2xs">{whyNot}</span>}
+  </span>
+)
 
 interface CommandItemProps<Context> {
   readonly command: Command<Context>
@@ -38,6 +98,7 @@ interface CommandItemProps<Context> {
 /** A command in a menu. One that can't be done says why, in place of its key, and leaves the menu open. */
 function CommandItem<Context>({ command, context, hasPictures }: CommandItemProps<Context>) {
   const { label, whyNot, isOn, run } = useCommand(command, context)
+  const select = useSelect(whyNot, run)
   const keys = command.shortcuts?.[0]?.getFormattedKeys()
   return (
     <DropdownMenu.MenuItem
@@ -46,16 +107,10 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
       textValue={label}
       className={ROW}
       contentClassName={whyNot ? 'text-fore-300' : undefined}
-      onSelect={(event) => {
-        if (whyNot) event.preventDefault()
-        else void run()
-      }}
+      onSelect={select}
     >
       {hasPictures && <Picture icon={command.icon} isOn={isOn} />}
-      <span className="flex-1">
-        {label}
-        {whyNot && <span className="block text-2xs">{whyNot}</span>}
-      </span>
+      <Label label={label} whyNot={whyNot} />
       {isOn && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
       {keys && !whyNot && <MultiKbd keys={keys} className="pl-4 pointer-coarse:hidden" />}
     </DropdownMenu.MenuItem>
@@ -64,9 +119,23 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
 
 type SubmenuProps<Context> = CommandSubmenu<Context> & Omit<CommandItemProps<Context>, 'command'>
 
-function Submenu<Context>({ label, icon, groups, context, hasPictures }: SubmenuProps<Context>) {
+function Submenu<Context>({ label, icon, whyNot, groups, context, hasPictures }: SubmenuProps<Context>) {
+  const reason = useStoreSelector((state) => whyNot?.(state, context))
   const hasRoomBeside = useBreakpoint('sm')
   const content = <CommandItems groups={groups} context={context} />
+  if (reason) {
+    return (
+      <DropdownMenu.MenuItem
+        aria-disabled
+        className={ROW}
+        contentClassName="text-fore-300"
+        onSelect={(event) => event.preventDefault()}
+      >
+        {hasPictures && <Picture icon={icon} />}
+        <Label label={messageText(label)} whyNot={messageText(reason)} />
+      </DropdownMenu.MenuItem>
+    )
+  }
   if (!hasRoomBeside) {
     return (
       <DropdownMenu.Group>
@@ -82,16 +151,46 @@ function Submenu<Context>({ label, icon, groups, context, hasPictures }: Submenu
         <span className="flex-1">{messageText(label)}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />
       </DropdownMenu.MenuItem>
-      <DropdownMenu.SubContent>{content}</DropdownMenu.SubContent>
+      <DropdownMenu.SubContent data-context-menu>{content}</DropdownMenu.SubContent>
     </DropdownMenu.Sub>
   )
 }
+
+function RowItem<Context>({ command, context }: Omit<CommandItemProps<Context>, 'hasPictures'>) {
+  const { label, whyNot, run } = useCommand(command, context)
+  const icon = typeof command.icon === 'function' ? undefined : command.icon
+  return (
+    <DropdownMenu.PlainItem asChild textValue={label} onSelect={useSelect(whyNot, run)}>
+      <IconButton
+        label={label}
+        icon={icon}
+        shortcut={command.shortcuts?.[0]}
+        whyNot={whyNot}
+        className="h-9 flex-1 data-highlighted:bg-back-next"
+      />
+    </DropdownMenu.PlainItem>
+  )
+}
+
+interface CommandRowProps<Context> {
+  readonly commands: readonly Command<Context>[]
+  readonly context: Context
+}
+
+/** What is needed most, as a row of icons at the top of a menu */
+export const CommandRow = <Context,>({ commands, context }: CommandRowProps<Context>) => (
+  <div className="flex gap-0.5">
+    {commands.map((command) => (
+      <RowItem key={command.id} command={command} context={context} />
+    ))}
+  </div>
+)
 
 /** The content of a menu, for `DropdownMenu.Content` */
 export function CommandItems<Context>({
   groups,
   context,
-}: Omit<CommandSubmenu<Context>, 'label'> & { context: Context }) {
+}: Pick<CommandSubmenu<Context>, 'groups'> & { readonly context: Context }) {
   const hasPictures = groups.some((group) => group.some(({ icon }) => icon))
   return groups.map((group, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the groups of a menu stay where they are.

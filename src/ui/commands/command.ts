@@ -11,7 +11,7 @@ import { forgetMessage, messageError } from '../toasts/toasts-slice'
 export type CommandPicture = ComponentType<{ readonly isOn: boolean }>
 
 /** Answers from the store and from what the command works on; whatever shows the command follows the store. */
-type Answer<Context, Value> = (state: RootState, context: Context) => Value
+export type Answer<Context, Value> = (state: RootState, context: Context) => Value
 
 /**
  * Something the user can do, told once. Keys, buttons, menus, tooltips and the shortcuts sheet read it here. The context
@@ -20,7 +20,7 @@ type Answer<Context, Value> = (state: RootState, context: Context) => Value
 export interface Command<Context = unknown> {
   /** Unique: messages about the command go by it. */
   readonly id: string
-  readonly label: MessageKey | LiteralText | Answer<Context, MessageKey>
+  readonly label: MessageKey | LiteralText | Answer<Context, MessageKey | LiteralText>
   readonly icon?: IconDefinition | CommandPicture
   /** The first one is shown to the user. */
   readonly shortcuts?: readonly KeyboardShortcut[]
@@ -55,23 +55,25 @@ export function readCommand<Context>(command: Command<Context>, state: RootState
   }
 }
 
-/** Does it, if it can be done now. A promise settles when all is over; it never rejects. */
-export function runCommand<Context>(command: Command<Context>, context: Context): Promise<void> | undefined {
+/** Does it, if it can be done now, and tells whether it has worked. A promise settles when all is over; it never rejects. */
+export function runCommand<Context>(command: Command<Context>, context: Context): boolean | Promise<boolean> {
   const { label, whyNot } = readCommand(command, getState(), context)
-  if (whyNot) return undefined
-  const succeed = () => forgetMessage(command.id)
+  if (whyNot) return false
+  const succeed = () => {
+    forgetMessage(command.id)
+    return true
+  }
   const fail = (failure: unknown) => {
     console.error(`"${label}" failed`, failure)
     messageError(command.explainFailure?.(context) ?? `"${label}" did not work. Please try again.`, {
       messageId: command.id,
     })
+    return false
   }
   try {
     const result = command.run(context)
-    if (isPromise(result)) return result.then(succeed, fail)
-    succeed()
+    return isPromise(result) ? result.then(succeed, fail) : succeed()
   } catch (failure) {
-    fail(failure)
+    return fail(failure)
   }
-  return undefined
 }

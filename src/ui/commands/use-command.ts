@@ -3,7 +3,7 @@ import { shallowEqualObjects } from '@/core/values/records'
 import { type Command, type CommandState, readCommand, runCommand } from './command'
 
 interface PresentCommand extends CommandState {
-  readonly run: () => Promise<void> | undefined
+  readonly run: () => boolean | Promise<boolean>
 }
 
 /** What a component shows of a command, kept up to date. */

@@ -230,6 +230,8 @@ export function createMenuContent<P extends { className?: string; children?: Rea
 
 export const DropdownMenu = {
   ...DropdownPrimitive,
+  /** Without any look of its own */
+  PlainItem: DropdownPrimitive.Item,
   Content: createMenuContent(DropdownPrimitive.Content, DropdownPrimitive.Portal),
   SubContent: createMenuContent(DropdownPrimitive.SubContent, DropdownPrimitive.Portal),
   ...createMenuParts(DropdownPrimitive),

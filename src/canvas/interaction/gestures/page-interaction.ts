@@ -8,10 +8,15 @@ import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { dispatch } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
-import { canvasPageSelectionClear, canvasPageSelectionSet, clearAllSelections } from '@/documents/annotations/selection'
+import {
+  canvasPageSelectionClear,
+  canvasPageSelectionSet,
+  clearAllSelections,
+  getHighlights,
+} from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { openHyperlinkDestination, parseHyperlinkUrl } from '@/documents/store/page-links'
 import {
@@ -29,7 +34,13 @@ import type { PageMarkups } from '../page-markups'
 import { canTransformAll, type GripperName, type TransformKind } from '../selection-geometry'
 import type { SelectionTransform } from '../selection-transform'
 import type { SnapSurroundings } from '../snapping/compute-snapping'
-import { askForSelectionMenu, type ContextMenuRequest, isOnDocumentText } from './context-menu'
+import {
+  askForSelectionMenu,
+  type ContextMenuRequest,
+  eventInMiddleOf,
+  isAskedByKey,
+  isOnDocumentText,
+} from './context-menu'
 import {
   expandSelectionGroups,
   findMarkupsAt,
@@ -316,6 +327,8 @@ export class PageInteraction {
   readonly onContextMenu = (
     event: Pick<MouseEvent, 'preventDefault' | 'stopPropagation'> & { nativeEvent: MouseEvent },
   ) => {
+    // The focus says nothing about what is meant: the page with the selection answers.
+    if (isAskedByKey(event.nativeEvent)) return
     event.preventDefault()
     event.stopPropagation()
     this.requestContextMenu(event.nativeEvent, this.surface.mapMouse(event.nativeEvent))
@@ -336,9 +349,29 @@ export class PageInteraction {
     askForSelectionMenu(event)
   }
 
-  #openCanvasMenu(kind: ContextMenuRequest['kind'], at: PlaygroundGestureEvent): void {
-    const { openContextMenu, pageId: pageKey } = this.state
+  /** For the menu key: it asks about the selection, or else about the page. */
+  readonly requestContextMenuByKey = (): void => {
+    const ownPage = `[data-page="${this.state.pageIndex}"]`
+    const [page, box] = [ownPage, `${ownPage} [data-selection-box]`].map((each) => document.querySelector(each))
+    if (this.state.markups.selectedAnnotations.length > 0 && box) askForSelectionMenu(eventInMiddleOf(box))
+    else if (page) this.#openCanvasMenu('page', this.surface.mapMouse(eventInMiddleOf(page)))
+  }
+
+  #openCanvasMenu(kind: 'text' | 'page', at: PlaygroundGestureEvent): void {
+    const { openContextMenu, pageId: pageKey, markups, canMarkup, document = null } = this.state
     const { x: left, y: top } = eventClientPoint(at.event)
-    openContextMenu?.({ left, top, kind, pageKey, pagePoint: { x: at.x, y: at.y } })
+    // A list beside the page highlights markups, too: what lights up is what is meant.
+    const highlighted = kind === 'page' ? Object.keys(getHighlights(getState()) ?? {}) : []
+    const annotationIds = highlighted.filter((id) => markups.annotations[id])
+    openContextMenu?.({
+      left,
+      top,
+      kind: annotationIds.length > 0 ? 'annotations' : kind,
+      pageKey,
+      pagePoint: { x: at.x, y: at.y },
+      annotationIds: annotationIds.length > 0 ? annotationIds : null,
+      cannotWrite: !canMarkup,
+      pdfDocument: document,
+    })
   }
 }

@@ -1,0 +1,129 @@
+import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+import { CommandItems } from '@/ui/commands/command-menu'
+import { ConfirmDialog } from '@/ui/kit/dialog/confirm-dialog'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { T } from '@/ui/messages/lookup'
+import type { ContextMenuRequest } from '../gestures/context-menu'
+import { PASTE_IN_PLACE } from './markup-commands'
+import { MarkupMenuItems, PrimaryActions, useMarkupTarget } from './markup-menu'
+import type { MarkupTarget } from './markup-target'
+import { type MenuConfirmation, PAGE_MARKUP_COMMANDS, type PageTarget, pageGroups } from './page-menu-commands'
+import { PointMenu } from './point-menu'
+
+interface ContentProps {
+  readonly request: ContextMenuRequest
+  readonly markups: MarkupTarget
+  readonly page: PageTarget
+}
+
+function PageMenu({ request: { pdfDocument }, markups, page }: ContentProps) {
+  const { pageKey } = page
+  const pageCount = useStoreSelector((state) => getDocumentPageIds(pageKey)(state).length)
+  return (
+    <>
+      <PrimaryActions target={markups} />
+      <DropdownMenu.Separator />
+      <CommandItems groups={[[PASTE_IN_PLACE]]} context={markups} />
+      {pdfDocument && (
+        <>
+          <DropdownMenu.Separator />
+          <CommandItems groups={pageGroups(pageKey, pageCount)} context={{ ...page, pdfDocument }} />
+        </>
+      )}
+      <DropdownMenu.Separator />
+      <CommandItems groups={[Object.values(PAGE_MARKUP_COMMANDS)]} context={page} />
+    </>
+  )
+}
+
+const KINDS = {
+  page: { label: 'Page context menu', Content: PageMenu },
+  text: { label: 'Text context menu', Content: ({ markups }: ContentProps) => <PrimaryActions target={markups} /> },
+  annotations: {
+    label: 'Annotations context menu',
+    Content: ({ markups }: ContentProps) => <MarkupMenuItems target={markups} />,
+  },
+}
+
+interface MenuContentProps extends Pick<PageTarget, 'confirm'> {
+  readonly request: ContextMenuRequest
+}
+
+function MenuContent({ request, confirm }: MenuContentProps) {
+  const { kind, pageKey, pagePoint, cannotWrite, annotationIds } = request
+  const annotations = useStoreSelector((state) => getPageAnnotationMap(state, pageKey))
+  const userId = useStoreSelector(getCurrentUserId)
+  const role = useStoreSelector(getDocumentRole(pageKey))
+  const ids = annotationIds ?? EMPTY_ARRAY
+  const editableIds = useMemo(
+    () => ids.filter((id) => canEditAnnotation(annotations?.[id], userId, role, !cannotWrite)),
+    [ids, annotations, userId, role, cannotWrite],
+  )
+  const pastePoint = useCallback(() => pagePoint, [pagePoint])
+  const markups = useMarkupTarget({ pageKey, ids, editableIds, canMarkup: !cannotWrite, pastePoint })
+  const { Content } = KINDS[kind]
+  return <Content request={request} markups={markups} page={{ pageKey, canEdit: !cannotWrite, confirm }} />
+}
+
+interface MenuConfirmDialogProps {
+  readonly confirmation: MenuConfirmation | null
+  readonly onDismiss: () => void
+}
+
+function MenuConfirmDialog({ confirmation, onDismiss }: MenuConfirmDialogProps) {
+  return (
+    <ConfirmDialog.Root open={confirmation !== null} onOpenChange={(isOpen) => isOpen || onDismiss()}>
+      <ConfirmDialog.Content className="w-80">
+        <ConfirmDialog.Title>
+          <T t="confirm.title" />
+        </ConfirmDialog.Title>
+        <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
+          <T t="confirm.irreversible" />
+        </ConfirmDialog.Description>
+        <div className="flex justify-end gap-2">
+          <ConfirmDialog.DefaultCancelButton>
+            <T t="actions.cancel" />
+          </ConfirmDialog.DefaultCancelButton>
+          <ConfirmDialog.ActionButton color="danger" onClick={confirmation?.onConfirm}>
+            <T t="actions.confirm" />
+          </ConfirmDialog.ActionButton>
+        </div>
+      </ConfirmDialog.Content>
+    </ConfirmDialog.Root>
+  )
+}
+
+interface CanvasContextMenu {
+  readonly open: (request: ContextMenuRequest) => void
+  readonly close: () => void
+}
+
+const CanvasContextMenuContext = createContext<CanvasContextMenu | null>(null)
+
+export const useCanvasContextMenu = (): CanvasContextMenu | null => use(CanvasContextMenuContext)
+
+/** Shows the menus of the pages inside. */
+export function CanvasContextMenuRoot({ children }: { readonly children: ReactNode }) {
+  const [request, setRequest] = useState<ContextMenuRequest | null>(null)
+  // Outlives the menu that has asked.
+  const [confirmation, setConfirmation] = useState<MenuConfirmation | null>(null)
+  const menu = useMemo(() => ({ open: setRequest, close: () => setRequest(null) }), [])
+  return (
+    <CanvasContextMenuContext value={menu}>
+      {children}
+      {request && (
+        <PointMenu at={request} label={KINDS[request.kind].label} onClose={menu.close}>
+          <MenuContent request={request} confirm={setConfirmation} />
+        </PointMenu>
+      )}
+      <MenuConfirmDialog confirmation={confirmation} onDismiss={() => setConfirmation(null)} />
+    </CanvasContextMenuContext>
+  )
+}

@@ -1,0 +1,136 @@
+import type { QuarterTurns } from '@/core/geometry/angles'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { dispatch } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { canvasPageSelectionSelectAll } from '@/documents/annotations/selection'
+import { duplicatePageAction, insertBlankPageAction } from '@/documents/operations/new-pages'
+import { deletePageAction, movePageAction, rotatePageAction } from '@/documents/operations/page-operations'
+import { can, type DocumentAction } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+import type { AnyDocument } from '@/documents/worker/pdf-worker-client'
+import { type Command, runCommand } from '@/ui/commands/command'
+import type { CommandGroups } from '@/ui/commands/command-menu'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { getUnlockableAnnotations, unlockPageAnnotations } from '../annotation-flags'
+
+/** What must be answered before something is done that can't be undone */
+export interface MenuConfirmation {
+  readonly onConfirm: () => void
+}
+
+export interface PageTarget {
+  readonly pageKey: PageKey
+  readonly canEdit: boolean
+  readonly confirm: (confirmation: MenuConfirmation) => void
+}
+
+export interface PageOfFile extends PageTarget {
+  readonly pdfDocument: AnyDocument
+}
+
+type PageCommand = Command<PageOfFile>
+
+const RIGHTS = {
+  add: ['document/pages/add', 'contextMenu.page.permission.add'],
+  edit: ['document/pages/edit', 'contextMenu.page.permission.edit'],
+  delete: ['document/pages/delete', 'contextMenu.page.permission.delete'],
+} as const satisfies Record<string, readonly [DocumentAction, EditorMessageKey]>
+
+const needs =
+  (right: keyof typeof RIGHTS): PageCommand['whyNot'] =>
+  (state, { pageKey, canEdit }) => {
+    if (!canEdit) return 'canvas.readOnly'
+    const [action, reason] = RIGHTS[right]
+    return can(action, getDocumentRole(pageKey)(state)) ? undefined : reason
+  }
+
+const failure = (during: string) => () =>
+  `Oops, something went wrong while ${during}, try again later or contact support`
+
+const pageCommand = (
+  label: EditorMessageKey,
+  icon: PageCommand['icon'],
+  right: keyof typeof RIGHTS,
+  run: PageCommand['run'],
+): PageCommand => ({
+  id: label,
+  label: (_state, { pageKey }) => `!${getEditorTranslation(label).replace('{page}', `${pageKey.page}`)}`,
+  icon,
+  whyNot: needs(right),
+  run,
+  explainFailure: failure('performing page action'),
+})
+
+const moving = (label: EditorMessageKey, icon: PageCommand['icon'], offset: -1 | 1) =>
+  pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) => dispatch(movePageAction(pageKey, offset, pdfDocument)))
+
+const AddPageAfter = () => <QlIcon icon={ICON_DEFINITIONS.addPage} width={14} className="-scale-y-100" />
+const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={14} className="-scale-x-100" />
+
+const adding = (label: EditorMessageKey, icon: PageCommand['icon'], offset: 0 | 1): PageCommand => ({
+  ...pageCommand(label, icon, 'add', ({ pageKey, pdfDocument }) =>
+    dispatch(insertBlankPageAction(pageKey, offset, pdfDocument)),
+  ),
+  explainFailure: failure('when adding a new page'),
+})
+
+const rotating = (label: EditorMessageKey, icon: PageCommand['icon'], turns: QuarterTurns) =>
+  pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) =>
+    dispatch(rotatePageAction(pageKey, turns, pdfDocument)),
+  )
+
+const MOVE_UP = moving('contextMenu.page.moveUp', ICON_DEFINITIONS.arrowUp, -1)
+const MOVE_DOWN = moving('contextMenu.page.moveDown', ICON_DEFINITIONS.arrowDown, 1)
+const ADD = [
+  adding('contextMenu.page.addBefore', ICON_DEFINITIONS.addPage, 0),
+  adding('contextMenu.page.addAfter', AddPageAfter, 1),
+]
+const DUPLICATE = pageCommand(
+  'contextMenu.page.duplicate',
+  ICON_DEFINITIONS.duplicatePage,
+  'add',
+  ({ pageKey, pdfDocument }) => dispatch(duplicatePageAction(pageKey, pdfDocument)),
+)
+const DELETE_AT_ONCE = pageCommand(
+  'contextMenu.page.delete',
+  ICON_DEFINITIONS.trash,
+  'delete',
+  ({ pageKey, pdfDocument }) => dispatch(deletePageAction(pageKey, pdfDocument)),
+)
+const DELETE: PageCommand = {
+  ...DELETE_AT_ONCE,
+  run: (page) => page.confirm({ onConfirm: () => void runCommand(DELETE_AT_ONCE, page) }),
+}
+const ROTATE = [
+  rotating('contextMenu.page.rotate', ICON_DEFINITIONS.rotate, 1),
+  rotating('contextMenu.page.rotateAnti', RotateBack, -1),
+]
+
+/** What can be done to a page of a document with so many */
+export function pageGroups({ page }: PageKey, pageCount: number): CommandGroups<PageOfFile> {
+  const moves = [...(page > 1 ? [MOVE_UP] : []), ...(page < pageCount ? [MOVE_DOWN] : [])]
+  return [...(moves.length > 0 ? [moves] : []), ADD, pageCount > 1 ? [DUPLICATE, DELETE] : [DUPLICATE], ROTATE]
+}
+
+/** For the markups of a page as a whole */
+export const PAGE_MARKUP_COMMANDS = {
+  unlockAll: {
+    id: 'unlock all markups',
+    label: 'contextMenu.page.unlockAll',
+    icon: ICON_DEFINITIONS.unlock,
+    whyNot: (state, { pageKey, canEdit }) => {
+      if (!canEdit) return 'canvas.readOnly'
+      return getUnlockableAnnotations(state, pageKey).length > 0 ? undefined : 'contextMenu.page.nothingLocked'
+    },
+    run: ({ pageKey }) => dispatch(unlockPageAnnotations(pageKey)),
+  },
+  selectAll: {
+    id: 'select all markups',
+    label: 'contextMenu.annotations.selectAll',
+    icon: ICON_DEFINITIONS.selectAnnotations,
+    shortcuts: [keyboardShortcuts.selectAllAnnotations],
+    run: ({ pageKey }) => canvasPageSelectionSelectAll(pageKey),
+  },
+} satisfies Record<string, Command<PageTarget>>

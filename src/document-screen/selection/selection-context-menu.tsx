@@ -1,0 +1,57 @@
+import { useCallback, useMemo } from 'react'
+import { annotationsBoundingBox } from '@/canvas/interaction/annotation-bounds'
+import { MarkupMenuItems, useMarkupTarget } from '@/canvas/interaction/context-menu/markup-menu'
+import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
+import type { PagePoint } from '@/core/geometry/points'
+import { rectCenter } from '@/core/geometry/rectangles'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getBookSelection, getPageSelection } from '@/documents/annotations/selection'
+import { getPageById } from '@/documents/store/pages-slice'
+import { can, canEditAllAnnotations } from '@/documents/store/role-permissions'
+import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+
+const close = () => setSelectionMenuContextMenuPoint(null)
+
+interface SelectionMenuProps {
+  readonly at: MenuPlace
+  readonly pageKey: PageKey
+}
+
+function SelectionMenu({ at, pageKey }: SelectionMenuProps) {
+  const ids = useStoreSelector((state) => getPageSelection(state, pageKey)) ?? EMPTY_ARRAY
+  const role = useStoreSelector(getDocumentRole(pageKey))
+  const canMarkup = can('document/markup', role)
+  const canEditAll = useStoreSelector((state) => {
+    const onPage = getPageAnnotationMap(state, pageKey)
+    const selected = ids.map((id) => onPage?.[id])
+    return canEditAllAnnotations(selected, getCurrentUserId(state), role, canMarkup)
+  })
+  const pastePoint = useCallback((): PagePoint | undefined => {
+    const onPage = getPageAnnotationMap(getState(), pageKey)
+    const box = annotationsBoundingBox(ids.flatMap((id) => onPage?.[id] ?? []))
+    return box ? rectCenter(box) : undefined
+  }, [ids, pageKey])
+  const editableIds = canEditAll ? ids : EMPTY_ARRAY
+  const target = useMarkupTarget({ pageKey, ids, editableIds, canMarkup, pastePoint })
+  return (
+    <PointMenu at={at} label="Selection context menu" onClose={close}>
+      <MarkupMenuItems target={target} isSelection />
+    </PointMenu>
+  )
+}
+
+/** The menu that a right click, a long press or the menu key opens on what is selected */
+export function SelectionContextMenu({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const point = useStoreSelector((state) => state.documentViewer?.selectionMenu.contextMenuPoint)
+  const page = useStoreSelector((state) => {
+    const [pageId = ''] = Object.entries(getBookSelection(state, documentKey) ?? {}).find(([, ids]) => ids.length) ?? []
+    return getPageById(pageId)(state)
+  })
+  const pageKey = useMemo(() => page && pageKeyOf(documentKey, page), [documentKey, page])
+  return point && pageKey ? <SelectionMenu at={point} pageKey={pageKey} /> : null
+}
