@@ -1,36 +1,43 @@
+import { cdp } from 'vitest/browser'
 import { realInput } from '@/ui/kit/real-input'
 
 export interface FrameTimes {
   perSecond: number
   /** Of a hundred frames, those that came later than 16.7 ms after the one before */
   latePercent: number
-  /** Milliseconds that the page worked for a frame, from its first script to its last paint; one frame in 20 took longer. */
+  /** Milliseconds that the processor spent on the page's main thread for a frame, whatever else it had to do */
   work: number
 }
 
 /** A frame of 60 a second, and what clocks differ by */
 const LATE_MS = 17.5
 
+const session = () => cdp() as unknown as { send: (method: string, params?: object) => Promise<unknown> }
+
+/** In milliseconds, since the page began */
+async function mainThreadTime(): Promise<number> {
+  await session().send('Performance.enable', { timeDomain: 'threadTicks' })
+  const { metrics } = (await session().send('Performance.getMetrics')) as { metrics: { name: string; value: number }[] }
+  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+}
+
 /** Watches the frames that the browser draws while something runs. */
 export async function measureFrames(run: () => Promise<unknown>): Promise<FrameTimes> {
   const times: number[] = []
-  const work: number[] = []
-  const afterPaint = new MessageChannel()
-  afterPaint.port1.onmessage = ({ data }) => work.push(performance.now() - data)
+  const start = await mainThreadTime()
   let frame = requestAnimationFrame(function tick(now) {
     times.push(now)
     frame = requestAnimationFrame(tick)
-    afterPaint.port2.postMessage(performance.now())
   })
   await run()
   cancelAnimationFrame(frame)
-  afterPaint.port1.close()
+  const work = (await mainThreadTime()) - start
   const gaps = times.slice(1).map((time, index) => time - (times[index] ?? time))
   const total = gaps.reduce((sum, gap) => sum + gap, 0)
   return {
     perSecond: Math.round((gaps.length / total) * 1000),
     latePercent: (gaps.filter((gap) => gap > LATE_MS).length / gaps.length) * 100,
-    work: work.toSorted((a, b) => a - b)[Math.floor(work.length * 0.95)] ?? 0,
+    work: work / gaps.length,
   }
 }
 
