@@ -10,7 +10,7 @@ import { pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { documentStore } from '@/documents/storage/browser-storage'
-import { setDocument } from '@/documents/store/documents-slice'
+import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { getActiveTabId, setActiveTab } from '@/documents/store/tabs'
 import { showElsewhere } from '@/engine/other-viewer'
@@ -175,6 +175,7 @@ test('above the document from before, the user reads why the next one did not op
   await expect.element(message).toBeVisible()
   await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
   await expect.element(message).toBeVisible()
+  expect(Object.values(getDocumentEntries(getState())).map(({ title }) => title)).not.toContain('Broken.pdf')
   pick(new File([samplePdf([{}])], 'Whole.pdf', { type: 'application/pdf' }))
   await expect.element(message).not.toBeInTheDocument()
 })

@@ -8,7 +8,7 @@ export function OpeningFile() {
   return (
     <div
       role="status"
-      className="dark animate-in fade-in-0 fixed inset-0 z-[8000] flex flex-col items-center justify-center gap-4 bg-desk/90 p-6 text-fore-100"
+      className="dark animate-in fade-in-0 fixed inset-0 z-[8000] flex flex-col items-center justify-center gap-4 bg-desk p-6 text-fore-100"
     >
       <p className="max-w-full truncate text-lg">Opening “{file.name}”</p>
       <ProgressBarSkeleton className="w-60 max-w-full" />
