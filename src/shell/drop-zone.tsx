@@ -1,6 +1,7 @@
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { useWindowEvent } from '@/core/hooks/effects'
+import { hasEventMark } from '@/core/messaging/event-marks'
 import { openFile } from '@/dashboard/open-file'
 import { setAppDialogs } from '@/ui/app-dialogs'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
@@ -31,6 +32,8 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
   useWindowEvent('dragover', (event) => {
     if (!carriesFiles(event) || (waiting.current && isFileInput(event))) return
     event.preventDefault()
+    // The page under the pointer shows what becomes of it.
+    if (hasEventMark(event, 'dropHandled')) return setIsDragging(false)
     // Beside an input that waits for it, a file is refused; the browser would leave the page for it.
     if (waiting.current && event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     else setIsDragging(true)
@@ -42,11 +45,12 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
     if (!carriesFiles(event) || (waiting.current && isFileInput(event))) return
     event.preventDefault()
     setIsDragging(false)
-    if (waiting.current) return
+    if (waiting.current || hasEventMark(event, 'dropHandled')) return
     const [file, ...others] = event.dataTransfer?.files ?? []
     if (file) openFile(file)
     if (file && others.length > 0) messageInfo(`Only "${file.name}" was opened: drop one file at a time.`)
   })
+  useWindowEvent('openFileInCanvas', ({ detail }) => openFile(detail))
   return (
     <>
       {children}

@@ -2,6 +2,7 @@ import type { ToolId } from '@/annotations/tool-catalogue'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { EraserTool } from './eraser'
+import { ImageTool } from './image'
 import { InkTool } from './ink/ink-tool'
 import { withLeaderLength } from './length'
 import { drawLine } from './lines'
@@ -75,7 +76,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   area: Area,
   volume: Volume,
   rectangleArea: RectangleArea,
-  image: NOT_YET,
+  image: ImageTool,
   stamp: NOT_YET,
   signature: NOT_YET,
   snapshot: NOT_YET,

@@ -1,10 +1,13 @@
 import { type ComponentType, type ReactNode, useMemo, useRef } from 'react'
+import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { getTool, PAN_TOOL, SELECT_TOOL } from '@/annotations/tool-catalogue'
 import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { transformPoint } from '@/core/geometry/matrices'
+import { pathToString, pointsToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
+import { makeRect, rectCorners } from '@/core/geometry/rectangles'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
@@ -19,6 +22,7 @@ import {
   hasDocumentTextSelection,
 } from '../interaction/clipboard/copying'
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
+import { useFileDrop } from '../interaction/file-drop'
 import { annotationBlocks } from '../interaction/gestures/annotation-blocks'
 import { fromCanvasEscape, fromCanvasShortcut, isForCanvas } from '../interaction/gestures/canvas-keys'
 import { isAskedByKey } from '../interaction/gestures/context-menu'
@@ -37,6 +41,7 @@ import type { PointerSurface } from '../viewport/pointer-surface/pointer-surface
 import { tellPageToolStart } from '../viewport/tool-events'
 import { useViewport } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
+import { useViewportScale } from '../viewport/viewport-scale'
 
 /** What a tool has been used for */
 export interface ToolUse {
@@ -191,9 +196,26 @@ export interface BaseProps extends GripperOptions {
   readonly endChildren?: ReactNode
 }
 
+/** Where the file that hangs over the page will land */
+function DropFrame({ dimensions }: { readonly dimensions: PageDimensions }) {
+  const width = 4 / useViewportScale()
+  const corners = rectCorners(makeRect(0, 0, dimensions.width, dimensions.height))
+  const path = pointsToPath(
+    corners.map((corner) => transformPoint(corner, dimensions.inverseMatrix)),
+    true,
+  )
+  return <path d={pathToString(path)} fill="none" stroke="#5AE284" strokeWidth={width} pointerEvents="none" />
+}
+
 /** The layer of a page on which a tool works */
 export function Base({ tool: used, withStickyIcon, noCustomCursor, noIcon, ...layers }: BaseProps) {
-  const { page, tool, surface, interaction, glyph } = used
+  const { page, tool, viewport, surface, interaction, glyph } = used
+  const isDropping = useFileDrop({
+    pageIndex: page.pageIndex,
+    canMarkup: page.canMarkup,
+    isCurrentPage: () => viewport?.getCurrentItem() === page.viewportIndex,
+    mapMouse: (event) => surface.mapMouse(event),
+  })
   const { icon } = useMemo(() => renderToolCursorIcon(tool, getState(), {}), [tool])
   return (
     <>
@@ -208,6 +230,7 @@ export function Base({ tool: used, withStickyIcon, noCustomCursor, noIcon, ...la
         onContextMenu={interaction.onContextMenu}
       >
         <InteractionLayers interaction={interaction} {...layers} />
+        {isDropping && <DropFrame dimensions={page.dimensions} />}
       </Playground>
       <TextEditor interaction={interaction} viewportIndex={page.viewportIndex} />
     </>

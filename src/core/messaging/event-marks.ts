@@ -5,6 +5,10 @@ type EventMark =
   | 'viewportClickPrevented'
   /** This key has done something else than moving the view. */
   | 'preventViewportScroll'
+  /** A page takes what is dragged. */
+  | 'dropHandled'
+  /** No page may take it. */
+  | 'dropPrevented'
 
 const marks = new WeakMap<Event, Set<EventMark>>()
 
