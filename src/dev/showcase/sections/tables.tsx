@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { createContext, useContext, useMemo, useState } from 'react'
 import { EmailLink, IconTitleSubtitle, InitialsCircle } from '@/ui/kit/avatar'
 import { Button } from '@/ui/kit/button/button'
 import {
@@ -10,6 +10,8 @@ import {
   tableColumns,
 } from '@/ui/kit/data-table/data-table'
 import { TableSearch } from '@/ui/kit/data-table/table-search'
+import { DragReorder } from '@/ui/kit/drag/drag-reorder'
+import { useReorderedList } from '@/ui/kit/drag/use-reordered-list'
 import { Select } from '@/ui/kit/select/select'
 import { Heading, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
@@ -18,7 +20,7 @@ export const entry: SectionEntry = {
   group: 'molecules',
   id: 'table',
   title: 'Table',
-  words: 'DataTable TableSearch TablePlaceholder sort',
+  words: 'DataTable TableSearch TablePlaceholder DragReorder sort columns',
 }
 
 const ROLES = {
@@ -64,13 +66,35 @@ function SelectRole({ value }: { value: Role }) {
 const compareBy = (text: (person: Person) => string) => (a: TableRow<Person>, b: TableRow<Person>) =>
   text(a.original).localeCompare(text(b.original))
 
+const OrderedContext = createContext(false)
+
+/** A column is dragged by its title; over the head of another one, it takes that one's place. */
+function ColumnTitle({ id }: { id: string }) {
+  if (!useContext(OrderedContext)) return id
+  return (
+    <DragReorder.Item
+      value={id}
+      component="span"
+      axis="x"
+      boxOffset={0}
+      placeholderComponent="span"
+      placeholderStyle={{ display: 'inline-block' }}
+      getBoxNode={(node) => node?.closest('th') ?? null}
+    >
+      <DragReorder.Grip component="span" className="block rounded-sm bg-back-100 p-1">
+        {id}
+      </DragReorder.Grip>
+    </DragReorder.Item>
+  )
+}
+
 const column = tableColumns<Person>()
 const options: DataTableOptions<Person> = {
   data: PEOPLE,
   columns: [
     column.accessor(({ name, email }) => ({ name, email }), {
       id: 'Name',
-      header: () => 'Name ',
+      header: () => <ColumnTitle id="Name" />,
       sortFn: compareBy((person) => person.name),
       cell: (cell) => {
         const { name, email } = cell.getValue()
@@ -85,7 +109,7 @@ const options: DataTableOptions<Person> = {
     }),
     column.accessor('role', {
       id: 'Role',
-      header: () => 'Role',
+      header: () => <ColumnTitle id="Role" />,
       sortFn: compareBy((person) => ROLES[person.role]),
       cell: (cell) => <SelectRole value={cell.getValue()} />,
     }),
@@ -103,6 +127,29 @@ const options: DataTableOptions<Person> = {
 }
 const noPeople = { ...options, data: [] }
 
+const idOf = ({ id = '' }: { id?: string }) => id
+
+/** The last column has no title to drag it by, and stays the last. */
+function PeopleTable() {
+  const [order, setOrder] = useState<readonly string[]>(options.columns.slice(0, -1).map(idOf))
+  const [ids, handlers] = useReorderedList(order, setOrder)
+  const columns = useMemo(() => {
+    const place = (id: string) => (ids.includes(id) ? ids.indexOf(id) : ids.length)
+    return options.columns.toSorted((x, y) => place(idOf(x)) - place(idOf(y)))
+  }, [ids])
+  return (
+    <DragReorder {...handlers}>
+      <OrderedContext value>
+        <DataTable
+          options={{ ...options, columns }}
+          columnWidths={{ Role: 180, Actions: 120 }}
+          className="min-w-[560px]"
+        />
+      </OrderedContext>
+    </DragReorder>
+  )
+}
+
 export default function Tables({ id }: SectionProps) {
   const [search, setSearch] = useState('')
   return (
@@ -112,7 +159,7 @@ export default function Tables({ id }: SectionProps) {
           <TableSearch searchString={search} setSearchString={setSearch} placeholder="Search users" />
         </div>
         <TableContainer>
-          <DataTable options={options} columnWidths={{ Role: 180, Actions: 120 }} className="min-w-[560px]" />
+          <PeopleTable />
         </TableContainer>
         <Heading title="Loading, empty" />
         <div className="grid gap-6 sm:grid-cols-3">

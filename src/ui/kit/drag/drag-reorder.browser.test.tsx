@@ -44,11 +44,17 @@ async function dragFirstOverThird() {
 
 test('an item goes where it is dragged, and its owner hears of it once', async () => {
   const onOrder = open()
+  const onClick = vi.fn()
+  find('#a').addEventListener('click', onClick)
   await dragFirstOverThird()
   expect(onOrder).not.toHaveBeenCalled()
   await realInput.mouse('up', [150, 20])
   await vi.waitFor(() => expect(onOrder.mock.calls).toEqual([[['b', 'c', 'a', 'd']]]))
   expect([shown(), find('#a').getBoundingClientRect().x]).toEqual(['bcad', 120])
+  expect(onClick).not.toHaveBeenCalled()
+  await realInput.mouse('down', [150, 20])
+  await realInput.mouse('up', [152, 20])
+  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
 })
 
 test.each<[string, () => unknown, string]>([

@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { UnexpectedError } from '@/core/errors'
+import { ORIGIN } from '@/core/geometry/points'
 import { refCurrent } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { DragAndDrop, type DragAndDropProps } from './drag-and-drop'
@@ -81,6 +82,19 @@ export interface DragReorderItemProps extends ItemFields, Omit<ComponentProps<'d
 }
 
 const DEFAULT_BOX_OFFSET = -12
+/** Pixels that a hand may tremble in a click */
+const CLICK_TOLERANCE = 4
+
+/** The dragged element lies under the pointer again when that is let go, so the browser adds a click. */
+function swallowClick() {
+  const end = new AbortController()
+  const swallow = (event: Event) => {
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  window.addEventListener('click', swallow, { capture: true, signal: end.signal })
+  setTimeout(() => end.abort())
+}
 
 function Item({
   value,
@@ -139,8 +153,9 @@ function Item({
         setSize(drag.current.size)
       },
       onMove: (moved) => drag.current?.move(moved),
-      onStop(event) {
+      onStop(event, moved = ORIGIN) {
         if (event.type === 'pointercancel') return cancel()
+        if (drag.current && Math.hypot(moved.x, moved.y) >= CLICK_TOLERANCE) swallowClick()
         const dropped = drag.current
         drag.current = undefined
         dropped?.drop(placeholder.current).then(() => setSize(null))
