@@ -61,16 +61,20 @@ export function soundRecords<T>(
     leaveOut(records)
     return {}
   }
-  const sound: Record<string, T> = {}
-  let isSame = true
-  for (const [id, record] of Object.entries(records)) {
+  // Copied only when something is wrong: there may be thousands of markups.
+  let sound: Record<string, T> | undefined
+  for (const id of Object.keys(records)) {
+    const record = records[id]
     // What every object inherits can be nobody's id.
     const parsed = id in {} ? undefined : parse(record, id)
-    if (parsed === undefined) leaveOut(record)
-    else sound[id] = parsed
-    isSame &&= parsed === record && parsed !== undefined
+    if (parsed === record && parsed !== undefined) continue
+    sound ??= { ...(records as Record<string, T>) }
+    if (parsed === undefined) {
+      leaveOut(record)
+      delete sound[id]
+    } else sound[id] = parsed
   }
-  return isSame ? (records as Record<string, T>) : sound
+  return sound ?? (records as Record<string, T>)
 }
 
 export const soundItems = <T>(items: readonly unknown[], parse: (item: unknown) => T | undefined): readonly T[] =>
@@ -97,7 +101,8 @@ export const recordParser =
   (stored: unknown): T | undefined => {
     if (!isPlainObject(stored)) return undefined
     let record = stored
-    for (const [name, value] of Object.entries(stored)) {
+    for (const name of Object.keys(stored)) {
+      const value = stored[name]
       const check = checks[name]
       if (value === null || value === undefined || !check || check(value)) continue
       if (record === stored) record = { ...stored }

@@ -23,9 +23,10 @@ export const isMapOf =
   (value) =>
     isPlainObject(value) && Object.values(value).every(check)
 /** An object with these fields; it may have others. */
-export const hasFields =
-  (checks: Readonly<Record<string, Check>>): Check =>
-  (value) =>
-    isPlainObject(value) && Object.entries(checks).every(([name, check]) => check(value[name]))
+export function hasFields(checks: Readonly<Record<string, Check>>): Check {
+  // Once, for there may be millions of points to check.
+  const entries = Object.entries(checks)
+  return (value) => isPlainObject(value) && entries.every(([name, check]) => check(value[name]))
+}
 
 export const isGiven = (value: unknown): boolean => value !== undefined && value !== null

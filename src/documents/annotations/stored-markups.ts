@@ -10,13 +10,18 @@ type ById<T> = Readonly<Record<string, T>>
 
 const isSimple = (check: Check) => [isText, isNumber, isFlag].includes(check)
 
+type Command = { readonly type?: unknown } | null
+
+/** Without the checks that tell more: a document may have a million points. */
+const isGeometry: Check = (value) => Array.isArray(value) && value.every((command: Command) => isText(command?.type))
+
 /** Less strict than for what comes from outside: we wrote these ourselves, and nothing of them may get lost. */
 const parseMarkup = recordParser<AnnotationRecord>(
   {
     ...Object.fromEntries(Object.entries(ANNOTATION_CHECKS).filter(([, check]) => isSimple(check))),
     type: isAnnotationType,
     matrix: ANNOTATION_CHECKS.matrix,
-    geometry: isListOf(hasFields({ type: isText })),
+    geometry: isGeometry,
     bounds: isPlainObject,
   },
   'id',
