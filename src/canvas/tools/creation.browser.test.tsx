@@ -8,7 +8,7 @@ import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { selectCurrentTool, setCurrentTool } from '../toolbox/current-tool'
+import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
@@ -69,12 +69,36 @@ test.each<[string, ToolId, Point, 'shift'[], object[]]>([
       { type: 'L', x: 200.12, y: 700 },
     ],
   ],
+  [
+    'a line that keeps to steps of 30 degrees with Shift, and its length',
+    'snaplessLine',
+    [260, 40],
+    ['shift'],
+    [
+      { type: 'M', x: 100, y: 700 },
+      { type: 'L', x: 142.43, y: 773.48 },
+    ],
+  ],
 ])('draws %s', async (_, toolId, to, modifiers, geometry) => {
   open(toolId)
   await drag([FIRST, [FIRST[0] + 3, FIRST[1]], to], { modifiers })
   const [markup] = markups()
   expect(markup).toMatchObject({ geometry, userId: 'guest', pageId: SAMPLE_PAGE.pageId, stroke: '#E11D2E' })
   expect(getPageSelection(getState(), SAMPLE_PAGE)).toEqual([markup?.id])
+})
+
+test('a length stands clear of what it measures by as much as its caption needs, or as the tool says', async () => {
+  open('length')
+  await drag([FIRST, [300, 100]])
+  dispatch(setToolProperties('length', { hasDefaultLeaderLength: true }))
+  await drag([
+    [200, 300],
+    [300, 300],
+  ])
+  expect(markups().map(({ type, lengthOffset }) => [type, lengthOffset])).toEqual([
+    ['length', 0],
+    ['length', 15.3125],
+  ])
 })
 
 test('shows the markup while it is drawn, and stores nothing when Escape takes it back', async () => {

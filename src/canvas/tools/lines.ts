@@ -1,3 +1,4 @@
+import { degreesToRadians, snapAngleAroundPivot } from '@/core/geometry/angles'
 import { type Path, pointsToPath, roundPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
@@ -70,3 +71,11 @@ export function snapPolylinePoints(
 
 /** Lines and arrows */
 export const drawLine = snapDragPath((start, end) => roundPath(pointsToPath([start, end])), { angle: true })
+
+const FREE_ANGLE_STEP = degreesToRadians(30)
+
+/** Ends just where the pointer is; Shift keeps to steps of 30 degrees. */
+export const drawFreeLine: DragMapper = (start) => (at) => {
+  const end = hasModifiers(at, drawSnapToAngleModifiers) ? snapAngleAroundPivot<'page'>(at, start, FREE_ANGLE_STEP) : at
+  return roundPath(pointsToPath([start, end]))
+}

@@ -1,11 +1,12 @@
-import type { ToolId } from '@/annotations/tool-catalogue'
+import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
+import type { ToolSettings } from '@/annotations/tool-styles'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { EraserTool } from './eraser'
 import { ImageTool } from './image'
 import { InkTool } from './ink/ink-tool'
 import { withLeaderLength } from './length'
-import { drawLine } from './lines'
+import { drawFreeLine, drawLine } from './lines'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
@@ -18,6 +19,13 @@ const Highlighter: PageToolComponent = (page) => <InkTool {...page} />
 const Tape: PageToolComponent = (page) => <InkTool {...page} inkType="tape" />
 const LassoSelect: PageToolComponent = (page) => <SelectTool {...page} isLassoSelect />
 const Line: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawLine} />
+// They have no settings of their own.
+const { line } = TOOL_CATALOGUE
+const backwardsArrow: ToolSettings = { ...line, startStyle: 'openArrow' }
+const FreeLine: PageToolComponent = (page) => <DragAndDropTool actualTool={line} {...page} mapper={drawFreeLine} />
+const BackwardsArrow: PageToolComponent = (page) => (
+  <DragAndDropTool actualTool={backwardsArrow} {...page} mapper={drawFreeLine} />
+)
 const Length: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawLine} complete={withLeaderLength} />
 const Rectangle: PageToolComponent = (page) => <DragAndDropTool {...page} mapper={drawRectangle} />
 const PolyLine: PageToolComponent = (page) => <PolygonTool {...page} type="polyLine" />
@@ -55,8 +63,8 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   eraserSelect: EraserTool,
   line: Line,
   arrow: Line,
-  snaplessLine: NOT_YET,
-  snaplessBackwardsArrow: NOT_YET,
+  snaplessLine: FreeLine,
+  snaplessBackwardsArrow: BackwardsArrow,
   rectangle: Rectangle,
   cloud: Rectangle,
   ellipse: Ellipse,

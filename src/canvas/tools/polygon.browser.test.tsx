@@ -106,6 +106,25 @@ test('an area that crosses itself says so and is not kept', async () => {
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'area' }]))
 })
 
+test('a finger sets points, with taps and by drags, and ends with a tap on the first one', async () => {
+  open('area')
+  const tap = async (at: Point) => {
+    await realInput.touch('start', at)
+    await realInput.touch('end')
+    await wait(50)
+  }
+  await tap(A)
+  await tap(B)
+  await realInput.touch('start', [500, 400])
+  await realInput.touch('move', [480, 360])
+  await realInput.touch('move', C)
+  await realInput.touch('end')
+  await wait(50)
+  expect([vertices(), markups()]).toEqual([3, []])
+  await tap(A)
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'area' }]))
+})
+
 test('buttons above the shape keep it or give it up, also on a turned page', async () => {
   open('polygon', 1)
   await click(A, B, C)

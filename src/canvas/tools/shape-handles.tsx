@@ -49,6 +49,7 @@ export function ShapeHandles(props: ShapeHandlesProps) {
   const above: DisplayPoint = { x: (left + right) / 2, y: top }
   const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
   const canEnd = !refusals.complete || !refusals.close
+  const touchSize = matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE
   return (
     <Graphics.Absolute>
       {places.map((place, index) => {
@@ -63,7 +64,7 @@ export function ShapeHandles(props: ShapeHandlesProps) {
               point={place}
               scale={scale}
               width={isPossible ? ENDING_SIZE : MARKER_SIZE}
-              touchSize={matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE}
+              touchSize={touchSize}
               stroke={isPossible ? POSSIBLE_COLOR : refusal === 'invalid' ? REFUSED_COLOR : SELECTION_COLOR}
               isInactive={isBusy}
               onPress={(press) => onPressVertex(index, press)}
@@ -79,6 +80,7 @@ export function ShapeHandles(props: ShapeHandlesProps) {
         offset={{ x: -BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
         scale={scale}
         width={SATELLITE_SIZE}
+        touchSize={touchSize}
         stroke={isInvalid ? REFUSED_COLOR : undefined}
         isInactive={isBusy || !(canEnd || isInvalid)}
         isFading
@@ -96,6 +98,7 @@ export function ShapeHandles(props: ShapeHandlesProps) {
         offset={{ x: BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
         scale={scale}
         width={SATELLITE_SIZE}
+        touchSize={touchSize}
         isInactive={isBusy}
         isFading
         onPress={onCancel}

@@ -12,6 +12,7 @@ import {
   getBookScale,
   getPendingScale,
   getRecentScales,
+  normalizeScaleSettings,
   type PageScale,
   resolveScale,
   type ScaleChoice,
@@ -48,6 +49,18 @@ test('a measurement uses its preset, else its page’s scale, else 1:1 in the us
   expect(getAnnotationScale({ pageId: 'p' })).toBe(scale)
   store.dispatch({ type: 'documents/remove', payload: ['d'] })
   expect(resolve('p')).toBe(IMPERIAL_IDENTITY)
+})
+
+test.each<[string, Partial<ScaleChoice>, object]>([
+  ['a factor alone', { factor: 100 }, { fromValue: 1, fromUnit: 'mm', toValue: 0.1, toUnit: 'm', displayUnit: 'm' }],
+  ['a factor for feet', { factor: 48, unit: 'ft' }, { fromValue: 1, fromUnit: 'in', toValue: 4, toUnit: 'ft' }],
+  [
+    'a calibration',
+    { fromValue: 2, fromUnit: 'cm', toValue: 3, toUnit: 'm', displayUnit: 'km' },
+    { fromValue: 2, fromUnit: 'cm', toValue: 3, toUnit: 'm', displayUnit: 'km' },
+  ],
+])('a form shows %s as lengths on paper and in the world', (_, stored, settings) => {
+  expect(normalizeScaleSettings({ ...scale, ...stored })).toMatchObject({ ...settings, precision: 2 })
 })
 
 test('the caption of a measurement stands as it was made where its page is not known', () => {

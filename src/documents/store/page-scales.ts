@@ -1,6 +1,7 @@
 import { getMeasurementUnit } from '@/account/settings'
 import { setPageLookup } from '@/annotations/measurement/page-lookup'
 import {
+  type Calibration,
   getPresetScale,
   IMPERIAL_IDENTITY,
   METRIC_IDENTITY,
@@ -9,6 +10,7 @@ import {
   scaleFactor,
 } from '@/annotations/measurement/scales'
 import {
+  convertLength,
   decimalEquivalentUnit,
   isImperialUnit,
   pdfUnitFromApi,
@@ -131,6 +133,40 @@ setPageLookup({
   getScale: (place) => scaleSelector(place)(store.getState()),
   getTurns: (pageId) => (pageId ? getPageById(pageId)(store.getState())?.dimensions?.turns : undefined),
 })
+
+/** A scale as forms show it: so much on the paper is so much in the world. */
+export interface ScaleSettings extends Calibration {
+  readonly displayUnit: UnitId
+  readonly precision: number
+  readonly presetScaleId?: string | null | undefined
+}
+
+/** Earlier versions stored a factor alone: then one unit of the paper is said to be so much in the world. */
+export function normalizeScaleSettings(scale: ScaleChoice): ScaleSettings {
+  const { fromValue, fromUnit, toValue, toUnit, displayUnit, factor, unit, precision, presetScaleId } = scale
+  if (fromValue && fromUnit && toValue && toUnit) {
+    return { fromValue, fromUnit, toValue, toUnit, displayUnit: displayUnit ?? toUnit, precision, presetScaleId }
+  }
+  const paperUnit = isImperialUnit(unit) ? 'in' : 'mm'
+  const length = convertLength(factor, { fromUnit: paperUnit, toUnit: unit })
+  return {
+    fromValue: 1,
+    fromUnit: paperUnit,
+    // Without the noise of the conversion
+    toValue: Number(length.toPrecision(12)),
+    toUnit: unit,
+    displayUnit: unit,
+    precision,
+  }
+}
+
+/** Of a page that has a scale of its own; pages count from 0. */
+export const currentPageScaleSettings =
+  (documentId: string, pageIndex: number) =>
+  (state: RootState): ScaleSettings | undefined => {
+    const scale = getPageScale(state, getDocumentPageIds(documentId)(state)[pageIndex])
+    return scale && normalizeScaleSettings(scale)
+  }
 
 // ---- choosing scales ----
 
