@@ -1,8 +1,12 @@
+import { availableParallelism, loadavg } from 'node:os'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
 import { findChromium, leanChromium } from './scripts/chromium.mjs'
 import { keptModules, packagesOfThePage } from './scripts/test-modules.mjs'
 import viteConfig from './vite.config.ts'
+
+/** How many times as long everything takes because of what the machine does besides. */
+const slowness = Math.max(1, (loadavg()[0] ?? 0) / availableParallelism())
 
 export default mergeConfig(
   viteConfig,
@@ -11,8 +15,9 @@ export default mergeConfig(
     optimizeDeps: { include: packagesOfThePage(), noDiscovery: true },
     test: {
       // Ends what hangs, and nothing that a busy machine is slow to finish.
-      testTimeout: 60_000,
-      hookTimeout: 60_000,
+      testTimeout: 120_000 * slowness,
+      hookTimeout: 120_000 * slowness,
+      provide: { longestWait: 40_000 * slowness },
       setupFiles: ['vitest.setup.ts'],
       // Only what is slow by far: most tests of the page wait for a browser.
       slowTestThreshold: 10_000,
@@ -25,6 +30,7 @@ export default mergeConfig(
             exclude: ['**/*.browser.test.ts'],
             benchmark: { include: ['bench/**/*.node.bench.ts'] },
             environment: 'node',
+            isolate: false,
           },
         },
         {
