@@ -4,14 +4,17 @@ import { ClassicIcon } from '@/ui/older-kits/classic-icon'
 import type { InputTypeProps } from '@/ui/older-kits/input/input-box'
 import type { InputFieldProps } from '@/ui/older-kits/input/input-field'
 import { InputType } from '@/ui/older-kits/input/input-type'
-import { Row, Section, type SectionProps } from '../section'
+import { Messages } from '@/ui/toasts/toast-banners'
+import { FileArea } from '../deprecated/file-area'
+import { InviteForm, OpenFileButton } from '../deprecated/invite-form'
+import { Heading, Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
 export const entry: SectionEntry = {
   group: 'atoms',
   id: 'inputDeprecated',
   title: 'Inputs (deprecated)',
-  words: 'InputType ClassicInput InputBase',
+  words: 'InputType ClassicInput InputBase ClassicForm OpenFileInput ClassicProgressBar ClassicProgressPie',
   deprecated: true,
 }
 
@@ -54,6 +57,14 @@ export default function DeprecatedInputs({ id }: SectionProps) {
           <SeriesInput size={size} label="Other" renderInput={WithDetails} />
         </Row>
       ))}
+      <Heading title="In a form" note="A server may refuse it: this e-mail address is taken." />
+      <InviteForm />
+      <Heading title="Files and progress" />
+      <Row label="Files">
+        <OpenFileButton />
+        <FileArea />
+      </Row>
+      <Messages />
     </Section>
   )
 }

@@ -1,6 +1,7 @@
 import { createElement, type ElementType, Fragment, type ReactNode } from 'react'
 import { ClassicButton } from '../button/classic-button'
 import type { ClassicIconButtonProps } from '../button/classic-icon-button'
+import { parseClassicVariants } from '../button/classic-looks'
 import { ClassicIcon } from '../classic-icon'
 import { ClassicDialog, type ClassicDialogProps } from '../dialog/classic-dialog'
 import type { InputTypeProps } from '../input/input-box'
@@ -23,9 +24,11 @@ function SuperSelectButton({
   ...rest
 }: SelectButtonProps) {
   const turn = !icon && isActive && 'rotate-1/2'
+  const [, { size }] = parseClassicVariants(rest)
   return (
     <ClassicButton.Icon
       {...rest}
+      size={size ?? 'md'}
       {...(showIcon && { icon: icon ?? 'chevronDown', iconSize })}
       iconStyle={['flex-shrink-none transition', turn]}
       style={['border rounded-md w-full box flex items-center justify-between', style]}
