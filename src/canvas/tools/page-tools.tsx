@@ -1,5 +1,6 @@
 import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
 import type { ToolSettings } from '@/annotations/tool-styles'
+import { CalloutTool } from './callout'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { EraserTool } from './eraser'
@@ -7,6 +8,7 @@ import { ImageTool } from './image'
 import { InkTool } from './ink/ink-tool'
 import { withLeaderLength } from './length'
 import { drawFreeLine, drawLine } from './lines'
+import { NoteTool } from './note'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
@@ -71,8 +73,8 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   polyLine: PolyLine,
   polygon: Polygon,
   text: TextTool,
-  callout: NOT_YET,
-  note: NOT_YET,
+  callout: CalloutTool,
+  note: NoteTool,
   textHighlight: TextHighlight,
   textUnderline: TextUnderline,
   textSquiggly: TextSquiggly,

@@ -191,6 +191,8 @@ export interface BaseProps extends GripperOptions {
   readonly noCustomCursor?: boolean | string | undefined
   /** Shows no picture of the tool beside the pointer. */
   readonly noIcon?: boolean | undefined
+  /** What the tool draws takes the cursor's place. */
+  readonly noCursorWhileDragging?: boolean | undefined
   readonly children?: ReactNode
   /** Drawn over the selection */
   readonly endChildren?: ReactNode
@@ -208,7 +210,14 @@ function DropFrame({ dimensions }: { readonly dimensions: PageDimensions }) {
 }
 
 /** The layer of a page on which a tool works */
-export function Base({ tool: used, withStickyIcon, noCustomCursor, noIcon, ...layers }: BaseProps) {
+export function Base({
+  tool: used,
+  withStickyIcon,
+  noCustomCursor,
+  noIcon,
+  noCursorWhileDragging,
+  ...layers
+}: BaseProps) {
   const { page, tool, viewport, surface, interaction, glyph } = used
   const isDropping = useFileDrop({
     pageIndex: page.pageIndex,
@@ -227,6 +236,7 @@ export function Base({ tool: used, withStickyIcon, noCustomCursor, noIcon, ...la
         glyph={glyph}
         withStickyIcon={withStickyIcon}
         noCustomCursor={noCustomCursor}
+        noCursorWhileDragging={noCursorWhileDragging}
         onContextMenu={interaction.onContextMenu}
       >
         <InteractionLayers interaction={interaction} {...layers} />
