@@ -1,11 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { AnnotationRecord } from '@/annotations/records'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import type { ToolId } from '@/annotations/tool-catalogue'
+import { makeRect, rectHeight, ZERO_RECT } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
-import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { uiSet } from '@/core/store/ui-state'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
-import { getPageSelection } from '@/documents/annotations/selection'
+import { clearAllSelections, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../toolbox/current-tool'
@@ -19,14 +24,15 @@ beforeEach(async () => {
   setWholeState(initialState)
 })
 
-function open(turns = 0) {
-  dispatch(setCurrentTool('text'))
-  mount(
+function screen(toolId: ToolId, turns = 0) {
+  dispatch(setCurrentTool(toolId))
+  return (
     <div style={{ width: 900, height: 800 }}>
-      <SampleToolPage toolId="text" turns={turns} />
-    </div>,
+      <SampleToolPage key={toolId} toolId={toolId} turns={turns} />
+    </div>
   )
 }
+const open = (toolId: ToolId, turns?: number) => mount(screen(toolId, turns))
 
 const markups = (): AnnotationRecord[] => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
 const area = () => document.querySelector<HTMLTextAreaElement>('[data-text-annotation-input]')
@@ -40,7 +46,7 @@ async function click(at: Point) {
 }
 
 test.each([0, 1, 2, 3])('a click writes a text where it was, upright on a page turned %s times', async (turns) => {
-  open(turns)
+  open('text', turns)
   await click([400, 300])
   expect(document.activeElement).toBe(area())
   const { left, top, width, height } = area()?.getBoundingClientRect() ?? new DOMRect()
@@ -54,4 +60,92 @@ test.each([0, 1, 2, 3])('a click writes a text where it was, upright on a page t
   expect([area(), markups()[0]?.placeholder]).toEqual([null, undefined])
   await canvasHistoryBookUndo(SAMPLE_PAGE)
   expect(markups()).toEqual([])
+})
+
+test('nothing is kept of an empty box, and the press that ends the writing places no other', async () => {
+  open('text')
+  await click([400, 300])
+  await click([500, 500])
+  expect([markups(), area()]).toEqual([[], null])
+  await click([400, 300])
+  await userEvent.keyboard('Words')
+  await click([500, 500])
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Words' }]))
+  expect(area()).toBeNull()
+})
+
+const text = normalizeAnnotation({
+  id: 'text',
+  type: 'text',
+  userId: 'guest',
+  content: 'Old words',
+  strokeWidth: 16,
+  stroke: '#000000',
+  bounds: makeRect(100, 400, 200, 418),
+})
+
+/** Begins to write in a stored text, and writes. */
+async function rewrite(words: string) {
+  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, { text }), SAMPLE_PAGE, ['text']))
+  setDocumentPages(SAMPLE_PAGE.documentId, [
+    { id: SAMPLE_PAGE.pageId, index: 0, dimensions: pageDimensionsFromCrop([0, 800, 600, 0], 0) },
+  ])
+  const draw = open('select')
+  uiSet('canvasEditTextAnnotation', 'text')
+  await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+  if (words) await userEvent.keyboard(words)
+  else await userEvent.clear(area() as Element)
+  return draw
+}
+
+test.each<[string, (draw: ReturnType<typeof open>) => unknown]>([
+  ['the keys went elsewhere', () => area()?.blur()],
+  ['another tool was chosen', (draw) => draw(screen('ink'))],
+  ['the page was left', () => window.dispatchEvent(new PageTransitionEvent('pagehide'))],
+  ['something else was selected', () => dispatch(clearAllSelections())],
+])('the words stay when %s, in a box that fits them and as one step', async (_, end) => {
+  end(await rewrite(' and new ones'))
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ id: 'text', content: 'Old words and new ones' }]))
+  expect(rectHeight(markups()[0]?.bounds ?? ZERO_RECT)).toBeGreaterThan(2 * 16)
+  await canvasHistoryBookUndo(SAMPLE_PAGE)
+  expect(markups()).toMatchObject([{ content: 'Old words' }])
+})
+
+test('an emptied text is deleted', async () => {
+  await rewrite('')
+  area()?.blur()
+  await vi.waitFor(() => expect(markups()).toEqual([]))
+})
+
+test('new words in a text that somebody has deleted come back', async () => {
+  await rewrite(' again')
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, {}))
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'text', content: 'Old words again' }]))
+})
+
+test('a callout has its box where the drag leads, and is written at once', async () => {
+  open('callout')
+  await realInput.mouse('down', [300, 300])
+  for (const x of [310, 400]) await realInput.mouse('move', [x, 310])
+  await realInput.mouse('up', [400, 310])
+  await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+  await userEvent.keyboard('Here{Escape}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'callout', content: 'Here' }]))
+  const [, knee, corner, opposite] = markups()[0]?.geometry ?? []
+  if (!knee || !corner || !opposite || !('x' in knee && 'x' in corner && 'x' in opposite)) throw new Error('no callout')
+  expect(opposite.x - corner.x).toBeCloseTo(80, 0)
+  expect(Math.max(corner.y, opposite.y)).toBeLessThan(knee.y)
+})
+
+test('a note is placed with its text, and not when it is cancelled', async () => {
+  open('note')
+  await click([300, 300])
+  await userEvent.keyboard('Look here')
+  await userEvent.click(page.getByRole('button', { name: 'Add note' }))
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'note', content: 'Look here' }]))
+  await wait(300)
+  await click([500, 500])
+  await userEvent.keyboard('Never mind{Escape}')
+  await vi.waitFor(() => expect(document.querySelector('[role="dialog"]')).toBeNull())
+  expect(markups()).toHaveLength(1)
 })

@@ -4,21 +4,25 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 
-/** Escape that leaves a text field must not do anything on the page as well: there, it is the release that counts. */
-let wasPressedInText = false
+/** Nobody is writing or answering a dialog. */
+export const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
+
+/** Escape that leaves a text field or a dialog must not do anything on the page as well: there, it is the release that counts. */
+let wasPressedElsewhere = false
 
 if (globalThis.document) {
   const rememberFocus = () => {
-    wasPressedInText = isTextEntryTarget({ target: document.activeElement })
+    wasPressedElsewhere = !isForCanvas()
   }
   document.addEventListener('keydown', rememberFocus, true)
+  // A dialog closes also when the focus has left it.
+  window.addEventListener('keydown', (event) => {
+    wasPressedElsewhere ||= event.defaultPrevented
+  })
   window.addEventListener('blur', () => {
-    wasPressedInText = false
+    wasPressedElsewhere = false
   })
 }
-
-/** Nobody is writing or answering a dialog. */
-export const isForCanvas = () => !isDialogFocused() && !isTextEntryTarget({ target: document.activeElement })
 
 /** Shortcuts, while the keys belong to the canvas. */
 export const fromCanvasShortcut = (...shortcuts: KeyboardShortcut[]): Observable<KeyboardEvent> =>
@@ -28,7 +32,7 @@ export const fromCanvasShortcut = (...shortcuts: KeyboardShortcut[]): Observable
 export const fromCanvasEscape = (): Observable<KeyboardEvent> =>
   fromEvent<KeyboardEvent>(document, 'keyup').pipe(
     filter(({ keyCode }) => keyCodeMatches(keyCode, 'escape') || keyCodeMatches(keyCode, 'backquote')),
-    filter(() => !wasPressedInText && !isDialogFocused()),
+    filter(() => !wasPressedElsewhere && !isDialogFocused()),
   )
 
 /** Keyboards without a delete key have a backspace key in its place. */

@@ -175,8 +175,11 @@ export class PageInteraction {
   /** A click on the page. Tapes are peeled off by it, or stuck on again. */
   clickSelect(at: PlaygroundGestureEvent, { withTextEdit = false } = {}): void {
     const { canSelect = true, markups } = this.state
+    const isSecond = this.#isSecondClick(at.event)
     if (!hasModifiers(at, toggleFromSelectionModifiers)) this.#lastClickTime = at.event.timeStamp
     if (!canSelect) return
+    // The frame of what the first one has selected may not be there yet.
+    if (isSecond && this.find([at]).some((id) => markups.selection.includes(id)) && this.#open(at)) return
     const chosen = operationFor(at)
     this.selectAtPoints([at], {
       withTextEdit,
@@ -267,7 +270,7 @@ export class PageInteraction {
   readonly releaseSelection = (event: PointerEvent): void => {
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
     if (event.button !== 0 || this.surface.dragAndDropBeyondThreshold || isOnHandle) return
-    const isSecond = event.timeStamp - this.#lastClickTime <= DOUBLE_CLICK_TIME
+    const isSecond = this.#isSecondClick(event)
     this.#lastClickTime = event.timeStamp
     const at = this.surface.mapMouse(event)
     if (isSecond) return void this.#open(at)
@@ -278,13 +281,20 @@ export class PageInteraction {
     else this.selectAtPoints([at])
   }
 
-  #open(at: PlaygroundGestureEvent): void {
+  #isSecondClick({ timeStamp }: Event): boolean {
+    return timeStamp - this.#lastClickTime <= DOUBLE_CLICK_TIME
+  }
+
+  /** Whether there was something to open */
+  #open(at: PlaygroundGestureEvent): boolean {
     const { isLockedSelection, selectedAnnotations } = this.state.markups
-    if (isLockedSelection) return
+    if (isLockedSelection) return false
     const annotation = onlyOne(selectedAnnotations)
-    if (annotation && getAnnotationType(annotation) === 'hyperlink') return void this.#follow(annotation)
+    const isLink = annotation && getAnnotationType(annotation) === 'hyperlink'
     const text = annotation && hasText(annotation) ? annotation : this.#textAt(at)
-    if (text) this.editText(text.id)
+    if (isLink) this.#follow(annotation)
+    else if (text) this.editText(text.id)
+    return Boolean(isLink || text)
   }
 
   /** Within a selection of several markups, a text can be written, too. */
