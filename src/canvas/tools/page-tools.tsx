@@ -4,6 +4,7 @@ import { CalloutTool } from './callout'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
 import { EraserTool } from './eraser'
+import { HyperlinkTool } from './hyperlink'
 import { ImageTool } from './image'
 import { InkTool } from './ink/ink-tool'
 import { withLeaderLength } from './length'
@@ -90,7 +91,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   stamp: NOT_YET,
   signature: NOT_YET,
   snapshot: NOT_YET,
-  hyperlink: NOT_YET,
+  hyperlink: HyperlinkTool,
   bookmark: NOT_YET,
   markupLibrary: NOT_YET,
   laserPointer: ELSEWHERE,

@@ -2,10 +2,7 @@ import { createContext, type ReactNode, type RefObject, useContext, useState } f
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 
 /** The open document, on which tools keep what they have begun */
-export interface OpenDocument extends DocumentHandle {
-  /** The area of a page that a link is to lead to is being picked. */
-  hyperlinkCreation?: { readonly cleanup: () => void } | undefined
-}
+export interface OpenDocument extends DocumentHandle {}
 
 type DocumentRef = RefObject<OpenDocument | null>
 

@@ -98,7 +98,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   useViewSettingsParameter()
   useViewerCommands(documentKey, viewer)
   useLeaveGuard()
-  useHyperlinkCreationCleanup(documentKey, documentRef)
+  useHyperlinkCreationCleanup(documentKey)
 
   function onClick(event: PointerEvent) {
     dispatch(clearBookSelection(documentKey))

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { getState } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { clamp } from '@/core/values/numbers'
+import { buildHyperlinkUri, parseWebAddress } from '@/documents/store/page-links'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
+import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { messageText } from '@/ui/messages/lookup'
+
+type LinkType = 'website' | 'page' | 'area'
+
+const TYPES: readonly LinkType[] = ['website', 'page', 'area']
+
+const validateAddress = (text: string) => (parseWebAddress(text) ? undefined : 'Invalid URL')
+
+function validatePageNumber(last: number) {
+  return (text: string) => {
+    const number = Number(text)
+    if (!Number.isInteger(number)) return 'not a number'
+    if (number < 1) return 'min. 1'
+    return number > last ? `max. ${last}` : undefined
+  }
+}
+
+interface HyperlinkFormProps {
+  readonly pageKey: PageKey
+  readonly pageCount: number
+  /** From 1: the page in view */
+  readonly currentPage: number
+  readonly onClose: () => void
+  readonly onSubmit: (uri: string) => void
+  readonly onSelectArea: (pageNumber: number) => void
+}
+
+function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onSelectArea }: HyperlinkFormProps) {
+  const [type, setType] = useState<LinkType>('website')
+  const form = useAppForm({
+    defaultValues: { location: '', pageNumber: String(currentPage) },
+    onSubmit({ value }) {
+      const pageNumber = clamp(Number(value.pageNumber), 1, pageCount)
+      if (type === 'area') return onSelectArea(pageNumber)
+      const pageId = getPageAtIndex(pageKey.documentId, pageNumber - 1)(getState())?.id
+      const uri = buildHyperlinkUri({ type, url: value.location.trim(), pageNumber, pageId, documentKey: pageKey })
+      if (uri) onSubmit(uri)
+    },
+  })
+  return (
+    <form.AppForm>
+      <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
+        <Dialog.Title className="text-lg">{messageText('canvas.hyperlink.add.form.title')}</Dialog.Title>
+        <RadioGroup.Root
+          pill
+          buttonGroup
+          size="sm"
+          aria-label="Link to"
+          value={type}
+          onValueChange={(next) => setType(next as LinkType)}
+        >
+          {TYPES.map((name) => (
+            <RadioGroup.Item key={name} value={name} shape="pill" color="primary">
+              {messageText(`canvas.hyperlink.type.${name}`)}
+            </RadioGroup.Item>
+          ))}
+        </RadioGroup.Root>
+        {type === 'website' ? (
+          <form.AppField
+            name="location"
+            validators={fieldValidators({ validate: [validateRequired, validateAddress] })}
+          >
+            {(field) => (
+              <field.LabelInputField
+                autoFocus
+                label={messageText('canvas.hyperlink.form.label.web')}
+                placeholder={window.location.origin}
+              />
+            )}
+          </form.AppField>
+        ) : (
+          <form.AppField name="pageNumber" validators={fieldValidators({ validate: validatePageNumber(pageCount) })}>
+            {(field) => (
+              <div className="flex items-end gap-2">
+                <field.LabelInputField
+                  autoFocus={type === 'page'}
+                  className="flex-1"
+                  label={messageText('canvas.hyperlink.form.label.pageNumber')}
+                />
+                <Button outline ghost size="sm" className="h-9" onClick={() => field.handleChange(String(currentPage))}>
+                  {messageText('canvas.hyperlink.form.button.useCurrentPage')}
+                </Button>
+              </div>
+            )}
+          </form.AppField>
+        )}
+        <div className="flex justify-end gap-2">
+          <Button ghost size="sm" onClick={onClose}>
+            {messageText('canvas.hyperlink.form.button.cancel')}
+          </Button>
+          <form.Submit primary plain size="sm" allowNoChange={type !== 'website'}>
+            {messageText(
+              type === 'area' ? 'canvas.hyperlink.form.button.chooseArea' : 'canvas.hyperlink.form.button.create',
+            )}
+          </form.Submit>
+        </div>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+/** Asks where a link is to lead. */
+export function HyperlinkDialog(props: HyperlinkFormProps) {
+  return (
+    <Dialog.Root open onOpenChange={(isOpen) => !isOpen && props.onClose()}>
+      <Dialog.Content size="sm" aria-describedby={undefined}>
+        <HyperlinkForm {...props} />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}

@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { dispatch, getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { setCurrentTool } from '../toolbox/current-tool'
+import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+
+const initialState = getState()
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+  dispatch(setCurrentTool('hyperlink'))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId="hyperlink" />
+    </div>,
+  )
+  await realInput.mouse('down', [200, 100])
+  await realInput.mouse('move', [300, 150])
+  await realInput.mouse('up', [300, 150])
+})
+
+const links = () => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}).map(({ uri }) => uri)
+
+test('a link is kept with its address, and no address runs as a script', async () => {
+  const address = page.getByLabelText('Web address (URL)')
+  await userEvent.fill(address, 'javascript:alert(1)')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Invalid URL')
+  expect(links()).toEqual([])
+  await userEvent.fill(address, 'example.com/plan')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(links()).toEqual(['http://example.com/plan']))
+})
+
+test('nothing stays on the page when the question is closed', async () => {
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await vi.waitFor(() => expect([links(), getToolsAnnotation()]).toEqual([[], null]))
+})

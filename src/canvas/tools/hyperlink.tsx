@@ -1,0 +1,105 @@
+import { Suspense, useState } from 'react'
+import type { AnnotationRecord } from '@/annotations/records'
+import { lazyPart } from '@/core/async/load-part'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { buildHyperlinkUri } from '@/documents/store/page-links'
+import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { fromCanvasEscape } from '../interaction/gestures/canvas-keys'
+import { useClickSelect } from '../interaction/gestures/use-page-interaction'
+import { snapValueOf } from '../interaction/snapping/snap-result'
+import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { getLinkAreaChoice, type LinkAreaChoice, setLinkAreaChoice } from '../toolbox/link-area-choice'
+import { useDragAndDrop, useStream } from '../viewport/pointer-surface/playground'
+import { Creation, type Drawn, MIN_DRAG, mapDrawn, useCreation } from './creation'
+import { snapDragPath } from './lines'
+import { rectanglePath } from './rectangle'
+import { type PageToolProps, usePageTool } from './tool-base'
+
+const HyperlinkDialog = lazyPart(async () => (await import('./hyperlink-dialog')).HyperlinkDialog)
+
+const drawArea = snapDragPath(rectanglePath, { angle: true })
+const escapes$ = fromCanvasEscape()
+
+/** Draws the area of a link, asks where it is to lead, and has a target area drawn where that is an area, too. */
+export function HyperlinkTool(page: PageToolProps) {
+  const { pageId: pageKey, pageIndex } = page
+  const used = usePageTool(page, { leaveEscape: true })
+  const creation = useCreation(used)
+  const [link, setLink] = useState<AnnotationRecord | null>(null)
+  const viewer = used.viewport?.viewer
+  useClickSelect(used.interaction)
+
+  const drop = () => {
+    creation.setCreation(null)
+    setLink(null)
+    setLinkAreaChoice(null)
+  }
+  useStream(escapes$, () => {
+    if (getLinkAreaChoice() || getToolsAnnotation()) drop()
+  })
+
+  const save = (record: AnnotationRecord, uri: string, choice?: LinkAreaChoice) => {
+    drop()
+    if (choice?.onSubmit) return choice.onSubmit(record, uri)
+    return creation.saveCreation({ ...record, uri }, { pageKey: choice?.pageKey ?? pageKey }).catch(reportError)
+  }
+
+  /** The target of a link that waits for it */
+  const finishChoice = (area: AnnotationRecord, choice: LinkAreaChoice) => {
+    const uri = buildHyperlinkUri({ type: 'area', annotation: { ...area, pageId: pageKey.pageId } })
+    if (uri) void save(choice.link, uri, choice)
+    viewer?.go({ index: choice.pageKey.page - 1, fit: 'full' })
+  }
+
+  useDragAndDrop(
+    used.surface,
+    (start) => {
+      const map = drawArea(start, used)
+      const choice = getLinkAreaChoice()
+      const toMarkup = (path: Parameters<typeof creation.createAnnotation>[0]) =>
+        creation.createAnnotation(path, choice ? { linkStyle: 0 } : {})
+      let drawn: Drawn<AnnotationRecord | null> = null
+      return {
+        move(at) {
+          drawn = mapDrawn(map(at), (path) => path && toMarkup(path))
+          creation.setCreation(drawn)
+        },
+        commit() {
+          const area = snapValueOf(drawn)
+          if (!area) drop()
+          else if (choice) finishChoice(area, choice)
+          else setLink(area)
+        },
+        cancel: drop,
+      }
+    },
+    { minDelta: MIN_DRAG },
+  )
+
+  const chooseArea = (pageNumber: number) => {
+    if (!link) return
+    const closeMessage = messageSuccess('Draw a selection around the area you want the link to go.', {
+      timeout: 'none',
+    })
+    setLink(null)
+    setLinkAreaChoice({ link, pageKey, closeMessage: () => closeMessage?.() })
+    if (pageNumber - 1 !== pageIndex) viewer?.go({ index: pageNumber - 1, fit: 'full' })
+  }
+  return (
+    <>
+      <Creation tool={used} />
+      {link && (
+        <Suspense>
+          <HyperlinkDialog
+            pageKey={pageKey}
+            pageCount={viewer?.getPages().length ?? 1}
+            currentPage={pageIndex + 1}
+            onClose={drop}
+            onSubmit={(uri) => void save(link, uri)}
+            onSelectArea={chooseArea}
+          />
+        </Suspense>
+      )}
+    </>
+  )
+}
