@@ -25,6 +25,7 @@ export interface GraphicsSurface {
   /** The page's SVG element covers the page as it is displayed. */
   readonly getNode: () => SVGSVGElement | null
   readonly dimensions: PageDimensions
+  readonly pageIndex: number | undefined
   /** From page space to that of the SVG element */
   readonly transform: Matrix2D<'page'>
 }
@@ -67,7 +68,10 @@ function PageGraphics({
     () => (transform ? multiplyMatrices(dimensions.matrix, transform) : dimensions.matrix),
     [dimensions, transform],
   )
-  const surface = useMemo(() => ({ getNode: () => node.current, dimensions, transform: matrix }), [dimensions, matrix])
+  const surface = useMemo(
+    () => ({ getNode: () => node.current, dimensions, pageIndex, transform: matrix }),
+    [dimensions, pageIndex, matrix],
+  )
   const layers = useMemo(() => ({ front, back, moving, tools }), [front, back, moving, tools])
   const svgRef = useMergedRefs(node, innerRef)
   const { width, height } = dimensions

@@ -11,6 +11,7 @@ import { Image } from './image'
 import { Area, Callout, Length, PolyLength } from './measurements'
 import type { RendererProps } from './renderer-props'
 import { Line, Path, Shape, ShapeBase, Stroke } from './shapes'
+import { Snapshot } from './snapshot'
 import { TextRenderer } from './text/text-renderer'
 import { useTextFonts } from './text-fonts'
 
@@ -111,7 +112,7 @@ export const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: Componen
   stamp: Stamp,
   hyperlink: Hyperlink,
   image: Image,
-  snapshot: Shape,
+  snapshot: Snapshot,
   tape: Tape,
   documentReference: DocumentReference,
   documentDereference: Nothing,

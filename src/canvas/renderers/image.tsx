@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { toCssMatrix } from '@/core/geometry/matrices'
+import { matrixScale, toCssMatrix } from '@/core/geometry/matrices'
 import { annotationImageResources } from '@/documents/annotations/resources'
-import type { DrawingProps } from './annotation-outline'
+import { MissingPicture, WaitingPicture } from './picture-placeholders'
 import type { RendererProps } from './renderer-props'
 import { Path, ShapeBase } from './shapes'
 
@@ -34,15 +34,11 @@ function usePicture(key = '', isRemote = false): Loaded | undefined {
   return loaded.key === key ? loaded : undefined
 }
 
-/** Where a picture belongs that can't be shown, so that it can still be found and deleted */
-const MissingPicture = (drawing: DrawingProps) => (
-  <Path {...drawing} fill="#878E97" fillOpacity={0.4} stroke="#C5221F" strokeOpacity={1} strokeWidth={1} />
-)
-
 export function Image(props: RendererProps<'image'>) {
   const { annotation } = props
   const [file] = annotation.resourceReferences ?? []
   const picture = usePicture(file?.key, file?.isRemote)
+  const Placeholder = picture || !file ? MissingPicture : WaitingPicture
   const { x, y, width, height } = getAnnotationGeometry(annotation).drawable()
   return (
     <ShapeBase
@@ -50,17 +46,20 @@ export function Image(props: RendererProps<'image'>) {
       fillOutline
       draw={(drawing) => {
         if (drawing.outline) return <Path {...drawing} />
-        if (!picture) return null
-        if (!picture.url) return <MissingPicture {...drawing} />
         return (
-          <g transform={toCssMatrix(annotation.matrix)}>
-            <image
-              href={picture.url}
-              {...{ x, y, width, height }}
-              opacity={annotation.opacity}
-              preserveAspectRatio="none"
-              transform="scale(1 -1)"
-            />
+          <g transform={`${toCssMatrix(annotation.matrix)} scale(1 -1)`}>
+            {picture?.url ? (
+              <image
+                href={picture.url}
+                {...{ x, y, width, height }}
+                opacity={annotation.opacity}
+                preserveAspectRatio="none"
+              />
+            ) : (
+              <g transform={`translate(${x} ${y})`}>
+                <Placeholder {...{ width, height }} scale={matrixScale(annotation.matrix)} />
+              </g>
+            )}
           </g>
         )
       }}

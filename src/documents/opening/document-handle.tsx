@@ -235,7 +235,10 @@ export function PdfDocumentComponent(props: PdfDocumentProps) {
 
   return (
     <DocumentHandleContext value={handle}>
-      <PdfDocumentSearch documentHandle={handle} documentKey={documentKey} documentIsOffloaded={offloaded} />
+      {/* A cut-out that lies on a page is no place to search, and would drop what was found. */}
+      {isPersistentDocumentKey(documentKey) && (
+        <PdfDocumentSearch documentHandle={handle} documentKey={documentKey} documentIsOffloaded={offloaded} />
+      )}
       {renderPages?.(handle)}
       {children}
     </DocumentHandleContext>

@@ -1,17 +1,9 @@
-import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
+import { ontoBox, snapshotFrame } from '@/annotations/geometry/snapshot-frame'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
 import { NotFoundError } from '@/core/errors'
-import {
-  composeMatrices,
-  flipHorizontalMatrix,
-  IDENTITY_MATRIX,
-  type Matrix2D,
-  matrixRotation,
-  scaleMatrix,
-  translationMatrix,
-} from '@/core/geometry/matrices'
+import { composeMatrices, IDENTITY_MATRIX, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { pathBounds } from '@/core/geometry/path-commands'
-import { type EdgeRect, pageBoxToRect, rectCenter, rectHeight, rectWidth } from '@/core/geometry/rectangles'
+import { pageBoxToRect } from '@/core/geometry/rectangles'
 import { volatileDocumentKey } from '@/core/values/document-keys'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
@@ -41,10 +33,6 @@ function firstReference({ id, resourceReferences }: AnnotationRecord): ResourceR
   if (reference) return reference
   throw new NotFoundError('NOT_FOUND_ANNOTATION_RESOURCE', 'annotation has no resource reference').withData({ id })
 }
-
-/** From a picture, which is one unit wide and high, onto the box. */
-const ontoBox = (box: EdgeRect): Matrix2D =>
-  composeMatrices(scaleMatrix(rectWidth(box), rectHeight(box)), translationMatrix(box.left, box.top))
 
 export async function drawImage({ content }: Sheet, document: EngineDocument, record: OfType<'image'>) {
   const reference = firstReference(record)
@@ -103,25 +91,9 @@ async function embedSnapshot(document: EngineDocument, { key, isRemote }: Resour
   })
 }
 
-export interface SnapshotFrame {
-  readonly box: EdgeRect
-  readonly angle: number
-  readonly isMirrored: boolean
-}
-
-/** Where a snapshot lies before it is turned about its middle. */
-export function snapshotFrame(record: OfType<'snapshot'>): SnapshotFrame {
-  const { left, top, width, height } = getAnnotationGeometry(record).drawable()
-  const [a, b, c, d] = record.matrix
-  const isMirrored = a * d - b * c < 0
-  const box = { left, top, right: left + width, bottom: top + height }
-  return { box, isMirrored, angle: isMirrored ? Math.atan2(-b, -a) : matrixRotation(record.matrix) }
-}
-
 export async function drawSnapshot(sheet: Sheet, document: EngineDocument, record: OfType<'snapshot'>) {
   const reference = firstReference(record)
   const form = await embedOnce(document, `snapshot ${reference.key}`, () => embedSnapshot(document, reference))
-  const { box, isMirrored } = snapshotFrame(record)
-  const mirror = isMirrored ? flipHorizontalMatrix(rectCenter(box)) : IDENTITY_MATRIX
-  drawTogether(sheet, record.opacity, ({ content }) => content.picture(form, composeMatrices(ontoBox(box), mirror)))
+  const { placement } = snapshotFrame(record)
+  drawTogether(sheet, record.opacity, ({ content }) => content.picture(form, placement))
 }

@@ -1,3 +1,4 @@
+import { snapshotFrame } from '@/annotations/geometry/snapshot-frame'
 import { isMeasurementType } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
@@ -12,7 +13,7 @@ import { type PdfSubtype, PRIVATE_KEYS, pdfDateString, putRestOfStyle } from './
 import { writeLink } from './link-writer'
 import { boxOf, type Markup, putLook, setAppearance, type Writer } from './markup'
 import { isTurned, writeLength, writeMeasuredShape } from './measurement-writers'
-import { drawImage, drawSnapshot, snapshotFrame } from './picture-drawing'
+import { drawImage, drawSnapshot } from './picture-drawing'
 import type { ReadBackType } from './reading'
 import { writeBoxShape, writeInk, writeLine, writeNote, writePolygon, writeTextMarkup } from './shape-writers'
 import { writeCallout, writeText } from './text-writers'
