@@ -6,6 +6,7 @@ import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { ThemeStyleProvider } from '@/ui/style/themes'
 import { useMessagesBelow } from '@/ui/toasts/bars'
+import { installIconGenerator } from './icon-generator'
 import type { ShowcaseMode } from './section'
 import {
   DEPRECATED_SHOWCASE_SECTIONS,
@@ -106,6 +107,7 @@ export default function Showcase() {
   const [deprecated, setDeprecated] = useState(false)
   const [query, setQuery] = useState('')
 
+  useEffect(installIconGenerator, [])
   useEffect(() => {
     const id = decodeURIComponent(window.location.hash.slice(1))
     if (id) document.getElementById(id)?.scrollIntoView()
