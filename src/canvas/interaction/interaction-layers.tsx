@@ -24,7 +24,8 @@ const MOST_REPAINTED = 300
  */
 function editionLayer({ editedTextId, markups }: InteractionState): PreviewLayer | null {
   const { annotations, selectedAnnotations, changedSelectedAnnotations } = markups
-  if (selectedAnnotations === changedSelectedAnnotations || editedTextId !== null) return null
+  const isEdited = selectedAnnotations !== changedSelectedAnnotations
+  if (!isEdited && !selectedAnnotations.some(({ id }) => id === editedTextId)) return null
   if (Object.keys(annotations).length <= MOST_REPAINTED) return null
   return { annotations: selectedAnnotations, matrix: IDENTITY_MATRIX, areCopies: false }
 }
