@@ -120,14 +120,20 @@ export const resetMeasurementCaptions = reset((annotation) => ({
 type Length = AnnotationRecord & { readonly type: 'length' }
 export const isLength = (annotation: AnnotationRecord): annotation is Length => annotation.type === 'length'
 
-export const defaultLeaderLengthOf = (length: Length): number =>
-  getDefaultLeaderLength(length, getMeasurementCaptionProps(length).captionLines.length)
+/** Nothing for one that is damaged: the others still have theirs. */
+export function defaultLeaderLengthOf(length: Length): number | undefined {
+  try {
+    return getDefaultLeaderLength(length, getMeasurementCaptionProps(length).captionLines.length)
+  } catch {
+    return undefined
+  }
+}
 
 /** A caption that was moved stays beside the line. */
 export const resetLengthOffset = reset((annotation) => {
-  if (!isLength(annotation)) return annotation
+  const lengthOffset = isLength(annotation) ? defaultLeaderLengthOf(annotation) : undefined
+  if (lengthOffset === undefined) return annotation
   const { captionOffset, lengthOffset: before = 0 } = annotation
-  const lengthOffset = defaultLeaderLengthOf(annotation)
   return {
     ...annotation,
     lengthOffset,

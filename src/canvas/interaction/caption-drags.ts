@@ -40,11 +40,15 @@ const isMeasurement = (
   annotation: AnnotationRecord,
 ): annotation is AnnotationRecord & { readonly type: MeasurementType } => isMeasurementType(annotation.type)
 
-/** Of a measurement: its own caption, and those beside the pieces of its line. */
+/** Of a measurement: its own caption, and those beside the pieces of its line. A damaged one has none. */
 export function captionsOf(annotation: AnnotationRecord) {
   if (!isMeasurement(annotation)) return {}
-  const captions = getAnnotationGeometry(annotation).captions()
-  return { main: captions.mainCaptionHelpers, segments: 'lines' in captions ? captions.segmentCaptionHelpers : [] }
+  try {
+    const captions = getAnnotationGeometry(annotation).captions()
+    return { main: captions.mainCaptionHelpers, segments: 'lines' in captions ? captions.segmentCaptionHelpers : [] }
+  } catch {
+    return {}
+  }
 }
 
 /** The caption's place in its own frame. Near the place that it has by itself, it goes back there, each axis alone. */

@@ -12,7 +12,7 @@ import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getBookSelection, getPageSelection } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { can, canEditAllAnnotations } from '@/documents/store/role-permissions'
-import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { getSelectionMenu, setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 
 const close = () => setSelectionMenuContextMenuPoint(null)
@@ -47,7 +47,7 @@ function SelectionMenu({ at, pageKey }: SelectionMenuProps) {
 
 /** The menu that a right click, a long press or the menu key opens on what is selected */
 export function SelectionContextMenu({ documentKey }: { readonly documentKey: DocumentKey }) {
-  const point = useStoreSelector((state) => state.documentViewer?.selectionMenu.contextMenuPoint)
+  const point = useStoreSelector((state) => getSelectionMenu(state).contextMenuPoint)
   const page = useStoreSelector((state) => {
     const [pageId = ''] = Object.entries(getBookSelection(state, documentKey) ?? {}).find(([, ids]) => ids.length) ?? []
     return getPageById(pageId)(state)

@@ -138,13 +138,26 @@ export const setStatus = defineSetterAction('setStatus', 'status')
 export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
 export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
 
-/** Where a context menu of the selection was asked for; null closes it. */
-export const setSelectionMenuContextMenuPoint = defineSliceAction(
-  'setSelectionMenuContextMenuPoint',
-  (state, contextMenuPoint: SelectionMenuState['contextMenuPoint']) => ({
+const defineMenuSetter = <Field extends keyof SelectionMenuState>(name: string, field: Field) =>
+  defineSliceAction(name, (state, value: SelectionMenuState[Field]) => ({
     ...state,
-    selectionMenu: { ...state.selectionMenu, contextMenuPoint },
-  }),
+    selectionMenu: { ...state.selectionMenu, [field]: value },
+  }))
+
+export const setSelectionMenuPlacement = defineMenuSetter('setSelectionMenuPlacement', 'placement')
+export const setSelectionMenuIsExpanded = defineMenuSetter('setSelectionMenuIsExpanded', 'isExpanded')
+const setLinkAreaPick = defineMenuSetter('setSelectionMenuLinkAreaPick', 'linkAreaPick')
+/** Where a context menu of the selection was asked for; null closes it. */
+export const setSelectionMenuContextMenuPoint = defineMenuSetter('setSelectionMenuContextMenuPoint', 'contextMenuPoint')
+export const setSelectionMenuSectionOpen = defineSliceAction(
+  'setSelectionMenuSectionOpen',
+  (state, section: string, isOpen: boolean) => {
+    const { selectionMenu } = state
+    return {
+      ...state,
+      selectionMenu: { ...selectionMenu, sections: { ...selectionMenu.sections, [section]: isOpen } },
+    }
+  },
 )
 
 const withHiddenLayers = (
@@ -259,11 +272,27 @@ export const getTextSelect = (state: RootState): TextSelection | null => getView
 export const setGridState = (grid: string | null): ((state: RootState) => RootState) =>
   mapState((state) => ({ ...state, grid }))
 
-export const setSelectionMenuSection = (
-  selectionMenu: SelectionMenuState,
-  key: string,
-  value: boolean,
-): SelectionMenuState => ({ ...selectionMenu, sections: { ...selectionMenu.sections, [key]: value } })
+export const getSelectionMenu = (state?: RootState): SelectionMenuState => getViewer(state).selectionMenu
+
+// The user draws the area of the page to which a link leads.
+
+export const startLinkAreaPick = (annotationId: string): void =>
+  void setLinkAreaPick({ annotationId, stage: 'drawing' })
+
+export function finishLinkAreaPick(): void {
+  const pick = getSelectionMenu().linkAreaPick
+  if (pick) setLinkAreaPick({ ...pick, stage: 'done' })
+}
+
+export function cancelLinkAreaPick(): void {
+  if (getSelectionMenu().linkAreaPick) setLinkAreaPick(null)
+}
+
+/** Null for every other link */
+export function getLinkAreaPickStage(state: RootState, annotationId: string): 'drawing' | 'done' | null {
+  const { linkAreaPick } = getSelectionMenu(state)
+  return linkAreaPick?.annotationId === annotationId ? linkAreaPick.stage : null
+}
 
 const GENERAL = STATIC_LAYERS.general.id
 

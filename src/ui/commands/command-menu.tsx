@@ -166,6 +166,8 @@ function RowItem<Context>({ command, context }: Omit<CommandItemProps<Context>, 
         icon={icon}
         shortcut={command.shortcuts?.[0]}
         whyNot={whyNot}
+        // The item knows of no reasons, and would say that it can be chosen.
+        aria-disabled={whyNot ? true : undefined}
         className="h-9 flex-1 data-highlighted:bg-back-next"
       />
     </DropdownMenu.PlainItem>

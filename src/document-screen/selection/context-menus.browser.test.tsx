@@ -1,0 +1,84 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { AnnotationRecord } from '@/annotations/records'
+import { normalizeAnnotation } from '@/annotations/records'
+import { CanvasContextMenuRoot, useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
+import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
+import { pointsToPath } from '@/core/geometry/path-commands'
+import { rectCorners } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { setPageSelection } from '@/documents/annotations/selection'
+import { setDocument } from '@/documents/store/documents-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { mount } from '@/ui/kit/mount'
+import { SelectionContextMenu } from './selection-context-menu'
+
+const box = (id: string, left: number, draft: Partial<AnnotationRecord> = {}) =>
+  normalizeAnnotation({
+    type: 'rectangle',
+    id,
+    userId: 'guest',
+    geometry: pointsToPath(rectCorners({ left, top: 100, right: left + 50, bottom: 150 }), true),
+    ...draft,
+  })
+
+function Page() {
+  const menu = useCanvasContextMenu()
+  return <SampleToolPage toolId="select" openContextMenu={menu?.open} closeContextMenu={menu?.close} />
+}
+
+async function open(markups: readonly AnnotationRecord[], selection: readonly string[] = []) {
+  await page.viewport(900, 900)
+  const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
+  setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
+  setDocument({ id: SAMPLE_PAGE.documentId, title: '', role: 'owner' })
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  mount(
+    <CanvasContextMenuRoot>
+      <div style={{ width: 800, height: 800 }}>
+        <Page />
+      </div>
+      <SelectionContextMenu documentKey={SAMPLE_PAGE} />
+    </CanvasContextMenuRoot>,
+  )
+  await expect.poll(() => document.querySelector('[data-playground]')).not.toBeNull()
+}
+
+const item = (name: string | RegExp) => page.getByRole('menuitem', { name, exact: typeof name === 'string' })
+const markups = () => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
+
+test('the menu key asks about the selection: it is locked, and then only what needs no change is left', async () => {
+  await open([box('a', 100), box('b', 200)], ['a', 'b'])
+  await userEvent.keyboard('{ContextMenu}')
+  await item(/^Lock/).click()
+  await vi.waitFor(() => expect(markups().every(({ isLocked }) => isLocked)).toBe(true))
+  await expect.poll(() => document.querySelector('[role=menu]')).toBeNull()
+  await userEvent.keyboard('{ContextMenu}')
+  await expect.element(item(/^Unlock/)).toBeVisible()
+  await expect.element(item('Delete')).toHaveAttribute('aria-disabled', 'true')
+  await item('Duplicate').click()
+  await vi.waitFor(() => expect(markups()).toHaveLength(4))
+})
+
+test('a menu opens for a selection with a damaged markup', async () => {
+  const damaged = { ...box('damaged', 100), type: 'length', geometry: 'nonsense' } as unknown as AnnotationRecord
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await open([damaged, box('b', 200)], ['damaged', 'b'])
+  await userEvent.keyboard('{ContextMenu}')
+  await item('Delete').click()
+  await vi.waitFor(() => expect(markups()).toEqual([]))
+  log.mockRestore()
+})
+
+test('a right click beside all markups asks about the page', async () => {
+  await open([box('a', 100, { isLocked: true })])
+  const target = document.querySelector('[data-playground]')
+  const { right, bottom } = target?.getBoundingClientRect() ?? new DOMRect()
+  const at = { clientX: right - 5, clientY: bottom - 5 }
+  target?.dispatchEvent(new MouseEvent('contextmenu', { ...at, button: 2, bubbles: true, cancelable: true }))
+  await expect.element(page.getByRole('menu', { name: 'Page context menu' })).toBeVisible()
+  await item('Unlock all').click()
+  await vi.waitFor(() => expect(markups()[0]?.isLocked).toBe(false))
+})

@@ -1,0 +1,65 @@
+import type { RootState } from '@/core/store/root-state'
+import { getSelectionMenu, setSelectionMenuIsExpanded } from '@/documents/store/viewer-state'
+import { canvasPanelLayoutStore, type PanelLayoutState } from '../panels/panel-layout'
+
+/** Shows the properties of a tool, or of what is selected. */
+export const PROPERTIES_PANEL_ID = 'properties'
+
+const {
+  getState: getLayout,
+  useSelector,
+  openPanel,
+  pinSlot,
+  unpinAndCloseSlot,
+  setIsResizing,
+} = canvasPanelLayoutStore
+
+// ---- the selection as a panel ----
+
+const isOpen = ({ slots }: PanelLayoutState): boolean => slots.right.activePanels.includes(PROPERTIES_PANEL_ID)
+const isPinned = (layout: PanelLayoutState): boolean => layout.slots.right.pinned && isOpen(layout)
+
+export const isSelectionPanelOpen = (state?: RootState): boolean => isOpen(getLayout(state))
+export const isSelectionPanelPinned = (state?: RootState): boolean => isPinned(getLayout(state))
+export const useIsSelectionPanelOpen = (): boolean => useSelector(isOpen)
+export const useIsSelectionPanelPinned = (): boolean => useSelector(isPinned)
+
+export const openSelectionPanel = (): void => void openPanel({ slot: 'right', panelId: PROPERTIES_PANEL_ID })
+
+export function closeSelectionPanel(): void {
+  if (isSelectionPanelOpen()) openPanel({ slot: 'right', panelId: null })
+}
+
+/** The pages get their new room at once. */
+function withoutEasing(change: () => void): void {
+  setIsResizing(true)
+  change()
+  requestAnimationFrame(() => setIsResizing(false))
+}
+
+export const pinSelectionPanel = (pinned: boolean): void =>
+  withoutEasing(() => {
+    if (pinned && !isSelectionPanelOpen()) openPanel({ slot: 'right', panelId: PROPERTIES_PANEL_ID, pinned })
+    else pinSlot({ slot: 'right', pinned })
+  })
+
+export const unpinAndCloseSelectionPanel = (): void => withoutEasing(() => void unpinAndCloseSlot('right'))
+
+export function setSelectionPanelOpen(open: boolean): void {
+  if (open && !isSelectionPanelOpen()) openSelectionPanel()
+  if (!open && !isSelectionPanelPinned()) closeSelectionPanel()
+}
+
+// ---- the selection's menu, which can become the panel ----
+
+export function expandSelectionMenu(): void {
+  setSelectionMenuIsExpanded(true)
+  setSelectionPanelOpen(true)
+}
+
+export function collapseSelectionMenu(): void {
+  setSelectionMenuIsExpanded(false)
+  setSelectionPanelOpen(false)
+}
+
+export const isSelectionMenuExpanded = (state: RootState): boolean => getSelectionMenu(state).isExpanded
