@@ -11,21 +11,13 @@ import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { messageText } from '@/ui/messages/lookup'
+import { PageNumberInput, validatePageNumber } from './page-number-input'
 
 type LinkType = 'website' | 'page' | 'area'
 
 const TYPES: readonly LinkType[] = ['website', 'page', 'area']
 
 const validateAddress = (text: string) => (parseWebAddress(text) ? undefined : 'Invalid URL')
-
-function validatePageNumber(last: number) {
-  return (text: string) => {
-    const number = Number(text)
-    if (!Number.isInteger(number)) return 'not a number'
-    if (number < 1) return 'min. 1'
-    return number > last ? `max. ${last}` : undefined
-  }
-}
 
 interface HyperlinkFormProps {
   readonly pageKey: PageKey
@@ -82,17 +74,12 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
           </form.AppField>
         ) : (
           <form.AppField name="pageNumber" validators={fieldValidators({ validate: validatePageNumber(pageCount) })}>
-            {(field) => (
-              <div className="flex items-end gap-2">
-                <field.LabelInputField
-                  autoFocus={type === 'page'}
-                  className="flex-1"
-                  label={messageText('canvas.hyperlink.form.label.pageNumber')}
-                />
-                <Button outline ghost size="sm" className="h-9" onClick={() => field.handleChange(String(currentPage))}>
-                  {messageText('canvas.hyperlink.form.button.useCurrentPage')}
-                </Button>
-              </div>
+            {() => (
+              <PageNumberInput
+                autoFocus={type === 'page'}
+                label={messageText('canvas.hyperlink.form.label.pageNumber')}
+                currentPage={currentPage}
+              />
             )}
           </form.AppField>
         )}

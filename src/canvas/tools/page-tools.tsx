@@ -1,5 +1,6 @@
 import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
 import type { ToolSettings } from '@/annotations/tool-styles'
+import { BookmarkTool } from './bookmark'
 import { CalloutTool } from './callout'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
@@ -92,7 +93,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   signature: NOT_YET,
   snapshot: NOT_YET,
   hyperlink: HyperlinkTool,
-  bookmark: NOT_YET,
+  bookmark: BookmarkTool,
   markupLibrary: NOT_YET,
   laserPointer: ELSEWHERE,
   textCleaner: ELSEWHERE,

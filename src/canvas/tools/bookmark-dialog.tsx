@@ -1,0 +1,101 @@
+import { dispatch, getState } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { newUuid } from '@/core/values/ids'
+import { addBookmarkAction, updateBookmarkAction } from '@/documents/operations/bookmark-operations'
+import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { fieldValidators, validateNotBlank, validateRequired } from '@/ui/kit/form/validators'
+import { messageText } from '@/ui/messages/lookup'
+import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { PageNumberInput, validatePageNumber } from './page-number-input'
+
+interface BookmarkDialogProps {
+  readonly documentKey: DocumentKey
+  readonly pageCount: number
+  /** From 1: the page in view */
+  readonly currentPage: number
+  /** To be edited; without one, a new bookmark is made. */
+  readonly bookmark?: BookmarkRecord | undefined
+  readonly title?: string
+  readonly pageNumber?: number
+  readonly parent?: string | null
+  /** Among its siblings; by default the last one. */
+  readonly position?: number | undefined
+  readonly onClose: () => void
+}
+
+function nextIndex(documentId: string, parent: string | null): number {
+  const siblings = selectDocumentBookmarks(getState(), documentId).filter((bookmark) => bookmark.parent === parent)
+  return siblings.reduce((next, { index }) => Math.max(next, index + 1), 0)
+}
+
+async function saveBookmark(
+  { documentKey: { documentId }, bookmark, parent = null, position }: BookmarkDialogProps,
+  title: string,
+  pageId: string,
+): Promise<void> {
+  if (bookmark) return dispatch(updateBookmarkAction({ ...bookmark, title, pageId }))
+  const index = position ?? nextIndex(documentId, parent)
+  return dispatch(addBookmarkAction({ id: newUuid(), documentId, title, pageId, parent, index, fitMode: 'full' }))
+}
+
+function BookmarkForm(props: BookmarkDialogProps) {
+  const { documentKey, pageCount, currentPage, bookmark, title = '', pageNumber = currentPage, onClose } = props
+  const storedIndex = bookmark && getPageById(bookmark.pageId)(getState())?.index
+  const form = useAppForm({
+    defaultValues: {
+      title: bookmark?.title ?? title,
+      pageNumber: String(storedIndex === undefined ? pageNumber : storedIndex + 1),
+    },
+    async onSubmit({ value }) {
+      const page = getPageAtIndex(documentKey.documentId, Number(value.pageNumber) - 1)(getState())
+      if (!page) return
+      try {
+        await saveBookmark(props, value.title.trim(), page.id)
+        messageSuccess(bookmark ? 'Bookmark updated' : 'Bookmark added')
+        onClose()
+      } catch (failure) {
+        messageCritical(bookmark ? 'updating a bookmark' : 'adding a new bookmark', failure)
+      }
+    },
+  })
+  const kind = bookmark ? 'edit' : 'add'
+  return (
+    <form.AppForm>
+      <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
+        <Dialog.Title className="text-lg">{messageText(`canvas.bookmark.${kind}.form.title`)}</Dialog.Title>
+        <form.AppField name="title" validators={fieldValidators({ validate: [validateRequired, validateNotBlank] })}>
+          {(field) => <field.LabelInputField autoFocus label={messageText('canvas.bookmark.form.label.title')} />}
+        </form.AppField>
+        <form.AppField name="pageNumber" validators={fieldValidators({ validate: validatePageNumber(pageCount) })}>
+          {() => (
+            <PageNumberInput label={messageText('canvas.bookmark.form.label.pageNumber')} currentPage={currentPage} />
+          )}
+        </form.AppField>
+        <div className="flex justify-end gap-2">
+          <Button ghost size="sm" onClick={onClose}>
+            {messageText('canvas.bookmark.form.button.cancel')}
+          </Button>
+          <form.Submit primary plain size="sm" allowNoChange>
+            {messageText(`canvas.bookmark.${kind}.form.button.submit`)}
+          </form.Submit>
+        </div>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+/** Makes a bookmark, or changes one. */
+export function BookmarkDialog(props: BookmarkDialogProps) {
+  return (
+    <Dialog.Root open onOpenChange={(isOpen) => !isOpen && props.onClose()}>
+      <Dialog.Content size="sm" aria-describedby={undefined}>
+        <BookmarkForm {...props} />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}

@@ -1,0 +1,33 @@
+import { Button } from '@/ui/kit/button/button'
+import { LabelInputField } from '@/ui/kit/form/fields'
+import { useFieldContext } from '@/ui/kit/form/form-context'
+import { messageText } from '@/ui/messages/lookup'
+
+export function validatePageNumber(last: number) {
+  return (text: string) => {
+    const number = Number(text)
+    if (!Number.isInteger(number)) return 'not a number'
+    if (number < 1) return 'min. 1'
+    return number > last ? `max. ${last}` : undefined
+  }
+}
+
+interface PageNumberInputProps {
+  readonly label: string
+  /** From 1: the page in view */
+  readonly currentPage: number
+  readonly autoFocus?: boolean
+}
+
+/** Asks for a page by its number. Belongs inside a form's field. */
+export function PageNumberInput({ currentPage, ...rest }: PageNumberInputProps) {
+  const field = useFieldContext<string>()
+  return (
+    <div className="flex items-end gap-2">
+      <LabelInputField className="flex-1" {...rest} />
+      <Button outline ghost size="sm" className="h-9" onClick={() => field.handleChange(String(currentPage))}>
+        {messageText('canvas.hyperlink.form.button.useCurrentPage')}
+      </Button>
+    </div>
+  )
+}
