@@ -24,9 +24,9 @@ function fillPage(): void {
   setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, Object.fromEntries(markups.map((one) => [one.id, one]))))
 }
 
-const crowdedPage = (
+const crowdedPage = (toolId: 'ink' | 'area') => (
   <div style={{ width: 1200, height: 800 }}>
-    <SampleToolPage toolId="ink" actualTool={getTool('ink') ?? undefined} />
+    <SampleToolPage toolId={toolId} actualTool={getTool(toolId) ?? undefined} />
   </div>
 )
 
@@ -58,15 +58,28 @@ async function write(frames: number): Promise<number[]> {
   return times
 }
 
+/** Sets a point of an area every 20 frames, and follows the pen on its way to the next one. */
+async function growArea(points: number): Promise<void> {
+  for (let frame = 0; frame < 20 * points; frame++) {
+    await nextFrame()
+    const angle = (2 * Math.PI * frame) / (20 * points)
+    const at = [600 + 150 * Math.cos(angle), 400 + 150 * Math.sin(angle)] as const
+    fire('pointermove', ...at)
+    if (frame % 20 > 0) continue
+    fire('pointerdown', ...at)
+    fire('pointerup', ...at)
+  }
+}
+
 const untilSaved = async () => {
   while (Object.keys(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}).length === MARKUPS) await nextFrame()
 }
 
 describe('drawing on a page with 2,000 markups', () => {
-  const draw = async (measure: () => Promise<number>) => {
+  const draw = async (measure: () => Promise<number>, toolId: 'ink' | 'area' = 'ink') => {
     await page.viewport(1200, 820)
     fillPage()
-    return withScreen(crowdedPage, async () => {
+    return withScreen(crowdedPage(toolId), async () => {
       await new Promise((resolve) => setTimeout(resolve, 1000))
       return measure()
     })
@@ -94,6 +107,16 @@ describe('drawing on a page with 2,000 markups', () => {
         await untilSaved()
         return perSecond
       }),
+  })
+
+  figure('frames while an area grows from point to point', {
+    unit: 'a second',
+    limit: 58,
+    measure: () =>
+      draw(async () => {
+        const { perSecond } = await measureFrames(() => growArea(12))
+        return document.querySelectorAll('[data-vertex-index]').length === 12 ? perSecond : 0
+      }, 'area'),
   })
 
   // The pen is in the air then; a hand takes longer than that until it begins the next stroke.
