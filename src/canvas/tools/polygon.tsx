@@ -240,7 +240,7 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
   const handles = points.length > 0 && (
     <ShapeHandles
       points={points}
-      refusals={refusalsOf(type, points)}
+      type={type}
       dimensions={page.dimensions}
       isBusy={isDragging}
       onPressVertex={shape.pressVertex}

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { transformPoint } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
@@ -10,14 +11,14 @@ import { Gripper, TOUCH_TARGET_SIZE } from '../interaction/grippers/gripper'
 import { GripperIcon, SATELLITE_SIZE } from '../interaction/grippers/satellites'
 import { useLiveScale } from '../interaction/selection-box'
 import { useViewport } from '../viewport/viewport-context'
-import type { Ending, Refusal } from './growing-shape'
+import { type Ending, refusalsOf, type ShapeType } from './growing-shape'
 
 const POSSIBLE_COLOR = '#00E509'
 const REFUSED_COLOR = '#E50005'
 
 interface ShapeHandlesProps {
   readonly points: readonly PagePoint[]
-  readonly refusals: Readonly<Record<Ending, Refusal | null>>
+  readonly type: ShapeType
   readonly dimensions: PageDimensions
   /** Something is dragged: the handles are in its way. */
   readonly isBusy: boolean
@@ -40,10 +41,14 @@ function endingOf(index: number, count: number): Ending | null {
   return index === count - 1 ? 'complete' : null
 }
 
-/** The vertices of a shape that is being drawn, and buttons to keep it or to give it up */
-export function ShapeHandles(props: ShapeHandlesProps) {
-  const { points, refusals, dimensions, isBusy, onPressVertex, onConfirm, onCancel } = props
+/**
+ * The vertices of a shape that is being drawn, and buttons to keep it or to give it up. They stay as they are while only
+ * the pointer moves.
+ */
+export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps) {
+  const { points, type, dimensions, isBusy, onPressVertex, onConfirm, onCancel } = props
   const scale = useLiveScale(useViewport())
+  const refusals = refusalsOf(type, points)
   const places = points.map((point): DisplayPoint => transformPoint(point, dimensions.matrix))
   const { left, right, top } = boundsOfPoints(places)
   const above: DisplayPoint = { x: (left + right) / 2, y: top }
@@ -108,4 +113,4 @@ export function ShapeHandles(props: ShapeHandlesProps) {
       </Gripper>
     </Graphics.Absolute>
   )
-}
+})
