@@ -34,8 +34,8 @@ test('a new markup takes its tool’s style', () => {
 })
 
 test('tools that only other programs know are found by name', () => {
-  expect(getTool('stamp')).toBeNull()
-  expect(canonicalToolId('stamp')).toBe('stamp')
+  expect(getTool('snaplessLine')).toBeNull()
+  expect(canonicalToolId('snaplessLine')).toBe('snaplessLine')
   expect(canonicalToolId('rectangleArea')).toBe('area')
   expect(TOOL_ENGINE_NAMES.pdf.fromApi('PolygonArea')).toBe('area')
   expect(TOOL_ENGINE_NAMES.pdf.toApi('lassoSelect')).toBe('LassoSelect')

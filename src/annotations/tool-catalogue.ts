@@ -64,8 +64,8 @@ export const TOOL_IDS = [
 
 export type ToolId = (typeof TOOL_IDS)[number]
 
-/** Markups of the other three are made elsewhere: stamps are placed ready-made. */
-export type CatalogueToolId = Exclude<ToolId, 'stamp' | 'snaplessLine' | 'snaplessBackwardsArrow'>
+/** The other two draw with the settings of the line. */
+export type CatalogueToolId = Exclude<ToolId, 'snaplessLine' | 'snaplessBackwardsArrow'>
 
 export const TOOL_GROUP_LABELS = {
   select: 'Select',
@@ -356,6 +356,8 @@ export const TOOL_CATALOGUE: Readonly<Record<CatalogueToolId, ToolDefinition>> =
     stroke: '#1A1A1A',
     ...strokesOf('signature'),
   }),
+  // Its parts bring their own looks.
+  stamp: defineTool('stamp', { type: 'stamp', visibleName: 'Stamp', group: 'insert', isForAnnotation: true }),
   textStrike: defineAnnotationTool('textStrike', {
     visibleName: 'Strike-through',
     group: 'text',

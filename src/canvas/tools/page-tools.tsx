@@ -14,6 +14,7 @@ import { NoteTool } from './note'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
+import { StampTool } from './stamp'
 import { TextTool } from './text'
 import { TextSelect } from './text-select'
 import type { PageToolComponent } from './tool-base'
@@ -89,7 +90,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   volume: Volume,
   rectangleArea: RectangleArea,
   image: ImageTool,
-  stamp: NOT_YET,
+  stamp: StampTool,
   signature: NOT_YET,
   snapshot: NOT_YET,
   hyperlink: HyperlinkTool,

@@ -387,6 +387,9 @@ export const EDITOR_MESSAGES = {
   'contextMenu.annotations.newLayer': 'New layer',
   'contextMenu.annotations.makeStamp': 'Make stamp',
   'contextMenu.annotations.stampAdded': 'New stamp added',
+  'contextMenu.annotations.noStampParts':
+    'Measurements, callouts, links, marked text and other stamps can’t be part of a stamp',
+  'contextMenu.annotations.signInForStamps': 'Sign in to save stamps',
   'contextMenu.annotations.selectAll': 'Select all annotations',
   'contextMenu.annotations.selectAllText': 'Select all text',
   'contextMenu.annotations.notEditable': 'Locked, or not yours to change',

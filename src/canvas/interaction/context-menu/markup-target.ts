@@ -4,6 +4,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 import { defaultLeaderLengthOf, isLength } from '../annotation-flags'
 import { canGroupAnnotations, isGroupedAnnotation } from '../group-rules'
+import { canJoinStamp } from '../stamps'
 
 type Ids = readonly string[]
 
@@ -23,6 +24,7 @@ interface MarkupTargetOptions {
 export interface MarkupTarget extends MarkupTargetOptions {
   readonly hasGroups: boolean
   readonly canGroup: boolean
+  readonly canStamp: boolean
   readonly isOnSeveralLayers: boolean
   readonly isLocked: boolean
   /** More than one, where a group counts as one */
@@ -44,6 +46,7 @@ export function describeMarkups(onPage: AnnotationMap, options: MarkupTargetOpti
     ...options,
     hasGroups: options.editableIds.some((id) => onPage[id] && isGroupedAnnotation(onPage[id])),
     canGroup: canGroupAnnotations(options.editableIds, onPage),
+    canStamp: markups.every(canJoinStamp),
     isOnSeveralLayers: new Set(markups.map(({ layerId }) => layerId || GENERAL_LAYER)).size > 1,
     isLocked: markups.length > 0 && markups.every(({ isLocked }) => isLocked),
     hasMany: new Set(markups.map(({ id, groupId }) => groupId || id)).size > 1,

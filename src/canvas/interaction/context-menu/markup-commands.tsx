@@ -1,10 +1,13 @@
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { dispatch } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
+import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { copySelectedText, getTextSelect } from '@/documents/store/viewer-state'
 import type { Answer, Command } from '@/ui/commands/command'
 import type { CommandGroups, CommandSubmenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import type { EditorMessageKey } from '@/ui/messages/lookup'
+import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
+import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import {
   type AlignEdge,
   alignAnnotations,
@@ -28,6 +31,8 @@ import {
 } from '../arranging'
 import { copySelectionToClipboard, cutSelectionToClipboard } from '../clipboard/copying'
 import { pasteAnnotationsAction } from '../clipboard/pasting'
+import { groupAsStamp } from '../stamps'
+import { ToolGlyph } from '../tool-icons'
 import type { MarkupTarget } from './markup-target'
 
 type MarkupCommand = Command<MarkupTarget>
@@ -135,6 +140,28 @@ const UNGROUP: MarkupCommand = {
   run: ({ pageKey, editableIds }) => dispatch(ungroupPageAnnotations(pageKey, editableIds)),
 }
 
+const canStamp = unless(
+  READ_ONLY,
+  NOTHING,
+  NOT_EDITABLE,
+  [({ canStamp }) => !canStamp, 'contextMenu.annotations.noStampParts'],
+  [({ isOnSeveralLayers }) => isOnSeveralLayers, 'contextMenu.annotations.severalLayers'],
+)
+
+const MAKE_STAMP: MarkupCommand = {
+  id: 'make stamp',
+  label: 'contextMenu.annotations.makeStamp',
+  icon: () => <ToolGlyph name="stamp" />,
+  whyNot: (state, target) => (isSignedIn(state) ? canStamp(state, target) : 'contextMenu.annotations.signInForStamps'),
+  async run({ pageKey, editableIds }) {
+    const state = getState()
+    const annotations = editableIds.flatMap((id) => getPageAnnotationMap(state, pageKey)?.[id] ?? [])
+    const entry = await dispatch(groupAsStamp(pageKey, annotations, getCurrentUserId(state)))
+    if (entry) messageSuccess(getEditorTranslation('contextMenu.annotations.stampAdded'))
+  },
+  explainFailure: () => 'The stamp could not be saved. Your markups are unchanged; try again when you are online.',
+}
+
 // ---- arranging, flipping and aligning ----
 
 const arranging = (
@@ -240,7 +267,7 @@ export function markupGroups(target: MarkupTarget, isSelection: boolean): Comman
   const lock = isLocked ? UNLOCK : LOCK
   const measures = [RESET_CAPTION, ...(hasLengths ? [RESET_LEADER] : []), ...(hasOwnScales ? [USE_PAGE_SCALE] : [])]
   return [
-    isSelection ? [GROUP, ...ungroup, lock] : [...ungroup, lock],
+    isSelection ? [GROUP, ...ungroup, MAKE_STAMP, lock] : [...ungroup, lock],
     isSelection ? [ARRANGE, FLIP_SELECTION, ALIGN] : [ARRANGE, FLIP],
     ...(hasMeasurements ? [measures] : []),
   ]

@@ -1,0 +1,75 @@
+import { sortAnnotations } from '@/annotations/drawing-order'
+import { type AnnotationRecord, flattenIfReference, normalizeAnnotation, unwrapReference } from '@/annotations/records'
+import { transformAnnotation } from '@/annotations/transform'
+import { normalizeQuarterTurns } from '@/core/geometry/angles'
+import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
+import type { Point } from '@/core/geometry/points'
+import { rectCenter } from '@/core/geometry/rectangles'
+import type { Thunk } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
+import { getPageById } from '@/documents/store/pages-slice'
+import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
+import { setCurrentTool } from '../toolbox/current-tool'
+import { canvasStampsCreate, type StampEntry } from '../toolbox/stamps'
+import { annotationsBoundingBox, withComputedBounds } from './annotation-bounds'
+import { canJoinGroup, isGroupableType } from './group-rules'
+
+type Annotations = readonly AnnotationRecord[]
+
+/** Whether a markup looks the same on any page, and as a part of something else */
+export function canJoinStamp(annotation: AnnotationRecord): boolean {
+  const plain = unwrapReference(annotation)
+  return plain !== undefined && isGroupableType(plain.type) && canJoinGroup(plain)
+}
+
+/** Layer, group and lock are those of the stamp. */
+const asPart = (annotation: AnnotationRecord): AnnotationRecord => ({
+  ...flattenIfReference(annotation),
+  layerId: null,
+  groupId: null,
+  isLocked: false,
+})
+
+/** The parts of a stamp on the page of the markup that is to show them, which keeps its own fields. */
+export function fillStamp(stamp: AnnotationRecord, parts: Annotations): AnnotationRecord {
+  const { pageId, userId, turns } = stamp
+  return { ...stamp, childAnnotations: parts.map((part) => ({ ...part, pageId, userId, turns })) }
+}
+
+/** Puts an upright stamp with its centre on the point, as the page is turned. Nothing where it shows nothing. */
+export function placeStamp(stamp: AnnotationRecord, at: Point): AnnotationRecord | null {
+  const box = annotationsBoundingBox([stamp])
+  if (!box) return null
+  const { x, y } = rectCenter(box)
+  return transformAnnotation(
+    stamp,
+    composeMatrices(translationMatrix(at.x - x, at.y - y), quarterTurnMatrix(stamp.turns, at)),
+  )
+}
+
+/** Saves markups of a page as a stamp, takes it in hand, and puts it in their place. When it can't be saved, they stay. */
+export const groupAsStamp =
+  (pageKey: PageKey, annotations: Annotations, userId: string): Thunk<Promise<StampEntry | undefined>> =>
+  async (dispatch, getState) => {
+    const turns = getPageById(pageKey.pageId)(getState())?.dimensions?.turns
+    const parts = sortAnnotations(annotations)
+    const top = parts.at(-1)
+    if (turns === undefined || !top) return undefined
+
+    const { pageId } = pageKey
+    const base = { type: 'stamp', userId, pageId, turns } as const
+    const onPage = normalizeAnnotation({ ...base, childAnnotations: parts.map(asPart) })
+    const upright = transformAnnotation(onPage, quarterTurnMatrix(normalizeQuarterTurns(-turns)))
+    const entry = await canvasStampsCreate(withComputedBounds({ ...upright, turns: 0 }))
+
+    const { layerId, zOrder } = top
+    const stamp = normalizeAnnotation({ ...entry.annotation, ...base, id: newId(), layerId, zOrder })
+    const after = transformAnnotation(fillStamp(stamp, stamp.childAnnotations), quarterTurnMatrix(turns))
+    dispatch(setCurrentTool('stamp', { stampId: entry.id }))
+    await canvasPageAnnotationsReplace(pageKey, [
+      ...annotations.map((before) => ({ before })),
+      { after: withComputedBounds(after) },
+    ])
+    return entry
+  }
