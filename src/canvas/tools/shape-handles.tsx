@@ -32,7 +32,7 @@ const ENDING_SIZE = 14
 /** Mice hit small marks, and need the room beside them for the next point. */
 const MOUSE_TARGET_SIZE = 18
 
-/** Screen pixels above the shape, and from the middle of one button to that of the other */
+/** Screen pixels from the shape, and from the middle of one button to that of the other */
 const BUTTON_DISTANCE = 30
 const BUTTON_SPACING = 32
 
@@ -50,8 +50,11 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
   const scale = useLiveScale(useViewport())
   const refusals = refusalsOf(type, points)
   const places = points.map((point): DisplayPoint => transformPoint(point, dimensions.matrix))
-  const { left, right, top } = boundsOfPoints(places)
-  const above: DisplayPoint = { x: (left + right) / 2, y: top }
+  const { left, right, top, bottom } = boundsOfPoints(places)
+  // Beyond the page's upper edge, they might lie under the application's bar.
+  const isAbove = top * scale > BUTTON_DISTANCE + SATELLITE_SIZE / 2
+  const beside: DisplayPoint = { x: (left + right) / 2, y: isAbove ? top : bottom }
+  const distance = isAbove ? -BUTTON_DISTANCE : BUTTON_DISTANCE
   const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
   const canEnd = !refusals.complete || !refusals.close
   const touchSize = matchMedia('(pointer: coarse)').matches ? TOUCH_TARGET_SIZE : MOUSE_TARGET_SIZE
@@ -81,8 +84,8 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
       })}
       <Gripper
         label="Confirm"
-        point={above}
-        offset={{ x: -BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
+        point={beside}
+        offset={{ x: -BUTTON_SPACING / 2, y: distance }}
         scale={scale}
         width={SATELLITE_SIZE}
         touchSize={touchSize}
@@ -99,8 +102,8 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
       </Gripper>
       <Gripper
         label="Cancel"
-        point={above}
-        offset={{ x: BUTTON_SPACING / 2, y: -BUTTON_DISTANCE }}
+        point={beside}
+        offset={{ x: BUTTON_SPACING / 2, y: distance }}
         scale={scale}
         width={SATELLITE_SIZE}
         touchSize={touchSize}
