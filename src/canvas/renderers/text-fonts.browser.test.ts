@@ -3,6 +3,7 @@ import { loadFontFileMeasurement } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { wrapTextLines } from '@/annotations/text-layout'
 import { getTextMeasurement, onTextMeasurementChange } from '@/annotations/text-measurement'
+import { fromAreaText, toAreaText } from './text/hyphens'
 import { TEXT_EDITOR_STYLE } from './text/text-style'
 import { registerTextFonts } from './text-fonts'
 
@@ -40,7 +41,7 @@ function linesInEditor(text: string, width: number, fontSize: number): string[] 
     fontSize: `${fontSize}px`,
     fontFamily: DEFAULT_FONT_FAMILY,
   })
-  editor.textContent = text
+  editor.textContent = toAreaText(text)
   const lines: string[] = []
   let lineTop: number | undefined
   const range = document.createRange()
@@ -53,12 +54,13 @@ function linesInEditor(text: string, width: number, fontSize: number): string[] 
     lines.push(`${lines.pop()}${letter}`)
   }
   editor.remove()
-  return lines.map((line) => line.trimEnd())
+  return lines.map((line) => fromAreaText(line.trimEnd()))
 }
 
 it.each([
   'Two  words   and Pneumonoultramicroscopic (ones) in "quotes", 50%.',
   'Check this日本語の長い文章 and more',
+  'A well-known, three-storey semi-detached house',
   TEXTS.korean,
   TEXTS.hebrew,
 ])('breaks a text where the text editor does: %s', (text) => {

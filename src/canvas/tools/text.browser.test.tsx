@@ -68,9 +68,9 @@ test('nothing is kept of an empty box, and the press that ends the writing place
   await click([500, 500])
   expect([markups(), area()]).toEqual([[], null])
   await click([400, 300])
-  await userEvent.keyboard('Words')
+  await userEvent.keyboard('Two-fold')
   await click([500, 500])
-  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Words' }]))
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Two-fold' }]))
   expect(area()).toBeNull()
 })
 

@@ -15,6 +15,7 @@ import { alphaHex, isVisibleColor } from '@/core/values/colors'
 import { Graphics } from '../../graphics/graphics'
 import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
+import { copyWithHyphens, fromAreaText, insertWithHyphens, replaceHyphens, toAreaText } from './hyphens'
 import { textLayoutOf } from './text-renderer'
 import { TEXT_EDITOR_STYLE } from './text-style'
 
@@ -118,6 +119,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   }, [])
   // Nothing on the page may begin with a press that places the caret.
   useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
+  useEventListener(area, 'beforeinput', insertWithHyphens)
   // Before the state is saved for the last time
   useWindowEvent('pagehide', onDone, { capture: true })
 
@@ -125,7 +127,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const content = text.content ?? ''
   useLayoutEffect(() => {
     const { current } = area
-    if (current && current.value !== content) current.value = content
+    if (current && fromAreaText(current.value) !== content) current.value = toAreaText(content)
   }, [content])
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -149,11 +151,14 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
         aria-label="Text"
         // The page draws its lines from left to right, with whatever runs the other way inside them.
         dir="ltr"
-        defaultValue={content}
+        defaultValue={toAreaText(content)}
         spellCheck={spellCheck}
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
         style={areaStyle(text)}
-        onChange={({ target }) => onChange(target.value)}
+        onChange={({ target }) => onChange(fromAreaText(target.value))}
+        onCompositionEnd={({ currentTarget }) => setTimeout(() => replaceHyphens(currentTarget))}
+        onCopy={copyWithHyphens}
+        onCut={copyWithHyphens}
         onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
         onBlur={onDone}
         onKeyDown={onKeyDown}
