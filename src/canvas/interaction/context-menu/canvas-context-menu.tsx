@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { EMPTY_ARRAY } from '@/core/values/lists'
@@ -16,6 +16,7 @@ import { MarkupMenuItems, PrimaryActions, useMarkupTarget } from './markup-menu'
 import type { MarkupTarget } from './markup-target'
 import { type MenuConfirmation, PAGE_MARKUP_COMMANDS, type PageTarget, pageGroups } from './page-menu-commands'
 import { PointMenu } from './point-menu'
+import { SELECT_ALL_TEXT, selectWordAt, TEXT_MARKUPS } from './text-menu-commands'
 
 interface ContentProps {
   readonly request: ContextMenuRequest
@@ -39,13 +40,25 @@ function PageMenu({ request: { pdfDocument }, markups, page }: ContentProps) {
       )}
       <DropdownMenu.Separator />
       <CommandItems groups={[Object.values(PAGE_MARKUP_COMMANDS)]} context={page} />
+      {pdfDocument && <CommandItems groups={[[SELECT_ALL_TEXT]]} context={{ ...page, pdfDocument }} />}
+    </>
+  )
+}
+
+function TextMenu({ request: { pageKey, pagePoint }, markups }: ContentProps) {
+  useEffect(() => selectWordAt(pageKey, pagePoint), [pageKey, pagePoint])
+  return (
+    <>
+      <PrimaryActions target={markups} />
+      <DropdownMenu.Separator />
+      <CommandItems groups={[TEXT_MARKUPS]} context={{ pageKey, pagePoint, canMarkup: markups.canMarkup }} />
     </>
   )
 }
 
 const KINDS = {
   page: { label: 'Page context menu', Content: PageMenu },
-  text: { label: 'Text context menu', Content: ({ markups }: ContentProps) => <PrimaryActions target={markups} /> },
+  text: { label: 'Text context menu', Content: TextMenu },
   annotations: {
     label: 'Annotations context menu',
     Content: ({ markups }: ContentProps) => <MarkupMenuItems target={markups} />,

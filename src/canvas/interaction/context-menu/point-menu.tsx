@@ -32,6 +32,8 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
         alignOffset={1}
         collisionPadding={8}
         className="w-max min-w-60 overflow-y-auto"
+        // After a long press, the finger that is lifted gives the focus to the page.
+        onFocusOutside={(event) => event.preventDefault()}
         // An open tooltip would take the key for itself.
         onKeyDown={({ key }) => key === 'Escape' && onClose()}
         onCloseAutoFocus={(event) => event.preventDefault()}
