@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { annotationBounds } from '@/canvas/interaction/annotation-bounds'
+import { annotationBounds } from '@/canvas/renderers/annotation-bounds'
 import { createDeferred } from '@/core/async/calls'
 import { rectToArray } from '@/core/geometry/rectangles'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'

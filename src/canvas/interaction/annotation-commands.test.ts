@@ -13,7 +13,7 @@ import { getAnnotation, getPageAnnotationMap, setPageAnnotations } from '@/docum
 import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
-import { annotationsBoundingBox } from './annotation-bounds'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import {
   alignAnnotations,
   applyChangesAndSelect,

@@ -19,7 +19,7 @@ import {
   canvasPageAnnotationsReplace,
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
-import { annotationsBoundingBox } from './annotation-bounds'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { canJoinGroup } from './group-rules'
 
 type Annotations = readonly AnnotationRecord[]

@@ -8,7 +8,7 @@ import { getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import { type AnyDocument, sdkGetPageText } from '@/documents/worker/pdf-worker-client'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { getCachedPageText } from '../pages/rasters/page-text'
-import { withComputedBounds } from './annotation-bounds'
+import { withComputedBounds } from '../renderers/annotation-bounds'
 import { createAnnotationBaseForPage } from './new-annotations'
 import { type TextQuad, textLinesToMarkup, wordAtPoint } from './text-geometry'
 

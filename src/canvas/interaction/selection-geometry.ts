@@ -28,7 +28,7 @@ import {
 } from '@/core/geometry/quads'
 import { type EdgeRect, rectCenter, rectHeight, rectWidth, ZERO_RECT } from '@/core/geometry/rectangles'
 import type { EditionTransform } from '@/documents/annotations/collection'
-import { annotationsBoundingBox } from './annotation-bounds'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 
 type Annotations = readonly AnnotationRecord[]
 

@@ -15,9 +15,9 @@ import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { answerRequests, refusal } from '@/services/fake-server'
 import type { ApiStamp } from '@/services/stamps'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import { canvasStampsDelete, canvasStampsFetch, stampForTool } from '../toolbox/stamps'
-import { annotationsBoundingBox } from './annotation-bounds'
 import { groupAsStamp } from './stamps'
 
 const documentKey = { documentId: 'doc' }

@@ -10,9 +10,9 @@ import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
+import { annotationsBoundingBox, withComputedBounds } from '../renderers/annotation-bounds'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { canvasStampsCreate, type StampEntry } from '../toolbox/stamps'
-import { annotationsBoundingBox, withComputedBounds } from './annotation-bounds'
 import { canJoinGroup, isGroupableType } from './group-rules'
 
 type Annotations = readonly AnnotationRecord[]

@@ -12,6 +12,8 @@ export interface RendererProps<Type extends AnnotationType = AnnotationType> {
   readonly outlineOnly?: boolean
   /** Set for previews on dark backgrounds: outlines are white, letters get a halo of this colour. */
   readonly outlineColor?: string
+  /** Letters get the halo. */
+  readonly withTextOutline?: boolean
   readonly isSelected?: boolean
   /** The markup is shown in the middle of a move. */
   readonly isTransforming?: boolean

@@ -6,8 +6,8 @@ import { IDENTITY_MATRIX, invertMatrix } from '@/core/geometry/matrices'
 import { transformPathRaw } from '@/core/geometry/path-commands'
 import { type Polygons, polygonsToPath } from '@/core/geometry/polygons'
 import type { RecordChange } from '@/documents/annotations/change-intents'
-import { withComputedBounds } from '../interaction/annotation-bounds'
 import { strokeAsFill } from '../interaction/new-annotations'
+import { withComputedBounds } from '../renderers/annotation-bounds'
 
 /** What the rubbed area takes: parts of ink, or whole markups with their groups. */
 export function findErased(

@@ -7,7 +7,7 @@ import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { annotationsBoundingBox } from '../interaction/annotation-bounds'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 

@@ -5,7 +5,7 @@ import { inflateRect, rectContainsRect, rectHeight, rectWidth, transformRect } f
 import { getState } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { getPageById } from '@/documents/store/pages-slice'
-import { annotationsBoundingBox } from '../interaction/annotation-bounds'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import type { SceneRect, ViewerScene } from '../viewport/scene'
 import type { DocumentViewerInstance, PageStep, ViewerTarget } from '../viewport/viewer-interface'
 import type { ViewportInstance } from '../viewport/viewport-instance'

@@ -1,7 +1,7 @@
 import { useCallback, useMemo } from 'react'
-import { annotationsBoundingBox } from '@/canvas/interaction/annotation-bounds'
 import { MarkupMenuItems, useMarkupTarget } from '@/canvas/interaction/context-menu/markup-menu'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
+import { annotationsBoundingBox } from '@/canvas/renderers/annotation-bounds'
 import type { PagePoint } from '@/core/geometry/points'
 import { rectCenter } from '@/core/geometry/rectangles'
 import { getState, useStoreSelector } from '@/core/store/access'

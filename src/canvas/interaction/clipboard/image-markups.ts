@@ -15,8 +15,8 @@ import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { insertAnnotationImage, saveAnnotationResource } from '@/documents/annotations/resources'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { withComputedBounds } from '../../renderers/annotation-bounds'
 import { placeImageAtPageCentre, placeImageBox } from '../../viewport/pointer-surface/image-placement'
-import { withComputedBounds } from '../annotation-bounds'
 
 /** Larger ones are made smaller: everybody who opens the page loads them. */
 export const MAX_IMAGE_FILE_BYTES = 1_000_000

@@ -6,7 +6,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import type { ClipboardPayload } from '@/documents/annotations/collection'
 import { LOCAL_DOCUMENT_URI } from '@/documents/annotations/resources'
 import type { PageRecord } from '@/documents/store/page-records'
-import { annotationBounds, annotationsBoundingBox } from '../annotation-bounds'
+import { annotationBounds, annotationsBoundingBox } from '../../renderers/annotation-bounds'
 
 /** Marks the element that carries markups in the HTML of the clipboard, so that they survive other programs. */
 export const ANNOTATIONS_CLIPBOARD_ATTRIBUTE = 'data-quillory-pdf-annotations'

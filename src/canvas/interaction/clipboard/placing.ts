@@ -5,7 +5,7 @@ import { normalizeQuarterTurns } from '@/core/geometry/angles'
 import { composeMatrices, quarterTurnMatrix, translationFromPoint } from '@/core/geometry/matrices'
 import { type PagePoint, subtractPoints } from '@/core/geometry/points'
 import { rectCenter } from '@/core/geometry/rectangles'
-import { annotationsBoundingBox } from '../annotation-bounds'
+import { annotationsBoundingBox } from '../../renderers/annotation-bounds'
 import type { PastePayload } from './payload'
 
 /** Puts markups around a point of a page, as they lay to each other, and turned as the page is. */

@@ -3,7 +3,7 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import { IDENTITY_MATRIX, type Matrix2D, transformPoint } from '@/core/geometry/matrices'
 import { type Quad, quadCenter, quadToPoints, rectToQuad } from '@/core/geometry/quads'
-import { annotationsBoundingBox } from '../annotation-bounds'
+import { annotationsBoundingBox } from '../../renderers/annotation-bounds'
 
 export interface MovingPoint extends SnapPoint {
   /** The middle of a box, which only snaps to that of another. */

@@ -15,7 +15,6 @@ export interface TextRendererProps extends RendererProps<TextType> {
   /** By default that of the text box; a callout gives the one inside its frame. */
   readonly drawable?: TextLayout
   readonly withOuterBorder?: boolean
-  readonly withTextOutline?: boolean
   readonly withClip?: boolean
 }
 

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
+import { STAMP_PRESETS } from '@/annotations/stamp-presets'
+import { AnnotationPreview } from '@/canvas/renderers/annotation-preview'
 import { AnnotationRenderer } from '@/canvas/renderers/annotation-renderer'
 import { pathData } from '@/canvas/renderers/svg-attributes'
 import { useTextFonts } from '@/canvas/renderers/text-fonts'
@@ -14,7 +16,7 @@ export const entry: SectionEntry = {
   group: 'organisms',
   id: 'markups',
   title: 'Markups',
-  words: 'AnnotationRenderer Shape Line Caption TextRenderer arrows lengths areas',
+  words: 'AnnotationRenderer AnnotationPreview stamps Shape Line Caption TextRenderer arrows lengths areas',
 }
 
 /** What is hit, and the points that drawing snaps to. */
@@ -78,6 +80,41 @@ function Tile({ sample: { name, annotation }, showGeometry }: { sample: Sample; 
   )
 }
 
+const STAMPS = Object.values(STAMP_PRESETS)
+
+/** As panels show what a tool places, and what was saved */
+const Previews = () => (
+  <>
+    <Heading title="Outside a page" />
+    <div className="mb-6 flex flex-wrap gap-3">
+      {STAMPS.map(({ id, annotation }) => (
+        <AnnotationPreview
+          key={id}
+          className="rounded-sm bg-white"
+          width={120}
+          height={60}
+          padding={6}
+          center
+          annotation={annotation}
+        />
+      ))}
+      {SAMPLE_GROUPS.slice(0, 1).flatMap(({ samples }) =>
+        samples.map(({ name, annotation }) => (
+          <AnnotationPreview
+            key={name}
+            title={name}
+            className="rounded-sm bg-white"
+            size={60}
+            padding={6}
+            center
+            annotations={[annotation]}
+          />
+        )),
+      )}
+    </div>
+  </>
+)
+
 export default function Markups({ id }: SectionProps) {
   const [showGeometry, setShowGeometry] = useState(false)
   return (
@@ -86,6 +123,7 @@ export default function Markups({ id }: SectionProps) {
         <input type="checkbox" checked={showGeometry} onChange={() => setShowGeometry(!showGeometry)} />
         Show what is hit, the box and the snap points
       </label>
+      <Previews />
       {SAMPLE_GROUPS.map(({ title, samples }) => (
         <div key={title}>
           <Heading title={title} />
