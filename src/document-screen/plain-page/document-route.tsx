@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
@@ -51,7 +51,8 @@ function leaveDocument(documentId: string, failure: unknown): void {
 export function DocumentRoute({ params: { documentId = '' } }: { readonly params: { readonly documentId?: string } }) {
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
-  useEffect(() => {
+  // Before the viewer's own effects: until then, the tab of the window that was used last counts as the one that is shown.
+  useLayoutEffect(() => {
     // It may also have gone because it couldn't be opened.
     const isWanted = getHistory().location.pathname === documentRoute({ documentId })
     if (!isKnown && isWanted) leaveDocument(documentId, new OpenFailure('sourceNotFound'))
