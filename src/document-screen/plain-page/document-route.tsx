@@ -8,6 +8,7 @@ import type { DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { addActiveTab, getActiveTabId, setActiveTab } from '@/documents/store/tabs'
+import { isDataOffloaded } from '@/documents/worker/open-documents'
 import { OpenFailure, type OpenFailureType } from '@/documents/worker/open-failure'
 import { type MessageKey, messageText } from '@/ui/messages/lookup'
 import { messageError } from '@/ui/toasts/toasts-slice'
@@ -19,9 +20,17 @@ const ADVICE: Readonly<Partial<Record<OpenFailureType, MessageKey>>> = {
   sourceNotFound: 'document.error.sourceNotFound.advice',
 }
 
-/** A file that was never shown is no document: it must be neither in a list nor on the disk. */
-function forgetUnread({ id, isCloud }: DocumentRecord): void {
-  if (isCloud || getDocumentPageIds(id)(getState()).length > 0) return
+/** Of no use to anybody, however often they are tried. */
+const UNREADABLE: readonly OpenFailureType[] = ['emptyFile', 'notPDF', 'invalidPDF', 'passwordRequired']
+
+/**
+ * An unreadable file that was never shown is no document: it must be neither in a list nor on the disk. Whatever else went
+ * wrong, the file may be good, and hold the user's markups.
+ */
+function forgetUnread({ id, isCloud }: DocumentRecord, reason: OpenFailureType): void {
+  const state = getState()
+  const wasShown = getDocumentPageIds(id)(state).length > 0 || isDataOffloaded({ documentId: id })(state)
+  if (isCloud || wasShown || !UNREADABLE.includes(reason)) return
   removeDocument(id)
   dispatch(discardDocumentData(id)).catch((failure) => console.error('Deleting an unreadable file failed', failure))
 }
@@ -44,7 +53,7 @@ function leaveDocument(documentId: string, failure: unknown): void {
   if (getActiveTabId(getState()) === documentId) setActiveTab(undefined)
   // The user may have opened another one meanwhile.
   if (getHistory().location.pathname === documentRoute({ documentId })) replaceLocation('/')
-  if (document) forgetUnread(document)
+  if (document) forgetUnread(document, reason)
 }
 
 /** The document that the address names */
