@@ -35,6 +35,9 @@ export type Changes =
   | { readonly value: unknown }
   | { readonly within: Readonly<Record<string, Changes>>; readonly value?: unknown }
 
+/** A text's box is fitted to its words: with the box of another tab, some of them would be cut off. */
+const FITTED_TO_CONTENT = ['bounds', 'matrix', 'geometry']
+
 /** Nothing when both are the same. */
 export function findChanges(base: unknown, ours: unknown): Changes | undefined {
   if (isSame(ours, base)) return undefined
@@ -47,6 +50,9 @@ export function findChanges(base: unknown, ours: unknown): Changes | undefined {
     if (changes) within[key] = changes
   }
   if (Object.keys(within).length === 0) return undefined
+  if ('content' in within) {
+    for (const key of FITTED_TO_CONTENT) if (key in ours) within[key] ??= { value: ours[key] }
+  }
   return 'id' in ours ? { within, value: ours } : { within }
 }
 
