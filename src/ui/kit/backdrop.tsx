@@ -16,9 +16,14 @@ import { registerUiValue, setUI } from '@/core/store/ui-state'
 import { ClassicTransition, CssTransition } from './transition/transition'
 import './backdrop.css'
 
+export interface BackdropOptions {
+  /** Lets the pointer through, unless another one that is on doesn't. */
+  withoutMouseEvents?: boolean | undefined
+}
+
 interface BackdropSwitch {
-  activateBackdrop: () => void
-  deactivateBackdrop: () => void
+  activateBackdrop: (options: BackdropOptions) => void
+  deactivateBackdrop: (options: BackdropOptions) => void
 }
 
 const BackdropContext = createContext<BackdropSwitch | null>(null)
@@ -50,18 +55,19 @@ export function ClassicBackdrop({
   backdropComponent: Layer = BaseBackdrop,
   ...rest
 }: ClassicBackdropProps) {
-  const [activeCount, setActiveCount] = useState(0)
+  const [active, setActive] = useState<readonly BackdropOptions[]>([])
   const backdrop = useMemo(
     (): BackdropSwitch => ({
-      activateBackdrop: () => setActiveCount((count) => count + 1),
-      deactivateBackdrop: () => setActiveCount((count) => count - 1),
+      activateBackdrop: (options) => setActive((current) => [...current, options]),
+      deactivateBackdrop: (options) => setActive((current) => current.filter((other) => other !== options)),
     }),
     [],
   )
+  const pointerEvents = active.every(({ withoutMouseEvents }) => withoutMouseEvents) ? 'none' : undefined
   const content = (
     <>
       {children}
-      {activeCount !== 0 && <Layer style={backdropStyle} />}
+      {active.length > 0 && <Layer style={{ pointerEvents, ...backdropStyle }} />}
     </>
   )
   return (
@@ -73,17 +79,21 @@ export function ClassicBackdrop({
 ClassicBackdrop.displayName = 'Backdrop'
 
 /** Keeps the nearest backdrop on while the component that calls it is mounted. */
-export function useClassicBackdrop(): void {
+export function useClassicBackdrop({ withoutMouseEvents }: BackdropOptions = {}): void {
   const backdrop = useContext(BackdropContext)
   useLayoutEffect(() => {
     if (!backdrop) console.warn('Backdrop not activated because no backdrop was found in the context')
-    backdrop?.activateBackdrop()
-    return backdrop?.deactivateBackdrop
-  }, [backdrop])
+    const options = { withoutMouseEvents }
+    backdrop?.activateBackdrop(options)
+    return () => backdrop?.deactivateBackdrop(options)
+  }, [backdrop, withoutMouseEvents])
 }
 
-ClassicBackdrop.Fragment = function BackdropFragment({ children }: { children?: ReactNode }) {
-  useClassicBackdrop()
+ClassicBackdrop.Fragment = function BackdropFragment({
+  children,
+  ...options
+}: BackdropOptions & { children?: ReactNode }) {
+  useClassicBackdrop(options)
   return children
 }
 ClassicBackdrop.whileMounted = <Props extends object>(Component: ComponentType<Props>) =>
@@ -136,8 +146,7 @@ export function UiBackdrop({
   )
 }
 
-interface UiBackdropOptions {
-  withoutMouseEvents?: boolean | undefined
+interface UiBackdropOptions extends BackdropOptions {
   backdropStyle?: CSSProperties | undefined
 }
 

@@ -23,6 +23,26 @@ interface ConfirmContentProps extends Question {
   dialog: DialogState
 }
 
+/** Does what was confirmed; when that fails, the question stays and says why. */
+export function useConfirm(onConfirm: Question['onConfirm']) {
+  const [failure, setFailure] = useState<string>()
+  async function confirm(event: SyntheticEvent) {
+    setFailure(undefined)
+    try {
+      await onConfirm?.(event)
+    } catch (error) {
+      setFailure(error instanceof Error && error.message ? error.message : 'Something went wrong.')
+      throw error
+    }
+  }
+  const notice = failure && (
+    <View role="alert" style={['w-full mt-4 text-sm', readableText('danger-dark')]}>
+      That did not work: {failure} You can try again.
+    </View>
+  )
+  return { confirm, notice }
+}
+
 /** The question and its two answers. */
 export function ConfirmContent({
   dialog,
@@ -34,16 +54,7 @@ export function ConfirmContent({
   onConfirm,
 }: ConfirmContentProps) {
   const id = useId()
-  const [failure, setFailure] = useState<string>()
-  async function confirm(event: SyntheticEvent) {
-    setFailure(undefined)
-    try {
-      await onConfirm?.(event)
-    } catch (error) {
-      setFailure(error instanceof Error && error.message ? error.message : 'Something went wrong.')
-      throw error
-    }
-  }
+  const { confirm, notice } = useConfirm(onConfirm)
   return (
     <View style="user-select-none" role="alertdialog" aria-labelledby={`${id}t`} aria-describedby={`${id}d`}>
       <View id={`${id}t`} style="w-full text-shade-7 text-lg font-bold">
@@ -52,11 +63,7 @@ export function ConfirmContent({
       <View id={`${id}d`} style="w-full mt-4 text-shade-5">
         {description}
       </View>
-      {failure && (
-        <View role="alert" style={['w-full mt-4 text-sm', readableText('danger-dark')]}>
-          That did not work: {failure} You can try again.
-        </View>
-      )}
+      {notice}
       <View style="flex-center justify-end w-full mt-6">
         <ClassicDialog.Toggle dialog={dialog} component={ClassicButtonCore} text={cancelText} style="mr-5" />
         {confirmButton ?? <ClassicButtonCore md danger plain text={confirmText} onPress={confirm} />}

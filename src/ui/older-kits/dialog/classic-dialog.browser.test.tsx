@@ -130,3 +130,15 @@ test('a dialog without room on its side goes to the other', async () => {
   const anchor = find('#open-dialog').getBoundingClientRect()
   await vi.waitFor(() => expect(find('#box').getBoundingClientRect().right).toBeCloseTo(anchor.left - 8))
 })
+
+test.each([true, false])('a backdrop that lets the pointer through: %s', async (withoutBackdropMouseEvents) => {
+  draw(
+    <Owner name="dialog" withBackdrop {...{ withoutBackdropMouseEvents }}>
+      <div id="box" />
+    </Owner>,
+  )
+  await open('dialog')
+  const { x, y } = find('#outside').getBoundingClientRect()
+  const isReached = () => document.elementFromPoint(x + 1, y + 1)?.id === 'outside'
+  await vi.waitFor(() => expect(isReached()).toBe(withoutBackdropMouseEvents))
+})

@@ -12,7 +12,7 @@ import {
 import { createPortal } from 'react-dom'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
-import { useClassicBackdrop } from '../../kit/backdrop'
+import { type BackdropOptions, useClassicBackdrop } from '../../kit/backdrop'
 import { STOP_DRAG_EVENTS } from '../../kit/event-bus'
 import { useThemeClass } from '../../kit/theme-class'
 import type { TransitionPresetName } from '../../kit/transition/presets'
@@ -70,6 +70,8 @@ export interface ClassicDialogProps extends DialogSettings, ClosingRules {
   openOnMount?: boolean | undefined
   withHiddenParent?: boolean | undefined
   component?: ElementType | undefined
+  /** For a box component of the caller's own */
+  boxProps?: object | undefined
   updateOnChange?: unknown
   updateOnChanges?: readonly unknown[] | undefined
   children?: ReactNode
@@ -144,8 +146,8 @@ interface OpenDialogProps {
   flip: (shift: ScreenShift) => ScreenShift
 }
 
-function Backdrop() {
-  useClassicBackdrop()
+function Backdrop({ withoutMouseEvents }: BackdropOptions) {
+  useClassicBackdrop({ withoutMouseEvents })
   return null
 }
 
@@ -207,8 +209,9 @@ function OpenDialog({ props, dialog, instance, transition, placement, flip }: Op
           updateOnChanges={updateOnChanges ?? []}
           style={['relative', props.style]}
           styleRight={props.styleRight}
+          {...props.boxProps}
         >
-          {withBackdrop && <Backdrop />}
+          {withBackdrop && <Backdrop withoutMouseEvents={props.withoutBackdropMouseEvents} />}
           <ParentContext value={instance}>{content}</ParentContext>
         </View>
       </View>

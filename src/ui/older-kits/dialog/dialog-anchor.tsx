@@ -8,6 +8,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { DialogContext } from './dialog-provider'
 import type { AnchorHolder, DialogState } from './dialog-state'
 
@@ -23,15 +24,7 @@ interface AnchorProps {
 }
 
 /** The element beside which the dialog is placed */
-export function DialogAnchor({
-  dialog,
-  anchor,
-  render,
-  component = 'div',
-  innerComponent,
-  ref: _ref,
-  ...rest
-}: AnchorProps) {
+export function DialogAnchor({ dialog, anchor, render, component = 'div', innerComponent, ref, ...rest }: AnchorProps) {
   const element = useRef<HTMLElement>(null)
   const attach = dialog?.attachAnchor ?? anchor?.attach
   const detach = dialog?.detachAnchor ?? anchor?.detach
@@ -42,7 +35,7 @@ export function DialogAnchor({
   }, [attach, detach])
   const props = {
     ...rest,
-    ref: element,
+    ref: useMergedRefs(element, ref),
     ...(typeof component !== 'string' && { dialog }),
     ...(innerComponent && { component: innerComponent }),
   }

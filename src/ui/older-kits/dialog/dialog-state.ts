@@ -34,6 +34,8 @@ export interface DialogSettings {
   position?: DialogPosition | undefined
   placement?: string | undefined
   nonSticky?: boolean | undefined
+  /** The oldest dialogs open at what was pressed, leave the focus where it is and report every close. */
+  isLegacy?: boolean | undefined
   onOpen?: ((owner: OwnerProps, event?: BusEvent, openState?: unknown) => void) | undefined
   onClose?: ((owner: OwnerProps, options?: CloseOptions) => void) | undefined
   /** True keeps the dialog open. */
@@ -100,6 +102,8 @@ function createAnchorHolder(): AnchorHolder {
   }
 }
 
+const NO_ANCHOR = 'You have to pass an event to dialog.open or there must be an anchor.'
+
 const CLOSED: DialogFields = {
   isOpen: false,
   isHidden: false,
@@ -153,11 +157,15 @@ function createOperations(
     if (settings().bodyAnchor) return document.body
     const { options, props } = owner.current
     const holder = options.anchor ? (props[options.anchor] as AnchorHolder | undefined) : undefined
-    return holder?.get() ?? attached
+    const found = holder?.get() ?? attached
+    if (found || !settings().isLegacy) return found
+    if (event?.target instanceof Element) return event.target
+    return fields.current.isOpen ? fields.current.anchor : null
   }
   const operations: DialogOperations = {
     open(event, openState = null) {
       const anchor = findAnchor(event)
+      if (!anchor && settings().isLegacy) return console.warn(NO_ANCHOR)
       const position = positionAt(anchor, settings())
       settings().onOpen?.(owner.current.props, event, openState)
       const openTarget = document.activeElement
@@ -166,9 +174,9 @@ function createOperations(
     },
     close(options) {
       const { isOpen, openTarget } = fields.current
-      if (!isOpen) return
-      if (!options?.isClickOut && openTarget) closestFocusable(openTarget)?.focus()
-      const { preventClose, onClose } = settings()
+      const { preventClose, onClose, isLegacy } = settings()
+      if (!isOpen && !isLegacy) return
+      if (!isLegacy && !options?.isClickOut && openTarget) closestFocusable(openTarget)?.focus()
       if (preventClose?.(owner.current.props, options, getState())) return
       commit({ isOpen: false, isHidden: false, openState: null })
       onClose?.(owner.current.props, options)
@@ -195,7 +203,7 @@ function createOperations(
     updatePosition() {
       if (!instance || !fields.current.isOpen) return
       const anchor = findAnchor()
-      if (!anchor) return console.warn('You have to pass an event to dialog.open or there must be an anchor.')
+      if (!anchor) return console.warn(NO_ANCHOR)
       if (settings().nonSticky) return
       const position = positionAt(anchor, settings())
       const { left, top } = fields.current.position

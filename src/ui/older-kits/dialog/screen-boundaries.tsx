@@ -3,6 +3,7 @@ import {
   createElement,
   type ElementType,
   type ReactNode,
+  type Ref,
   type RefObject,
   useEffect,
   useLayoutEffect,
@@ -46,8 +47,10 @@ export interface ScreenBoundariesProps {
   outerRef?: RefObject<HTMLElement | null>
   /** Keeps the element itself inside its parent, in place of its parent inside the window. */
   parent?: boolean
+  /** An element that isn't absolute would change its width with its margin. */
+  shiftBy?: 'margin' | 'offset'
   component?: ElementType
-  ref?: RefObject<HTMLElement | null>
+  ref?: Ref<HTMLElement> | undefined
   style?: CSSProperties
   children?: ReactNode
   [prop: string]: unknown
@@ -64,6 +67,7 @@ export function ScreenBoundaries({
   nodeRef,
   outerRef,
   parent = false,
+  shiftBy = 'margin',
   component = 'div',
   ref,
   ...rest
@@ -84,8 +88,8 @@ export function ScreenBoundaries({
       top: shiftInto(vertical, { start: bounds.top, end: bounds.bottom }, margin),
     }
     applied.current = onScreenUpdate(shift)
-    node.style.marginLeft = `${applied.current.left}px`
-    node.style.marginTop = `${applied.current.top}px`
+    node.style[shiftBy === 'margin' ? 'marginLeft' : 'left'] = `${applied.current.left}px`
+    node.style[shiftBy === 'margin' ? 'marginTop' : 'top'] = `${applied.current.top}px`
     return shift
   }
   const checkNow = useStableCallback(check)

@@ -14,7 +14,7 @@ const NAMES: Readonly<Record<string, string>> = {
 /** Pixels, for those who lay icons out */
 const SIZES = { xs: 22, sm: 24, md: 30, lg: 36 } as const
 
-interface LegacyIconProps extends ComponentProps<'span'> {
+export interface LegacyIconProps extends ComponentProps<'span'> {
   icon?: string | undefined
   size?: keyof typeof SIZES | undefined
 }

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { ComponentsRoot } from '../../kit/event-bus'
 import { find, mount } from '../../kit/mount'
 import { LegacyButton } from './legacy-button'
-import { WithPermission } from './legacy-dialog'
+import { WithPermission } from './with-permission'
 
 test('a button that waits for its click takes no other one', async () => {
   let finish = () => {}
