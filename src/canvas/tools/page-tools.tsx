@@ -14,6 +14,7 @@ import { NoteTool } from './note'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
+import { SnapshotTool } from './snapshot'
 import { StampTool } from './stamp'
 import { TextTool } from './text'
 import { TextSelect } from './text-select'
@@ -92,7 +93,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   image: ImageTool,
   stamp: StampTool,
   signature: NOT_YET,
-  snapshot: NOT_YET,
+  snapshot: SnapshotTool,
   hyperlink: HyperlinkTool,
   bookmark: BookmarkTool,
   markupLibrary: NOT_YET,

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { rectToPath } from '@/core/geometry/path-commands'
@@ -10,9 +10,11 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getAnnotationResourceBlob } from '@/documents/annotations/resources'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile, makeMixedDocument } from '@/documents/opening/sample-document'
-import { hasStoredDocument } from '@/documents/storage/browser-storage'
-import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { findStoredFile, hasStoredDocument } from '@/documents/storage/browser-storage'
+import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
+import { sdkGetDocumentFromFile, sdkGetPageDimensions } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { getMessagesList } from '@/ui/toasts/toasts-slice'
@@ -20,6 +22,7 @@ import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { bringAnnotationsForwardAction } from './bringing-forward'
 import { copyPageAnnotationsToClipboard, copySelectionToClipboard, cutSelectionToClipboard } from './copying'
 import { pasteAnnotationsAction } from './pasting'
+import { copySnapshot, type SnapshotRegion } from './snapshots'
 
 const { dispatch } = store
 let key: DocumentKey
@@ -151,6 +154,64 @@ it('keeps the file of a pasted snapshot when the clipboard drops its own copy', 
   await copyPageAnnotationsToClipboard(page, markups(page))
   expect(await Promise.all(['for the clipboard', 'for good'].map(hasStoredDocument))).toEqual([false, true])
   expect(markups(page)[0]?.resourceReferences).toEqual([{ key: 'for good', uri: 'store:/documents/for good' }])
+})
+
+describe('a region of a page', () => {
+  function regionOf(page: PageKey): SnapshotRegion {
+    const { dimensions } = getPageById(page.pageId)(getState()) ?? {}
+    if (!dimensions) throw new Error('no page')
+    const annotations = getPageAnnotationMap(getState(), page) ?? {}
+    return {
+      pageKey: page,
+      pageIndex: page.page - 1,
+      document: getDocumentHandle(key),
+      dimensions,
+      box: { left: 20, top: 50, right: 60, bottom: 150 },
+      markups: { annotations, visibleAnnotations: () => Object.values(annotations) },
+      createAnnotation: (geometry, extra) =>
+        normalizeAnnotation({ type: 'snapshot', userId: 'me', geometry, ...extra }),
+    }
+  }
+
+  it('is pasted as it was seen, also from a turned page', async () => {
+    const [page, turned] = pages
+    if (!page || !turned) return
+    await copySnapshot(regionOf(turned))
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }))
+    const [pasted] = markups(page)
+    const {
+      left = 0,
+      top = 0,
+      right = 0,
+      bottom = 0,
+    } = pasted ? (getAnnotationGeometry(pasted).boundingBox() ?? {}) : {}
+    expect([pasted?.type, Math.round(right - left), Math.round(bottom - top)]).toEqual(['snapshot', 100, 40])
+    const file = await findStoredFile(pasted?.resourceReferences?.[0]?.key ?? '')
+    const cutOut = file && (await sdkGetDocumentFromFile(file, 'cut out'))
+    expect(cutOut && (await sdkGetPageDimensions(cutOut, 0))).toMatchObject({ width: 100, height: 40 })
+  })
+
+  it('leaves the clipboard alone when it could not be cut out', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const [page] = pages
+    if (!page) return
+    await copyPageAnnotationsToClipboard(page, await add(page, square(20)))
+    const damaged = { ...getDocumentHandle(key), withResource: () => Promise.reject(new Error('damaged')) }
+    await copySnapshot({ ...regionOf(page), document: damaged })
+    expect(getMessagesList(getState())).toHaveLength(1)
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }))
+    expect(markups(page).map(({ type }) => type)).toEqual(['rectangle', 'rectangle'])
+  })
+
+  it('counts only when no other one was chosen meanwhile', async () => {
+    const [page] = pages
+    if (!page) return
+    const first = regionOf(page)
+    await Promise.all([copySnapshot(first), copySnapshot({ ...first, box: { ...first.box, right: 30 } })])
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }))
+    const { left = 0, right = 0 } = markups(page).map((pasted) => getAnnotationGeometry(pasted).boundingBox())[0] ?? {}
+    expect(Math.round(right - left)).toBe(10)
+  })
 })
 
 describe('what other programs copy', () => {

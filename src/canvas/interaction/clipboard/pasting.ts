@@ -43,14 +43,18 @@ export async function readPastePayload(target: PasteTarget, event?: ClipboardEve
   return annotation && { annotations: [annotation], turns: target.dimensions.turns }
 }
 
-/** The tool that shows a frame around what it has copied drops it then. */
-const PASTE_EVENT = 'canvasAnnotationPaste'
+declare global {
+  interface WindowEventMap {
+    /** The tool that shows a frame around what it has copied drops it then. */
+    canvasAnnotationPaste: Event
+  }
+}
 
 /** Pastes what was copied around a point of a page, on top of all others, and selects it. */
 export const pasteAnnotationsAction =
   (pageKey: PageKey, point: PagePoint, event?: ClipboardEvent): Thunk<Promise<void>> =>
   async () => {
-    dispatchEvent(new Event(PASTE_EVENT))
+    dispatchEvent(new Event('canvasAnnotationPaste'))
     const dimensions = getPageById(pageKey.pageId)(getState())?.dimensions
     UnexpectedError.assert(dimensions, 'Page dimensions not found', { pageKey })
     const own = getAnnotationsClipboard(getState())

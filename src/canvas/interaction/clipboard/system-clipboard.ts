@@ -59,17 +59,26 @@ export async function readClipboard(): Promise<PasteContent | null> {
   }
 }
 
+const toHtmlBlob = (payload: ClipboardPayload) => new Blob([toClipboardHtml(payload)], { type: HTML })
+
 /** Puts markups on the clipboard, through the event if there is one. Resolves to false when that is refused. */
 export async function writeAnnotationsToClipboard(payload: ClipboardPayload, event?: ClipboardEvent): Promise<boolean> {
-  const html = toClipboardHtml(payload)
   if (event?.clipboardData) {
-    event.clipboardData.setData(HTML, html)
+    event.clipboardData.setData(HTML, toClipboardHtml(payload))
     // Else the browser copies what is selected of the page.
     event.preventDefault()
     return true
   }
+  return writePromisedAnnotations(Promise.resolve(payload))
+}
+
+/**
+ * The same for markups that are still being made. Browsers only listen to somebody who has just pressed something: call it
+ * at once. When the markups fail, the clipboard holds what it held before.
+ */
+export async function writePromisedAnnotations(payload: Promise<ClipboardPayload>): Promise<boolean> {
   try {
-    await navigator.clipboard.write([new ClipboardItem({ [HTML]: new Blob([html], { type: HTML }) })])
+    await navigator.clipboard.write([new ClipboardItem({ [HTML]: payload.then(toHtmlBlob) })])
     return true
   } catch {
     return false
