@@ -269,7 +269,9 @@ export class PageInteraction {
   /** A click on the selection selects what is under it, the second one in a row opens it. */
   readonly releaseSelection = (event: PointerEvent): void => {
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
-    if (event.button !== 0 || this.surface.dragAndDropBeyondThreshold || isOnHandle) return
+    // A long press has opened the menu of the selection, which must still be there.
+    const isClick = event.button === 0 && !this.surface.dragAndDropBeyondThreshold && !this.surface.wasLongPress
+    if (!isClick || isOnHandle) return
     const isSecond = this.#isSecondClick(event)
     this.#lastClickTime = event.timeStamp
     const at = this.surface.mapMouse(event)
