@@ -8,6 +8,7 @@ import { rectCenter } from '@/core/geometry/rectangles'
 import type { Thunk } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import { annotationsBoundingBox, withComputedBounds } from '../renderers/annotation-bounds'
@@ -67,8 +68,10 @@ export const groupAsStamp =
     const stamp = normalizeAnnotation({ ...entry.annotation, ...base, id: newId(), layerId, zOrder })
     const after = transformAnnotation(fillStamp(stamp, stamp.childAnnotations), quarterTurnMatrix(turns))
     dispatch(setCurrentTool('stamp', { stampId: entry.id }))
+    // They may have been changed or deleted while the stamp was being saved: undoing brings back what was there.
+    const current = getPageAnnotationMap(getState(), pageKey) ?? {}
     await canvasPageAnnotationsReplace(pageKey, [
-      ...annotations.map((before) => ({ before })),
+      ...annotations.flatMap(({ id }) => (current[id] ? [{ before: current[id] }] : [])),
       { after: withComputedBounds(after) },
     ])
     return entry

@@ -50,5 +50,6 @@ test('a markup brings along what the worker can’t know', () => {
     ...normalizeAnnotation({ type: 'ink' }),
     pageKey: makePageKey({ pageId: 'p1', documentKey: { documentId: 'd' } }),
   }
-  expect(() => structuredClone(toWriterAnnotation('d')(withKey))).not.toThrow()
+  const stamp = { ...withKey, type: 'stamp', childAnnotations: [withKey] } as const
+  expect(() => structuredClone(toWriterAnnotation('d')(stamp))).not.toThrow()
 })

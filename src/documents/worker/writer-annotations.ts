@@ -1,6 +1,11 @@
 import { getIsCurrentUserAnonymous, getUserFullName } from '@/account/profile'
 import { getMeasurementUnit } from '@/account/settings'
-import { type AnnotationRecord, hasMeasurementType, isReferenceAnnotation } from '@/annotations/records'
+import {
+  type AnnotationRecord,
+  hasMeasurementType,
+  isReferenceAnnotation,
+  mapAnnotationTree,
+} from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
@@ -41,8 +46,8 @@ export const toWriterAnnotation =
   (documentId: string | undefined) =>
   (record: AnnotationRecord): EngineAnnotationInput => {
     const state = getState()
-    // A page key may carry a function, which can't be posted.
-    const { uri, scaleId, pageKey, ...fields } = record
+    // A page key may carry a function, which can't be posted; the parts of a stamp have it, too.
+    const { uri, scaleId, ...fields } = mapAnnotationTree(record, ({ pageKey, ...part }) => part)
     const turns = (record.pageId && getPageById(record.pageId)(state)?.dimensions?.turns) || 0
     return { ...fields, turns, metadata: isReferenceAnnotation(record) ? null : describe(record, documentId, state) }
   }
