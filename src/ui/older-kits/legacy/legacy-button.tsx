@@ -83,8 +83,8 @@ export const LegacyButton = Object.assign(Button, {
   }),
 })
 
-const LoadingLink = ({ loading = false, loadingDelay: _, ...rest }: LegacyLinkProps & LoadingProps) => (
-  <LegacyLoading.Content loading={loading && !rest.disabled} className="inline-block">
+const LoadingLink = ({ loading = false, loadingDelay, ...rest }: LegacyLinkProps & LoadingProps) => (
+  <LegacyLoading.Content loading={loading && !rest.disabled} loadingDelay={loadingDelay} className="inline-block">
     <Link {...rest} disabled={rest.disabled || loading} />
   </LegacyLoading.Content>
 )

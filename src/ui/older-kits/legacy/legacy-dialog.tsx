@@ -167,7 +167,7 @@ function Permission({ dialog, label, onClose, children, ...rest }: PermissionPro
       <View style={['p-5', { width: 375, maxWidth: '100%' }]}>
         <View style="flex items-center justify-between mb-4">
           <b style={{ color: '#c4341c' }}>
-            <LegacyIcon icon="new/error" className="inline-block" /> Permission error
+            <LegacyIcon icon="new/error" /> Permission error
           </b>
           <LinkIcon icon="new/cancel" aria-label="Close" onClick={close} />
         </View>

@@ -3,6 +3,7 @@ import { ICONS_BY_NAME } from '../../icons/icon-definitions'
 import { QlIcon } from '../../icons/ql-icon'
 import { Loading } from '../../kit/loading'
 import { DelayedRender } from '../../kit/progress'
+import { cx } from '../../style/class-names'
 
 /** The names of this set for icons that all share */
 const NAMES: Readonly<Record<string, string>> = {
@@ -16,13 +17,15 @@ const SIZES = { xs: 22, sm: 24, md: 30, lg: 36 } as const
 
 export interface LegacyIconProps extends ComponentProps<'span'> {
   icon?: string | undefined
+  /** A second name for `icon` */
+  type?: string | undefined
   size?: keyof typeof SIZES | undefined
 }
 
-function Icon({ icon = '', size = 'md', ...rest }: LegacyIconProps) {
+function Icon({ type = '', icon = type, size = 'md', className, ...rest }: LegacyIconProps) {
   const definition = ICONS_BY_NAME[NAMES[icon] ?? icon]
   return (
-    <span data-icon={icon} {...rest}>
+    <span data-icon={icon} {...rest} className={cx('inline-block align-middle', className)}>
       {definition && <QlIcon icon={definition} width={SIZES[size] / 2} />}
     </span>
   )
@@ -41,24 +44,28 @@ export const LegacyIcon = Object.assign(Icon, { displayName: 'Icon', render, siz
 /** What is done before anybody looks needs no spinner. */
 const SPINNER_DELAY_MS = 80
 
-function Spinner(props: ComponentProps<typeof Loading>) {
+function Spinner({ delay = SPINNER_DELAY_MS, ...rest }: ComponentProps<typeof Loading> & { delay?: number }) {
   return (
-    <DelayedRender delay={SPINNER_DELAY_MS}>
-      <Loading {...props} />
+    <DelayedRender delay={delay}>
+      <Loading {...rest} />
     </DelayedRender>
   )
 }
 
 interface LoadingContentProps extends ComponentProps<'div'> {
   loading?: boolean | undefined
+  /** Milliseconds before the spinner shows */
+  loadingDelay?: number | undefined
 }
 
 /** Content that steps back behind a spinner */
-function LoadingContent({ loading = false, children, ...rest }: LoadingContentProps) {
+function LoadingContent({ loading = false, loadingDelay = 0, children, ...rest }: LoadingContentProps) {
   return (
     <div {...rest} aria-busy={loading || undefined} style={{ position: 'relative', ...rest.style }}>
       <div style={{ opacity: loading ? 0.6 : 1, transition: 'opacity 0.2s ease-in-out' }}>{children}</div>
-      {loading && <Spinner className="absolute inset-0 m-auto size-fit" />}
+      {loading && (
+        <Spinner delay={Math.max(loadingDelay, SPINNER_DELAY_MS)} className="absolute inset-0 m-auto size-fit" />
+      )}
     </div>
   )
 }
@@ -71,5 +78,6 @@ export const LegacyLoading = Object.assign(Spinner, {
       <LegacyIcon icon="new/sync" /> {children}
     </div>
   ),
+  BaseContent: LoadingContent,
   Content: LoadingContent,
 })

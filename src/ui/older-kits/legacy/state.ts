@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
-import { callIfFunction } from '@/core/hooks/callbacks'
+import { callIfFunction, isPromise, useStableCallback } from '@/core/hooks/callbacks'
 import { type BooleanSetter, booleanSetter } from '@/core/hooks/state'
 import { type Enhancer, type FromProps, type With, withFields } from '../../style/enhancer'
 
@@ -39,6 +39,30 @@ export const withBooleanState =
     const [value, setter] = useBooleanState(callIfFunction(initial, props))
     return withFields(props, { [name]: value, [setterName]: setter })
   }
+
+interface LoadingOptions {
+  loading?: boolean | undefined
+  onLoadingChange?: ((loading: boolean) => void) | undefined
+}
+
+/** Loading while the caller says so, or while a promise is pending. */
+export function useLoading({ loading = false, onLoadingChange }: LoadingOptions) {
+  const [isPending, setPending] = useBooleanState()
+  const setLoading = useStableCallback((next: boolean) => {
+    if (setPending(next)) onLoadingChange?.(next)
+  })
+  const setLoadingFromPromise = useStableCallback((result: unknown): unknown => {
+    if (!isPromise(result)) return result
+    setLoading(true)
+    return result.finally(() => setLoading(false))
+  })
+  return { loading: loading || isPending, setLoading, setLoadingFromPromise }
+}
+
+export const withLoading =
+  <P extends LoadingOptions>(): Enhancer<P, With<P, ReturnType<typeof useLoading>>> =>
+  (props) =>
+    withFields(props, useLoading(props))
 
 /** Names the props whose change is to be held back. */
 type FindChanges<P> = (props: P, previous: Partial<P>) => { [Name in keyof P]?: unknown }
