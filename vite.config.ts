@@ -8,7 +8,7 @@ const engineFile = (name: string) => fileURLToPath(new URL(`./src/engine/${name}
 const noSigning = engineFile('objects/no-signing.ts')
 
 /** The stand-in for signing has none of the names that are asked of it: dozens of warnings at every start. */
-const checks = { importIsUndefined: false }
+const checks = { importIsUndefined: false, pluginTimings: false }
 
 export default defineConfig({
   plugins: [react(), tailwindcss()],
