@@ -2,11 +2,11 @@ import { type ComponentType, memo } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
-import { type Matrix2D, toCssMatrix } from '@/core/geometry/matrices'
+import { type Matrix2D, rotateVectorQuarterTurns, toCssMatrix } from '@/core/geometry/matrices'
 import { useIsInPicture } from '../pages/pdf-page/file-markups'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { AnnotationErrorBoundary } from './annotation-error-boundary'
-import { bareOutlineStyle } from './annotation-outline'
+import { bareOutlineStyle, type DrawShape } from './annotation-outline'
 import { Image } from './image'
 import { Area, Callout, Length, PolyLength } from './measurements'
 import type { RendererProps } from './renderer-props'
@@ -19,11 +19,21 @@ import { useTextFonts } from './text-fonts'
 const Ink = (props: RendererProps<'ink'>) =>
   props.annotation.fillOpacity ? <Shape {...props} /> : <Stroke {...props} />
 
-/** What lies under a peeled tape is seen: only its edge is left. */
+/** A strip with a thin, hard shadow. What lies under a peeled one is seen: only its edge is left. */
 function Tape(props: RendererProps<'tape'>) {
   const scale = useViewportScale()
   const { fill, isPeeled } = props.annotation
-  if (!isPeeled) return <Shape {...props} />
+  if (!isPeeled) {
+    const { x, y } = rotateVectorQuarterTurns(props.turns ?? 0, -2 / scale, -2 / scale)
+    const shadow = { fill: '#000000', fillOpacity: 0.1, strokeWidth: 0, transform: `translate(${x} ${y})` }
+    const draw: DrawShape = (drawing) => (
+      <>
+        {!drawing.outline && <Path {...drawing} {...shadow} />}
+        <Path {...drawing} />
+      </>
+    )
+    return <Shape {...props} draw={draw} />
+  }
   const edge = { fill: 'none', stroke: fill, strokeOpacity: 0.5, strokeWidth: 2 / scale }
   return <Shape {...props} draw={(drawing) => <Path {...edge} {...drawing} />} />
 }
