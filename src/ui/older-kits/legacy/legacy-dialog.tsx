@@ -34,7 +34,7 @@ interface BoxProps extends ScreenBoundariesProps, Pick<ClickOutProps, 'onClickOu
 }
 
 function DialogBox({ noStayOnScreen, margin, onScreenUpdate: _, updateOnChange, updateOnChanges, ...rest }: BoxProps) {
-  // Both would end the dialog's own keys and clicks at the window.
+  // What is typed or clicked inside concerns nobody outside: Escape in a field of the dialog closes none.
   const props = { ...rest, onClick: stopEvent, onKeyDown: stopEvent }
   if (noStayOnScreen) return <ClickOut {...(props as ClickOutProps)} />
   return <StayOnScreen {...props} {...{ margin, updateOnChange, updateOnChanges }} component={ClickOut} withScroll />

@@ -72,7 +72,9 @@ function LoadingContent({ loading = false, loadingDelay = 0, children, ...rest }
 
 export const LegacyLoading = Object.assign(Spinner, {
   displayName: 'Loading',
-  Absolute: () => <Spinner className="absolute inset-0 m-auto size-fit" />,
+  Absolute: ({ id, className, style }: Pick<ComponentProps<typeof Loading>, 'id' | 'className' | 'style'>) => (
+    <Spinner {...{ id, style }} className={cx('absolute inset-0 m-auto size-fit', className)} />
+  ),
   WithContent: ({ children = 'Loading...', ...rest }: ComponentProps<'div'>) => (
     <div {...rest}>
       <LegacyIcon icon="new/sync" /> {children}
