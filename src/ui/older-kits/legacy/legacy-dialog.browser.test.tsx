@@ -102,7 +102,12 @@ test('a question stays open until what was confirmed is done', async () => {
   const onConfirm = vi.fn(async () => {}).mockRejectedValueOnce(new Error('No connection.'))
   const onCancel = vi.fn()
   draw(
-    <LegacyLink.Confirm id="ask" dialogProps={{ confirmComponent: Confirm }} {...{ onConfirm, onCancel }}>
+    <LegacyLink.Confirm
+      id="ask"
+      dialogClassName="mine"
+      dialogProps={{ confirmComponent: Confirm }}
+      {...{ onConfirm, onCancel }}
+    >
       Delete
     </LegacyLink.Confirm>,
   )
@@ -112,6 +117,7 @@ test('a question stays open until what was confirmed is done', async () => {
     await userEvent.click(button)
   }
   await userEvent.click(find('#ask'))
+  await vi.waitFor(() => find('.mine [role="alertdialog"]'))
   await answer(2)
   await vi.waitFor(() => expect(question()?.textContent).toContain('No connection.'))
   await answer(2)

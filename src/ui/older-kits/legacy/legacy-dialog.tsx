@@ -12,7 +12,9 @@ import {
 import { getBreakpointIndex } from '@/core/platform/screen-breakpoints'
 import { useAppRoot } from '../../kit/app-root'
 import { stopEvent } from '../../kit/event-bus'
+import { useThemeClass } from '../../kit/theme-class'
 import { View } from '../../kit/view'
+import { cx } from '../../style/class-names'
 import type { StyleValue } from '../../style/style-values'
 import { useConfirm } from '../dialog/classic-confirm'
 import { ClassicDialog, type ClassicDialogProps } from '../dialog/classic-dialog'
@@ -42,6 +44,7 @@ function DialogBox({ noStayOnScreen, margin, onScreenUpdate: _, updateOnChange, 
 
 export interface LegacyDialogProps extends ClassicDialogProps {
   dialog: DialogState
+  className?: string | undefined
   innerStyle?: StyleValue
   noBorder?: boolean | undefined
   noBoxShadow?: boolean | undefined
@@ -52,6 +55,7 @@ export interface LegacyDialogProps extends ClassicDialogProps {
 /** The dialog of the oldest screens: the classic one in another box, of which a press outside closes only the newest. */
 function Dialog({
   dialog,
+  className,
   style,
   innerStyle,
   noBorder = false,
@@ -63,6 +67,7 @@ function Dialog({
   ...rest
 }: LegacyDialogProps) {
   const root = useAppRoot()
+  const theme = useThemeClass()
   function leave(event: Event) {
     const isShut = withoutClickout && (event.type !== 'keydown' || withoutEscape)
     const isFocusLost = event.type === 'focusin' && event.target === document.body
@@ -82,7 +87,7 @@ function Dialog({
         withoutEscape
         withoutClickout
         component={DialogBox}
-        boxProps={{ noStayOnScreen, onClickOut: leave }}
+        boxProps={{ noStayOnScreen, onClickOut: leave, className: cx(theme, className) }}
         style={[BOX, !noBorder && !rest.withBackdrop && BORDER, !noBoxShadow && SHADOW, innerStyle, style]}
       />
     </DialogRootContext>
