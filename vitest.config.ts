@@ -7,6 +7,7 @@ import viteConfig from './vite.config.ts'
 
 /** How many times as long everything takes because of what the machine does besides. */
 const slowness = Math.max(1, (loadavg()[0] ?? 0) / availableParallelism())
+const longestWait = 40_000 * slowness
 
 export default mergeConfig(
   viteConfig,
@@ -17,7 +18,8 @@ export default mergeConfig(
       // Ends what hangs, and nothing that a busy machine is slow to finish.
       testTimeout: 120_000 * slowness,
       hookTimeout: 120_000 * slowness,
-      provide: { longestWait: 40_000 * slowness },
+      provide: { longestWait },
+      expect: { poll: { timeout: longestWait } },
       setupFiles: ['vitest.setup.ts'],
       // Only what is slow by far: most tests of the page wait for a browser.
       slowTestThreshold: 10_000,

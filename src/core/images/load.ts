@@ -101,7 +101,7 @@ export async function loadImage(
   const longestSide = Math.max(image.width, image.height)
   // Finding the limit takes most of a second: ordinary images never ask for it.
   if (!downscaleLargeImages || longestSide <= Math.min(maxDimension, SAFE_CANVAS_DIMENSION)) return image
-  const limit = Math.min(maxDimension, getMaxCanvasDimension())
+  const limit = maxDimension > SAFE_CANVAS_DIMENSION ? Math.min(maxDimension, getMaxCanvasDimension()) : maxDimension
   if (longestSide <= limit) return image
   return loadImageElement(drawImageAt(image, fitWithin(image, limit)).toDataURL())
 }

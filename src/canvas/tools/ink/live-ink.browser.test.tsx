@@ -51,19 +51,16 @@ function inkAt([x, y]: Point): number {
   return Math.max(0, ...alphas)
 }
 
-/** Where the page is; the tool on it may go in the middle of a stroke. */
-const fire = (type: string, [clientX, clientY]: Point, init: PointerEventInit = {}) =>
-  (document.querySelector('[data-playground] rect') ?? document.body).dispatchEvent(
-    new PointerEvent(type, {
-      bubbles: true,
-      pointerId: 1,
-      pointerType: 'pen',
-      pressure: 0.5,
-      clientX,
-      clientY,
-      ...init,
-    }),
-  )
+let time = 0
+
+/** Where the page is; the tool on it may go in the middle of a stroke. The pen is as quick on a busy machine. */
+function fire(type: string, [clientX, clientY]: Point, init: PointerEventInit = {}) {
+  const pen = { bubbles: true, pointerId: 1, pointerType: 'pen', pressure: 0.5 }
+  const event = new PointerEvent(type, { ...pen, clientX, clientY, ...init })
+  time += 8
+  Object.defineProperty(event, 'timeStamp', { value: time })
+  return (document.querySelector('[data-playground] rect') ?? document.body).dispatchEvent(event)
+}
 
 test('ink is there as soon as the event that brings it has been handled, and becomes a markup of its shape', async () => {
   open()
@@ -123,16 +120,19 @@ test('while its markup is being made, a stroke stays on its page; a worker that 
   fire('pointerdown', [300, 300])
   fire('pointermove', [400, 300])
   outlineWorkerFactory().terminate()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   fire('pointerup', [400, 300])
   const pageBox = () => find('[data-page] svg').getBoundingClientRect()
   const before = pageBox()
   await realInput.wheel([300, 300], [0, -100], 'ctrl')
-  await vi.waitFor(() => expect(pageBox().width).toBeGreaterThan(before.width * 1.1))
+  await expect.poll(() => pageBox().width).toBeGreaterThan(before.width * 1.1)
   const now = pageBox()
   const scale = now.width / before.width
   const sheet = find('canvas').getBoundingClientRect()
   expect(sheet.left + before.left * scale).toBeCloseTo(now.left, 0)
   expect(sheet.top + before.top * scale).toBeCloseTo(now.top, 0)
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
   expect(boundsOf(await newStroke())).toEqual([195, 495, 305, 505])
 })
 
