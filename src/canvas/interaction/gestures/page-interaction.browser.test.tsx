@@ -68,6 +68,7 @@ async function click(point: Point, modifiers: ('alt' | 'shift')[] = [], time = p
 
 const markups = () => getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}
 const selected = () => getPageSelection(getState(), SAMPLE_PAGE) ?? []
+const expectSelected = (ids: readonly string[]) => vi.waitFor(() => expect(selected()).toEqual(ids))
 const sidesOf = (id: string) => {
   const { geometry = [], matrix } = markups()[id] ?? box(id, [0, 0, 0, 0])
   return rectToArray(pathBounds(transformPath(geometry, matrix))).map(Math.round)
@@ -88,14 +89,14 @@ test('a click selects the topmost markup with its group; Shift adds, Alt removes
     box('other member', [400, 500, 450, 550], grouped),
   ])
   await click([175, 175])
-  expect(selected()).toEqual(['above'])
+  await expectSelected(['above'])
   await click([425, 425], ['shift'])
-  expect(selected()).toEqual(['above', 'member', 'other member'])
+  await expectSelected(['above', 'member', 'other member'])
   await wait(300)
   await click([240, 240], ['alt'])
-  expect(selected()).toEqual(['member', 'other member'])
+  await expectSelected(['member', 'other member'])
   await click([550, 50])
-  expect(selected()).toEqual([])
+  await expectSelected([])
 })
 
 test('the selection moves with its frame, stored once at the end, and one undo brings it back', async () => {
@@ -253,7 +254,7 @@ test('the caption of a length is dragged, also with Shift while nothing is selec
   await vi.waitFor(() => expect(markups().a?.captionAngle).toBeCloseTo(Math.PI / 2))
 
   await click([550, 50])
-  await vi.waitFor(() => expect(selected()).toEqual([]))
+  await expectSelected([])
   await userEvent.keyboard('{Shift>}')
   await drag(dragged, [0, 30], { modifiers: ['shift'] })
   await userEvent.keyboard('{/Shift}')
@@ -273,7 +274,7 @@ test("locked markups stay, and those of others can't be touched by a guest of th
     ['foreign', 300],
   ] as const) {
     await click([x, 150])
-    expect(selected()).toEqual([id])
+    await expectSelected([id])
     await drag(at([x + 50, 150]), [40, 60])
     expect(markups()).toBe(before)
   }
@@ -297,7 +298,7 @@ test('a double click writes in a text, and Delete removes what is selected', asy
   const time = performance.now()
   await click([150, 110], [], time)
   await click([150, 110], [], time + 100)
-  expect(getState().ui.canvasEditTextAnnotation).toBe('text')
+  await vi.waitFor(() => expect(getState().ui.canvasEditTextAnnotation).toBe('text'))
   dispatch('uiSet', 'canvasEditTextAnnotation', null)
   await userEvent.keyboard('{Delete}')
   await vi.waitFor(() => expect(markups()).toEqual({}))
@@ -316,7 +317,7 @@ test('a right click selects what is under it and asks for the menu of the select
   await realInput.mouse('move', point)
   await realInput.mouse('down', point, { button: 'right' })
   await realInput.mouse('up', point, { button: 'right' })
-  await vi.waitFor(() => expect(selected()).toEqual(['a']))
+  await expectSelected(['a'])
   expect(getState().documentViewer?.selectionMenu.contextMenuPoint).not.toBeNull()
 })
 
