@@ -61,8 +61,11 @@ async function drag(from: Point, by: Point, { modifiers = [], release = true }: 
 
 async function click(point: Point, modifiers: ('alt' | 'shift')[] = [], time = performance.now()) {
   await realInput.mouse('move', at(point), { modifiers, time })
-  await realInput.mouse('down', at(point), { modifiers, time })
-  await realInput.mouse('up', at(point), { modifiers, time })
+  // Sent together: on a busy machine, waiting for the answer to the first would make it a long press.
+  await Promise.all([
+    realInput.mouse('down', at(point), { modifiers, time }),
+    realInput.mouse('up', at(point), { modifiers, time }),
+  ])
   await wait(20)
 }
 
