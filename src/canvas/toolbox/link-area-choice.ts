@@ -1,6 +1,4 @@
-import { useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import { Listeners } from '@/core/messaging/listeners'
 import type { PageKey } from '@/core/values/document-keys'
 
 /** A link waits until the user has drawn the area, on any page, to which it is to lead. */
@@ -15,14 +13,11 @@ export interface LinkAreaChoice {
 }
 
 let choice: LinkAreaChoice | null = null
-const listeners = new Listeners()
 
 export const getLinkAreaChoice = (): LinkAreaChoice | null => choice
-export const useLinkAreaChoice = (): LinkAreaChoice | null => useSyncExternalStore(listeners.add, getLinkAreaChoice)
 
 export function setLinkAreaChoice(next: LinkAreaChoice | null): void {
   if (next === choice) return
   choice?.closeMessage()
   choice = next
-  listeners.trigger()
 }
