@@ -46,6 +46,16 @@ export interface AppStore {
   freeze: () => void
 }
 
+/** What all tabs have saved, as it was when it was read. */
+export interface SavedState {
+  readonly state: RootState
+  /**
+   * Runs a change that takes over a document as it was read. What this tab had loaded of it may be gone from the saved
+   * state since, so its next save compares with what was read.
+   */
+  takeOver: (documentId: string, change: () => void) => Promise<void>
+}
+
 /** The controller of the saved state. */
 export interface Persistor {
   /** Loads the saved state once, then saves every change. The application's start calls it; tests and tools needn't. */
@@ -53,7 +63,7 @@ export interface Persistor {
   /** Writes what has changed since the last save; rejects when it can't be kept. */
   flush: () => Promise<void>
   /** What all tabs have saved, this one's changes included. */
-  read: () => Promise<RootState>
+  read: () => Promise<SavedState>
   /** Deletes the saved state; what changes afterwards is saved again. */
   purge: () => Promise<void>
   /** Stops saving until `persist` is called. */

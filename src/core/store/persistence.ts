@@ -14,9 +14,10 @@ import { RecordWriter, type SavedChange } from './record-writer'
 import { reducerRegistry } from './reducers'
 import type { RootState } from './root-state'
 import { fromSavedForm, isAsStored, tellDamage, toSavedForm, whenLoadedLate } from './saved-forms'
-import { type Change, findChangedRecords } from './saved-records'
+import { type Change, findChangedRecords, type StateKeys } from './saved-records'
 import { STATE_VERSION, versionOf } from './saved-versions'
 import { sliceRegistry } from './slices'
+import { getAtPath, setAtPath } from './state-paths'
 import { getRules, resolvePersist, setRules } from './state-rules'
 import type { StateDatabase } from './stored-records'
 
@@ -93,6 +94,29 @@ function joinWithSaved(loaded: LoadedState, current: RootState) {
     savedState[key] = undefined
   }
   return { state, savedState, waiting, leftOut }
+}
+
+/** The places in a root key's value that belong to a document: under its id, or naming it. */
+function* placesOf(documentId: string, value: unknown): Generator<StateKeys> {
+  if (!isPlainObject(value)) return
+  if (documentId in value) yield [documentId]
+  for (const [field, inner] of Object.entries(value)) {
+    if (field === documentId || !isPlainObject(inner)) continue
+    for (const [name, entry] of Object.entries(inner)) {
+      if (name === documentId || (isPlainObject(entry) && entry.documentId === documentId)) yield [field, name]
+    }
+  }
+}
+
+/** As if this tab had last saved what is stored of the document. */
+function adoptStored(saved: Saved, stored: Tree, documentId: string): Saved {
+  const state: Tree = { ...saved.state }
+  const form = mapValues(saved.form, (value, key) => {
+    const places = [...placesOf(documentId, value), ...(isPlainObject(value) ? placesOf(documentId, stored[key]) : [])]
+    if (places.length > 0) state[key] = undefined
+    return places.reduce((rest, place) => setAtPath(rest, place, getAtPath(stored[key], place)), value)
+  })
+  return { ...saved, state, form }
 }
 
 /** What another window has saved, and since when it had changed */
@@ -265,9 +289,16 @@ export function createPersistor(
     flush: save,
     async read() {
       await save()
-      const { current } = await loadState(database)
-      const entries = Object.entries(current).map(([key, stored]) => [key, fromSavedForm(key, stored).value])
-      return Object.fromEntries(entries) as RootState
+      const { current, stored } = await loadState(database)
+      const state = mapValues(current, (value, key) => fromSavedForm(key, value).value) as unknown as RootState
+      // In turn, for a save that is under way takes what it began with for saved.
+      const takeOver = inTurn(async (documentId: string, change: () => void) => {
+        saved = adoptStored(saved, stored, documentId)
+        if (left) left = { ...left, state: adoptStored(left.state, stored, documentId) }
+        change()
+        schedule()
+      })
+      return { state, takeOver }
     },
     purge: inTurn(async () => {
       await writer.clear()

@@ -17,7 +17,6 @@ import {
   offloadData,
   restoreData,
   restoreWithoutData,
-  setDocument,
   updateDocument,
 } from '../store/documents-slice'
 import type { PageRecord } from '../store/page-records'
@@ -33,6 +32,8 @@ import {
   noteOpened,
   noteUnread,
   noteWanted,
+  onOffloadedElsewhere,
+  tellOffloaded,
 } from './other-tabs'
 
 const DOCUMENT_DATA_VERSION = 1
@@ -106,7 +107,7 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     if (!canBeOffloaded(document, state)) return false
     if (!isCloudDocument(document) && !document.hasRetrievedDataFromDocument) {
       // Its file is still being read: the document follows as soon as its pages are known.
-      setDocument({ ...document, offloaded: true })
+      updateDocument(documentId, (known) => ({ ...known, offloaded: true }))
       return false
     }
     const data = collectDocumentData(key, state)
@@ -121,13 +122,22 @@ const offload = inTurn(async (key: DocumentKey): Promise<string | false> => {
     if (canBeOffloaded(getDocumentById(documentId)(now), now) && isSameData(data, collectDocumentData(key, now))) {
       dispatchHere(offloadData.toBeDispatched(key))
       noteOffloaded(documentId)
-      // The others learn where the data is, and keep what they have until they open the document.
-      setDocument(getDocumentById(documentId)(getState()))
       return documentId
     }
   }
   return false
 })
+
+/** The other tabs hear of it once the saved state says so, too: there they find where the data is. */
+async function putAway(key: DocumentKey): Promise<string | false> {
+  const offloaded = await offload(key)
+  if (!offloaded) return false
+  await getPersistor()
+    ?.flush()
+    .catch(() => {})
+  tellOffloaded(offloaded)
+  return offloaded
+}
 
 /** Writes what is known of a document's pages to this device and frees the memory. False when it stayed there. */
 export const offloadDocumentData =
@@ -135,7 +145,7 @@ export const offloadDocumentData =
   async () => {
     if (!hasOwnData(documentKey)) return null
     noteLeft(documentKey.documentId)
-    return offload(documentKey)
+    return putAway(documentKey)
   }
 
 // ---- and back ----
@@ -145,28 +155,37 @@ async function readRecord(documentId: string): Promise<DocumentDataRecord | unde
   return stored?.val && JSON.parse(stored.val.data.data)
 }
 
-/** What another tab has done lies in the state that all tabs save. The user may go on drawing while that is read. */
-async function findData(key: DocumentKey, document: DocumentRecord, isStale: boolean) {
+/**
+ * Brings back what this device keeps of a document; false when that is nothing. What another tab has done lies in the
+ * state that all tabs save. The user may go on drawing while that is read.
+ */
+async function takeData(key: DocumentKey, document: DocumentRecord, isStale: boolean): Promise<boolean> {
   const { documentId } = key
   const before = getState()
   const saved = isStale ? await getPersistor()?.read() : undefined
   const join = <Data>(collect: (key: DocumentKey, state: RootState) => Data): Data =>
     saved
-      ? (mergeChanges(collect(key, before), collect(key, getState()), collect(key, saved)) as Data)
+      ? (mergeChanges(collect(key, before), collect(key, getState()), collect(key, saved.state)) as Data)
       : collect(key, getState())
 
-  const savedDocument = saved && getDocumentById(documentId)(saved)
-  if (savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved).length > 0) {
-    return join(collectDocumentData)
+  const savedDocument = saved && getDocumentById(documentId)(saved.state)
+  const isInState = savedDocument && !savedDocument.offloaded && getDocumentPageIds(documentId)(saved.state).length > 0
+  const isInRecord = !isInState && (document.dataOffloaded || savedDocument?.dataOffloaded)
+  const record = isInRecord ? await readRecord(documentId) : undefined
+  if (!isInState && !record) return false
+  const take = () => {
+    const data = record ? withNewerMarkups(record, join(collectAnnotationData)) : join(collectDocumentData)
+    dispatchHere(restoreData.toBeDispatched(key, data))
   }
-  const record = document.dataOffloaded || savedDocument?.dataOffloaded ? await readRecord(documentId) : undefined
-  return record && withNewerMarkups(record, join(collectAnnotationData))
+  if (saved) await saved.takeOver(documentId, take)
+  else take()
+  return true
 }
 
-function onReadFailure(document: DocumentRecord, failure: unknown): undefined {
+function onReadFailure(document: DocumentRecord, failure: unknown): false {
   console.error('Error retrieving from document data store', document.id, failure)
   // All is here but what another tab has done lately.
-  if (!document.offloaded) return undefined
+  if (!document.offloaded) return false
   const message = `The markups of "${document.title}" could not be read from this device. They are still there: open the document again.`
   tellUser(message)
   throw new IndexedDbError('INDEXED_DB_DOCUMENT_DATA', message).withCause(failure).captureInSentry()
@@ -186,16 +205,13 @@ const restore = inTurn(async (key: DocumentKey, isStale: boolean): Promise<boole
   const document = getDocumentById(documentId)(getState())
   if (!document || (!document.offloaded && !isStale)) return false
   const isHere = isLoadedHere(documentId) && !isStale
-  const data = isHere
-    ? undefined
-    : await findData(key, document, isStale).catch((failure) => {
-        if (isStale) noteUnread(documentId)
-        return onReadFailure(document, failure)
-      })
-  if (data) {
-    dispatchHere(restoreData.toBeDispatched(key, data))
-    return true
-  }
+  const isRestored =
+    !isHere &&
+    (await takeData(key, document, isStale).catch((failure) => {
+      if (isStale) noteUnread(documentId)
+      return onReadFailure(document, failure)
+    }))
+  if (isRestored) return true
   if (document.offloaded) dispatchHere(restoreWithoutData.toBeDispatched(key))
   if (document.dataOffloaded && !isHere) startAnew(key, document)
   return false
@@ -207,6 +223,11 @@ async function bringBack(documentKey: DocumentKey): Promise<boolean> {
   noteLoaded(documentId)
   return isRestored
 }
+
+// This tab opened it while the other one put it away: what it took over is gone from the saved state.
+onOffloadedElsewhere((documentId) => {
+  if (isOpenHere(documentId)) bringBack({ documentId }).catch(() => {})
+})
 
 /** Brings back what is known of a document's pages. True when there was something, so that it can be offloaded again. */
 export const restoreDocumentData =
@@ -228,7 +249,7 @@ export async function withDocumentData<T>(documentKey: DocumentKey, use: () => P
     const others = (inUse.get(documentId) ?? 1) - 1
     if (others > 0) inUse.set(documentId, others)
     else inUse.delete(documentId)
-    if (hasOwnData(documentKey) && !isOpenHere(documentId)) void offload(documentKey)
+    if (hasOwnData(documentKey) && !isOpenHere(documentId)) void putAway(documentKey)
   }
 }
 

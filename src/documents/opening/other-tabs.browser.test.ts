@@ -142,3 +142,21 @@ it.each([0, 5])('a tab that is closed %i ms after it began to put a document awa
   await next.open()
   expect(next.markups()).toContain(`before the end ${delay}`)
 })
+
+it('what a tab takes over from one that put it away is saved again', async () => {
+  const other = await openTab()
+  await here.open()
+  const known = here.markups()
+  for (const frame of frames.slice(0, -1)) frame.remove()
+  await vi.waitFor(async () => {
+    await here.open()
+    expect(await here.leave()).toBe('shared')
+  })
+  await here.save()
+  await other.open()
+  expect(other.markups()).toEqual(known)
+  await other.draw('after')
+  const next = await openTab()
+  await next.open()
+  expect(next.markups()).toEqual(['after', ...known].toSorted())
+})

@@ -31,6 +31,9 @@ channel?.on('opened', ({ value = '' }) => {
 channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
 // Its record is newer than what this tab knows.
 channel?.on('offloaded', ({ value = '' }) => openedElsewhere.add(value))
+export function onOffloadedElsewhere(listener: (documentId: string) => void): void {
+  channel?.on('offloaded', ({ value = '' }) => listener(value))
+}
 channel?.emit('hello')
 
 export const isOpenHere = (documentId: string): boolean => openHere.has(documentId)
@@ -64,5 +67,7 @@ export function noteLeft(documentId: string): void {
 
 export function noteOffloaded(documentId: string): void {
   loadedHere.delete(documentId)
-  channel?.emit('offloaded', documentId)
 }
+
+/** To be called when the saved state says so, too. */
+export const tellOffloaded = (documentId: string): void => void channel?.emit('offloaded', documentId)
