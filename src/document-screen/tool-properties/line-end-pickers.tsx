@@ -9,7 +9,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { isMixed, type Mixed, usePropertySource } from './property-source'
+import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 import { PropertyGroup } from './stroke-style-pickers'
 
 /** In the order in which they are offered */
@@ -62,7 +62,7 @@ interface EndPickerProps {
 }
 
 function Choices({ label, value, onChange, choices = LINE_END_CHOICES, isMirrored = false }: EndPickerProps) {
-  const tint = usePropertySource().read('outline', 'stroke')
+  const color = useProperty('outline', 'stroke')
   return (
     <PropertyGroup.Root
       aria-label={label}
@@ -74,7 +74,7 @@ function Choices({ label, value, onChange, choices = LINE_END_CHOICES, isMirrore
         <PropertyGroup.Item
           key={style}
           value={style}
-          tint={tint}
+          tint={color?.value}
           aria-label={LINE_ENDS[style]}
           title={LINE_ENDS[style]}
         >
@@ -128,13 +128,13 @@ const shown = (style: LineEndSetting | Mixed, fallback: LineEndStyle): Shown => 
 }
 
 function useLineEnds(fallback: LineEndStyle) {
-  const { read, change } = usePropertySource()
-  const styleAt = (end: End) => shown(read('outline', end), fallback)
+  const { change } = usePropertySource()
+  const [start, end] = [useProperty('outline', 'startStyle'), useProperty('outline', 'endStyle')]
   const set =
     (...ends: readonly End[]) =>
     (style: LineEndStyle) =>
-      change('outline', Object.fromEntries(ends.map((end) => [end, style])), true)
-  return { start: styleAt('startStyle'), end: styleAt('endStyle'), set }
+      change('outline', Object.fromEntries(ends.map((which) => [which, style])), true)
+  return { start: shown(start?.value, fallback), end: shown(end?.value, fallback), set }
 }
 
 /** One end at a time */

@@ -17,7 +17,7 @@ import { clamp } from '@/core/values/numbers'
 import { Input, type InputProps } from '@/ui/kit/input/input'
 import { Select } from '@/ui/kit/select/select'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { isMixed, type Mixed, usePropertySource } from './property-source'
+import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
 interface MeasureValueInputProps extends Omit<InputProps, 'value' | 'onValueChange' | 'type'> {
   /** Typed as people write inches: 8 1/2″ */
@@ -78,8 +78,8 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
   // Only inches as people write them need their own text: half of it is no length yet.
   const [typed, setTyped] = useState<{ readonly text: string; readonly unit: UnitId } | null>(null)
 
-  const depth = source.read('measure', 'depth') ?? 0
-  const depthUnit = source.read('measure', 'depthUnit') ?? userUnit
+  const depth = useProperty('measure', 'depth')?.value ?? 0
+  const depthUnit = useProperty('measure', 'depthUnit')?.value ?? userUnit
   const unit = isMixed(depthUnit) ? userUnit : depthUnit
   const fractional = !isMixed(depthUnit) && isFractionalUnit(depthUnit)
   const pending = typed?.unit === unit ? typed.text : null

@@ -1,5 +1,7 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useMemo } from 'react'
 import { UnexpectedError } from '@/core/errors'
+import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
 
 /** Stands for a property in which the selected markups differ. It is shown, and never written. */
@@ -8,6 +10,9 @@ export type Mixed = typeof MIXED
 
 export const isMixed = (value: unknown): value is Mixed => value === MIXED
 
+export type PropertyName = keyof EditedProperties
+type PropertyValue<Name extends PropertyName> = EditedProperties[Name]
+
 /**
  * Where a property control reads and writes: the tool in hand, or the selected markups. Controls use the names of the
  * group's plainest markup ("stroke" for the line of a rectangle and for the border of a text); the source finds the
@@ -15,12 +20,13 @@ export const isMixed = (value: unknown): value is Mixed => value === MIXED
  */
 export interface PropertySource {
   readonly of: 'tool' | 'selection'
-  /** Whether there is anything whose properties of this group can be edited */
-  readonly has: (group: EditGroup) => boolean
-  readonly read: <Name extends keyof EditedProperties>(
+  /** Whether there is anything that has the group, and this property of it */
+  readonly has: (group: EditGroup, name?: PropertyName) => boolean
+  readonly read: <Name extends PropertyName>(
+    state: RootState,
     group: EditGroup,
     name: Name,
-  ) => EditedProperties[Name] | Mixed | undefined
+  ) => PropertyValue<Name> | Mixed
   /** What isn't final yet is a preview: the hand still drags. Only what is given is written. */
   readonly change: (group: EditGroup, changes: EditedProperties, isFinal: boolean) => void
   /** Back to how it was before the preview */
@@ -35,4 +41,30 @@ export function usePropertySource(): PropertySource {
   const source = useContext(PropertySourceContext)
   if (!source) throw new UnexpectedError('usePropertySource() used outside of <PropertySourceProvider />')
   return source
+}
+
+/** One property as a control needs it */
+export interface Property<Value> {
+  /** Follows previews; absent where nothing was chosen */
+  readonly value: Value | Mixed
+  /** Without `isFinal` false, it is written, as one step of the history. */
+  readonly change: (value: Value, isFinal?: boolean) => void
+  readonly cancel: () => void
+}
+
+/** Null where nothing has this property: then the control isn't shown. */
+export function useProperty<Name extends PropertyName>(
+  group: EditGroup,
+  name: Name,
+): Property<PropertyValue<Name>> | null {
+  const source = usePropertySource()
+  const value = useStoreSelector((state) => source.read(state, group, name))
+  return useMemo(() => {
+    if (!source.has(group, name)) return null
+    return {
+      value,
+      change: (next, isFinal = true) => source.change(group, { [name]: next }, isFinal),
+      cancel: source.cancel,
+    }
+  }, [source, group, name, value])
 }

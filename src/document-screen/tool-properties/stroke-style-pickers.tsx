@@ -1,9 +1,11 @@
 import type { ComponentProps } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import type { BorderStyle } from '@/annotations/vocabulary'
+import type { BorderStyle, StrokeStyle } from '@/annotations/vocabulary'
+import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
-import { isMixed, type Mixed, usePropertySource } from './property-source'
+import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
 type Color = AnnotationRecord['stroke'] | Mixed | undefined
 
@@ -63,21 +65,25 @@ function LineSample({ dashes }: { readonly dashes?: string | undefined }) {
 const textOf = (value: unknown) => (typeof value === 'number' ? String(value) : '')
 
 /** The dashes of a line, or of the border around a text */
-export function StrokeStylePicker({ label }: { readonly label: string }) {
-  const { read, change } = usePropertySource()
-  const tint = read('outline', 'stroke')
+export function StrokeStylePicker() {
+  const color = useProperty('outline', 'stroke')
+  const dashes = useProperty('outline', 'strokeStyle')
+  if (!dashes) return null
+  const label = getEditorTranslation('canvas.toolProp.dashPattern')
   return (
-    <PropertyGroup.Root
-      aria-label={label}
-      value={textOf(read('outline', 'strokeStyle') ?? 0)}
-      onValueChange={(style) => change('outline', { strokeStyle: Number(style) as 0 }, true)}
-    >
-      {DASH_STYLES.map(({ name, dashes }, style) => (
-        <PropertyGroup.Item key={name} value={String(style)} tint={tint} aria-label={name} title={name}>
-          <LineSample dashes={dashes} />
-        </PropertyGroup.Item>
-      ))}
-    </PropertyGroup.Root>
+    <Field label={label}>
+      <PropertyGroup.Root
+        aria-label={label}
+        value={textOf(dashes.value ?? 0)}
+        onValueChange={(style) => dashes.change(Number(style) as StrokeStyle)}
+      >
+        {DASH_STYLES.map(({ name, dashes }, style) => (
+          <PropertyGroup.Item key={name} value={String(style)} tint={color?.value} aria-label={name} title={name}>
+            <LineSample dashes={dashes} />
+          </PropertyGroup.Item>
+        ))}
+      </PropertyGroup.Root>
+    </Field>
   )
 }
 
@@ -90,29 +96,34 @@ const BORDERS: readonly { readonly name: string; readonly path: string }[] = [
 ]
 
 /** Whether a shape has a plain border or a cloudy one */
-export function BorderStylePicker({ label }: { readonly label: string }) {
-  const { read, change } = usePropertySource()
-  const tint = read('outline', 'stroke')
+export function BorderStylePicker() {
+  const { of } = usePropertySource()
+  const color = useProperty('outline', 'stroke')
+  const border = useProperty('outline', 'borderStyle')
+  if (!border) return null
+  const label = getEditorTranslation(of === 'tool' ? 'canvas.toolProp.borderStyle' : 'canvas.toolProp.border')
   return (
-    <PropertyGroup.Root
-      aria-label={label}
-      value={textOf(read('outline', 'borderStyle') ?? 0)}
-      onValueChange={(style) => change('outline', { borderStyle: Number(style) as BorderStyle }, true)}
-    >
-      {BORDERS.map(({ name, path }, style) => (
-        <PropertyGroup.Item
-          key={name}
-          value={String(style)}
-          tint={tint}
-          aria-label={name}
-          title={name}
-          className="w-14 px-1 pointer-coarse:w-14"
-        >
-          <svg aria-hidden viewBox="0 0 103 32" className="w-full">
-            <path d={path} fill="none" stroke="currentColor" strokeWidth={3} />
-          </svg>
-        </PropertyGroup.Item>
-      ))}
-    </PropertyGroup.Root>
+    <Field label={label}>
+      <PropertyGroup.Root
+        aria-label={label}
+        value={textOf(border.value ?? 0)}
+        onValueChange={(style) => border.change(Number(style) as BorderStyle)}
+      >
+        {BORDERS.map(({ name, path }, style) => (
+          <PropertyGroup.Item
+            key={name}
+            value={String(style)}
+            tint={color?.value}
+            aria-label={name}
+            title={name}
+            className="w-14 px-1 pointer-coarse:w-14"
+          >
+            <svg aria-hidden viewBox="0 0 103 32" className="w-full">
+              <path d={path} fill="none" stroke="currentColor" strokeWidth={3} />
+            </svg>
+          </PropertyGroup.Item>
+        ))}
+      </PropertyGroup.Root>
+    </Field>
   )
 }
