@@ -11,7 +11,7 @@ import {
   setToolProperties,
 } from './current-tool'
 import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
-import { favoriteToolbarsStore } from './favorite-toolbars'
+import { addTools, favoriteToolbarsStore } from './favorite-toolbars'
 import { selectShowFavoriteToolbar, setShowStandardToolbar } from './toolbar-visibility'
 
 const favorite = { ...TOOL_CATALOGUE.ink, id: 'my-red-pen', stroke: '#ff0000' }
@@ -21,7 +21,8 @@ beforeEach(() => {
   dispatch('canvasCurrentToolSet', 'pan')
   dispatch('uiSet', 'groupSettings', {})
   dispatch('uiSet', 'activeToolGroup', null)
-  favoriteToolbarsStore.setState({ tools: { [favorite.id]: favorite } })
+  favoriteToolbarsStore.resetToInitialState()
+  addTools([favorite])
 })
 
 it('opens the group of a chosen tool and forgets the subject of the tool before it', () => {

@@ -1,0 +1,190 @@
+import { useQuery } from '@tanstack/react-query'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { SELECT_TOOL, type ToolDefinition } from '@/annotations/tool-catalogue'
+import { queryClient } from '@/core/async/query-client'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { UnexpectedError } from '@/core/errors'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { type ServerToolbar, toolbarsService } from '@/services/toolbars'
+import { selectCurrentTool, selectCurrentToolRecord, setCurrentTool } from './current-tool'
+import {
+  DEFAULT_TOOLBAR_NAME,
+  dropServerToolbar,
+  favoriteToolbarsStore,
+  forgetAnsweredSaves,
+  getFavoriteToolbar,
+  saveEchoed,
+  selectCurrentFavoriteToolbar,
+  selectFavoriteToolbars,
+  setCurrentToolbarId,
+  takeServerToolbar,
+  toolsOf,
+} from './favorite-toolbars'
+import { loadIndustryToolbar } from './industry-presets'
+import {
+  addFavoriteToolbarTool,
+  addToolbarLocally,
+  buildFavoriteToolbar,
+  createFavoriteToolbar,
+  defaultToolbarId,
+  GUEST_TOOLBAR_ID,
+  removeToolbarLocally,
+  uniqueToolbarName,
+} from './toolbar-changes'
+import { type FavoriteToolbarRecord, type ToolbarTool, toolbarFromApi } from './toolbar-records'
+import { nextAwaited } from './toolbar-saves'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** A guest has signed in: the toolbar that the guest worked on is to be copied into the account. */
+    isGuestToolbarSyncRequested?: boolean
+  }
+}
+
+// Signing in may load the page anew.
+registerUiValue('isGuestToolbarSyncRequested', undefined, { persist: true, reach: 'window' })
+
+export const requestGuestToolbarSync = (isRequested: boolean): void =>
+  void dispatch(setUI('isGuestToolbarSyncRequested', isRequested))
+
+/** A tool that went on another device can't stay in hand. */
+function letGoOfLostTool(): void {
+  if (selectCurrentTool(getState()) && !selectCurrentToolRecord(getState())) dispatch(setCurrentTool(SELECT_TOOL))
+}
+
+function fail(what: string, cause: unknown): void {
+  reportError(new UnexpectedError(what).withCause(cause))
+}
+
+// ---- the toolbar of a guest ----
+
+/** Something to begin with. It stands only until the guest has one. */
+async function loadGuestToolbar(): Promise<void> {
+  const hasToolbar = () => {
+    const { currentToolbarId } = favoriteToolbarsStore.getState()
+    const toolbar = getFavoriteToolbar(getState(), currentToolbarId ?? GUEST_TOOLBAR_ID)
+    return toolbar && (toolbar.toolIds.length > 0 || toolbar.isModifiedByAnonymous)
+  }
+  if (hasToolbar()) return
+  const preset = await loadIndustryToolbar('other')
+  if (!preset || hasToolbar()) return
+  const { tools } = buildFavoriteToolbar(preset)
+  addToolbarLocally({ id: GUEST_TOOLBAR_ID, name: DEFAULT_TOOLBAR_NAME, icon: 'star', tools })
+}
+
+/** The guest's toolbar goes only once the account has its copy. */
+export async function syncGuestToolbarToAccount(): Promise<FavoriteToolbarRecord | null> {
+  const toolbars = Object.values(selectFavoriteToolbars(getState()))
+  const guest = toolbars.find(({ isModifiedByAnonymous }) => isModifiedByAnonymous)
+  if (!guest) return null
+  const tools = toolsOf(favoriteToolbarsStore.getState(), guest)
+  if (tools.length > 0) {
+    const name = uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
+    const copy = { ...buildFavoriteToolbar({ icon: guest.icon, tools }), name }
+    try {
+      await createFavoriteToolbar(copy)
+    } catch (failure) {
+      fail('Failed to sync anonymous toolbar to API', failure)
+      requestGuestToolbarSync(true)
+      return null
+    }
+    removeToolbarLocally(guest.id)
+    return getFavoriteToolbar(getState(), copy.id) ?? null
+  }
+  removeToolbarLocally(guest.id)
+  return null
+}
+
+// ---- the toolbars of an account ----
+
+function takeToolbar(api: ServerToolbar, askedAt: number): void {
+  const { toolbar, tools } = toolbarFromApi(api)
+  takeServerToolbar(toolbar, tools, { askedAt, now: Date.now() })
+}
+
+async function loadAccountToolbars(): Promise<void> {
+  const askedAt = Date.now()
+  const before = Object.values(selectFavoriteToolbars(getState()))
+  const toolbars = (await toolbarsService.list())?.toolbars ?? []
+  for (const toolbar of toolbars) takeToolbar(toolbar, askedAt)
+  if (selectUiValue('isGuestToolbarSyncRequested')(getState()) && toolbars.length > 0) {
+    requestGuestToolbarSync(false)
+    await syncGuestToolbarToAccount()
+  }
+  const known = new Set(toolbars.map(({ id }) => id))
+  for (const { id, isModifiedByAnonymous } of before) {
+    if (!isModifiedByAnonymous && !known.has(id)) dropServerToolbar(id, { askedAt, now: Date.now() })
+  }
+  letGoOfLostTool()
+}
+
+/** Whoever shows toolbars reads them from the store, where they stay as they are when this fails. */
+export async function loadFavoriteToolbars(): Promise<null> {
+  try {
+    await (getIsCurrentUserAnonymous(getState()) ? loadGuestToolbar() : loadAccountToolbars())
+  } catch (failure) {
+    fail('Failed to fetch PDF toolbars:', failure)
+  }
+  return null
+}
+
+const toolbarsQuery = (userId: string) => ({
+  queryKey: ['favorite-toolbars', userId],
+  queryFn: loadFavoriteToolbars,
+})
+
+export const useFavoriteToolbars = () => useQuery(toolbarsQuery(useStoreSelector(getCurrentUserId)))
+
+interface AddedFavorite {
+  readonly tool: ToolDefinition
+  /** The toolbar that this window shows, without one */
+  readonly toolbarId?: string | undefined
+  readonly index?: number
+}
+
+/** Puts a tool with its present settings on a toolbar of the user's own, which this window shows from then on. */
+export async function addToFavorites({ tool, toolbarId, index = -1 }: AddedFavorite): Promise<ToolbarTool> {
+  const findCurrent = () => selectCurrentFavoriteToolbar(getState())?.id
+  if (!toolbarId && !findCurrent()) await queryClient.fetchQuery(toolbarsQuery(getCurrentUserId(getState())))
+  const id = toolbarId ?? findCurrent() ?? defaultToolbarId()
+  setCurrentToolbarId(id)
+  return addFavoriteToolbarTool({ toolbarId: id, tool, index })
+}
+
+// ---- what the server tells all connections of a user ----
+
+/** Newer than anything that was asked for */
+const NEWS = Number.MAX_SAFE_INTEGER
+
+/** Whether this tells only what this device has saved itself. Asked once for each message. */
+function isOwnEcho(toolbarId: string): boolean {
+  const saveId = nextAwaited(favoriteToolbarsStore.getState().saves[toolbarId], Date.now())
+  if (saveId) saveEchoed(toolbarId, saveId)
+  return saveId !== undefined
+}
+
+export function onToolbarSaved(toolbar: ServerToolbar): void {
+  if (isOwnEcho(toolbar.id)) return
+  takeToolbar(toolbar, NEWS)
+  letGoOfLostTool()
+}
+
+export function onToolbarDeleted({ id }: Pick<ServerToolbar, 'id'>): void {
+  if (!isOwnEcho(id)) removeToolbarLocally(id)
+}
+
+const reloadToolbars = () => queryClient.invalidateQueries({ queryKey: ['favorite-toolbars'] })
+
+/** The server had said yes before it failed. */
+export function onToolbarChangeFailed({ id }: Pick<ServerToolbar, 'id'>): void {
+  isOwnEcho(id)
+  void reloadToolbars()
+}
+
+/** What happened while there was no connection is not told again. */
+export function onToolbarsConnected(): void {
+  forgetAnsweredSaves()
+  void reloadToolbars()
+}
