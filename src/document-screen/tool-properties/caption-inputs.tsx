@@ -1,0 +1,247 @@
+import type { ReactNode } from 'react'
+import type { CaptionSectionVisibility } from '@/annotations/records'
+import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { Input } from '@/ui/kit/input/input'
+import { Field } from '@/ui/kit/property-panel'
+import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
+import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
+
+// ---- shown or not ----
+
+interface ToggleRowProps {
+  readonly isVisible: boolean | Mixed
+  readonly onToggle: () => void
+  readonly disabled?: boolean
+  readonly className?: string
+  readonly children: ReactNode
+}
+
+export function VisibilityToggleRow({ isVisible, onToggle, disabled, className, children }: ToggleRowProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control
+    <label
+      className={cx(
+        'flex min-h-6 min-w-0 flex-1 items-center gap-2 text-xs pointer-coarse:min-h-9',
+        disabled ? 'text-fore-300' : 'cursor-pointer',
+        className,
+      )}
+    >
+      <Checkbox.Root
+        size="sm"
+        isChecked={isMixed(isVisible) ? 'indeterminate' : isVisible}
+        onCheckedChange={onToggle}
+        disabled={disabled ?? false}
+      />
+      <span className="truncate">{children}</span>
+    </label>
+  )
+}
+
+/** Absent means visible; a mixed one is hidden for all by the first click. */
+const isShown = (display: unknown): boolean | Mixed => (isMixed(display) ? display : display !== 'Hide')
+const toggled = (display: unknown) => (display === 'Hide' ? 'Visible' : 'Hide')
+
+// ---- where captions stand ----
+
+interface Placement {
+  readonly value: string
+  readonly name: string
+  /** On a square of 16 */
+  readonly drawing: ReactNode
+}
+
+const PLACEMENTS = {
+  inline: {
+    value: 'Inline',
+    name: 'Inline',
+    drawing: <path d="M0 8h3M13 8h3M5 5.5h6v5H5z" />,
+  },
+  upright: {
+    value: 'Upright',
+    name: 'Upright',
+    drawing: <path d="M1 15l3-3M12 4l3-3M5 5.5h6v5H5z" />,
+  },
+  above: {
+    value: 'Above',
+    name: 'Above',
+    drawing: <path d="M0 13h16M5 4.5h6v5H5z" />,
+  },
+} satisfies Record<string, Placement>
+
+interface PlacementGroupProps {
+  readonly label: string
+  readonly value: string
+  readonly onChange: (value: string) => void
+  readonly choices: readonly Placement[]
+}
+
+function PlacementGroup({ label, value, onChange, choices }: PlacementGroupProps) {
+  return (
+    <RadioGroup.Root size="xs" aria-label={label} value={value} onValueChange={onChange}>
+      {choices.map((choice) => (
+        <RadioGroup.Item
+          key={choice.value}
+          value={choice.value}
+          aria-label={choice.name}
+          title={choice.name}
+          className="px-2"
+        >
+          <svg aria-hidden viewBox="0 0 16 16" width={16} fill="none" stroke="currentColor" strokeWidth={1.3}>
+            {choice.drawing}
+          </svg>
+        </RadioGroup.Item>
+      ))}
+    </RadioGroup.Root>
+  )
+}
+
+const textOf = (value: unknown, fallback = '') => (typeof value === 'string' ? value : isMixed(value) ? '' : fallback)
+
+function CaptionDisplayToggles({ withPlacement }: { readonly withPlacement: boolean }) {
+  const { change } = usePropertySource()
+  const display = useProperty('measure', 'captionDisplay')?.value
+  const placement = useProperty('measure', 'captionPlacement')?.value
+  return (
+    <div className="flex items-center gap-2">
+      <VisibilityToggleRow
+        isVisible={isShown(display)}
+        onToggle={() => change('measure', { captionDisplay: toggled(display) }, true)}
+      >
+        {getEditorTranslation('canvas.toolProp.captionDisplay')}
+      </VisibilityToggleRow>
+      {withPlacement && (
+        <PlacementGroup
+          label="Place of the caption"
+          value={textOf(placement, 'Above')}
+          // Whoever chooses a place wants to see the caption there.
+          onChange={(value) =>
+            change('measure', { captionDisplay: 'Visible', captionPlacement: value as 'Inline' }, true)
+          }
+          choices={[PLACEMENTS.inline, PLACEMENTS.above]}
+        />
+      )}
+    </div>
+  )
+}
+
+function SegmentCaptionDisplayToggles() {
+  const { change } = usePropertySource()
+  const display = useProperty('measure', 'segmentCaptionDisplay')?.value
+  const placement = useProperty('measure', 'segmentCaptionPlacement')?.value
+  return (
+    <div className="flex items-center gap-2">
+      <VisibilityToggleRow
+        isVisible={isShown(display)}
+        onToggle={() => change('measure', { segmentCaptionDisplay: toggled(display) }, true)}
+      >
+        {getEditorTranslation('canvas.toolProp.segmentCaptionDisplay')}
+      </VisibilityToggleRow>
+      <PlacementGroup
+        label="Place of the segments' captions"
+        value={textOf(placement, 'Inline')}
+        onChange={(value) =>
+          change('measure', { segmentCaptionDisplay: 'Visible', segmentCaptionPlacement: value as 'Inline' }, true)
+        }
+        choices={[PLACEMENTS.inline, PLACEMENTS.upright, PLACEMENTS.above]}
+      />
+    </div>
+  )
+}
+
+// ---- what captions say ----
+
+function CaptionLabelInput() {
+  const label = useProperty('measure', 'captionLabel')
+  const source = usePropertySource()
+  const name = getEditorTranslation('canvas.toolProp.captionLabel')
+  if (!label) return null
+  return (
+    <Field label={name}>
+      <Input
+        size="sm"
+        aria-label={name}
+        value={isMixed(label.value) ? '' : (label.value ?? '')}
+        placeholder={isMixed(label.value) ? 'Mixed labels...' : undefined}
+        onValueChange={(text) => label.change(String(text), false)}
+        onBlur={() => source.change('measure', {}, true)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' && event.key !== 'Escape') return
+          event.preventDefault()
+          event.stopPropagation()
+          if (event.key === 'Escape') source.cancel()
+          event.currentTarget.blur()
+        }}
+      />
+    </Field>
+  )
+}
+
+type Part = keyof CaptionSectionVisibility
+
+/** What a caption can say, in its order, and whether only lengths or only areas have it */
+const PARTS: Readonly<Partial<Record<Part, 'length' | 'area' | 'all'>>> = {
+  label: 'all',
+  length: 'length',
+  perimeter: 'area',
+  area: 'area',
+  depth: 'all',
+  wallArea: 'all',
+  volume: 'area',
+}
+
+interface CaptionPartsProps {
+  readonly hasLengths: boolean
+  readonly hasAreas: boolean
+  readonly disabled: boolean
+}
+
+function CaptionParts({ hasLengths, hasAreas, disabled }: CaptionPartsProps) {
+  const parts = useProperty('measure', 'captionSectionVisibility')
+  if (!parts) return null
+  const shown = isMixed(parts.value) ? undefined : parts.value
+  const isOffered = (kind: 'length' | 'area' | 'all') => kind === 'all' || (kind === 'length' ? hasLengths : hasAreas)
+  return (
+    <div className="flex flex-col pl-6">
+      {(Object.entries(PARTS) as [Part, 'length'][]).map(([part, kind]) => {
+        if (!isOffered(kind)) return null
+        const isVisible = shown?.[part] ?? true
+        return (
+          <VisibilityToggleRow
+            key={part}
+            isVisible={isVisible}
+            disabled={disabled}
+            onToggle={() => parts.change({ [part]: isMixed(isVisible) || !isVisible })}
+          >
+            {getEditorTranslation(`canvas.toolProp.captionSectionVisibility.${part}`)}
+          </VisibilityToggleRow>
+        )
+      })}
+    </div>
+  )
+}
+
+interface CaptionAttributesProps {
+  readonly hasLengths: boolean
+  readonly hasAreas: boolean
+  /** A single line, whose caption has a choice of places */
+  readonly hasPlacement: boolean
+  /** A chain, each part of which has a caption */
+  readonly hasSegments: boolean
+}
+
+/** What the captions of measurements say, and where */
+export function CaptionAttributes({ hasLengths, hasAreas, hasPlacement, hasSegments }: CaptionAttributesProps) {
+  const isHidden = useProperty('measure', 'captionDisplay')?.value === 'Hide'
+  return (
+    <>
+      <CaptionLabelInput />
+      <div className="flex flex-col gap-1">
+        <CaptionDisplayToggles withPlacement={hasPlacement} />
+        <CaptionParts hasLengths={hasLengths} hasAreas={hasAreas} disabled={isHidden} />
+      </div>
+      {hasSegments && <SegmentCaptionDisplayToggles />}
+    </>
+  )
+}
