@@ -9,7 +9,7 @@ import { PdfDocumentComponent } from '@/documents/opening/document-handle'
 import type { PageBackground } from '@/documents/store/page-records'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { PageExtension } from '../pages/page-grids'
-import { PdfPage } from '../pages/pdf-page/pdf-page'
+import { PdfPage, type PdfPageProps } from '../pages/pdf-page/pdf-page'
 import { findVisiblePart } from '../pages/pdf-page/visible-part'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { getCanvasOverlay, type OverlayLayer, overlayLayerMatrix } from './overlay'
@@ -24,9 +24,15 @@ interface PageImageProps {
 
 /** What the files say of a page: its own, or several laid over each other */
 export function PageImage({ background, ...props }: PageImageProps) {
-  const { dimensions } = props
   const isOverlaid = useStoreSelector((state) => getCanvasOverlay(state) !== null)
-  if (isOverlaid) return <PageOverlay {...props} />
+  return isOverlaid ? <PageOverlay {...props} /> : <PageOfFile {...props} background={background} />
+}
+
+type PageOfFileProps = PdfPageProps & Pick<PageImageProps, 'dimensions' | 'background'>
+
+/** A page with the sheet on which it may lie */
+export function PageOfFile({ background, ...props }: PageOfFileProps) {
+  const { dimensions } = props
   const { innerDimensions, width, height } = dimensions
   return (
     <>

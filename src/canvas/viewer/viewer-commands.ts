@@ -68,20 +68,22 @@ export const ZOOM_COMMANDS = {
 const hasNoSelection = (state: RootState, { documentKey }: OpenDocument): boolean =>
   isSelectionEmpty(getBookSelection(state, documentKey)) && getTextSelect(state) === null
 
-const goTo = (viewer: DocumentViewerInstance, index: number) => viewer.go({ index, fitTo: 'row', preserveScale: true })
+/** The user turns to a page, from 0: the zoom stays. */
+export const turnToPage = (viewer: DocumentViewerInstance, index: number): void =>
+  viewer.go({ index, fitTo: 'row', preserveScale: true })
 
 export const PAGE_COMMANDS = {
   firstPage: {
     id: 'firstPage',
     label: 'canvas.firstPage',
     shortcuts: [keys.navigateToFirstPage, keys.navigateToFirstPage2],
-    run: ({ viewer }) => goTo(viewer, 0),
+    run: ({ viewer }) => turnToPage(viewer, 0),
   },
   lastPage: {
     id: 'lastPage',
     label: 'canvas.lastPage',
     shortcuts: [keys.navigateToLastPage, keys.navigateToLastPage2],
-    run: ({ viewer }) => goTo(viewer, viewer.getPages().length - 1),
+    run: ({ viewer }) => turnToPage(viewer, viewer.getPages().length - 1),
   },
   nextPage: {
     id: 'nextPage',

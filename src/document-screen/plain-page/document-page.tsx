@@ -10,6 +10,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { PageContent } from '../page-content/page-content'
 import { SelectionContextMenu } from '../selection/selection-context-menu'
 import { BAR_HEIGHT, DocumentBar } from './bar'
+import { Panels } from './panels'
 
 /** Paper touches neither the bar nor the window. */
 const ROOM = 12
@@ -67,6 +68,7 @@ export function DocumentPage(props: DocumentPageProps) {
           className="dark bg-desk"
         >
           <OpenDocumentBar />
+          <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
         </DocumentViewer>
         <SelectionContextMenu documentKey={props.documentKey} />
       </CanvasContextMenuRoot>

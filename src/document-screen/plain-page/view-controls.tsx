@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react'
-import { ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
+import { turnToPage, ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -30,7 +30,7 @@ export function PageNumber() {
     const digits = text.replace(/\D/g, '')
     setTyped(digits)
     if (!digits || count === 0) return
-    viewport?.viewer.go({ index: clamp(Number(digits), 1, count) - 1, fitTo: 'row', preserveScale: true })
+    if (viewport) turnToPage(viewport.viewer, clamp(Number(digits), 1, count) - 1)
   }
   return (
     <div className="mx-1 flex items-center gap-1.5 text-xs tabular-nums max-sm:hidden">

@@ -45,6 +45,13 @@ function PageMenu({ request: { pdfDocument }, markups, page }: ContentProps) {
   )
 }
 
+/** Beside the pages themselves, such as in a list of them */
+function ThumbnailMenu({ request: { pdfDocument }, page }: ContentProps) {
+  const { pageKey } = page
+  const pageCount = useStoreSelector((state) => getDocumentPageIds(pageKey)(state).length)
+  return pdfDocument && <CommandItems groups={pageGroups(pageKey, pageCount)} context={{ ...page, pdfDocument }} />
+}
+
 function TextMenu({ request: { pageKey, pagePoint }, markups }: ContentProps) {
   useEffect(() => selectWordAt(pageKey, pagePoint), [pageKey, pagePoint])
   return (
@@ -58,6 +65,7 @@ function TextMenu({ request: { pageKey, pagePoint }, markups }: ContentProps) {
 
 const KINDS = {
   page: { label: 'Page context menu', Content: PageMenu },
+  thumbnail: { label: 'Page context menu', Content: ThumbnailMenu },
   text: { label: 'Text context menu', Content: TextMenu },
   annotations: {
     label: 'Annotations context menu',

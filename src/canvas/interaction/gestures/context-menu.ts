@@ -9,7 +9,7 @@ export interface ContextMenuRequest {
   /** In the window */
   readonly left: number
   readonly top: number
-  readonly kind: 'text' | 'page' | 'annotations'
+  readonly kind: 'text' | 'page' | 'thumbnail' | 'annotations'
   readonly pageKey: PageKey
   readonly pagePoint: PagePoint
   /** The markups that it is about */

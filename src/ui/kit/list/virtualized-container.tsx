@@ -66,6 +66,8 @@ export interface VirtualizedContainerProps<T> extends Partial<Pick<Options, Pass
   bothScrollbarsVisible?: boolean
   contentMinWidth?: number | string
   itemContainerProps?: ComponentProps<'div'>
+  /** For the element that scrolls and has the focus */
+  scrollerProps?: Omit<ComponentProps<'div'>, 'ref'> | undefined
   /** Keeps what is seen in place while items above it change, as browsers do. */
   anchor?: boolean
   paddingStart?: number
@@ -128,6 +130,7 @@ export function VirtualizedContainer<T>({
   bothScrollbarsVisible = false,
   contentMinWidth,
   itemContainerProps,
+  scrollerProps,
   anchor = false,
   paddingStart = 0,
   rangeExtractor = defaultRangeExtractor,
@@ -199,10 +202,11 @@ export function VirtualizedContainer<T>({
       {...rest}
     >
       <ScrollArea.Viewport
-        ref={viewport}
-        className="contain-strict [&>div]:!block"
-        style={{ overflowAnchor: anchor ? 'auto' : 'none' }}
         tabIndex={0}
+        {...scrollerProps}
+        ref={viewport}
+        className={cx('contain-strict [&>div]:!block', scrollerProps?.className)}
+        style={{ overflowAnchor: anchor ? 'auto' : 'none' }}
       >
         <div
           {...itemContainerProps}

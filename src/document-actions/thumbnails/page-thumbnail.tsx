@@ -1,0 +1,54 @@
+import { memo, useMemo } from 'react'
+import type { PageDimensions } from '@/annotations/page-dimensions'
+import { ListBase, StaticAnnotation } from '@/canvas/renderers/annotation'
+import { PageOfFile } from '@/canvas/viewer/page-image'
+import { useIsLater } from '@/core/hooks/timers'
+import { useStoreSelector } from '@/core/store/access'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { shallowEqualObjects } from '@/core/values/records'
+import { getVisibilityOptions } from '@/documents/annotations/selection'
+import type { PageRecord } from '@/documents/store/page-records'
+
+/** Milliseconds; thumbnails that rush by don't draw their markups. */
+const MARKUPS_DELAY = 100
+
+interface MarkupsProps {
+  readonly pageKey: PageKey
+  readonly dimensions: PageDimensions
+}
+
+function Markups(page: MarkupsProps) {
+  const isWanted = useIsLater(MARKUPS_DELAY)
+  const visibility = useStoreSelector((state) => getVisibilityOptions(state, page.pageKey), shallowEqualObjects)
+  return isWanted && <ListBase {...visibility} {...page} annotationComponent={StaticAnnotation} />
+}
+
+interface PageThumbnailProps {
+  readonly documentKey: DocumentKey
+  readonly page: PageRecord
+  /** In pixels, of the whole page */
+  readonly width: number
+}
+
+/** A page of the open document with its markups, as a small picture. It lies in its place at the upper left. */
+export const PageThumbnail = memo(function PageThumbnail({ documentKey, page, width }: PageThumbnailProps) {
+  const pageKey = useMemo(() => pageKeyOf(documentKey, page), [documentKey, page])
+  const { dimensions, extendedBackground } = page
+  if (!dimensions) return null
+  const scale = width / dimensions.width
+  return (
+    <div
+      aria-hidden
+      className="pointer-events-none absolute top-0 left-0 bg-white"
+      style={{
+        width: dimensions.width,
+        height: dimensions.height,
+        transform: `scale(${scale})`,
+        transformOrigin: '0 0',
+      }}
+    >
+      <PageOfFile isThumbnail pageKey={pageKey} dimensions={dimensions} background={extendedBackground} />
+      <Markups pageKey={pageKey} dimensions={dimensions} />
+    </div>
+  )
+})

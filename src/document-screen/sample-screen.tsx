@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react'
+import { expect, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-context-menu'
+import { DocumentViewer } from '@/canvas/viewer/document-viewer'
+import type { DocumentViewerInstance } from '@/canvas/viewport/viewer-interface'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { keepFile } from '@/documents/opening/sample-document'
+import { setDocument } from '@/documents/store/documents-slice'
+import { addActiveTab } from '@/documents/store/tabs'
+import { mount } from '@/ui/kit/mount'
+
+let count = 0
+
+/** For tests: opens a file with these pages, and beside them what the document screen shows there. */
+export async function openBesidePages(
+  pages: Parameters<typeof keepFile>[1],
+  draw: (documentKey: DocumentKey) => ReactNode,
+  options?: Parameters<typeof keepFile>[2],
+) {
+  await page.viewport(900, 600)
+  const documentId = `screen-${++count}`
+  await keepFile(documentId, pages, options)
+  setDocument({ id: documentId, title: 'Plan', role: 'owner' })
+  addActiveTab({ id: documentId, documentId })
+  const documentKey = { documentId }
+  const ref: { current: DocumentViewerInstance | null } = { current: null }
+  mount(
+    <CanvasContextMenuRoot>
+      <div style={{ width: 900, height: 600 }}>
+        <DocumentViewer documentKey={documentKey} viewerRef={ref} padding={{ left: 300, top: 0, right: 0, bottom: 0 }}>
+          <div className="dark absolute inset-y-0 left-0 w-[300px] bg-back-100 text-fore-100">{draw(documentKey)}</div>
+        </DocumentViewer>
+      </div>
+    </CanvasContextMenuRoot>,
+  )
+  const viewer = await vi.waitFor(() => {
+    expect(ref.current?.viewport?.getScene()?.items).toHaveLength(pages.length)
+    return ref.current as DocumentViewerInstance
+  })
+  return { documentKey, viewer }
+}
