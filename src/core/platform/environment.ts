@@ -27,6 +27,8 @@ export interface Environment {
   seqDomain: string
   seqKey: string
   integrationService: string
+  /** Where the native applications can be downloaded */
+  appDownloadUrl: string
   /** The host that takes crash reports. */
   sentryIngestHost: string
   sentry: { web: CrashReportKeys; android: CrashReportKeys }
@@ -63,6 +65,7 @@ const UNSET: Environment = {
   dropboxClientId: '',
   googleFontsApiKey: '',
   staffEmailDomain: '',
+  appDownloadUrl: '',
 }
 
 // Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.

@@ -1,7 +1,7 @@
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo, LogoCanvas, LogoWatermark } from '@/ui/icons/logo'
 import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
-import { QlIcon } from '@/ui/icons/ql-icon'
+import { PLATFORM_ICON_BY_PLATFORM, PlatformIconSet } from '@/ui/icons/platform-icons'
+import { PlatformIconBadge } from '@/ui/kit/app-buttons'
 import { Named, Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 
@@ -9,7 +9,7 @@ export const entry: SectionEntry = {
   group: 'atoms',
   id: 'marketplace-icons',
   title: 'Marketplace icons',
-  words: 'Logo LogoWatermark LogoCanvas OneDriveIcon brand platform',
+  words: 'Logo LogoWatermark LogoCanvas OneDriveIcon PlatformIconSet PlatformIconBadge brand platform',
 }
 
 export default function MarketplaceIcons({ id, mode }: SectionProps) {
@@ -45,15 +45,16 @@ export default function MarketplaceIcons({ id, mode }: SectionProps) {
         ))}
       </Row>
       <Row label="Platforms">
-        <Named name="Android">
-          <QlIcon icon={ICON_DEFINITIONS.android} width={24} />
-        </Named>
-        <Named name="Apple">
-          <QlIcon icon={ICON_DEFINITIONS.appleInc} width={24} />
-        </Named>
-        <Named name="Web">
-          <QlIcon icon={ICON_DEFINITIONS.web} width={24} />
-        </Named>
+        {Object.entries(PlatformIconSet).map(([name, Icon]) => (
+          <Named key={name} name={name}>
+            <Icon width={24} />
+          </Named>
+        ))}
+      </Row>
+      <Row label="PlatformIconBadge">
+        {Object.entries(PLATFORM_ICON_BY_PLATFORM).map(([name, Icon]) => (
+          <PlatformIconBadge key={name} component={Icon} size={36} />
+        ))}
       </Row>
     </Section>
   )
