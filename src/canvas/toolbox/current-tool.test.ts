@@ -3,7 +3,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { dispatch, getState } from '@/core/store/access'
 import '@/core/store/store'
 import {
-  canvasToolUpdateAction,
+  canvasToolUpdate,
   selectCurrentToolRecord,
   selectPreviousTool,
   selectToolRecord,
@@ -70,9 +70,9 @@ it('restyles the markup that is being made, but no signature', () => {
     ReturnType<typeof getToolsAnnotation>
   >
   setToolsAnnotation(annotation)
-  dispatch(canvasToolUpdateAction(TOOL_CATALOGUE.signature, { stroke: '#00ff00' }))
+  canvasToolUpdate(TOOL_CATALOGUE.signature, { stroke: '#00ff00' })
   expect(getToolsAnnotation()).toBe(annotation)
-  dispatch(canvasToolUpdateAction(TOOL_CATALOGUE.rectangle, { stroke: '#00ff00' }))
+  canvasToolUpdate(TOOL_CATALOGUE.rectangle, { stroke: '#00ff00' })
   expect(getToolsAnnotation()).toMatchObject({ id: 'a', stroke: '#00ff00' })
 })
 

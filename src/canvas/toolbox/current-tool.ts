@@ -122,9 +122,11 @@ function updateTool(tool: Pick<ToolDefinition, 'id'>, changes: ToolChanges): voi
   setToolsAnnotation('id' in unfinished ? restyle(unfinished) : unfinished.map(restyle))
 }
 
-const { action, handler, intent, pair } = intentRegistry
+const { handler, intent, pair } = intentRegistry
 
-pair('canvasToolUpdate', updateTool, (state, { id }, changes) => applyToolProperties(state, id, changes))
+export const canvasToolUpdate = pair('canvasToolUpdate', updateTool, (state, { id }, changes) =>
+  applyToolProperties(state, id, changes),
+)
 intent('canvasToolsAnnotationSet', setToolsAnnotation)
 handler('canvasToolSetProperty', (state, toolId, key, value) => applyToolProperties(state, toolId, { [key]: value }))
 handler('canvasToolsRemove', (state, toolIds) => ({
@@ -133,7 +135,6 @@ handler('canvasToolsRemove', (state, toolIds) => ({
 }))
 handler('canvasSetTools', (state, canvasTools) => ({ ...state, canvasTools }))
 
-export const canvasToolUpdateAction = action('canvasToolUpdate')
 export const setCurrentTool = handler('canvasCurrentToolSet', chooseTool)
 export const setToolProperties = handler('canvasToolSetProperties', applyToolProperties)
 export const setPreviousTool = handler('canvasPreviousToolSet', (state, canvasPreviousTool) => ({
