@@ -1,0 +1,111 @@
+import type { ReactNode } from 'react'
+import { trackEvent } from '@/account/usage-events'
+import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import { canvasToolUpdate, isCustomTool } from '@/canvas/toolbox/current-tool'
+import { selectCurrentFavoriteToolbar } from '@/canvas/toolbox/favorite-toolbars'
+import { closeToolMenu, dispatchToolMenuUpdate, TOOL_MENU_ACTIONS } from '@/canvas/toolbox/tool-menu'
+import { removeFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
+import { getState } from '@/core/store/access'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { PopConfirm } from '@/ui/kit/popover'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
+import { pinSelectionPanel, unpinAndCloseSelectionPanel, useIsSelectionPanelPinned } from '../selection/menu-state'
+import { SubjectField } from './subject-editor'
+
+/** Keeps the tool's properties beside the pages. */
+export function ToolPanelPinButton() {
+  const isPinned = useIsSelectionPanelPinned()
+  function toggle() {
+    closeToolMenu()
+    trackEvent('Canvas.UX.ToolPanelPinned', { isPinned: !isPinned })
+    if (isPinned) unpinAndCloseSelectionPanel()
+    else pinSelectionPanel(true)
+  }
+  return (
+    <IconButton
+      label={getEditorTranslation(isPinned ? 'actions.unpin' : 'actions.pin')}
+      isOn={isPinned}
+      onClick={toggle}
+      side="top"
+    >
+      <QlIcon icon={ICON_DEFINITIONS.pin} width={14} className={cx('transition-transform', !isPinned && 'rotate-45')} />
+    </IconButton>
+  )
+}
+
+/** For a tool of one of the user's own toolbars */
+function FavoriteToolActions({ tool }: { readonly tool: ToolDefinition }) {
+  function remove() {
+    const toolbar = selectCurrentFavoriteToolbar(getState())
+    closeToolMenu()
+    if (toolbar) void removeFavoriteToolbarTool({ toolbarId: toolbar.id, toolId: tool.id })
+  }
+  const replace = () =>
+    dispatchToolMenuUpdate({
+      view: 'toolPicker',
+      viewType: 'replace',
+      action: TOOL_MENU_ACTIONS.OPEN,
+      location: 'favorites',
+      toolId: tool.id,
+    })
+  return (
+    <>
+      <PopConfirm title="Are you sure?" onConfirm={remove}>
+        <IconButton
+          label={getEditorTranslation('tools.favTooltip.remove.button')}
+          icon={ICON_DEFINITIONS.trash}
+          side="top"
+        />
+      </PopConfirm>
+      <IconButton
+        label={getEditorTranslation('tools.replaceTool')}
+        icon={ICON_DEFINITIONS.replace}
+        onClick={replace}
+        side="top"
+      />
+    </>
+  )
+}
+
+const hasSubject = ({ name }: ToolDefinition) =>
+  TOOL_TRAITS[name].panel !== null && name !== 'calibration' && name !== 'markupLibrary'
+
+interface ToolEditorHeaderProps {
+  readonly tool: ToolDefinition
+  readonly showPin?: boolean
+  readonly actions?: ReactNode
+}
+
+/** Names the tool, and what its markups will be about. */
+export function ToolEditorHeader({ tool, showPin = true, actions }: ToolEditorHeaderProps) {
+  const name = tool.visibleName || tool.name
+  const title =
+    tool.name === 'signature'
+      ? getEditorTranslation('tools.editSignatureTool')
+      : getEditorTranslation('tools.editTool').replace('{tool}', name)
+  return (
+    <header className="flex shrink-0 items-start gap-1 py-2 pr-2 pl-4">
+      <div className="min-w-0 flex-1 py-1">
+        <h2 className="truncate text-sm font-semibold capitalize">{title}</h2>
+        {hasSubject(tool) && (
+          <SubjectField
+            side="bottom"
+            sideOffset={4}
+            align="start"
+            value={tool.subject ?? ''}
+            fallback={name}
+            buttonClassName="-ml-1"
+            onUpdate={(subject) => canvasToolUpdate(tool, { subject })}
+          />
+        )}
+      </div>
+      {actions}
+      {isCustomTool(tool) && <FavoriteToolActions tool={tool} />}
+      {showPin && <ToolPanelPinButton />}
+    </header>
+  )
+}
