@@ -172,6 +172,13 @@ export class EngineDocument {
     this.pageTree.remove(index)
   }
 
+  /** The page stands at the other index afterwards. */
+  placePage(from: number, to: number) {
+    this.page(from)
+    this.page(to)
+    this.pageTree.move(from, to)
+  }
+
   exchangePages(a: number, b: number) {
     this.page(a)
     this.page(b)

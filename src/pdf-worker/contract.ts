@@ -430,6 +430,8 @@ export interface PdfSdkService {
   rotatePage(ref: Ref, pageIndex: number, quarterTurns: number): void
   /** Exchanges the two pages. */
   movePage(ref: Ref, from: number, to: number): boolean
+  /** Takes a page out of its place; the ones in between make room. */
+  placePage(ref: Ref, from: number, to: number): boolean
   deletePage(ref: Ref, pageIndex: number): void
   duplicatePage(ref: Ref, pageIndex: number): boolean
   addNewPage(ref: Ref, afterIndex: number, options: BlankPageOptions): void

@@ -38,6 +38,12 @@ export function movePage(document: EngineDocument, from: number, to: number): bo
   return true
 }
 
+/** Takes a page out of its place and puts it at the other one. */
+export function placePage(document: EngineDocument, from: number, to: number): boolean {
+  document.placePage(from, to)
+  return true
+}
+
 export const deletePage = (document: EngineDocument, pageIndex: number) => document.removePage(pageIndex)
 
 export function duplicatePage(document: EngineDocument, pageIndex: number): boolean {

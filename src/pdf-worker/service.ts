@@ -87,6 +87,7 @@ export const PDFSDK_SERVICE = {
   getPageRotation: onDocument(pages.getPageRotation),
   rotatePage: onDocument(pages.rotatePage),
   movePage: onDocument(pages.movePage),
+  placePage: onDocument(pages.placePage),
   deletePage: onDocument(pages.deletePage),
   duplicatePage: onDocument(pages.duplicatePage),
   addNewPage: onDocument(pages.addNewPage),

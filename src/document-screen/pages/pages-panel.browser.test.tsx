@@ -1,12 +1,18 @@
 import { type ReactNode, useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { getState } from '@/core/store/access'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { sdkGetAllPagesDimensions } from '@/documents/worker/pdf-worker-client'
+import { realInput } from '@/ui/kit/real-input'
 import { openBesidePages } from '../sample-screen'
 import { PagesPanel } from './pages-panel'
 
 const open = (count: number) =>
   openBesidePages(
-    Array.from({ length: count }, () => ({})),
+    // The first page is narrower than the others.
+    Array.from({ length: count }, (_, index) => (index === 0 ? { entries: '/MediaBox[0 0 100 300]' } : {})),
     (documentKey) => <PagesPanel documentKey={documentKey} />,
   )
 
@@ -31,6 +37,27 @@ test('the keys walk through all pages, also those that were not drawn, and ask w
   await expect.element(tile(399)).toBeInViewport()
   await userEvent.keyboard('{ContextMenu}')
   await expect.element(page.getByRole('menuitem', { name: 'Delete page 399' })).toBeVisible()
+})
+
+test('a page that is dragged elsewhere stays there, in the file as well', async () => {
+  const { documentKey } = await open(12)
+  const ids = () => getDocumentPageIds(documentKey)(getState())
+  const before = ids()
+  await expect.element(tile(1)).toBeVisible()
+  const middleOf = (number: number) => {
+    const { x, y, width, height } = tile(number).element().getBoundingClientRect()
+    return [x + width / 2, y + height / 2] as const
+  }
+  const [from, to] = [middleOf(1), middleOf(4)]
+  await realInput.mouse('down', from)
+  await realInput.mouse('move', middleOf(3))
+  await realInput.mouse('move', to)
+  // The others have made room.
+  await expect.poll(() => document.querySelectorAll('[data-dragging] [data-page-index="3"]').length).toBe(1)
+  await realInput.mouse('up', to)
+  await expect.poll(ids).toEqual([before[1], before[2], before[3], before[0], ...before.slice(4)])
+  const [dragged] = await sdkGetAllPagesDimensions(getDocumentHandle(documentKey)).then((pages) => pages.slice(3))
+  expect(dragged?.width).toBe(100)
 })
 
 function Later({ children }: { readonly children: ReactNode }) {

@@ -25,6 +25,7 @@ import {
   movePageAction,
   pageAddedAction,
   pageUpdatedAction,
+  placePageAction,
   reorderPagesAction,
   rotatePageAction,
   rotatePagesAction,
@@ -102,8 +103,9 @@ describe('a document in a file of its own', () => {
       dispatch(insertBlankPageAction(keyAt(1), 0, document)),
       dispatch(duplicatePageAction(keyAt(2), document)),
       dispatch(movePageAction(keyAt(1), 1, document)),
+      dispatch(placePageAction(keyAt(2), 3, document)),
     ])
-    expect([await shown(), await stored()]).toEqual(['-cbc', '-cbc'])
+    expect([await shown(), await stored()]).toEqual(['-bcc', '-bcc'])
     expect(getDocumentById(documentId)(getState())?.pageCount).toBe(4)
     expect(server).not.toHaveBeenCalled()
   })
@@ -125,6 +127,7 @@ describe('a document in a file of its own', () => {
   it.each([
     ['deleted', () => deletePageAction(keyAt(0), document), 'bc'],
     ['moved', () => movePageAction(keyAt(0), 1, document), 'bac'],
+    ['put elsewhere', () => placePageAction(keyAt(0), 2, document), 'bca'],
     ['added', () => insertBlankPageAction(keyAt(0), 1, document), 'a-bc'],
   ])('has its pages in order when the application ends just after one was %s', async (_, change, letters) => {
     const markupOf = (index: number) => getPageAnnotationMap(getState(), keyAt(index)) ?? {}
@@ -288,6 +291,14 @@ describe('a document of the server', () => {
     ])
     expect(await shown()).toBe('acb')
     expect(pages().map(({ revision }) => revision)).toEqual([4, 5, 5])
+  })
+
+  it('puts a page between two others, which keep their orders', async () => {
+    await dispatch(placePageAction(keyAt(0), 1, document))
+    expect(sent()).toMatchObject([{ PageId: `${documentId}a`, CurrentRevision: 4, Page: { index: 1536 } }])
+    expect(await shown()).toBe('bac')
+    await dispatch(placePageAction(keyAt(2), 0, document))
+    expect(await shown()).toBe('cba')
   })
 
   it('lets the change of somebody else stand', async () => {

@@ -1,13 +1,14 @@
 import { computePageDimensions, samePageDimensions, toPageDimensions } from '@/annotations/page-dimensions'
 import { PreconditionError, UnexpectedError } from '@/core/errors'
 import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
-import { getState, type Thunk } from '@/core/store/access'
+import { dispatch, getState, type Thunk } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { deletePageThumbnails } from '../storage/page-thumbnails'
 import { type DocumentRecord, isCloudDocument, isCloudOrVirtual } from '../store/document-records'
 import {
   getPageOrder,
+  orderBeside,
   PAGE_ORDER_STEP,
   type PageApiRecord,
   type PageRecord,
@@ -35,6 +36,7 @@ import {
   sdkDeletePageAndSave,
   sdkGetPageDimensions,
   sdkMovePageAndSave,
+  sdkPlacePageAndSave,
   storeDocumentFile,
 } from '../worker/pdf-worker-client'
 import { requirePage } from './new-pages'
@@ -150,6 +152,32 @@ export const movePageAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () =>
     inPageOrder(pageKey.documentId, () => exchangePages(pageKey, offset, document))
+
+async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
+  const { page, document } = requirePage(pageKey)
+  const target = getPageAtIndex(document.id, index)(getState())
+  if (!target || target.id === page.id) return
+
+  if (isCloudDocument(document)) {
+    const isAfter = index > page.index
+    const neighbour = getPageAtIndex(document.id, index + (isAfter ? 1 : -1))(getState())
+    const placed = { ...page, order: orderBeside(target, neighbour, isAfter) }
+    await postPageCommands(document.id, [updatePageCommand(placed, document.id)])
+    if (!hasChanged(page)) updatePageIndex(document.id, { ...placed, revision: nextRevision(page) })
+    return
+  }
+  if (!isCloudOrVirtual(document)) {
+    const ids = movePageIds(getDocumentPageIds(document.id)(getState()), [page.id], target.id)
+    await changeOwnFile(document, ids, () => sdkPlacePageAndSave(file, page.index, index))
+  }
+  dispatch(reorderPagesAction(document.id, [page.id], target.id))
+}
+
+/** The page goes to the index, and those in between make room. */
+export const placePageAction =
+  (pageKey: PageKey, index: number, document: AnyDocument): Thunk<Promise<void>> =>
+  () =>
+    inPageOrder(pageKey.documentId, () => placePage(pageKey, index, document))
 
 // ---- rotating ----
 

@@ -251,6 +251,7 @@ export const sdkDrawPage = turnedPageCall(pdfSdkClient.drawPage)
 export const sdkGetPageDimensions = turnedPageCall(pdfSdkClient.getPageDimensions)
 
 export const sdkMovePageAndSave = savingPageCall(pdfSdkClient.movePage)
+export const sdkPlacePageAndSave = savingPageCall(pdfSdkClient.placePage)
 export const sdkDeletePageAndSave = savingPageCall(pdfSdkClient.deletePage)
 export const sdkRotatePageAndSave = savingPageCall(pdfSdkClient.rotatePage)
 export const sdkAddNewPageAndSave = savingPageCall(pdfSdkClient.addNewPage)

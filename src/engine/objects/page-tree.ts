@@ -117,10 +117,10 @@ export class PageTree {
     }
   }
 
-  remove(index: number) {
+  private takeOut(index: number): PdfDictionary | undefined {
     const page = this.pages[index]
     const parent = page && this.parents.get(page)
-    if (!page || !parent) return
+    if (!page || !parent) return undefined
     parent.set(
       'Kids',
       parent.dictionaries('Kids').filter((kid) => kid !== page),
@@ -128,8 +128,21 @@ export class PageTree {
     this.addToCounts(parent, -1)
     this.parents.delete(page)
     this.pages.splice(index, 1)
+    return page
+  }
+
+  remove(index: number) {
     // Bookmarks, links and the structure tree may still hold the page; its content must go all the same.
-    page.clear()
+    this.takeOut(index)?.clear()
+  }
+
+  /** The pages in between make room. */
+  move(from: number, to: number) {
+    const page = this.pages[from]
+    if (!page || from === to) return
+    this.settle(page)
+    this.takeOut(from)
+    this.insert(to, [page])
   }
 
   exchange(a: number, b: number) {
