@@ -77,8 +77,9 @@ export function buildRasterLayers(
   layers: Layers | null | undefined,
   { hiddenLayerIds, isLayerFocusMode, activeLayerId, focusOpacity }: LayerView,
 ): LayerRenderOptions | null {
+  const hidden = new Set(hiddenLayerIds)
   const viewOf = (id: string) => ({
-    isHidden: hiddenLayerIds?.includes(id) ?? false,
+    isHidden: hidden.has(id),
     isUnfocused: isLayerFocusMode && activeLayerId !== id,
   })
   const general = viewOf(BASE_LAYER_ID)
@@ -103,11 +104,12 @@ export function buildExportLayers(
   layers: Layers | null | undefined,
   hiddenLayerIds: readonly string[] | null | undefined,
 ): LayerRenderOptions | null {
+  const hidden = new Set(hiddenLayerIds)
   const states = ownLayers(layers).map(([id, layer]) => {
     const { isDeleted = false, isContentDeleted = false, visibleInExport = true, label, index, parentId } = layer
     const { visibleInPrint } = layer
     const state: LayerRenderState = {
-      isHidden: hiddenLayerIds?.includes(id) ?? false,
+      isHidden: hidden.has(id),
       isDeleted,
       isContentDeleted,
       ...(layer.isAnnotationsDeleted && { isAnnotationsDeleted: true }),

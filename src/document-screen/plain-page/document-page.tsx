@@ -7,6 +7,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { PageContent } from '../page-content/page-content'
 import { SelectionContextMenu } from '../selection/selection-context-menu'
 import { BAR_HEIGHT, DocumentBar } from './bar'
@@ -59,19 +60,21 @@ export function DocumentPage(props: DocumentPageProps) {
   useWindowTitle(props.documentKey)
   return (
     <DocumentRefProvider>
-      <CanvasContextMenuRoot>
-        <DocumentViewer
-          {...props}
-          padding={PADDING}
-          room={ROOM}
-          pageContentComponent={PageContent}
-          className="dark bg-desk"
-        >
-          <OpenDocumentBar />
-          <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
-        </DocumentViewer>
-        <SelectionContextMenu documentKey={props.documentKey} />
-      </CanvasContextMenuRoot>
+      <NewLayerDialogProvider>
+        <CanvasContextMenuRoot>
+          <DocumentViewer
+            {...props}
+            padding={PADDING}
+            room={ROOM}
+            pageContentComponent={PageContent}
+            className="dark bg-desk"
+          >
+            <OpenDocumentBar />
+            <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
+          </DocumentViewer>
+          <SelectionContextMenu documentKey={props.documentKey} />
+        </CanvasContextMenuRoot>
+      </NewLayerDialogProvider>
     </DocumentRefProvider>
   )
 }

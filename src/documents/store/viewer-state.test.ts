@@ -73,6 +73,14 @@ describe('layers', () => {
     expect(hidden()).toBeNull()
   })
 
+  it('take no new markups once they are deleted, also while the file still has them', () => {
+    const target = () => getActiveLayerId({ documentId: 'doc' })(store.getState())
+    setActiveLayerId('d')
+    expect(target()).toBe('d')
+    setDocumentLayers('doc', { d: { ...layer('d'), isDeleted: true } })
+    expect(target()).toBe('general')
+  })
+
   it('take new markups of the page that has the focus only, in a combined view', () => {
     const book = withBookDocumentId({ projectId: 'p', kind: 'k', bookId: 'b', rev: 1, fromMultiBook: true })
     const page = makePageKey({ pageId: 'page', documentKey: book })

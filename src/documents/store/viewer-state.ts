@@ -303,13 +303,18 @@ export const getActiveLayerId =
     UnexpectedError.assertSentry(documentKey, 'DocumentKey is required')
     const layerId = getActiveLayerIdSetting(state)
     if (!documentKey || !layerId) return GENERAL
-    if (!isMultiBookKey(documentKey) || isStaticLayerId(layerId)) return layerId
+    if (isStaticLayerId(layerId)) return layerId
+    // It may have been deleted, here or by somebody else: what is drawn on it then would never be seen.
+    const isThere = (documentId: string) => {
+      const layer = getLayersOfDocument(documentId)(state)?.[layerId]
+      return layer !== undefined && !layer.isDeleted
+    }
+    if (!isMultiBookKey(documentKey)) return isThere(documentKey.documentId) ? layerId : GENERAL
 
     // The chosen layer belongs to the one document of the view that has the focus.
     const focusedPageId = getFocusedDocumentPageKey(state)?.pageId
     if (!focusedPageId || ('pageId' in documentKey && documentKey.pageId !== focusedPageId)) return GENERAL
-    const isKnown = isMultiBookDocumentKey(documentKey) || getLayersOfDocument(documentKey.documentId)(state)?.[layerId]
-    return isKnown ? layerId : GENERAL
+    return isMultiBookDocumentKey(documentKey) || isThere(documentKey.documentId) ? layerId : GENERAL
   }
 
 /** Copies the selected text; tells whether there was any. */

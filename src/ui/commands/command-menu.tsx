@@ -106,7 +106,7 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
       aria-disabled={whyNot ? true : undefined}
       textValue={label}
       className={ROW}
-      contentClassName={whyNot ? 'text-fore-300' : undefined}
+      contentClassName={whyNot ? 'text-fore-300' : command.isDanger ? 'text-negative' : undefined}
       onSelect={select}
     >
       {hasPictures && <Picture icon={command.icon} isOn={isOn} />}
