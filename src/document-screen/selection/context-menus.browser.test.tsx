@@ -9,8 +9,10 @@ import { rectCorners } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { setDocument } from '@/documents/store/documents-slice'
+import { setDocumentLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { mount } from '@/ui/kit/mount'
 import { SelectionContextMenu } from './selection-context-menu'
@@ -60,6 +62,19 @@ test('the menu key asks about the selection: it is locked, and then only what ne
   await expect.element(item('Delete')).toHaveAttribute('aria-disabled', 'true')
   await item('Duplicate').click()
   await vi.waitFor(() => expect(markups()).toHaveLength(4))
+})
+
+test('markups go to another layer, in one step; the menu says where they are', async () => {
+  setDocumentLayer(SAMPLE_PAGE, { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false })
+  await open([box('a', 100), box('b', 200, { layerId: 'walls' })], ['a', 'b'])
+  await userEvent.keyboard('{ContextMenu}')
+  await item('Change layer').click()
+  const layer = (name: RegExp) => page.getByRole('menuitemcheckbox', { name })
+  await expect.element(layer(/^General/)).toHaveTextContent('General(1)')
+  await layer(/^Walls/).click()
+  await vi.waitFor(() => expect(markups().map(({ layerId }) => layerId)).toEqual(['walls', 'walls']))
+  canvasHistoryBookUndo(SAMPLE_PAGE)
+  await vi.waitFor(() => expect(markups().map(({ layerId }) => layerId)).toEqual([undefined, 'walls']))
 })
 
 test('a menu opens for a selection with a damaged markup', async () => {

@@ -11,9 +11,11 @@ import { EMPTY_ARRAY } from '@/core/values/lists'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getBookSelection, getPageSelection } from '@/documents/annotations/selection'
 import { getPageById } from '@/documents/store/pages-slice'
-import { can, canEditAllAnnotations } from '@/documents/store/role-permissions'
+import { can, filterEditableAnnotations } from '@/documents/store/role-permissions'
 import { getSelectionMenu, setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { ChangeLayerMenu } from '../layers/dialogs/change-layer-menu'
 
 const close = () => setSelectionMenuContextMenuPoint(null)
 
@@ -26,21 +28,27 @@ function SelectionMenu({ at, pageKey }: SelectionMenuProps) {
   const ids = useStoreSelector((state) => getPageSelection(state, pageKey)) ?? EMPTY_ARRAY
   const role = useStoreSelector(getDocumentRole(pageKey))
   const canMarkup = can('document/markup', role)
-  const canEditAll = useStoreSelector((state) => {
+  const editableCount = useStoreSelector((state) => {
     const onPage = getPageAnnotationMap(state, pageKey)
     const selected = ids.map((id) => onPage?.[id])
-    return canEditAllAnnotations(selected, getCurrentUserId(state), role, canMarkup)
+    return filterEditableAnnotations(selected, getCurrentUserId(state), role, canMarkup).length
   })
   const pastePoint = useCallback((): PagePoint | undefined => {
     const onPage = getPageAnnotationMap(getState(), pageKey)
     const box = annotationsBoundingBox(ids.flatMap((id) => onPage?.[id] ?? []))
     return box ? rectCenter(box) : undefined
   }, [ids, pageKey])
-  const editableIds = canEditAll ? ids : EMPTY_ARRAY
+  const editableIds = editableCount === ids.length ? ids : EMPTY_ARRAY
   const target = useMarkupTarget({ pageKey, ids, editableIds, canMarkup, pastePoint })
   return (
     <PointMenu at={at} label="Selection context menu" onClose={close}>
       <MarkupMenuItems target={target} isSelection />
+      {editableCount > 0 && (
+        <>
+          <DropdownMenu.Separator />
+          <ChangeLayerMenu pageKey={pageKey} ids={ids} />
+        </>
+      )}
     </PointMenu>
   )
 }

@@ -117,13 +117,20 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
   )
 }
 
-type SubmenuProps<Context> = CommandSubmenu<Context> & Omit<CommandItemProps<Context>, 'command'>
+interface SubmenuProps {
+  readonly label: string
+  readonly icon?: IconDefinition | undefined
+  /** Why there is nothing to choose in it now */
+  readonly whyNot?: string | undefined
+  /** Its neighbours have icons: the names stand below each other. */
+  readonly hasPictures?: boolean
+  readonly children: ReactNode
+}
 
-function Submenu<Context>({ label, icon, whyNot, groups, context, hasPictures }: SubmenuProps<Context>) {
-  const reason = useStoreSelector((state) => whyNot?.(state, context))
+/** An entry with entries of its own, for those that are no commands. A phone has no room beside the menu: there, they stand in it. */
+export function Submenu({ label, icon, whyNot, hasPictures = true, children }: SubmenuProps) {
   const hasRoomBeside = useBreakpoint('sm')
-  const content = <CommandItems groups={groups} context={context} />
-  if (reason) {
+  if (whyNot) {
     return (
       <DropdownMenu.MenuItem
         aria-disabled
@@ -132,15 +139,15 @@ function Submenu<Context>({ label, icon, whyNot, groups, context, hasPictures }:
         onSelect={(event) => event.preventDefault()}
       >
         {hasPictures && <Picture icon={icon} />}
-        <Label label={messageText(label)} whyNot={messageText(reason)} />
+        <Label label={label} whyNot={whyNot} />
       </DropdownMenu.MenuItem>
     )
   }
   if (!hasRoomBeside) {
     return (
       <DropdownMenu.Group>
-        <DropdownMenu.Label className="px-2 pt-2 pb-1 text-2xs text-fore-200">{messageText(label)}</DropdownMenu.Label>
-        {content}
+        <DropdownMenu.Label className="px-2 pt-2 pb-1 text-2xs text-fore-200">{label}</DropdownMenu.Label>
+        {children}
       </DropdownMenu.Group>
     )
   }
@@ -148,11 +155,29 @@ function Submenu<Context>({ label, icon, whyNot, groups, context, hasPictures }:
     <DropdownMenu.Sub>
       <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger} className={ROW}>
         {hasPictures && <Picture icon={icon} />}
-        <span className="flex-1">{messageText(label)}</span>
+        <span className="flex-1">{label}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />
       </DropdownMenu.MenuItem>
-      <DropdownMenu.SubContent data-context-menu>{content}</DropdownMenu.SubContent>
+      <DropdownMenu.SubContent data-context-menu>{children}</DropdownMenu.SubContent>
     </DropdownMenu.Sub>
+  )
+}
+
+type CommandSubmenuProps<Context> = CommandSubmenu<Context> & Omit<CommandItemProps<Context>, 'command'>
+
+function SubmenuOfCommands<Context>({
+  label,
+  icon,
+  whyNot,
+  groups,
+  context,
+  hasPictures,
+}: CommandSubmenuProps<Context>) {
+  const reason = useStoreSelector((state) => whyNot?.(state, context))
+  return (
+    <Submenu label={messageText(label)} whyNot={reason && messageText(reason)} {...{ icon, hasPictures }}>
+      <CommandItems groups={groups} context={context} />
+    </Submenu>
   )
 }
 
@@ -200,7 +225,7 @@ export function CommandItems<Context>({
       {index > 0 && <DropdownMenu.Separator />}
       {group.map((entry) =>
         'groups' in entry ? (
-          <Submenu key={entry.label} {...entry} context={context} hasPictures={hasPictures} />
+          <SubmenuOfCommands key={entry.label} {...entry} context={context} hasPictures={hasPictures} />
         ) : (
           <CommandItem key={entry.id} command={entry} context={context} hasPictures={hasPictures} />
         ),

@@ -1,4 +1,4 @@
-import { Fragment } from 'react'
+import { Fragment, useEffect, useRef, useState } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
@@ -13,6 +13,20 @@ interface LayerMenuItemsProps {
   readonly onSelect: (layerId: string) => void
 }
 
+/** More than fit on a screen: a menu of thousands opens as fast as one of ten. */
+const STEP = 100
+
+/** Stands where the menu goes on, and tells when the user comes near. */
+function MoreBelow({ onNear }: { readonly onNear: () => void }) {
+  const mark = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onNear(), { rootMargin: '400px' })
+    if (mark.current) observer.observe(mark.current)
+    return () => observer.disconnect()
+  }, [onNear])
+  return <div ref={mark} />
+}
+
 /** The layers of a document as the entries of a menu */
 export function LayerMenuItems({
   sections,
@@ -21,13 +35,14 @@ export function LayerMenuItems({
   showSectionLabels = true,
   onSelect,
 }: LayerMenuItemsProps) {
+  const [limit, setLimit] = useState(STEP)
   return sections.map(({ key, label, items }, index) => (
     <Fragment key={key}>
       {index > 0 && <DropdownMenu.Separator />}
       {showSectionLabels && label && (
         <DropdownMenu.Label className="px-2 pt-1 pb-0.5 text-2xs text-fore-200">{label}</DropdownMenu.Label>
       )}
-      {items.map((layer) => {
+      {items.slice(0, limit).map((layer) => {
         const count = counts?.get(layer.id) ?? 0
         const isChosen = count > 0 || layer.id === currentLayerId
         return (
@@ -39,7 +54,7 @@ export function LayerMenuItems({
             className="min-h-control"
             onSelect={() => onSelect(layer.id)}
           >
-            <span title={layer.label} className="min-w-0 flex-1 truncate">
+            <span title={layer.label} className="max-w-60 min-w-0 flex-1 truncate">
               {layer.label}
             </span>
             {counts && counts.size > 1 && count > 0 ? (
@@ -50,6 +65,7 @@ export function LayerMenuItems({
           </DropdownMenu.MenuItem>
         )
       })}
+      {items.length > limit && <MoreBelow key={limit} onNear={() => setLimit(limit + STEP)} />}
     </Fragment>
   ))
 }

@@ -4,6 +4,7 @@ import { useStableCallback } from '@/core/hooks/callbacks'
 import type { SiblingPosition } from '@/core/values/sibling-order'
 import type { ListVirtualizer } from '@/ui/kit/list/virtualized-container'
 import type { LayerRow } from '../layer-model/layer-rows'
+import { ROW_HEIGHT } from './layer-row'
 
 export interface DropPlace {
   readonly layerId: string
@@ -74,7 +75,8 @@ export function useLayerDrag({ rows, getVirtualizer, onDrop }: LayerDragOptions)
     if (!drag || !virtualizer || !scroller) return
     const offset = drag.y - scroller.getBoundingClientRect().top + scroller.scrollTop
     const over = virtualizer.getVirtualItemForOffset(offset)
-    const place = over && dropPlace(rows, over.index, (offset - over.start) / over.size, drag.id)
+    // The first one has a line above it.
+    const place = over && dropPlace(rows, over.index, 1 - (over.end - offset) / ROW_HEIGHT, drag.id)
     if (place?.layerId === drag.place?.layerId && place?.position === drag.place?.position) return
     drag.place = place
     setDrop(place)
