@@ -91,11 +91,14 @@ test('Escape cancels a drag and does nothing else', async () => {
   document.removeEventListener('keyup', others)
 })
 
-test('a second finger ends what the first one began', async () => {
+test.each([
+  ['on the page', [400, 200]],
+  ['beside it', [900, 500]],
+] as const)('a second finger %s ends what the first one began', async (_, second) => {
   const { commit, cancel, click } = open({ drag: { minDelta: 6 } })
   await realInput.touch('start', [200, 100])
   await realInput.touch('move', [260, 100])
-  await realInput.touch('start', [260, 100], [400, 200])
+  await realInput.touch('start', [260, 100], second)
   await realInput.touch('end')
   expect([commit.mock.calls.length, cancel.mock.calls.length, click.mock.calls.length]).toEqual([0, 1, 0])
 })

@@ -35,6 +35,11 @@ const MODIFIER_KEYS: ReadonlySet<string> = new Set(['Meta', 'Shift', 'Control', 
 /** The pens that touch the screen. While one does, fingers belong to the hand that holds it, on whichever page. */
 const pens = new Set<number>()
 
+/** Two fingers move the view, also when each of them touches another page. */
+const fingers = new Set<number>()
+
+const isPalm = ({ width, height }: PointerEvent) => Math.max(width, height) > LARGE_CONTACT_SIZE
+
 /** The largest distance along an axis */
 export function axisDistance(a: ClientPoint, b: ClientPoint): number {
   const { x, y } = subtractPoints(a, b)
@@ -72,7 +77,6 @@ export class PointerSurface {
 
   readonly #props: { readonly current: PointerSurfaceProps }
   readonly #getNode: () => Element | null | undefined
-  readonly #touches = new Set<number>()
   #press: { readonly event: PointerEvent; readonly longPress: ReturnType<typeof setTimeout> } | undefined
   #mapped: PlaygroundGestureEvent | undefined
 
@@ -101,7 +105,7 @@ export class PointerSurface {
     const end = new AbortController()
     const { signal } = end
     const capture = { signal, capture: true }
-    container.addEventListener('pointerdown', this.#onPen, capture)
+    container.addEventListener('pointerdown', this.#onPressAnywhere, capture)
     container.addEventListener('pointermove', this.#onMove, { signal })
     // Before the viewport hears of it, so that a gesture can take the click for itself.
     container.addEventListener('pointerup', this.#onStop, capture)
@@ -126,18 +130,18 @@ export class PointerSurface {
     leaveFields()
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
-    if (event.pointerType === 'touch' && this.#touches.size > 1) this.interrupt$.next()
+    if (event.pointerType === 'touch' && fingers.size > 1) this.interrupt$.next()
     else if (this.dragAndDropInProgress === false) this.#begin(event, begin)
   }
 
   #isMeantForTool(event: PointerEvent): boolean {
-    if (Math.max(event.width, event.height) > LARGE_CONTACT_SIZE) return false
+    if (isPalm(event)) return false
     if (event.pointerType !== 'touch') return true
-    const drags = this.dragAndDropInProgress
-    if (pens.size > 0 || (drags !== false && !this.#touches.has(drags))) return false
-    if (event.isPrimary) this.#touches.clear()
-    this.#touches.add(event.pointerId)
-    return true
+    return pens.size === 0 && (this.dragAndDropInProgress === false || this.#isFingerDragging)
+  }
+
+  get #isFingerDragging(): boolean {
+    return this.dragAndDropInProgress !== false && fingers.has(this.dragAndDropInProgress)
   }
 
   #begin(event: PointerEvent, begin: (press: PointerEvent) => void): void {
@@ -169,11 +173,19 @@ export class PointerSurface {
     this.#press = undefined
   }
 
-  /** The hand often lies down before the pen, and on another page. */
-  readonly #onPen = ({ pointerType, pointerId }: PointerEvent) => {
-    if (pointerType !== 'pen') return
-    pens.add(pointerId)
-    if (this.dragAndDropInProgress !== false && this.#touches.has(this.dragAndDropInProgress)) this.interrupt$.next()
+  readonly #onPressAnywhere = (event: PointerEvent) => {
+    const { pointerType, pointerId, isPrimary } = event
+    if (pointerType === 'pen') {
+      pens.add(pointerId)
+    } else if (pointerType === 'touch' && pens.size === 0 && !isPalm(event)) {
+      if (isPrimary) fingers.clear()
+      fingers.add(pointerId)
+      if (fingers.size === 1) return
+    } else {
+      return
+    }
+    // The hand often lies down before the pen, and on another page.
+    if (this.#isFingerDragging) this.interrupt$.next()
   }
 
   readonly #onMove = (event: PointerEvent) => {
@@ -188,7 +200,7 @@ export class PointerSurface {
 
   readonly #onStop = (event: PointerEvent) => {
     pens.delete(event.pointerId)
-    this.#touches.delete(event.pointerId)
+    fingers.delete(event.pointerId)
     const wasPressedHere = this.#press !== undefined
     this.#forgetPress()
     if (this.#belongsToOther(event)) return
@@ -201,7 +213,7 @@ export class PointerSurface {
   /** The system has taken the pointer away, for a gesture of its own or because the pen came near. */
   readonly #onPointerCancel = (event: PointerEvent) => {
     pens.delete(event.pointerId)
-    this.#touches.delete(event.pointerId)
+    fingers.delete(event.pointerId)
     this.#forgetPress()
     if (!this.#belongsToOther(event)) this.interrupt$.next()
   }
