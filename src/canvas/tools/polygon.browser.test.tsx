@@ -37,8 +37,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 async function click(...points: Point[]) {
   for (const at of points) {
     await realInput.mouse('move', at)
-    await realInput.mouse('down', at)
-    await realInput.mouse('up', at)
+    await realInput.click(at)
     await wait(30)
   }
 }

@@ -40,8 +40,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 async function click(at: Point) {
   await realInput.mouse('move', at)
-  await realInput.mouse('down', at)
-  await realInput.mouse('up', at)
+  await realInput.click(at)
   await wait(50)
 }
 

@@ -28,8 +28,7 @@ test('the bar shows where the view is, is pulled through the whole document, and
   expect(viewport?.getCurrentItem()).toBe(99)
   expect(top()).toBeGreaterThan(560)
   expect(track.getAttribute('aria-valuenow')).toBe('100')
-  await realInput.mouse('down', [1095, 300])
-  await realInput.mouse('up', [1095, 300])
+  await realInput.click([1095, 300])
   await vi.waitFor(() => expect(top() + 14).toBeCloseTo(300, 0))
 })
 

@@ -15,6 +15,13 @@ const send = (method: string, params: object) => (cdp() as unknown as Session).s
 const MOUSE_EVENTS = { down: 'mousePressed', move: 'mouseMoved', up: 'mouseReleased' } as const
 type Press = keyof typeof MOUSE_EVENTS
 
+interface MouseOptions {
+  readonly button?: 'left' | 'right' | 'middle'
+  readonly modifiers?: readonly Modifier[]
+  /** That of the event, as `performance.now` counts it, however long the event takes on its way */
+  readonly time?: number
+}
+
 const timestamp = (time: number) => (performance.timeOrigin + time) / 1000
 
 const flags = (modifiers: readonly Modifier[]) => modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0)
@@ -28,6 +35,23 @@ function onPage([x, y]: Point) {
   return { x: box.x + x * scale, y: box.y + y * scale }
 }
 
+function mouse(
+  type: Press,
+  at: Point,
+  { button = 'left', modifiers = [], time = performance.now() }: MouseOptions = {},
+) {
+  const buttons = type === 'up' ? 0 : { left: 1, right: 2, middle: 4 }[button]
+  return send('Input.dispatchMouseEvent', {
+    type: MOUSE_EVENTS[type],
+    ...onPage(at),
+    button,
+    buttons,
+    clickCount: 1,
+    modifiers: flags(modifiers),
+    timestamp: timestamp(time),
+  })
+}
+
 /** For tests: input that takes the way of a real hand, through hit testing, pointer capture and native defaults. */
 export const realInput = {
   wheel: (at: Point, [deltaX, deltaY]: Point, ...modifiers: Modifier[]) =>
@@ -39,18 +63,12 @@ export const realInput = {
       modifiers: flags(modifiers),
     }),
 
-  /** `time` is that of the event, as `performance.now` counts it, however long the event takes on its way. */
-  mouse: (type: Press, at: Point, { button = 'left', modifiers = [] as Modifier[], time = performance.now() } = {}) => {
-    const buttons = type === 'up' ? 0 : { left: 1, right: 2, middle: 4 }[button]
-    return send('Input.dispatchMouseEvent', {
-      type: MOUSE_EVENTS[type],
-      ...onPage(at),
-      button,
-      buttons,
-      clickCount: 1,
-      modifiers: flags(modifiers),
-      timestamp: timestamp(time),
-    })
+  mouse,
+
+  /** Pressed and let go at one place, or a little beside it. */
+  click(at: Point, { to = at, time = performance.now(), ...options }: MouseOptions & { readonly to?: Point } = {}) {
+    // Sent together: on a busy machine, waiting for the answer to the first would make it a long press.
+    return Promise.all([mouse('down', at, { time, ...options }), mouse('up', to, { time, ...options })])
   },
 
   /** Pressure goes from 0 to 1. */

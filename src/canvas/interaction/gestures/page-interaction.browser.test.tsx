@@ -61,11 +61,7 @@ async function drag(from: Point, by: Point, { modifiers = [], release = true }: 
 
 async function click(point: Point, modifiers: ('alt' | 'shift')[] = [], time = performance.now()) {
   await realInput.mouse('move', at(point), { modifiers, time })
-  // Sent together: on a busy machine, waiting for the answer to the first would make it a long press.
-  await Promise.all([
-    realInput.mouse('down', at(point), { modifiers, time }),
-    realInput.mouse('up', at(point), { modifiers, time }),
-  ])
+  await realInput.click(at(point), { modifiers, time })
   await wait(20)
 }
 
@@ -196,8 +192,7 @@ test('the rotate gripper turns about the centre, and by a click takes an angle',
   await drag([x, y], [centerX - radius - x, centerY - y])
   await vi.waitFor(() => expect(sidesOf('a')).toEqual([150, 50, 250, 250]))
 
-  await realInput.mouse('down', centerOf('Rotate Gripper'))
-  await realInput.mouse('up', centerOf('Rotate Gripper'))
+  await realInput.click(centerOf('Rotate Gripper'))
   const field = await vi.waitFor(() => find<HTMLInputElement>('input[name="rotation"]'))
   await vi.waitFor(() => expect(document.activeElement).toBe(field))
   expect(field.value).toBe('90')
@@ -249,8 +244,7 @@ test('the caption of a length is dragged, also with Shift while nothing is selec
 
   const dragged = centerOf('Caption Gripper')
   const offset = markups().a?.captionOffset?.y ?? 0
-  await realInput.mouse('down', centerOf('Caption Rotation Gripper'))
-  await realInput.mouse('up', centerOf('Caption Rotation Gripper'))
+  await realInput.click(centerOf('Caption Rotation Gripper'))
   const field = await vi.waitFor(() => find<HTMLInputElement>('input[name="captionAngle"]'))
   await vi.waitFor(() => expect(document.activeElement).toBe(field))
   await userEvent.keyboard('90{Enter}')
@@ -283,8 +277,7 @@ test("locked markups stay, and those of others can't be touched by a guest of th
   }
   await click([100, 150])
   const [x, y] = centerOf('Unlock Gripper')
-  await realInput.mouse('down', [x, y])
-  await realInput.mouse('up', [x, y])
+  await realInput.click([x, y])
   await vi.waitFor(() => expect(markups().locked?.isLocked).toBe(false))
 })
 
@@ -309,8 +302,7 @@ test('a double click writes in a text, and Delete removes what is selected', asy
 
 test('the pencil beside a text begins to write in it', async () => {
   open([sampleText], ['text'])
-  await realInput.mouse('down', centerOf('Text Edit Gripper'))
-  await realInput.mouse('up', centerOf('Text Edit Gripper'))
+  await realInput.click(centerOf('Text Edit Gripper'))
   await vi.waitFor(() => expect(getState().ui.canvasEditTextAnnotation).toBe('text'))
 })
 
@@ -318,8 +310,7 @@ test('a right click selects what is under it and asks for the menu of the select
   open([box('a', [100, 100, 200, 200])])
   const point = at([100, 150])
   await realInput.mouse('move', point)
-  await realInput.mouse('down', point, { button: 'right' })
-  await realInput.mouse('up', point, { button: 'right' })
+  await realInput.click(point, { button: 'right' })
   await expectSelected(['a'])
   expect(getState().documentViewer?.selectionMenu.contextMenuPoint).not.toBeNull()
 })

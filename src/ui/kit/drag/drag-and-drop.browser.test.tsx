@@ -47,8 +47,7 @@ test.each<[string, DragAndDropProps, number, number]>([
 
 test('a press in a text field selects text, and a second finger changes nothing', async () => {
   const { onStart, onMove, onStop } = open()
-  await realInput.mouse('down', [40, 60])
-  await realInput.mouse('up', [40, 60])
+  await realInput.click([40, 60])
   expect(onStart).not.toHaveBeenCalled()
   await realInput.touch('start', [20, 20])
   await realInput.touch('start', [20, 20], [100, 20])

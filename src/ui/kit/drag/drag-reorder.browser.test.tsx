@@ -52,8 +52,7 @@ test('an item goes where it is dragged, and its owner hears of it once', async (
   await vi.waitFor(() => expect(onOrder.mock.calls).toEqual([[['b', 'c', 'a', 'd']]]))
   expect([shown(), find('#a').getBoundingClientRect().x]).toEqual(['bcad', 120])
   expect(onClick).not.toHaveBeenCalled()
-  await realInput.mouse('down', [150, 20])
-  await realInput.mouse('up', [152, 20])
+  await realInput.click([150, 20], { to: [152, 20] })
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
 })
 
