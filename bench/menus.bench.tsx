@@ -8,7 +8,8 @@ import { translationMatrix } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { SAMPLE_GROUPS } from '@/dev/markups/samples'
-import { SelectionContextMenu } from '@/document-screen/selection/selection-context-menu'
+import { SelectionMenu } from '@/document-screen/selection/menu/selection-menu'
+import { SelectionDataProvider } from '@/document-screen/selection/selection-data'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
@@ -32,7 +33,9 @@ const screen = (
     <div style={{ width: 660, height: 940 }}>
       <Page />
     </div>
-    <SelectionContextMenu documentKey={SAMPLE_PAGE} />
+    <SelectionDataProvider documentKey={SAMPLE_PAGE} canMarkup>
+      <SelectionMenu />
+    </SelectionDataProvider>
   </CanvasContextMenuRoot>
 )
 

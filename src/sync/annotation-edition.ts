@@ -1,4 +1,3 @@
-import { isTextType } from '@/annotations/kinds'
 import { shiftCaptionOffset } from '@/annotations/measurement/caption-placement'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, unwrapReference } from '@/annotations/records'
@@ -30,10 +29,13 @@ import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { canvasBookAnnotationsReplace, canvasBookAnnotationsReplaceNoSelect } from './annotation-intents/book-intents'
 import { getEditPropertyGroups, recolorProperties } from './edit-properties'
+import { styleEdits } from './style-edits'
 
 type EditDimensions = Pick<PageDimensions, 'box' | 'inverseMatrix'> | undefined
 
 // ---- one markup with an edition applied ----
+
+type Applier = (annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) => AnnotationRecord
 
 const merge = (annotation: AnnotationRecord, changes: EditedProperties): AnnotationRecord => ({
   ...flattenIfReference(annotation),
@@ -43,27 +45,12 @@ const merge = (annotation: AnnotationRecord, changes: EditedProperties): Annotat
 const fitHeight = (annotation: AnnotationRecord, dimensions: EditDimensions): AnnotationRecord =>
   dimensions ? autosizeTextAnnotation(annotation, dimensions, { heightOnly: true }) : annotation
 
-/** Edits the line of a markup: the border of a text, and for finished ink, which is a filled outline, its colour. */
-export function applyStyleToAnnotation(
-  annotation: AnnotationRecord,
-  changes: EditedProperties,
-  dimensions: EditDimensions,
-): AnnotationRecord {
-  const { type, fillOpacity } = unwrapReference(annotation) ?? annotation
-  const { stroke, strokeOpacity, strokeWidth, strokeStyle, ...others } = changes
-  if (isTextType(type)) {
-    const styled = merge(annotation, { ...others, ...(strokeStyle !== undefined && { strokeStyle }) })
-    return type === 'callout' && 'tertiarySize' in changes ? fitHeight(styled, dimensions) : styled
-  }
-  if (type !== 'ink') return merge(annotation, changes)
-  if (!fillOpacity) {
-    const { strokeStyle: _dashes, ...line } = changes
-    return merge(annotation, line)
-  }
-  return merge(annotation, { ...(stroke && { fill: stroke }), ...(strokeOpacity && { fillOpacity: strokeOpacity }) })
+const applyOutline: Applier = (annotation, changes, dimensions) => {
+  const changed = merge(annotation, changes)
+  return changed.type === 'callout' && 'tertiarySize' in changes ? fitHeight(changed, dimensions) : changed
 }
 
-function applyText(annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) {
+const applyText: Applier = (annotation, changes, dimensions) => {
   const changed = merge(annotation, changes)
   return 'content' in changes || 'strokeWidth' in changes ? fitHeight(changed, dimensions) : changed
 }
@@ -88,11 +75,9 @@ function applyMeasureOffsets(annotation: AnnotationRecord, changes: EditedProper
   return merge(annotation, { captionOffset: shiftCaptionOffset(lengthOffset - before, captionOffset), ...changes })
 }
 
-type Applier = (annotation: AnnotationRecord, changes: EditedProperties, dimensions: EditDimensions) => AnnotationRecord
-
 const APPLIERS: Readonly<Record<EditGroup, Applier>> = {
   text: applyText,
-  outline: applyStyleToAnnotation,
+  outline: applyOutline,
   measure: applyMeasure,
   measureOffsets: applyMeasureOffsets,
   fill: merge,
@@ -141,7 +126,10 @@ export function applyEdition(
   let edited = edition.recolor ? recolor(annotation, edition.recolor) : annotation
   for (const group of getEditPropertyGroups(edited)) {
     const changes = edition[group]
-    if (changes) edited = APPLIERS[group](edited, changes, dimensions)
+    if (!changes) continue
+    const edits = styleEdits(unwrapReference(edited) ?? edited, group, changes)
+    // What changes nothing leaves a markup of the file what it is.
+    if (Object.keys(edits).length > 0) edited = APPLIERS[group](edited, edits, dimensions)
   }
   return edition.transform ? applyTransform(edited, edition.transform, dimensions) : edited
 }

@@ -1,12 +1,21 @@
-import { isTextType, type KindFeature, kindOf } from '@/annotations/kinds'
+import { isTextMarkupType, isTextType, type KindFeature, kindOf } from '@/annotations/kinds'
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
+import type { STYLE_KEYS } from '@/annotations/tool-catalogue'
 import { hasLineEnd } from '@/annotations/vocabulary'
 import { isFeatureFlagOn } from '@/core/user/feature-flags'
 import { uniqueValues } from '@/core/values/lists'
 import type { EditGroup } from '@/documents/annotations/collection'
 
-type PropertyName = keyof AnnotationRecord
+export type PropertyName = keyof AnnotationRecord
 type Groups = readonly EditGroup[]
+
+type StyleKey = (typeof STYLE_KEYS)[number]
+
+/** A markup, or a tool: it has the fields of what it draws, and a name. */
+export type Styled = Readonly<Partial<Pick<AnnotationRecord, StyleKey>>> & {
+  readonly type?: string | undefined
+  readonly name?: string
+}
 
 const NONE: Groups = []
 const MEASURED: Groups = ['measure', 'measureOffsets', 'caption']
@@ -26,69 +35,70 @@ const EDIT_PROPERTY_GROUPS: Readonly<Record<KindFeature, Groups>> = {
   parts: ['stamp'],
 }
 
-/** Arrows are never dashed. */
-const isArrow = ({ type, startStyle, endStyle }: AnnotationRecord) =>
+const isArrow = ({ type, startStyle, endStyle }: Styled) =>
   kindOf(type)?.has.includes('lineEnds') && (hasLineEnd(startStyle) || hasLineEnd(endStyle))
 
-function isOffered(feature: KindFeature, annotation: AnnotationRecord): boolean {
+function isOffered(feature: KindFeature, record: Styled): boolean {
   if (feature === 'tint') return isFeatureFlagOn('snapshotColor')
-  return feature !== 'dashes' || !isArrow(annotation)
+  return feature !== 'dashes' || !isArrow(record)
 }
 
-/** What of a markup can be edited, in the order in which it is applied. */
+/** What of a markup or of a tool's markups can be edited, in the order in which it is applied. */
+export const getStyleGroups = (record: Styled): Groups =>
+  kindOf(record.type)?.has.flatMap((feature) => (isOffered(feature, record) ? EDIT_PROPERTY_GROUPS[feature] : NONE)) ??
+  NONE
+
 export function getEditPropertyGroups(annotation: AnnotationRecord): Groups {
   const inner = unwrapReference(annotation)
-  const features = kindOf(inner?.type)?.has ?? []
-  return features.flatMap((feature) => (inner && isOffered(feature, inner) ? EDIT_PROPERTY_GROUPS[feature] : NONE))
+  return inner ? getStyleGroups(inner) : NONE
 }
 
-/** From the name of a property to the field that plays its part. */
-export type PropertyRemap = Readonly<Partial<Record<PropertyName, PropertyName>>>
+type Fields = Readonly<Partial<Record<PropertyName, PropertyName | null>>>
 
-const INK_LINE: PropertyRemap = { stroke: 'stroke', strokeOpacity: 'strokeOpacity' }
-const INK_FILL: PropertyRemap = { stroke: 'fill', strokeOpacity: 'fillOpacity' }
-const TEXT_BORDER: PropertyRemap = {
-  stroke: 'tertiaryColor',
-  strokeOpacity: 'tertiaryOpacity',
-  strokeWidth: 'tertiarySize',
-}
+const TEXT_BORDER: Fields = { stroke: 'tertiaryColor', strokeOpacity: 'tertiaryOpacity', strokeWidth: 'tertiarySize' }
+const PLAIN_STROKE: Fields = { strokeWidth: null, strokeStyle: null }
+const FINISHED_INK: Fields = { ...PLAIN_STROKE, stroke: 'fill', strokeOpacity: 'fillOpacity' }
+const NO_REMAP: Fields = {}
 
 /** The stroke of a text is its letters, and finished ink is a filled outline. */
-export function outlinePropertyRemap(annotation: AnnotationRecord): PropertyRemap | undefined {
-  const { type, fillOpacity } = unwrapReference(annotation) ?? annotation
+function outlineFields({ type, fillOpacity }: Styled): Fields {
   if (isTextType(type)) return TEXT_BORDER
-  if (type === 'ink') return fillOpacity ? INK_FILL : INK_LINE
-  return undefined
+  if (type === 'ink') return fillOpacity ? FINISHED_INK : PLAIN_STROKE
+  return isTextMarkupType(type) ? PLAIN_STROKE : NO_REMAP
 }
 
-export function fillPropertyRemap(annotation: AnnotationRecord): PropertyRemap {
-  const { type, strokeOpacity } = unwrapReference(annotation) ?? annotation
-  if (type === 'tape') return { fill: 'fill' }
-  if (type === 'ink' && strokeOpacity) return { fill: 'stroke', fillOpacity: 'strokeOpacity' }
-  return { fill: 'fill', fillOpacity: 'fillOpacity' }
+function isMissing(type: string | undefined, name: PropertyName): boolean {
+  if (name === 'startStyle' || name === 'endStyle') return type !== 'line' && type !== 'length'
+  return name === 'borderStyle' && type !== 'rectangle' && type !== 'polygon'
 }
 
-interface RecoloredProperty {
-  readonly group: EditGroup
-  readonly property: PropertyName
-  readonly remap?: (annotation: AnnotationRecord) => PropertyRemap | undefined
+/** The field that plays a property's part. Null: a markup of this kind has nothing like it. */
+export function editedField(record: Styled, group: EditGroup, name: PropertyName): PropertyName | null {
+  if (group === 'fill' && name === 'fillOpacity' && record.type === 'tape') return null
+  if (group !== 'outline') return name
+  if (isMissing(record.type, name)) return null
+  // Only before it draws, the width of a pen can be chosen.
+  if (record.type === 'ink' && name === 'strokeWidth' && record.name) return name
+  const field = outlineFields(record)[name]
+  return field === undefined ? name : field
 }
 
-const RECOLOR_PROPERTY_MAP: readonly RecoloredProperty[] = [
-  { group: 'outline', property: 'stroke', remap: outlinePropertyRemap },
-  { group: 'fill', property: 'fill', remap: fillPropertyRemap },
-  { group: 'text', property: 'stroke' },
-  { group: 'caption', property: 'captionColor' },
-  { group: 'caption', property: 'captionBackground' },
-  { group: 'color', property: 'color' },
+const RECOLORED_PROPERTIES: readonly (readonly [EditGroup, PropertyName])[] = [
+  ['outline', 'stroke'],
+  ['fill', 'fill'],
+  ['text', 'stroke'],
+  ['caption', 'captionColor'],
+  ['caption', 'captionBackground'],
+  ['color', 'color'],
 ]
 
 /** Where a markup has colours that can be replaced. */
 export function recolorProperties(annotation: AnnotationRecord): readonly PropertyName[] {
+  const inner = unwrapReference(annotation) ?? annotation
   const groups = getEditPropertyGroups(annotation)
   return uniqueValues(
-    RECOLOR_PROPERTY_MAP.filter(({ group }) => groups.includes(group)).map(
-      ({ property, remap }) => remap?.(annotation)?.[property] ?? property,
+    RECOLORED_PROPERTIES.filter(([group]) => groups.includes(group)).flatMap(
+      ([group, name]) => editedField(inner, group, name) ?? [],
     ),
   )
 }

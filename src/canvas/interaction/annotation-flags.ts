@@ -46,6 +46,16 @@ function changePageAnnotations(
   )
 }
 
+/** Changes those that the user may change. */
+export const editAnnotations =
+  (pageKey: PageKey, ids: Ids, change: (annotation: AnnotationRecord) => AnnotationRecord): PageThunk =>
+  (_dispatch, getState) =>
+    changePageAnnotations(pageKey, editableOnPage(getState(), pageKey, ids), change)
+
+/** Names what markups are about. */
+export const setAnnotationsSubject = (pageKey: PageKey, ids: Ids, subject: string): PageThunk =>
+  editAnnotations(pageKey, ids, (annotation) => ({ ...annotation, subject }))
+
 // ---- locking and hiding ----
 
 /** Sets a flag on all markups, or takes it from all if each has it. */

@@ -14,6 +14,7 @@ import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import { DOCUMENT_COMMANDS } from './document-commands'
 import { OpenButton } from './open-button'
+import { PropertiesButton } from './properties-button'
 import { ToolMenu } from './tool-menu'
 import { PageNumber, Zoom } from './view-controls'
 
@@ -82,6 +83,7 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
         >
           <CommandToolbar label="Tools" groups={TOOLS} context={{ documentKey }} />
           <ToolMenu documentKey={documentKey} />
+          <PropertiesButton />
         </ToolbarRow>
       </TooltipGroup>
     </header>

@@ -7,9 +7,12 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { can } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { PageContent } from '../page-content/page-content'
-import { SelectionContextMenu } from '../selection/selection-context-menu'
+import { SelectionMenu } from '../selection/menu/selection-menu'
+import { SelectionDataProvider } from '../selection/selection-data'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 import { Panels } from './panels'
 
@@ -58,21 +61,24 @@ interface DocumentPageProps {
 export function DocumentPage(props: DocumentPageProps) {
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
+  const role = useStoreSelector(getDocumentRole(props.documentKey))
   return (
     <DocumentRefProvider>
       <NewLayerDialogProvider>
         <CanvasContextMenuRoot>
-          <DocumentViewer
-            {...props}
-            padding={PADDING}
-            room={ROOM}
-            pageContentComponent={PageContent}
-            className="dark bg-desk"
-          >
-            <OpenDocumentBar />
-            <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
-          </DocumentViewer>
-          <SelectionContextMenu documentKey={props.documentKey} />
+          <SelectionDataProvider documentKey={props.documentKey} canMarkup={can('document/markup', role)}>
+            <DocumentViewer
+              {...props}
+              padding={PADDING}
+              room={ROOM}
+              pageContentComponent={PageContent}
+              className="dark bg-desk"
+            >
+              <OpenDocumentBar />
+              <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
+              <SelectionMenu />
+            </DocumentViewer>
+          </SelectionDataProvider>
         </CanvasContextMenuRoot>
       </NewLayerDialogProvider>
     </DocumentRefProvider>

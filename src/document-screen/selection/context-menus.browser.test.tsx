@@ -15,7 +15,8 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { mount } from '@/ui/kit/mount'
-import { SelectionContextMenu } from './selection-context-menu'
+import { SelectionMenu } from './menu/selection-menu'
+import { SelectionDataProvider } from './selection-data'
 
 const box = (id: string, left: number, draft: Partial<AnnotationRecord> = {}) =>
   normalizeAnnotation({
@@ -42,7 +43,9 @@ async function open(markups: readonly AnnotationRecord[], selection: readonly st
       <div style={{ width: 800, height: 800 }}>
         <Page />
       </div>
-      <SelectionContextMenu documentKey={SAMPLE_PAGE} />
+      <SelectionDataProvider documentKey={SAMPLE_PAGE} canMarkup>
+        <SelectionMenu />
+      </SelectionDataProvider>
     </CanvasContextMenuRoot>,
   )
   await expect.poll(() => document.querySelector('[data-playground]')).not.toBeNull()

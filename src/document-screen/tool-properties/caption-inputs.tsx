@@ -161,6 +161,8 @@ function CaptionLabelInput() {
     <Field label={name}>
       <Input
         size="sm"
+        variant="outline"
+        ghost
         aria-label={name}
         value={isMixed(label.value) ? '' : (label.value ?? '')}
         placeholder={isMixed(label.value) ? 'Mixed labels...' : undefined}

@@ -53,7 +53,7 @@ export function UnitSelect({ value, onValueChange, units = pdfUnits, ...trigger 
   const unit = isMixed(value) ? undefined : (value ?? undefined)
   return (
     <Select.Root value={unit ?? ''} onValueChange={(id) => onValueChange(id as UnitId)}>
-      <Select.TriggerButton aria-label="Unit" size="sm" {...trigger}>
+      <Select.TriggerButton aria-label="Unit" size="sm" variant="outline" ghost {...trigger}>
         {unit ? getUnitShortDisplay(unit) : ''}
       </Select.TriggerButton>
       <Select.Content>
@@ -117,6 +117,8 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
         <MeasureValueInput
           aria-label={title ?? getEditorTranslation('canvas.toolProp.depth')}
           size="sm"
+          variant="outline"
+          ghost
           className="min-w-0 flex-1"
           fractional={fractional}
           max={MAX_DEPTH}
@@ -128,7 +130,7 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
           onKeyDown={onKeyDown}
         />
         <UnitSelect
-          className="w-15 shrink-0"
+          className="w-17 shrink-0"
           units={depthUnits}
           value={depthUnit}
           onValueChange={(next) => source.change('measure', { depthUnit: next }, true)}

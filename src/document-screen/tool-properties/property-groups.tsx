@@ -21,7 +21,7 @@ const GROUPS = {
   text: { label: 'Text', icon: ICON_DEFINITIONS.text, color: ['text', 'stroke'] },
   fill: { label: 'Fill', icon: ICON_DEFINITIONS.fill, color: ['fill', 'fill'] },
   link: { label: 'Link', icon: STATE_ICONS.link, color: ['link', 'stroke'] },
-  caption: { label: 'Caption', icon: ICON_DEFINITIONS.letterFilled, color: ['caption', 'captionColor'] },
+  caption: { label: 'Caption', icon: ICON_DEFINITIONS.comment, color: ['caption', 'captionColor'] },
 } as const satisfies Record<string, Group>
 
 export type PropertyGroupKey = keyof typeof GROUPS

@@ -1,4 +1,5 @@
 import { createContext, useContext, useMemo } from 'react'
+import type { Palette } from '@/annotations/palettes'
 import { UnexpectedError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
@@ -27,6 +28,8 @@ export interface PropertySource {
     group: EditGroup,
     name: Name,
   ) => PropertyValue<Name> | Mixed
+  /** The colours to offer */
+  readonly palette: (group: EditGroup) => Palette
   /** What isn't final yet is a preview: the hand still drags. Only what is given is written. */
   readonly change: (group: EditGroup, changes: EditedProperties, isFinal: boolean) => void
   /** Back to how it was before the preview */

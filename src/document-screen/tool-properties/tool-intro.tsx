@@ -74,15 +74,7 @@ const INTROS: ReadonlyMap<string, readonly Step[]> = new Map<string, readonly St
       {
         picture: (
           <>
-            <rect
-              x="6"
-              y="20"
-              width="58"
-              height="70"
-              rx="4"
-              className="fill-back-100 stroke-ink-400"
-              strokeWidth="1.5"
-            />
+            <rect x="6" y="20" width="58" height="70" rx="4" className="fill-white stroke-ink-400" strokeWidth="1.5" />
             <Mark icon={ICON_DEFINITIONS.bookmark} x={12} y={28} size={10} />
             <Mark icon={ICON_DEFINITIONS.bookmark} x={12} y={46} size={10} />
             <path d="M28 33h28M28 51h22M28 69h26" strokeWidth="4" strokeLinecap="round" className="stroke-fore-400" />

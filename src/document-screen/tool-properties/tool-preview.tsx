@@ -18,6 +18,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { resolveScale } from '@/documents/store/page-scales'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
 import { previewShape } from './preview-geometry'
 
 /** The widest lines of which a picture this small still tells something */
@@ -80,6 +81,7 @@ interface PreviewProps {
   readonly tool: ToolDefinition
   readonly documentKey: DocumentKey | null
   readonly height: number
+  readonly className?: string
 }
 
 function SampleWords() {
@@ -116,7 +118,7 @@ function useSample(tool: ToolDefinition, documentKey: DocumentKey | null): Annot
 }
 
 /** What the tool in hand will draw */
-export function ToolPreview({ tool, documentKey, height }: PreviewProps) {
+export function ToolPreview({ tool, documentKey, height, className }: PreviewProps) {
   const limit = widestLine(tool.type)
   const isTooWide = tool.type !== 'text' && (tool.strokeWidth ?? 0) > limit
   const shown = useMemo(() => (isTooWide ? { ...tool, strokeWidth: limit } : tool), [tool, isTooWide, limit])
@@ -124,7 +126,7 @@ export function ToolPreview({ tool, documentKey, height }: PreviewProps) {
   const isDrawn = tool.isForAnnotation && tool.name !== 'image' && tool.name !== 'markupLibrary'
   return (
     <div
-      className="pointer-events-none relative flex w-full items-center justify-center overflow-hidden"
+      className={cx('pointer-events-none relative flex w-full items-center justify-center overflow-hidden', className)}
       style={{ height }}
     >
       {isDrawn && sample ? (

@@ -110,7 +110,7 @@ export const PASTE_IN_PLACE: MarkupCommand = {
   shortcuts: [keyboardShortcuts.pasteInPlace],
 }
 
-const LOCK: MarkupCommand = {
+export const LOCK: MarkupCommand = {
   id: 'lock markups',
   label: 'actions.lock',
   icon: ICON_DEFINITIONS.lock,

@@ -1,10 +1,9 @@
-import { type ComponentProps, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useRef } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
-import { useLatestRef } from '@/core/hooks/values'
 import { cx } from '../../style/class-names'
 import { type DragCallbacks, Draggable, type DraggableProps } from '../drag/draggable'
+import { useLiveEdit } from '../live-edit'
 import { useColorPicker } from './color-picker-state'
-import { useFrameThrottledCallback } from './frame-throttle'
 
 /** The round handle of the square and the sliders. */
 export function Selector({ className, ...rest }: ComponentProps<'span'>) {
@@ -42,43 +41,30 @@ export function ColorField({
   ref,
   ...rest
 }: Omit<DraggableProps, keyof DragCallbacks> & { disabled?: boolean }) {
-  const { hue, saturation, value, setColor } = useColorPicker()
+  const { hue, saturation, value, setColor, cancel } = useColorPicker()
   const element = useRef<HTMLDivElement>(null)
-  const drag = useRef<FieldPoint>(null)
-  // While the hand drags, the handle follows it without waiting for the owner.
-  const [point, setPoint] = useState<FieldPoint | null>(null)
-  const setLive = useFrameThrottledCallback((next: FieldPoint) => setColor(next, false))
+  const { shown, begin, move } = useLiveEdit<FieldPoint>({
+    value: { saturation, value },
+    onChange: setColor,
+    onCancel: cancel,
+  })
 
   function moveTo(event: { clientX: number; clientY: number }) {
     const next = pointIn(element.current, event)
-    if (!next) return
-    drag.current = next
-    setPoint(next)
-    setLive(next)
+    if (next) move(next)
   }
-  function endDrag() {
-    if (!drag.current) return
-    const last = drag.current
-    drag.current = null
-    setLive.cancel()
-    setPoint(null)
-    setColor(last)
-  }
-  const latestEnd = useLatestRef(endDrag)
-  useEffect(() => () => latestEnd.current(), [latestEnd])
-
   function handleKey(event: KeyboardEvent) {
     const step = KEY_STEPS[event.key]
     if (!step || disabled) return
     event.preventDefault()
+    begin(event)
     const size = event.shiftKey ? 10 : 1
-    setColor({
-      saturation: clampPercent(saturation + step.saturation * size),
-      value: clampPercent(value + step.value * size),
+    move({
+      saturation: clampPercent(shown.saturation + step.saturation * size),
+      value: clampPercent(shown.value + step.value * size),
     })
   }
 
-  const shown = point ?? { saturation, value }
   return (
     <Draggable
       role="slider"
@@ -101,13 +87,12 @@ export function ColorField({
         ...style,
       }}
       onPointerDown={(event) => {
-        if (!disabled && event.button === 0) moveTo(event)
+        if (disabled || event.button !== 0) return
+        begin(event)
+        moveTo(event)
       }}
       onDragStart={(_moved, _start, event) => moveTo(event)}
       onDragMove={(_moved, _start, event) => moveTo(event)}
-      onDragEnd={endDrag}
-      onClick={endDrag}
-      onPointerCancel={endDrag}
       onKeyDown={handleKey}
       {...rest}
     >

@@ -10,6 +10,8 @@ export interface ColorPickerState extends Hsv {
   alpha: number | undefined
   /** Absent when the owner doesn't ask for the opacity */
   setAlpha: ((alpha: number, commit?: boolean) => void) | undefined
+  /** Takes back what wasn't final; absent when the owner has no way for it. */
+  cancel: (() => void) | undefined
 }
 
 const ColorPickerContext = createContext<ColorPickerState | null>(null)
@@ -25,6 +27,7 @@ export interface ColorPickerProviderProps {
   onValueChange?: ((color: string, commit: boolean) => void) | undefined
   alpha?: number | undefined
   onAlphaChange?: ((alpha: number, commit: boolean) => void) | undefined
+  onCancel?: (() => void) | undefined
   children?: ReactNode
 }
 
@@ -50,10 +53,12 @@ export function ColorPickerProvider({
   onValueChange,
   alpha,
   onAlphaChange,
+  onCancel,
   children,
 }: ColorPickerProviderProps) {
   const [hsv, remember] = useColorMemory(value)
-  const latest = useLatestRef({ hsv, value, onValueChange, onAlphaChange })
+  const latest = useLatestRef({ hsv, value, onValueChange, onAlphaChange, onCancel })
+  const canCancel = onCancel !== undefined
   const hasAlpha = onAlphaChange !== undefined
   const operations = useMemo(
     () => ({
@@ -65,8 +70,9 @@ export function ColorPickerProvider({
         if (commit || !isSameColor(text, current.value)) current.onValueChange?.(text, commit)
       },
       setAlpha: hasAlpha ? (next: number, commit = true) => latest.current.onAlphaChange?.(next, commit) : undefined,
+      cancel: canCancel ? () => latest.current.onCancel?.() : undefined,
     }),
-    [latest, remember, hasAlpha],
+    [latest, remember, hasAlpha, canCancel],
   )
   const state = useMemo(() => ({ ...hsv, color: hsvToHex(hsv), alpha, ...operations }), [hsv, alpha, operations])
   return <ColorPickerContext value={state}>{children}</ColorPickerContext>
@@ -75,9 +81,18 @@ export function ColorPickerProvider({
 export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> &
   ColorPickerProviderProps
 
-function Root({ value, onValueChange, alpha, onAlphaChange, className, children, ...rest }: ColorPickerRootProps) {
+function Root({
+  value,
+  onValueChange,
+  alpha,
+  onAlphaChange,
+  onCancel,
+  className,
+  children,
+  ...rest
+}: ColorPickerRootProps) {
   return (
-    <ColorPickerProvider {...{ value, onValueChange, alpha, onAlphaChange }}>
+    <ColorPickerProvider {...{ value, onValueChange, alpha, onAlphaChange, onCancel }}>
       <div className={cx('flex size-full flex-col', className)} {...rest}>
         {children}
       </div>

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import type { IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { Popover } from '@/ui/kit/popover'
+import { PropertyLayout } from '@/ui/kit/property-panel'
+import { useSelectionMenu } from './menu/menu-context'
+
+/** How the windows and menus of the bar hang from it: they never lie over the selection. */
+export const BAR_WINDOW = {
+  sideOffset: 8,
+  collisionPadding: 8,
+  avoidCollisions: true,
+  updatePositionStrategy: 'always',
+} as const
+
+interface BarWindowProps {
+  readonly label: string
+  readonly icon: IconDefinition
+  /** Of what it stands for */
+  readonly color?: string | undefined
+  readonly width?: number
+  readonly onEscape?: () => void
+  readonly children: ReactNode
+}
+
+/** A button of the bar that opens a small window */
+export function BarWindow({ label, icon, color, width = 260, onEscape, children }: BarWindowProps) {
+  const { side } = useSelectionMenu()
+  return (
+    <Popover.Root>
+      <Popover.Trigger asChild>
+        <IconButton label={label} side={side}>
+          <QlIcon icon={icon} width={16} style={color ? { color } : undefined} />
+        </IconButton>
+      </Popover.Trigger>
+      <Popover.Content
+        {...BAR_WINDOW}
+        side={side}
+        aria-label={label}
+        className="flex flex-col gap-3 p-3"
+        style={{ width: `min(${width}px, calc(100vw - 16px))` }}
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onEscapeKeyDown={onEscape}
+      >
+        <PropertyLayout variant="popover">{children}</PropertyLayout>
+        <Popover.Arrow />
+      </Popover.Content>
+    </Popover.Root>
+  )
+}

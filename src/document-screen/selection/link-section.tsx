@@ -1,0 +1,258 @@
+import { type KeyboardEvent, useMemo, useState } from 'react'
+import { trackEvent } from '@/account/usage-events'
+import { setCurrentTool } from '@/canvas/toolbox/current-tool'
+import { setLinkAreaChoice } from '@/canvas/toolbox/link-area-choice'
+import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { clamp } from '@/core/values/numbers'
+import { clearAllSelections } from '@/documents/annotations/selection'
+import {
+  buildHyperlinkUri,
+  findDestinationPage,
+  type HyperlinkDestination,
+  openHyperlinkDestination,
+  parseHyperlinkUrl,
+  parseWebAddress,
+} from '@/documents/store/page-links'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { STATE_ICONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Input, type InputProps } from '@/ui/kit/input/input'
+import { Field } from '@/ui/kit/property-panel'
+import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { getEditorTranslation, messageText } from '@/ui/messages/lookup'
+import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { HyperlinkPanel } from '../tool-properties/hyperlink-panel'
+import { usePropertySource } from '../tool-properties/property-source'
+import { type SelectionData, useSelectionData } from './selection-data'
+
+type LinkType = 'website' | 'page' | 'area'
+const TYPES: readonly LinkType[] = ['website', 'page', 'area']
+
+interface TextFieldProps extends Omit<InputProps, 'value'> {
+  readonly value: string
+  readonly onCommit: (text: string) => void
+}
+
+/** Takes what was typed when the user is done with it. */
+function TextField({ value, onCommit, ...rest }: TextFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  function finish() {
+    if (typed !== null && typed !== value) onCommit(typed)
+    setTyped(null)
+  }
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.key === 'Enter') finish()
+    else setTyped(null)
+    event.currentTarget.blur()
+  }
+  return (
+    <Input
+      size="sm"
+      variant="outline"
+      ghost
+      value={typed ?? value}
+      onValueChange={(text) => setTyped(String(text))}
+      onBlur={finish}
+      onKeyDown={onKeyDown}
+      {...rest}
+    />
+  )
+}
+
+const pageNumberOf = (destination: HyperlinkDestination | null, documentKey: DocumentKey): number | undefined =>
+  destination && (destination.type === 'page' || destination.type === 'area')
+    ? (findDestinationPage(destination, documentKey)?.index ?? 0) + 1
+    : undefined
+
+/** Where the selected link leads. Each sound change is written at once. */
+function LinkDestination({
+  link,
+  pageKey,
+  documentKey,
+}: Required<Pick<SelectionData, 'documentKey' | 'pageKey'>> & {
+  readonly link: NonNullable<SelectionData['hyperlink']>
+}) {
+  const { change } = usePropertySource()
+  const viewport = useViewport()
+  const currentPage = useCurrentPageIndex(viewport) + 1
+  const pageCount = viewport?.viewer.getPages().length ?? 1
+  const uri = link.uri ?? ''
+  const destination = useMemo(() => (uri ? parseHyperlinkUrl(uri) : null), [uri])
+  const written: LinkType = destination?.type === 'page' || destination?.type === 'area' ? destination.type : 'website'
+  const [chosen, setChosen] = useState<LinkType | null>(null)
+  const type = chosen ?? written
+  const address = destination?.type === 'website' ? destination.location : ''
+  const pageNumber = pageNumberOf(destination, documentKey) ?? currentPage
+  const [areaPage, setAreaPage] = useState(pageNumber)
+  const [wrongAddress, setWrongAddress] = useState<string | null>(null)
+
+  const write = (next: string | undefined) => {
+    if (next && next !== uri) change('link', { uri: next }, true)
+    setChosen(null)
+  }
+  function writeAddress(text: string) {
+    const isSound = Boolean(parseWebAddress(text))
+    setWrongAddress(isSound ? null : text)
+    if (isSound) write(buildHyperlinkUri({ type: 'website', url: text.trim() }))
+  }
+  function writePage(number: number) {
+    const target = clamp(Math.round(number), 1, pageCount)
+    if (type === 'area') return setAreaPage(target)
+    const pageId = getPageAtIndex(documentKey.documentId, target - 1)(getState())?.id
+    if (pageId) write(buildHyperlinkUri({ type: 'page', pageId, documentKey }))
+  }
+  function choose(next: LinkType) {
+    setChosen(next)
+    setWrongAddress(null)
+  }
+  /** The area is drawn with the tool that makes links; then the tool in hand comes back. */
+  function chooseArea() {
+    if (!pageKey) return
+    const toolBefore = getState().canvasCurrentTool
+    const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
+    dispatch(setCurrentTool('hyperlink'))
+    setLinkAreaChoice({
+      link,
+      pageKey,
+      closeMessage: () => closeMessage?.(),
+      onSubmit(_link, target) {
+        write(target)
+        dispatch(setCurrentTool(toolBefore))
+        messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
+      },
+    })
+    viewport?.viewer.go({ index: areaPage - 1, fit: 'full' })
+  }
+  const pageLabel = messageText('canvas.hyperlink.form.label.pageNumber')
+  return (
+    <>
+      <Field label={messageText('canvas.hyperlink.form.label.linkTo')}>
+        <RadioGroup.Root
+          size="xs"
+          aria-label={messageText('canvas.hyperlink.form.label.linkTo')}
+          value={type}
+          onValueChange={(next) => choose(next as LinkType)}
+        >
+          {TYPES.map((name) => (
+            <RadioGroup.Item key={name} value={name}>
+              {messageText(`canvas.hyperlink.type.${name}`)}
+            </RadioGroup.Item>
+          ))}
+        </RadioGroup.Root>
+      </Field>
+      {type === 'website' ? (
+        <Field label={messageText('canvas.hyperlink.form.label.web')}>
+          <TextField
+            aria-label={messageText('canvas.hyperlink.form.label.web')}
+            inputMode="url"
+            placeholder={window.location.origin}
+            value={wrongAddress ?? address}
+            error={wrongAddress !== null}
+            onCommit={writeAddress}
+          />
+          {wrongAddress !== null && (
+            <p role="alert" className="text-right text-xs text-negative">
+              Invalid URL
+            </p>
+          )}
+        </Field>
+      ) : (
+        <Field label={pageLabel}>
+          <div className="flex items-center gap-2">
+            <TextField
+              aria-label={pageLabel}
+              inputMode="numeric"
+              className="min-w-0 flex-1"
+              value={String(type === 'area' ? areaPage : pageNumber)}
+              onCommit={(text) => Number.isFinite(Number(text)) && writePage(Number(text))}
+            />
+            <Button outline ghost size="xs" className="shrink-0" onClick={() => writePage(currentPage)}>
+              {messageText('canvas.hyperlink.form.button.useCurrentPage')}
+            </Button>
+          </div>
+        </Field>
+      )}
+      {type === 'area' && (
+        <Button outline ghost size="sm" className="w-full justify-center" onClick={chooseArea}>
+          {messageText('canvas.hyperlink.form.button.chooseArea')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+export function LinkProperties() {
+  const { hyperlink, pageKey, documentKey } = useSelectionData().data
+  return (
+    <>
+      {hyperlink && pageKey && (
+        <LinkDestination
+          key={`${hyperlink.id} ${hyperlink.uri}`}
+          link={hyperlink}
+          pageKey={pageKey}
+          documentKey={documentKey}
+        />
+      )}
+      <HyperlinkPanel />
+    </>
+  )
+}
+
+// ---- following it ----
+
+function goToLabel(destination: HyperlinkDestination | null, documentKey: DocumentKey): string {
+  switch (destination?.type) {
+    case undefined:
+      return getEditorTranslation('selectionMenu.link.goTo')
+    case 'website':
+      return `${getEditorTranslation('selectionMenu.link.goTo')} ${destination.location}`
+    case 'page': {
+      const page = findDestinationPage(destination, documentKey)
+      return page
+        ? `${getEditorTranslation('selectionMenu.link.goTo')} page ${page.index + 1}`
+        : getEditorTranslation('selectionMenu.link.pageMissing')
+    }
+    case 'area':
+      return getEditorTranslation('selectionMenu.link.goToArea')
+    case 'document':
+      return getEditorTranslation('selectionMenu.link.goToDocument')
+    case 'drawing':
+      return getEditorTranslation('selectionMenu.link.goToDrawing')
+  }
+}
+
+/** Follows the selected link. */
+export function GoToItem({ onDone }: { readonly onDone: () => void }) {
+  const { hyperlink, containerDocumentKey, isSingleAutoGeneratedHyperlink } = useSelectionData().data
+  const uri = hyperlink?.uri
+  const destination = useMemo(() => (uri ? parseHyperlinkUrl(uri) : null), [uri])
+  const label = useStoreSelector(() => goToLabel(destination, containerDocumentKey))
+  if (!hyperlink) return null
+  function follow() {
+    if (!destination) return
+    trackEvent('UX.Canvas.SelectionMenu.GoTo.Clicked', { type: destination.type })
+    if (destination.type !== 'website') dispatch(clearAllSelections())
+    onDone()
+    openHyperlinkDestination(destination, containerDocumentKey)
+  }
+  return (
+    <>
+      <Button size={null} className="h-full max-w-56 gap-2 rounded-md px-2.5 text-sm" onClick={follow}>
+        <QlIcon icon={STATE_ICONS.link} width={14} className="shrink-0" />
+        <span className="truncate">{label}</span>
+      </Button>
+      {isSingleAutoGeneratedHyperlink && (
+        <span className="pr-2 text-xs text-fore-200 max-md:hidden">
+          {getEditorTranslation('selectionMenu.link.doubleClickHint')}
+        </span>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,130 @@
+import { type ReactNode, type RefObject, useEffect, useMemo, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
+import { useStoreSelector } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { getSelectionMenu, setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { useAppRoot } from '@/ui/kit/app-root'
+import { useThemeClass } from '@/ui/kit/theme-class'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { cx } from '@/ui/style/class-names'
+import { setSelectionPanelOpen, useIsSelectionPanelPinned } from '../menu-state'
+import { SelectionBar } from '../selection-bar'
+import { SelectionContextMenu } from '../selection-context-menu'
+import { isSelectionMenuShown, type SelectionData, useSelectionData } from '../selection-data'
+import { useSelectionTarget } from '../selection-target'
+import { SelectionMenuProvider } from './menu-context'
+import { useMenuPosition } from './menu-position'
+
+const FLOATING_BAR = 'flex h-9 w-max items-center gap-0.5 rounded-lg border border-fore-500 bg-back-100 px-1 shadow-md'
+
+const onDone = () => {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
+interface SelectionMenuProps {
+  readonly isCompact?: boolean
+  /** Where a docked bar stands */
+  readonly dock?: (bar: ReactNode) => ReactNode
+}
+
+/** What turns over the bar is meant for the page below it. */
+function useWheelBelow(bar: RefObject<HTMLElement | null>, viewport: ViewportInstance | null, isFloating: boolean) {
+  useEffect(() => {
+    const element = bar.current
+    if (!element || !isFloating) return
+    const passOn = (event: WheelEvent) => {
+      event.preventDefault()
+      viewport?.container?.dispatchEvent(new WheelEvent(event.type, event))
+    }
+    element.addEventListener('wheel', passOn, { passive: false })
+    return () => element.removeEventListener('wheel', passOn)
+  }, [bar, viewport, isFloating])
+}
+
+function MenuOfSelection({
+  isCompact = false,
+  dock,
+  data,
+  pageKey,
+}: SelectionMenuProps & { readonly data: SelectionData; readonly pageKey: PageKey }) {
+  const viewport = useViewport()
+  const { placement, isExpanded: wantsPanel } = useStoreSelector(getSelectionMenu)
+  const isPinned = useIsSelectionPanelPinned()
+  const isShown = isSelectionMenuShown(data)
+  const isDocked = placement === 'docked'
+  const isExpanded = wantsPanel && data.canEditSome && !isCompact
+  const target = useSelectionTarget(data, pageKey)
+
+  const bar = useRef<HTMLDivElement>(null)
+  const isFloating = isShown && !isDocked
+  const side = useMenuPosition({
+    bar,
+    viewport,
+    annotations: data.annotations,
+    page: data.page,
+    isEnabled: isFloating,
+  })
+  useWheelBelow(bar, viewport, isFloating)
+
+  // The panel at the side opens and goes with what it shows.
+  const isPanelWanted = isExpanded && isShown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: unpinned, the panel follows again.
+  useEffect(() => setSelectionPanelOpen(isPanelWanted), [isPanelWanted, isPinned])
+
+  const menu = useMemo(
+    () => ({ isExpanded, isDocked, isCompact, side: isDocked ? ('top' as const) : side, onDone }),
+    [isExpanded, isDocked, isCompact, side],
+  )
+  const theme = useThemeClass()
+  const appRoot = useAppRoot()
+  const content = (
+    <TooltipGroup>
+      <SelectionBar target={target} />
+    </TooltipGroup>
+  )
+  return (
+    <SelectionMenuProvider value={menu}>
+      <SelectionContextMenu target={target} />
+      {isShown &&
+        (isDocked
+          ? (dock?.(
+              <div data-selection-menu="docked" role="toolbar" aria-label="Selection" className={FLOATING_BAR}>
+                {content}
+              </div>,
+            ) ?? null)
+          : createPortal(
+              <div
+                ref={bar}
+                role="toolbar"
+                aria-label="Selection"
+                data-selection-menu="insitu"
+                className={cx(
+                  theme,
+                  FLOATING_BAR,
+                  'fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
+                )}
+              >
+                {content}
+              </div>,
+              appRoot ?? document.body,
+            ))}
+    </SelectionMenuProvider>
+  )
+}
+
+/** The bar beside what is selected, and its menus */
+export function SelectionMenu(props: SelectionMenuProps) {
+  const { data } = useSelectionData()
+  const { pageKey, annotations } = data
+  const hasSelection = pageKey !== null && annotations.length > 0
+  useEffect(() => {
+    if (!hasSelection) return
+    return () => {
+      setSelectionPanelOpen(false)
+      if (getSelectionMenu().contextMenuPoint) setSelectionMenuContextMenuPoint(null)
+    }
+  }, [hasSelection])
+  return hasSelection ? <MenuOfSelection {...props} data={data} pageKey={pageKey} /> : null
+}

@@ -1,0 +1,71 @@
+import { useMemo, useState } from 'react'
+import { unwrapReference } from '@/annotations/records'
+import { isHexColor } from '@/core/values/text'
+import { recolorProperties } from '@/sync/edit-properties'
+import { Popover } from '@/ui/kit/popover'
+import { isSameColor } from '@/ui/kit/swatches'
+import { ColorPickerMenu } from '../tool-properties/color-controls'
+import { editSelection } from './edit-selection'
+import { type SelectionData, useSelectionData } from './selection-data'
+import { markupsOfPage } from './transform-section'
+
+/** Each colour once, in the order in which they are met */
+export function colorsOfSelection(data: SelectionData): readonly string[] {
+  const colors = markupsOfPage(data).flatMap((annotation) => {
+    const inner = unwrapReference(annotation)
+    return recolorProperties(annotation).flatMap((name) => {
+      const color = inner?.[name]
+      return isHexColor(color) ? [color] : []
+    })
+  })
+  return colors.filter((color, index) => colors.findIndex((other) => isSameColor(other, color)) === index)
+}
+
+interface OpenSwatch {
+  /** As they were: none moves away under the hand while colours change. */
+  readonly colors: readonly string[]
+  readonly index: number
+  /** What the markups have now, and what they show */
+  readonly written: string
+  readonly shown: string
+}
+
+/** All colours in use. Choosing another one replaces it wherever it is used. */
+export function SelectedColors() {
+  const { data } = useSelectionData()
+  const current = useMemo(() => colorsOfSelection(data), [data])
+  const [open, setOpen] = useState<OpenSwatch | null>(null)
+  const colors = open ? open.colors.with(open.index, open.shown) : current
+
+  function recolor(to: string, isFinal: boolean) {
+    if (!open || !isHexColor(to)) return
+    if (isSameColor(open.written, to)) editSelection(data, null, false)
+    else editSelection(data, { recolor: { from: open.written, to } }, isFinal)
+    setOpen({ ...open, shown: to, written: isFinal ? to : open.written })
+  }
+  function close() {
+    if (open && !isSameColor(open.written, open.shown)) editSelection(data, null, false)
+    setOpen(null)
+  }
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      {colors.map((color, index) => (
+        <Popover.Root
+          // biome-ignore lint/suspicious/noArrayIndexKey: while a colour changes, its place names it.
+          key={index}
+          open={open?.index === index}
+          onOpenChange={(isOpen) => (isOpen ? setOpen({ colors, index, written: color, shown: color }) : close())}
+        >
+          <Popover.Trigger
+            aria-label={`Change ${color}`}
+            className="size-[21px] cursor-pointer rounded-sm border border-fore-500 hover:ring-2 hover:ring-fore-400 data-[state=open]:ring-2 data-[state=open]:ring-fore-200 pointer-coarse:size-8"
+            style={{ backgroundColor: color }}
+          />
+          <Popover.Content align="start" sideOffset={8}>
+            <ColorPickerMenu color={color} onChange={recolor} onCancel={() => editSelection(data, null, false)} />
+          </Popover.Content>
+        </Popover.Root>
+      ))}
+    </div>
+  )
+}

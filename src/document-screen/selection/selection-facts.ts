@@ -1,0 +1,38 @@
+import { useMemo } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { uniqueValues } from '@/core/values/lists'
+import { getLayersOfDocument, isStaticLayerId, STATIC_LAYERS } from '@/documents/store/layers'
+import { getAuthorName } from '@/documents/worker/writer-annotations'
+import { getFunctionMessage } from '@/ui/messages/lookup'
+import { useSelectionData } from './selection-data'
+
+const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
+
+const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers'): string =>
+  values.length === 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
+
+/** Who made the selected markups, when, and on which layers they lie */
+export function useSelectionFacts() {
+  const { annotations, documentKey, countByLayer } = useSelectionData().data
+  const authors = useStoreSelector((state) =>
+    oneOr(
+      uniqueValues(
+        annotations.map(({ author, userId }) => author || getAuthorName(userId, documentKey.documentId, state)),
+      ),
+      'authors',
+    ),
+  )
+  const dates = useMemo(() => {
+    const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
+    return oneOr(uniqueValues(times.map((time) => SHORT_DATE.format(time))), 'dates')
+  }, [annotations])
+  const layers = useStoreSelector((state) => {
+    const labels = Object.keys(countByLayer).flatMap((id) =>
+      isStaticLayerId(id)
+        ? STATIC_LAYERS[id].label
+        : (getLayersOfDocument(documentKey.documentId)(state)?.[id]?.label ?? []),
+    )
+    return labels.length === 0 ? '' : oneOr(labels, 'layers')
+  })
+  return { authors, dates, layers }
+}

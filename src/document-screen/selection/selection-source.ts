@@ -1,0 +1,92 @@
+import { useEffect, useMemo } from 'react'
+import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
+import { getSelectionPalette } from '@/annotations/tool-styles'
+import { useLatestRef } from '@/core/hooks/values'
+import { getState } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { mapValues } from '@/core/values/records'
+import { type EditGroup, getChangeset, getDocumentAnnotations } from '@/documents/annotations/collection'
+import {
+  canvasAnnotationsChangesetMerge,
+  canvasAnnotationsEditionApply,
+  canvasAnnotationsEditionCancel,
+} from '@/sync/annotation-edition'
+import { editedField, getStyleGroups } from '@/sync/edit-properties'
+import { editedValue, isSameValue, withColor } from '@/sync/style-edits'
+import { MIXED, type PropertyName, type PropertySource } from '../tool-properties/property-source'
+
+type Annotations = readonly AnnotationRecord[]
+export type AnnotationsByPage = Readonly<Record<string, Annotations>>
+
+/** What all of them have; `MIXED` where they differ. Those that have nothing of the kind aren't asked. */
+function commonValue(records: Annotations, group: EditGroup, name: PropertyName): unknown {
+  const [first, ...others] = records.filter((record) => editedField(record, group, name))
+  if (!first) return undefined
+  const value = editedValue(first, group, name)
+  return others.every((other) => isSameValue(editedValue(other, group, name), value)) ? value : MIXED
+}
+
+/** Asked at every change of the store, for each control: all is worked out once for the same markups. */
+function createReader(editable: Annotations) {
+  const inner = editable.flatMap((annotation) => unwrapReference(annotation) ?? [])
+  const byGroup = new Map<EditGroup, AnnotationRecord[]>()
+  for (const record of inner) {
+    for (const group of getStyleGroups(record)) {
+      const members = byGroup.get(group)
+      if (members) members.push(record)
+      else byGroup.set(group, [record])
+    }
+  }
+  const values = new Map<string, unknown>()
+  const recordsOf = (group: EditGroup): Annotations => byGroup.get(group) ?? EMPTY_ARRAY
+  return {
+    recordsOf,
+    common(group: EditGroup, name: PropertyName): unknown {
+      const key = `${group} ${name}`
+      if (!values.has(key)) values.set(key, commonValue(recordsOf(group), group, name))
+      return values.get(key)
+    },
+  }
+}
+
+/** Reads and changes those of the selected markups that the user may edit. */
+export function useSelectionProperties(
+  documentKey: DocumentKey,
+  selectedByPage: AnnotationsByPage,
+  editable: Annotations,
+): PropertySource {
+  const latest = useLatestRef(selectedByPage)
+  const source = useMemo((): PropertySource => {
+    const { recordsOf, common } = createReader(editable)
+
+    /** As they are now: what was deleted or locked elsewhere while the hand dragged is left out, and the others go on. */
+    function currentByPage(): AnnotationsByPage {
+      const pages = getDocumentAnnotations(getState(), documentKey)
+      return mapValues(latest.current, (annotations, pageId) =>
+        annotations.flatMap(({ id }) => pages?.[pageId]?.[id] ?? []),
+      )
+    }
+    return {
+      of: 'selection',
+      has: (group, name) => recordsOf(group).some((record) => !name || editedField(record, group, name) !== null),
+      read(state, group, name) {
+        const preview = getChangeset(state, documentKey)[group]
+        return preview && name in preview ? preview[name] : (common(group, name) as never)
+      },
+      palette: (group) => getSelectionPalette(group === 'fill' ? 'fill' : 'stroke')({ annotations: recordsOf(group) }),
+      change(group, changes, isFinal) {
+        const edition = { [group]: withColor(recordsOf(group), group, changes) }
+        if (!isFinal) canvasAnnotationsChangesetMerge(documentKey, edition)
+        else {
+          // The user has been told what went wrong, and sees it as it was.
+          const cancel = () => canvasAnnotationsEditionCancel(documentKey)
+          canvasAnnotationsEditionApply(documentKey, currentByPage(), edition).catch(cancel)
+        }
+      },
+      cancel: () => canvasAnnotationsEditionCancel(documentKey),
+    }
+  }, [documentKey, editable, latest])
+  useEffect(() => () => canvasAnnotationsEditionCancel(documentKey), [documentKey])
+  return source
+}

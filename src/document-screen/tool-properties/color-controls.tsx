@@ -1,0 +1,126 @@
+import { useState } from 'react'
+import { COLOR_GRID, type Palette } from '@/annotations/palettes'
+import { useResizeObserverRef } from '@/core/hooks/elements'
+import { useStoreSelector } from '@/core/store/access'
+import { isVisibleColor } from '@/core/values/colors'
+import { COLORED_PARTS } from '@/sync/style-edits'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { ColorField } from '@/ui/kit/color-picker/color-field'
+import { ColorInput } from '@/ui/kit/color-picker/color-inputs'
+import { ColorPicker } from '@/ui/kit/color-picker/color-picker-state'
+import { ColorHue } from '@/ui/kit/color-picker/color-sliders'
+import { ColorEyeDropper } from '@/ui/kit/color-picker/eye-dropper'
+import type { LiveChange } from '@/ui/kit/live-edit'
+import { Popover } from '@/ui/kit/popover'
+import { Field } from '@/ui/kit/property-panel'
+import { isSameColor, Swatches } from '@/ui/kit/swatches'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
+
+interface ColorChoiceProps {
+  color: string | null | Mixed | undefined
+  onChange: LiveChange<string>
+  onCancel: () => void
+}
+
+/** Any colour: by hand, by its number, from the screen, or one of forty */
+export function ColorPickerMenu({ color, onChange, onCancel, withNone }: ColorChoiceProps & { withNone?: boolean }) {
+  const shown = isMixed(color) || !isVisibleColor(color) ? '#ffffff' : color
+  return (
+    <div className="flex w-58 flex-col gap-3 p-3 select-none">
+      <ColorPicker.Root value={shown} onValueChange={onChange} onCancel={onCancel} className="gap-3">
+        <div className="h-29">
+          <ColorField className="rounded-md" />
+        </div>
+        <div className="flex items-center gap-3">
+          <ColorEyeDropper />
+          <ColorHue />
+          <ColorInput size="xs" variant="outline" ghost inputSize={8} className="w-20" />
+        </div>
+      </ColorPicker.Root>
+      <div className="flex flex-col gap-1.5">
+        {COLOR_GRID.map((row, index) => (
+          <Swatches
+            key={row[0]}
+            label={`Colors ${index + 1}`}
+            shape="square"
+            colors={withNone && index === 0 ? ['none', ...row] : row}
+            value={isMixed(color) ? null : color}
+            onValueChange={(next) => onChange(next, true)}
+            className="justify-between gap-0"
+          />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+const SWATCH = 21
+const GAP = 6
+
+/** A row of colours as long as there is room, and a way to all others */
+export function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoiceProps & { colors: Palette }) {
+  const [width, setWidth] = useState(Number.POSITIVE_INFINITY)
+  const ref = useResizeObserverRef<HTMLDivElement>(([entry]) => setWidth(entry?.contentRect.width ?? width))
+  const [isOpen, setIsOpen] = useState(false)
+  const ownColor = isMixed(color) ? null : color
+  const isOther = isVisibleColor(ownColor) && !colors.some((offered) => isSameColor(offered, ownColor))
+  return (
+    <div className="flex items-center" style={{ gap: GAP }}>
+      <div ref={ref} className="min-w-0 flex-1">
+        <Swatches
+          label={getEditorTranslation('canvas.toolProp.color')}
+          size={SWATCH}
+          colors={colors.slice(0, Math.floor((width + GAP) / (SWATCH + GAP)))}
+          value={ownColor}
+          onValueChange={(next) => onChange(next, true)}
+        />
+      </div>
+      <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
+        <Popover.Trigger asChild>
+          <IconButton
+            label="More colors"
+            icon={ICON_DEFINITIONS.moreHoriz}
+            isOn={isOpen}
+            className="size-[21px] rounded-full bg-back-next"
+            style={
+              isOther ? { boxShadow: `0 0 0 2px var(--color-back, transparent), 0 0 0 4px ${ownColor}` } : undefined
+            }
+          />
+        </Popover.Trigger>
+        <Popover.Content>
+          <ColorPickerMenu color={color} onChange={onChange} onCancel={onCancel} />
+        </Popover.Content>
+      </Popover.Root>
+    </div>
+  )
+}
+
+interface ColorControlProps {
+  group: keyof typeof COLORED_PARTS | 'color'
+  /** Where the group has more than one part */
+  name?: 'captionColor'
+  /** Else those of the tool */
+  colors?: Palette
+}
+
+/** The colour of a line, of a fill, or of letters */
+export function ColorControl({ group, name, colors }: ColorControlProps) {
+  const source = usePropertySource()
+  const color = useProperty(group, name ?? (group === 'color' ? 'color' : COLORED_PARTS[group].color))
+  // Only a text box is seen without a line.
+  const withNone = useStoreSelector((state) => group === 'outline' && source.read(state, group, 'type') === 'text')
+  if (!color) return null
+  const offered = colors ?? source.palette(group)
+  return (
+    <Field label={getEditorTranslation('canvas.toolProp.color')}>
+      <ColorSchemePicker
+        color={color.value}
+        colors={withNone ? ['none', ...offered] : offered}
+        onChange={color.change}
+        onCancel={color.cancel}
+      />
+    </Field>
+  )
+}

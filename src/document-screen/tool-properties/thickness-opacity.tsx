@@ -1,0 +1,161 @@
+import { type ReactNode, useState } from 'react'
+import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
+import { useStoreSelector } from '@/core/store/access'
+import { isVisibleColor } from '@/core/values/colors'
+import { clamp, roundTo } from '@/core/values/numbers'
+import type { EditGroup } from '@/documents/annotations/collection'
+import { COLORED_PARTS, MIN_OPACITY } from '@/sync/style-edits'
+import { opacityTrack } from '@/ui/kit/color-picker/color-sliders'
+import { ValueField } from '@/ui/kit/input/value-field'
+import { Field } from '@/ui/kit/property-panel'
+import { Slider, type SliderProps } from '@/ui/kit/slider'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { isMixed, useProperty, usePropertySource } from './property-source'
+
+interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
+  unit: string
+  options?: readonly number[]
+  /** The largest that can be typed, where that is more than the slider reaches */
+  inputMax?: number
+  isMixed?: boolean
+  /** Beside the field */
+  actions?: ReactNode
+}
+
+const parseNumber = (text: string): number => Number.parseFloat(text.replace(',', '.').replace(/[^\d.-]/g, ''))
+
+/** A number by hand, by key, or from a list */
+export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: LabeledSliderProps) {
+  const { label, value, min = 0, max = 100, isMixed: differs, disabled, onChange } = slider
+  const [isListOpen, setIsListOpen] = useState(false)
+  // A press beside the list closes it and draws nothing.
+  useAnnotationBlock('thicknessDropdown', isListOpen)
+  const parse = (text: string) => {
+    const number = parseNumber(text)
+    return Number.isNaN(number) ? undefined : roundTo(clamp(number, min, inputMax ?? max))
+  }
+  const field = (
+    <ValueField
+      label={label}
+      text={differs ? '' : String(roundTo(value))}
+      placeholder={differs ? 'Mixed' : undefined}
+      unit={unit}
+      parse={parse}
+      options={options}
+      disabled={disabled}
+      onChange={(next) => onChange(next, true)}
+      onOpenChange={setIsListOpen}
+    />
+  )
+  return (
+    <Field
+      label={label}
+      actions={
+        <>
+          {actions}
+          {field}
+        </>
+      }
+    >
+      <Slider valueText={`${roundTo(value)} ${unit}`} {...slider} />
+    </Field>
+  )
+}
+
+// ---- thickness ----
+
+const THICKNESS_SCALE = [1, 1.5, 2, 2.5, 3, 4.5, 6, 8, 10, 30]
+const THICKNESS_OPTIONS = [0.25, 0.5, 1, 1.5, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 16, 18, 30, 35, 40, 45, 50]
+
+function thicknessStep(value: number): number {
+  if (value > 10) return 5
+  if (value >= 2) return 1
+  return value > 1 ? 0.5 : 0.25
+}
+
+interface ThicknessControlProps extends Partial<Pick<SliderProps, 'label' | 'min' | 'max' | 'step' | 'scale'>> {
+  group?: EditGroup
+  name?: 'strokeWidth' | 'captionFontSize'
+  inputMax?: number
+  options?: readonly number[]
+}
+
+/** In points. The size of letters is one, too. */
+export function ThicknessControl({
+  group = 'outline',
+  name = 'strokeWidth',
+  label = getEditorTranslation('canvas.toolProp.thickness'),
+  min = 0.25,
+  max = 50,
+  inputMax = 64,
+  step = thicknessStep,
+  scale = THICKNESS_SCALE,
+  options = THICKNESS_OPTIONS,
+}: ThicknessControlProps) {
+  const thickness = useProperty(group, name)
+  if (!thickness) return null
+  const { value, change, cancel } = thickness
+  return (
+    <LabeledSlider
+      {...{ label, min, max, inputMax, step, scale, options }}
+      unit={getEditorTranslation('canvas.toolProp.thickness.unit')}
+      isMixed={isMixed(value)}
+      value={isMixed(value) ? max / 2 : (value ?? 0)}
+      onChange={change}
+      onCancel={cancel}
+    />
+  )
+}
+
+// ---- opacity ----
+
+const OPACITY_OPTIONS = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100]
+const MIN_PERCENT = MIN_OPACITY * 100
+
+/** Something of a markup must be seen: its line, its fill or its words. In per cent. */
+function useMinOpacity(group: EditGroup): number {
+  const source = usePropertySource()
+  return useStoreSelector((state) => {
+    if (group !== 'outline' && group !== 'fill') return MIN_PERCENT
+    const type = source.read(state, group, 'type')
+    if (type === 'text' || (type === 'callout' && group === 'fill')) return 0
+    const other = group === 'fill' ? 'outline' : 'fill'
+    const { color, opacity } = COLORED_PARTS[other]
+    const shownColor = source.has(other) && source.read(state, other, color)
+    const isSeen =
+      typeof shownColor === 'string' &&
+      isVisibleColor(shownColor) &&
+      Number(source.read(state, other, opacity) || 0) > 0
+    return isSeen && type !== 'callout' ? 0 : MIN_PERCENT
+  })
+}
+
+interface OpacityControlProps {
+  group: keyof typeof COLORED_PARTS
+  /** Where the group has more than one part */
+  name?: 'captionOpacity'
+  color?: 'captionColor'
+}
+
+export function OpacityControl({ group, name, color }: OpacityControlProps) {
+  const part = COLORED_PARTS[group]
+  const opacity = useProperty(group, name ?? part.opacity)
+  const shownColor = useProperty(group, color ?? part.color)?.value
+  const min = useMinOpacity(group)
+  if (!opacity) return null
+  const { value, change, cancel } = opacity
+  const trackColor = typeof shownColor === 'string' && isVisibleColor(shownColor) ? shownColor : '#808080'
+  return (
+    <LabeledSlider
+      label={getEditorTranslation('canvas.toolProp.opacity')}
+      unit="%"
+      min={min}
+      options={OPACITY_OPTIONS}
+      isMixed={isMixed(value)}
+      value={isMixed(value) ? 50 : Math.round((value ?? 1) * 100)}
+      trackStyle={opacityTrack(trackColor)}
+      onChange={(percent, isFinal) => change(percent / 100, isFinal)}
+      onCancel={cancel}
+    />
+  )
+}

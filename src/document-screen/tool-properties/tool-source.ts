@@ -1,0 +1,103 @@
+import { useEffect, useMemo } from 'react'
+import { incrementAnalyticsCounter } from '@/account/usage-events'
+import { getFillPalette, getStrokePalette } from '@/annotations/palettes'
+import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { canvasToolUpdate, selectToolRecord } from '@/canvas/toolbox/current-tool'
+import { useLatestRef } from '@/core/hooks/values'
+import { getState } from '@/core/store/access'
+import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
+import { editedField, getStyleGroups } from '@/sync/edit-properties'
+import { editedValue, styleEdits, withColor } from '@/sync/style-edits'
+import type { PropertyName, PropertySource } from './property-source'
+
+type ToolChanges = Partial<ToolDefinition>
+
+/** The lists of colours that a tool offers on its toolbar, by the field that takes them */
+const QUICK_CHOICES = new Map<PropertyName | null, 'strokes' | 'fills' | 'tertiaryColors'>([
+  ['stroke', 'strokes'],
+  ['fill', 'fills'],
+  ['tertiaryColor', 'tertiaryColors'],
+])
+
+/** Whoever replaces one of these colours also gives the tool the new one. */
+function quickChoiceEdits(
+  tool: ToolDefinition,
+  group: EditGroup,
+  changes: EditedProperties,
+  index: number,
+): ToolChanges {
+  const lists = Object.entries(changes).flatMap(([name, color]) => {
+    const list = QUICK_CHOICES.get(editedField(tool, group, name as PropertyName))
+    return list ? [[list, Object.assign([...(tool[list] ?? [])], { [index]: color })]] : []
+  })
+  return Object.fromEntries(lists)
+}
+
+interface ToolSourceOptions {
+  /** The place of the quick colour that is edited */
+  readonly quickChoice?: number | undefined
+  /** Called after each change */
+  readonly onChange?: ((isFinal: boolean) => void) | undefined
+}
+
+function createToolSource(
+  toolId: string,
+  quickChoice: number | undefined,
+  onChange: (isFinal: boolean) => void,
+): PropertySource {
+  /** The tool as it was when the hand began to drag: what the hand passes on its way leaves no trace. */
+  let start: ToolDefinition | null = null
+  let touched: ToolChanges = {}
+
+  function update(edits: ToolChanges, isFinal: boolean) {
+    canvasToolUpdate({ id: toolId }, { ...touched, ...edits })
+    const before = Object.keys(edits).map((name) => [name, start && Reflect.get(start, name)])
+    touched = isFinal ? {} : { ...touched, ...Object.fromEntries(before) }
+    if (isFinal) start = null
+    onChange(isFinal)
+  }
+
+  return {
+    of: 'tool',
+    has(group, name) {
+      const tool = selectToolRecord(getState(), toolId)
+      return Boolean(tool && getStyleGroups(tool).includes(group) && (!name || editedField(tool, group, name)))
+    },
+    read(state, group, name) {
+      const tool = selectToolRecord(state, toolId)
+      if (!tool) return undefined
+      const list = quickChoice === undefined ? undefined : QUICK_CHOICES.get(editedField(tool, group, name))
+      const quickColor = list && tool[list]?.[quickChoice ?? 0]
+      return (quickColor as never) ?? editedValue(tool, group, name)
+    },
+    palette(group) {
+      const name = selectToolRecord(getState(), toolId)?.name ?? ''
+      return group === 'fill' ? getFillPalette(name) : getStrokePalette(name)
+    },
+    change(group, changes, isFinal) {
+      start ??= selectToolRecord(getState(), toolId)
+      if (!start) return
+      const edits = styleEdits(start, group, withColor([start], group, changes)) as ToolChanges
+      update(
+        { ...edits, ...(quickChoice !== undefined && quickChoiceEdits(start, group, changes, quickChoice)) },
+        isFinal,
+      )
+      if (isFinal) incrementAnalyticsCounter('QuilloryPDF.webHasCustomizedTool')
+    },
+    cancel() {
+      if (start) update({}, true)
+    },
+  }
+}
+
+/** Reads and changes a tool, whether it is the user's own or one of a toolbar. */
+export function useToolProperties(toolId: string, { quickChoice, onChange }: ToolSourceOptions = {}): PropertySource {
+  const latest = useLatestRef(onChange)
+  const source = useMemo(
+    () => createToolSource(toolId, quickChoice, (isFinal) => latest.current?.(isFinal)),
+    [toolId, quickChoice, latest],
+  )
+  // A panel that closes under the hand leaves the tool as it was.
+  useEffect(() => source.cancel, [source])
+  return source
+}

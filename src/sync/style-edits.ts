@@ -1,0 +1,117 @@
+import { getCalloutLineWidth } from '@/annotations/appearance'
+import { getDefaultToolColor } from '@/annotations/palettes'
+import { isVisibleColor } from '@/core/values/colors'
+import { deepEqual } from '@/core/values/deep-equal'
+import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
+import { editedField, type PropertyName, type Styled } from './edit-properties'
+
+// Edits are told in the names of the plainest markup. Here they become those of one record, tool or markup, so that each
+// gets what was meant, and what was chosen for it is seen.
+
+/** What makes a part of a markup seen */
+export interface ColoredPart {
+  readonly color: PropertyName
+  readonly opacity: PropertyName
+  readonly width?: PropertyName
+}
+
+export const COLORED_PARTS = {
+  outline: { color: 'stroke', opacity: 'strokeOpacity', width: 'strokeWidth' },
+  fill: { color: 'fill', opacity: 'fillOpacity' },
+  text: { color: 'stroke', opacity: 'strokeOpacity' },
+  link: { color: 'stroke', opacity: 'strokeOpacity' },
+  caption: { color: 'captionBackground', opacity: 'captionBackgroundOpacity' },
+} as const satisfies Partial<Record<EditGroup, ColoredPart>>
+
+const coloredPart = (group: EditGroup): ColoredPart | undefined =>
+  (COLORED_PARTS as Partial<Record<EditGroup, ColoredPart>>)[group]
+
+/** Narrower lines are hard to see, fainter ones to find again. */
+export const MIN_LINE_WIDTH = 0.5
+export const MIN_OPACITY = 0.05
+
+/** How a border looks whose record doesn't say so */
+const BORDER_FALLBACKS: Readonly<Record<string, (record: Styled) => EditedProperties>> = {
+  text: ({ tertiaryColor }) => ({
+    stroke: 'none',
+    strokeOpacity: isVisibleColor(tertiaryColor) ? 1 : 0,
+    strokeWidth: 0,
+  }),
+  callout: ({ stroke = null, strokeOpacity = 1, strokeWidth = 0 }) => ({
+    stroke,
+    strokeOpacity,
+    strokeWidth: getCalloutLineWidth(strokeWidth, undefined),
+  }),
+}
+
+/** What a property is now, whichever field holds it */
+export function editedValue<Name extends PropertyName>(
+  record: Styled,
+  group: EditGroup,
+  name: Name,
+): EditedProperties[Name] {
+  const field = editedField(record, group, name)
+  if (!field) return undefined
+  const fallback = group === 'outline' ? BORDER_FALLBACKS[record.type ?? '']?.(record)[name] : undefined
+  return Reflect.get(record, field) ?? fallback
+}
+
+/** The smallest that some parts can become: there is no other way to see the markup, or to get at it again. */
+function withinLimits({ type }: Styled, group: EditGroup, changes: EditedProperties): EditedProperties {
+  if (group !== 'outline' || (type !== 'callout' && type !== 'ink')) return changes
+  const { strokeOpacity, strokeWidth } = changes
+  return {
+    ...changes,
+    ...(strokeOpacity !== undefined && { strokeOpacity: Math.max(strokeOpacity, MIN_OPACITY) }),
+    ...(strokeWidth !== undefined && { strokeWidth: Math.max(strokeWidth, MIN_LINE_WIDTH) }),
+  }
+}
+
+/** Choosing a colour makes a part seen, and choosing none hides it. */
+function completed(record: Styled, group: EditGroup, changes: EditedProperties): EditedProperties {
+  const part = coloredPart(group)
+  if (!part) return changes
+  const { color, opacity, width } = part
+  const isBorder = group === 'outline' && record.type === 'text'
+  const next = (name: PropertyName) => (name in changes ? changes[name] : editedValue(record, group, name))
+  const isCleared = changes[color] === 'none' || (isBorder && (changes[opacity] === 0 || changes.strokeWidth === 0))
+  if (isCleared) return { ...changes, [color]: 'none', [opacity]: 0, ...(isBorder && { strokeWidth: 0 }) }
+  if (!isVisibleColor(next(color) as string | null)) {
+    const { [opacity]: _opacity, [width ?? opacity]: _width, ...others } = changes
+    return others
+  }
+  const isShown = color in changes || (isBorder && 'strokeWidth' in changes)
+  return {
+    ...changes,
+    ...(isShown && next(opacity) === 0 && { [opacity]: 1 }),
+    ...(isShown && width && next(width) === 0 && { [width]: MIN_LINE_WIDTH }),
+  }
+}
+
+/** Colours come in either case. */
+export const isSameValue = (a: unknown, b: unknown): boolean =>
+  typeof a === 'string' && typeof b === 'string' && /^#/.test(a) ? a.toLowerCase() === b.toLowerCase() : deepEqual(a, b)
+
+/** The fields of the record that an edit changes, with their new values. */
+export function styleEdits(record: Styled, group: EditGroup, changes: EditedProperties): EditedProperties {
+  const wanted = withinLimits(record, group, completed(record, group, changes))
+  const edits = Object.entries(wanted).flatMap(([name, value]) => {
+    const field = editedField(record, group, name as PropertyName)
+    return field && !isSameValue(Reflect.get(record, field), value) ? [[field, value] as const] : []
+  })
+  return Object.fromEntries(edits)
+}
+
+/**
+ * Whoever pulls at the opacity or width of what nobody sees wants to see it, so it gets a colour. Beside markups that are
+ * seen, the others stay as they are.
+ */
+export function withColor(records: readonly Styled[], group: EditGroup, changes: EditedProperties): EditedProperties {
+  const part = coloredPart(group)
+  if (!part || part.color in changes) return changes
+  const { color, opacity, width } = part
+  const isPulled = Boolean(changes[opacity]) || Boolean(width && changes[width])
+  const isSeen = records.some((record) => isVisibleColor(editedValue(record, group, color) as string | null))
+  if (!isPulled || isSeen) return changes
+  return { ...changes, [color]: getDefaultToolColor(records[0]?.type ?? '', group === 'outline' ? 'stroke' : 'fill') }
+}

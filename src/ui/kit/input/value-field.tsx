@@ -1,0 +1,134 @@
+import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
+import { cx } from '../../style/class-names'
+import { Popover } from '../popover'
+
+export interface ValueFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  label: string
+  /** What stands in it while nobody types */
+  text: string
+  /** In what the value is told; stands behind it. */
+  unit?: string
+  /** Nothing for a text that makes no sense: then the old one comes back. */
+  parse: (text: string) => number | undefined
+  onChange: (value: number) => void
+  /** Offered below while the field has the focus */
+  options?: readonly number[]
+  onOpenChange?: (isOpen: boolean) => void
+}
+
+/** A number to type, or to take from a list. A field that nobody touches changes nothing. */
+export function ValueField({
+  label,
+  text,
+  unit = '',
+  parse,
+  onChange,
+  options = [],
+  onOpenChange,
+  className,
+  disabled,
+  ...rest
+}: ValueFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const input = useRef<HTMLInputElement>(null)
+  const listId = useId()
+
+  function show(next: boolean) {
+    if (options.length === 0 || next === isOpen) return
+    setIsOpen(next)
+    onOpenChange?.(next)
+  }
+  function finish() {
+    const value = typed === null || typed === text ? undefined : parse(typed)
+    setTyped(null)
+    if (value !== undefined) onChange(value)
+  }
+  function handleKey(event: KeyboardEvent) {
+    if (event.key === 'Enter') {
+      finish()
+      show(false)
+    }
+    if (event.key !== 'Escape') return
+    setTyped(null)
+    show(false)
+    input.current?.blur()
+  }
+  return (
+    <Popover.Root open={isOpen} onOpenChange={show}>
+      <Popover.Anchor asChild>
+        <label
+          data-takes-escape
+          className={cx(
+            'flex h-6 w-15 shrink-0 cursor-text items-center rounded-md border border-fore-400 px-1.5 text-xs tabular-nums',
+            'hover:border-fore-300 focus-within:border-primary-500 pointer-coarse:h-control',
+            disabled && 'pointer-events-none opacity-40',
+            className,
+          )}
+        >
+          <input
+            ref={input}
+            aria-label={label}
+            {...(options.length > 0 && {
+              role: 'combobox',
+              'aria-expanded': isOpen,
+              'aria-controls': isOpen ? listId : undefined,
+            })}
+            inputMode="decimal"
+            autoComplete="off"
+            disabled={disabled}
+            value={typed ?? text}
+            className="w-0 min-w-0 flex-1 bg-transparent text-right outline-none"
+            onFocus={({ currentTarget }) => {
+              currentTarget.select()
+              show(true)
+            }}
+            onClick={() => show(true)}
+            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+            onBlur={finish}
+            onKeyDown={handleKey}
+            {...rest}
+          />
+          {unit && text && <span className="ml-0.5 text-fore-200">{unit}</span>}
+        </label>
+      </Popover.Anchor>
+      <Popover.Content
+        id={listId}
+        role="listbox"
+        aria-label={label}
+        className="max-h-72 w-20 p-1"
+        // The typing goes on.
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={(event) => event.preventDefault()}
+        onInteractOutside={(event) => {
+          if (event.target instanceof Node && input.current?.parentElement?.contains(event.target)) {
+            event.preventDefault()
+          }
+        }}
+      >
+        {options.map((option) => (
+          <button
+            key={option}
+            type="button"
+            role="option"
+            aria-selected={String(option) === text}
+            className={cx(
+              'flex h-control w-full cursor-pointer items-center justify-end rounded-sm px-2 text-xs tabular-nums',
+              'hover:bg-back-next aria-selected:bg-back-next-next aria-selected:font-semibold',
+            )}
+            // The field keeps the focus, so that it doesn't write what was typed.
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={() => {
+              setTyped(null)
+              onChange(option)
+              show(false)
+            }}
+          >
+            {option} {unit}
+          </button>
+        ))}
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
+ValueField.displayName = 'ValueField'
