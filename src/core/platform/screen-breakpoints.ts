@@ -84,3 +84,11 @@ export function useActiveBreakpoints(): ReadonlySet<BreakpointName> {
   const count = useSyncExternalStore(subscribeToWidth, () => NAMES.filter((name) => widthQuery(name).matches).length)
   return useMemo(() => new Set(NAMES.slice(0, count)), [count])
 }
+
+function subscribeToSize(onChange: () => void) {
+  window.addEventListener('resize', onChange)
+  return () => window.removeEventListener('resize', onChange)
+}
+
+export const useWindowWidth = (): number => useSyncExternalStore(subscribeToSize, () => window.innerWidth)
+export const useWindowHeight = (): number => useSyncExternalStore(subscribeToSize, () => window.innerHeight)

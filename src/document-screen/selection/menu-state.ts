@@ -1,18 +1,9 @@
 import type { RootState } from '@/core/store/root-state'
 import { getSelectionMenu, setSelectionMenuIsExpanded } from '@/documents/store/viewer-state'
-import { canvasPanelLayoutStore, type PanelLayoutState } from '../panels/panel-layout'
+import { PROPERTIES_PANEL_ID } from '../panels/panel-ids'
+import { canvasPanelLayoutStore, type PanelLayoutState, withoutEasing } from '../panels/panel-layout'
 
-/** Shows the properties of a tool, or of what is selected. */
-export const PROPERTIES_PANEL_ID = 'properties'
-
-const {
-  getState: getLayout,
-  useSelector,
-  openPanel,
-  pinSlot,
-  unpinAndCloseSlot,
-  setIsResizing,
-} = canvasPanelLayoutStore
+const { getState: getLayout, useSelector, openPanel, pinSlot, unpinAndCloseSlot } = canvasPanelLayoutStore
 
 // ---- the selection as a panel ----
 
@@ -28,13 +19,6 @@ export const openSelectionPanel = (): void => void openPanel({ slot: 'right', pa
 
 export function closeSelectionPanel(): void {
   if (isSelectionPanelOpen()) openPanel({ slot: 'right', panelId: null })
-}
-
-/** The pages get their new room at once. */
-function withoutEasing(change: () => void): void {
-  setIsResizing(true)
-  change()
-  requestAnimationFrame(() => setIsResizing(false))
 }
 
 export const pinSelectionPanel = (pinned: boolean): void =>

@@ -1,0 +1,99 @@
+import type { LazyPart } from '@/core/async/load-part'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
+import type { SidePanelId } from './panel-ids'
+import type { PanelSize, SlotName } from './panel-layout'
+
+/** What every part of a panel gets. The viewport comes from `useViewport()`, the panel's width from `useSidePanel()`. */
+export interface SidePanelProps {
+  readonly documentKey: DocumentKey
+}
+
+export interface SidePanelDefinition {
+  readonly label: string
+  /** The button that opens it; the second icon shows while it is open. Without it, something else opens the panel. */
+  readonly toggle?: { readonly label: string; readonly icon: IconDefinition; readonly openIcon: IconDefinition }
+  /** Fills the panel below its header. Until it is written, the panel is offered nowhere. */
+  readonly Contents?: LazyPart<SidePanelProps>
+  /** Beside the title, such as a count */
+  readonly Subtitle?: LazyPart<SidePanelProps>
+  /** Buttons at the right of the header */
+  readonly HeaderActions?: LazyPart<SidePanelProps>
+  readonly allowedSlots: readonly SlotName[]
+  readonly defaultSlot: SlotName
+  readonly defaultSize: PanelSize
+  readonly minSize: PanelSize
+  readonly maxSize: PanelSize
+  readonly hideOnMobile?: boolean
+  /** While it isn't pinned, it is a card over the pages. */
+  readonly floatsInsideCanvas?: boolean
+}
+
+export type PanelRegistry = Readonly<Record<string, SidePanelDefinition>>
+
+/** Every panel that can stand beside the pages, in the order of their buttons */
+export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
+  pagesOverview: {
+    label: 'Pages',
+    toggle: { label: 'Open Pages Overview', icon: ICON_DEFINITIONS.pages, openIcon: STATE_ICONS.pagesOpen },
+    allowedSlots: ['left'],
+    defaultSlot: 'left',
+    defaultSize: { width: 180, height: 280 },
+    minSize: { width: 120, height: 200 },
+    maxSize: { width: 800, height: 1200 },
+  },
+  search: {
+    label: 'Search',
+    toggle: { label: 'Open Search Panel', icon: ICON_DEFINITIONS.search, openIcon: STATE_ICONS.searchOpen },
+    allowedSlots: ['left'],
+    defaultSlot: 'left',
+    defaultSize: { width: 340, height: 280 },
+    minSize: { width: 280, height: 200 },
+    maxSize: { width: 1200, height: 1200 },
+  },
+  bookmark: {
+    label: 'Bookmarks',
+    toggle: { label: 'Open Bookmarks Panel', icon: ICON_DEFINITIONS.bookmark, openIcon: STATE_ICONS.bookmarkOpen },
+    allowedSlots: ['left'],
+    defaultSlot: 'left',
+    defaultSize: { width: 340, height: 280 },
+    minSize: { width: 280, height: 200 },
+    maxSize: { width: 1200, height: 1200 },
+  },
+  annotationsHistory: {
+    label: 'Annotation History',
+    toggle: {
+      label: 'Open Annotation History Panel',
+      icon: ICON_DEFINITIONS.annotationsHistory,
+      openIcon: STATE_ICONS.annotationsHistoryOpen,
+    },
+    allowedSlots: ['left', 'bottom'],
+    defaultSlot: 'left',
+    defaultSize: { width: 340, height: 300 },
+    minSize: { width: 340, height: 200 },
+    maxSize: { width: 1200, height: 1200 },
+  },
+  layers: {
+    label: 'Layers',
+    toggle: { label: 'Open Layers Panel', icon: ICON_DEFINITIONS.layers, openIcon: STATE_ICONS.layersOpen },
+    allowedSlots: ['left'],
+    defaultSlot: 'left',
+    defaultSize: { width: 340, height: 280 },
+    minSize: { width: 280, height: 200 },
+    maxSize: { width: 1200, height: 1200 },
+  },
+  properties: {
+    label: 'Properties',
+    allowedSlots: ['right'],
+    defaultSlot: 'right',
+    defaultSize: { width: 260 },
+    minSize: { width: 200 },
+    maxSize: { width: 560 },
+    hideOnMobile: true,
+    floatsInsideCanvas: true,
+  },
+}
+
+const isWritten = ([, { Contents }]: [string, SidePanelDefinition]) => Contents !== undefined
+
+export const WRITTEN_PANELS: PanelRegistry = Object.fromEntries(Object.entries(SIDE_PANELS).filter(isWritten))
