@@ -254,7 +254,8 @@ export function fromApiToolbarTool(api: unknown): ToolbarTool | null {
   if (!definition || definition.noFavorite) return null
   const tool = soundFields(api, definition)
   const own = { ...definition, id: api.Id, order: tool.Order ?? 0 }
-  if (!definition.isForAnnotation) return own
+  // A stamp's parts bring their own looks.
+  if (!definition.isForAnnotation || definition.name === 'stamp') return own
   const settings = readSettings(definition, tool)
   const old = isOldLength(definition, tool) && { captionPlacement: 'Above' as const, hasDefaultLeaderLength: false }
   return { ...own, ...settings, ...old }
