@@ -1,10 +1,9 @@
-import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { HISTORY_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { CommandButton } from '@/ui/commands/command-button'
-import { CommandToolbar, ToolbarRow } from '@/ui/commands/toolbar'
+import { ToolbarRow } from '@/ui/commands/toolbar'
 import { useCommand } from '@/ui/commands/use-command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
@@ -15,15 +14,7 @@ import { useMessagesBelow } from '@/ui/toasts/bars'
 import { DOCUMENT_COMMANDS } from './document-commands'
 import { OpenButton } from './open-button'
 import { PropertiesButton } from './properties-button'
-import { ToolMenu } from './tool-menu'
 import { PageNumber, Zoom } from './view-controls'
-
-const { pan, select, ink, highlighter, arrow, rectangle, ellipse } = TOOL_COMMANDS
-const TOOLS = [
-  [pan, select],
-  [ink, highlighter, arrow, rectangle, ellipse],
-  // No keys are shown that do nothing yet.
-].map((group) => group.map((command) => ({ ...command, shortcuts: [] })))
 
 export const BAR_HEIGHT = 44
 
@@ -81,8 +72,6 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
             </>
           }
         >
-          <CommandToolbar label="Tools" groups={TOOLS} context={{ documentKey }} />
-          <ToolMenu documentKey={documentKey} />
           <PropertiesButton />
         </ToolbarRow>
       </TooltipGroup>

@@ -13,16 +13,29 @@ import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { PageContent } from '../page-content/page-content'
 import { SelectionMenu } from '../selection/menu/selection-menu'
 import { SelectionDataProvider } from '../selection/selection-data'
+import { MarkupToolbar, TOOLBAR_SIZE, useMarkupToolbarHeight } from '../toolbars/markup-toolbar/markup-toolbar'
+import { useToolKeys } from '../toolbars/tool-selection'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 import { Panels } from './panels'
 
 /** Paper touches neither the bar nor the window. */
 const ROOM = 12
-const PADDING = { top: BAR_HEIGHT + ROOM, right: ROOM, bottom: ROOM, left: ROOM }
+const PADDING = { top: BAR_HEIGHT + TOOLBAR_SIZE + ROOM, right: ROOM, bottom: ROOM, left: ROOM }
 
-function OpenDocumentBar() {
+function OpenDocumentBar({ documentKey }: Pick<DocumentPageProps, 'documentKey'>) {
   const document = useContext(DocumentHandleContext)
-  return document && <DocumentBar document={document} />
+  const height = useMarkupToolbarHeight()
+  useToolKeys(documentKey)
+  return (
+    document && (
+      <>
+        <DocumentBar document={document} />
+        <div className="dark absolute inset-x-0 z-20" style={{ top: BAR_HEIGHT, height }}>
+          <MarkupToolbar documentKey={documentKey} />
+        </div>
+      </>
+    )
+  )
 }
 
 /** Only what is on the screen is in memory; whoever comes back to this tab also sees what was drawn in another one. */
@@ -74,8 +87,8 @@ export function DocumentPage(props: DocumentPageProps) {
               pageContentComponent={PageContent}
               className="dark bg-desk"
             >
-              <OpenDocumentBar />
-              <Panels documentKey={props.documentKey} top={BAR_HEIGHT} />
+              <OpenDocumentBar documentKey={props.documentKey} />
+              <Panels documentKey={props.documentKey} top={BAR_HEIGHT + TOOLBAR_SIZE} />
               <SelectionMenu />
             </DocumentViewer>
           </SelectionDataProvider>

@@ -4,19 +4,20 @@ import type { Command } from './command'
 import { useCommand } from './use-command'
 
 interface CommandButtonProps<Context>
-  extends Omit<ComponentProps<typeof IconButton>, 'label' | 'icon' | 'shortcut' | 'whyNot' | 'isOn' | 'onClick'> {
+  extends Omit<ComponentProps<typeof IconButton>, 'label' | 'icon' | 'shortcut' | 'whyNot' | 'isOn'> {
   readonly command: Command<Context>
   readonly context: Context
 }
 
 /** A command as an icon in a toolbar */
-export function CommandButton<Context>({ command, context, ...rest }: CommandButtonProps<Context>) {
+export function CommandButton<Context>({ command, context, children, ...rest }: CommandButtonProps<Context>) {
   const { run, ...state } = useCommand(command, context)
   const { icon: Icon, shortcuts } = command
   const isPicture = typeof Icon === 'function'
   return (
     <IconButton {...state} icon={isPicture ? undefined : Icon} shortcut={shortcuts?.[0]} onClick={run} {...rest}>
       {isPicture && <Icon isOn={state.isOn ?? false} />}
+      {children}
     </IconButton>
   )
 }

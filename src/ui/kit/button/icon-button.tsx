@@ -15,6 +15,8 @@ interface IconButtonProps extends Omit<ButtonProps, 'children' | 'disabled' | 's
   readonly whyNot?: string | undefined
   /** For what is switched on and off, or chosen among others */
   readonly isOn?: boolean | undefined
+  /** There is room for the name in the button itself. */
+  readonly isNamed?: boolean | undefined
   readonly side?: TooltipProps['side']
   /** Stands for the icon, or beside it. */
   readonly children?: ReactNode
@@ -27,6 +29,7 @@ export function IconButton({
   shortcut,
   whyNot,
   isOn,
+  isNamed = false,
   side = 'bottom',
   children,
   className,
@@ -34,7 +37,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   const [isExplained, setIsExplained] = useState(false)
-  const explanation = (
+  const explanation = (!isNamed || shortcut || whyNot) && (
     <>
       <span className="flex items-center gap-2">
         {label}
@@ -51,7 +54,8 @@ export function IconButton({
         aria-pressed={isOn}
         aria-disabled={whyNot ? true : undefined}
         className={cx(
-          'size-control justify-center rounded-md',
+          'justify-center rounded-md',
+          isNamed ? 'h-control gap-1.5 pr-2.5 pl-2 text-xs font-medium whitespace-nowrap' : 'size-control',
           isOn ? 'bg-back-300 text-fore-100' : 'text-fore-200 hover:bg-back-200',
           // The ring of the focus stays as clear as ever.
           whyNot && 'cursor-default hover:bg-transparent *:opacity-40 dark:*:opacity-50',
@@ -67,6 +71,7 @@ export function IconButton({
       >
         {icon && <QlIcon icon={icon} width={16} />}
         {children}
+        {isNamed && label}
       </Button>
     </Tooltip>
   )

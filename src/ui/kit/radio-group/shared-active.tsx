@@ -69,7 +69,11 @@ function SharedActiveContainer({
       else if (item.ref.current) item.ref.current.style.display = 'none'
     },
     onItemUpdated(item) {
-      if (isActive(item)) show(item)
+      if (isActive(item)) return show(item)
+      // The next active one may still be told in this go: it then comes from here.
+      queueMicrotask(() => {
+        if (item === current.current && !isActive(item)) leave()
+      })
     },
     onItemRemoved(item) {
       if (item === current.current) current.current = undefined

@@ -1,0 +1,164 @@
+import { Toolbar } from 'radix-ui'
+import { PAN_TOOL } from '@/annotations/tool-catalogue'
+import { selectIsStandardToolbarMinimal, setStandardToolbarMinimal } from '@/canvas/toolbox/toolbar-visibility'
+import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { ToolbarDivider } from '@/ui/commands/toolbar'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { FittingRow } from '@/ui/kit/list/fitting-row'
+import { SharedActive } from '@/ui/kit/radio-group/shared-active'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
+import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
+import { GROUP_TOOL_COMMANDS, selectGroupTool, selectOpenGroup, selectSelectionTool } from '../tool-selection'
+import { GroupButtons } from './group-buttons'
+import { GroupTools } from './group-tools'
+
+/** How thick a row of tools is */
+export const TOOLBAR_SIZE = 38
+/** From here on, things are named, not only drawn. */
+const WIDE = 1024
+
+interface MarkupToolbarProps {
+  readonly documentKey: DocumentKey
+}
+
+/** Phones have room for one row only. */
+export function useIsToolbarCompact(): boolean {
+  const hasRoom = useBreakpoint('lg')
+  return useStoreSelector(selectIsStandardToolbarMinimal) || !hasRoom
+}
+
+/** What the toolbar takes from the pages: a second row has the tools of the open group. */
+export function useMarkupToolbarHeight(): number {
+  const isCompact = useIsToolbarCompact()
+  const isOpen = useStoreSelector(selectOpenGroup) !== null
+  return isOpen && !isCompact ? 2 * TOOLBAR_SIZE : TOOLBAR_SIZE
+}
+
+/** The hand, and the tools that select */
+function BasicTools({ documentKey }: MarkupToolbarProps) {
+  const selectionTool = useStoreSelector((state) => selectSelectionTool(state, documentKey))
+  const shown = GROUP_TOOL_COMMANDS.select.find(({ id }) => id === `tool ${selectionTool}`)
+  return (
+    <SharedActive className="flex gap-0.5">
+      <Toolbar.Button asChild>
+        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} />
+      </Toolbar.Button>
+      {shown && (
+        <ToolMenuButton command={shown} choices={GROUP_TOOL_COMMANDS.select} documentKey={documentKey} takesFirst />
+      )}
+    </SharedActive>
+  )
+}
+
+function CompactSwitch() {
+  const isCompact = useStoreSelector(selectIsStandardToolbarMinimal)
+  return (
+    <Toolbar.Button asChild>
+      <IconButton
+        label={isCompact ? 'Expanded Toolbar' : 'Compact Toolbar'}
+        aria-label="Toggle Markup Toolbar Compact/Expanded"
+        icon={isCompact ? ICON_DEFINITIONS.twoBar : ICON_DEFINITIONS.oneBar}
+        onClickCapture={leaveFocusToPage}
+        onClick={() => dispatch(setStandardToolbarMinimal(!isCompact))}
+      />
+    </Toolbar.Button>
+  )
+}
+
+const COMPACT_FORMS = [
+  { from: WIDE, isNamed: true, hasSwitch: true, groupsInMenu: false, toolsInMenu: false },
+  { from: WIDE, isNamed: false, hasSwitch: true, groupsInMenu: false, toolsInMenu: false },
+  { from: WIDE, isNamed: false, hasSwitch: true, groupsInMenu: true, toolsInMenu: false },
+  { isNamed: false, hasSwitch: false, groupsInMenu: false, toolsInMenu: false },
+  { isNamed: false, hasSwitch: false, groupsInMenu: true, toolsInMenu: false },
+  { isNamed: false, hasSwitch: false, groupsInMenu: true, toolsInMenu: true },
+]
+
+/** The groups and the tools of the open one in one row */
+function CompactRow({ documentKey, content }: RowProps) {
+  return (
+    <FittingRow forms={COMPACT_FORMS} content={content} className="h-full">
+      {({ isNamed, hasSwitch, groupsInMenu, toolsInMenu }) => (
+        <>
+          <BasicTools documentKey={documentKey} />
+          <ToolbarDivider />
+          <GroupButtons documentKey={documentKey} isMenu={groupsInMenu} />
+          <GroupTools documentKey={documentKey} isMenu={toolsInMenu} isNamed={isNamed} hasDivider />
+          <div className="ml-auto flex items-center pl-2">{hasSwitch && <CompactSwitch />}</div>
+        </>
+      )}
+    </FittingRow>
+  )
+}
+
+const GROUP_FORMS = [
+  { from: WIDE, isNamed: true, isMenu: false },
+  { isNamed: false, isMenu: false },
+  { isNamed: false, isMenu: true },
+]
+const TOOL_FORMS = GROUP_FORMS
+
+interface RowProps extends MarkupToolbarProps {
+  /** What stands there: other tools have other widths. */
+  readonly content: string
+}
+
+/** The groups in the middle of a row, and the tools of the open one below them */
+function ExpandedRows({ documentKey, content }: RowProps) {
+  const isOpen = useStoreSelector(selectOpenGroup) !== null
+  return (
+    <>
+      <FittingRow forms={GROUP_FORMS} content="groups" style={{ height: TOOLBAR_SIZE }}>
+        {({ isNamed, isMenu }) => (
+          <>
+            <div className="min-w-fit flex-1 basis-0" />
+            <BasicTools documentKey={documentKey} />
+            <ToolbarDivider />
+            <GroupButtons documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />
+            <div className="flex min-w-fit flex-1 basis-0 justify-end pl-2">{isNamed && <CompactSwitch />}</div>
+          </>
+        )}
+      </FittingRow>
+      {isOpen && (
+        <FittingRow
+          forms={TOOL_FORMS}
+          content={content}
+          className="animate-in fade-in-0 slide-in-from-top-2 duration-200"
+          style={{ height: TOOLBAR_SIZE }}
+        >
+          {({ isNamed, isMenu }) => (
+            <div className="mx-auto flex items-center">
+              <GroupTools documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />
+            </div>
+          )}
+        </FittingRow>
+      )}
+    </>
+  )
+}
+
+/** All tools by their groups. It fills the place that it is given, `useMarkupToolbarHeight()` high. */
+export function MarkupToolbar({ documentKey }: MarkupToolbarProps) {
+  const isCompact = useIsToolbarCompact()
+  const content = useStoreSelector((state) => {
+    const group = selectOpenGroup(state)
+    return `${group} ${group && selectGroupTool(state, group)}`
+  })
+  const Rows = isCompact ? CompactRow : ExpandedRows
+  return (
+    <TooltipGroup>
+      <Toolbar.Root
+        data-toolbar
+        aria-label="Markup tools"
+        className="size-full border-b border-shade-200 bg-back-100 px-1.5 text-fore-100"
+      >
+        <Rows documentKey={documentKey} content={content} />
+      </Toolbar.Root>
+    </TooltipGroup>
+  )
+}
