@@ -140,8 +140,11 @@ describe('ListBase', () => {
   })
 
   it('dims what lies outside the focused layer, at first to a fifth', () => {
-    mount(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="other" />)
-    expect(onPage('first')?.getAttribute('opacity')).toBe('0.2')
+    const draw = mount(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="other" />)
+    const opacity = () => getComputedStyle(onPage('first')?.closest('g[style*=opacity]') ?? document.body).opacity
+    expect(opacity()).toBe('0.2')
+    draw(<ListBase pageKey={pageKey} dimensions={dimensions} isLayerFocusMode activeLayerId="general" />)
+    expect(opacity()).toBe('1')
   })
 
   it('asks for markups that the server has in a newer revision, once', async () => {

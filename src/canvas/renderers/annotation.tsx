@@ -1,4 +1,4 @@
-import { type ComponentType, memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ComponentType, type CSSProperties, memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
@@ -45,8 +45,6 @@ export interface AnnotationListProps extends VisibilityOptions {
   readonly color?: string | ((annotation: AnnotationRecord) => string | null | undefined)
   readonly uniqueColorsOn?: boolean
   readonly userColorMap?: Readonly<Record<string, string>>
-  /** Per cent of their opacity that is left to markups outside the focused layer. */
-  readonly focusOpacity?: number
   readonly hidden?: boolean
 }
 
@@ -105,16 +103,6 @@ function looksAlike(a: MarkupState, b: MarkupState): boolean {
 const useMarkup = (pageKey: PageKey, id: string): MarkupState =>
   useStoreSelector((state) => readMarkup(state, pageKey, id), looksAlike)
 
-function dim(annotation: AnnotationRecord, focusOpacity: number): AnnotationRecord {
-  const share = focusOpacity / 100
-  return {
-    ...annotation,
-    opacity: (annotation.opacity || 1) * share,
-    captionOpacity: (annotation.captionOpacity ?? 1) * share,
-    captionBackgroundOpacity: (annotation.captionBackgroundOpacity ?? 1) * share,
-  }
-}
-
 /** An edit that fails must not take the whole page away. */
 function withEdition(annotation: AnnotationRecord, edition: Changeset, dimensions: PageDimensions): AnnotationRecord {
   try {
@@ -130,15 +118,14 @@ function useDisplayedAnnotation(
   edition: Changeset,
   list: AnnotationListProps,
 ) {
-  const { dimensions, color, uniqueColorsOn, userColorMap, focusOpacity = 20, isLayerFocusMode, activeLayerId } = list
-  const isFocused = !isLayerFocusMode || (annotation?.layerId ?? STATIC_LAYERS.general.id) === activeLayerId
+  const { dimensions, color, uniqueColorsOn, userColorMap } = list
   return useMemo(() => {
     if (!annotation) return undefined
     const ownColor = typeof color === 'function' ? color(annotation) : color
     const shownColor = ownColor || (uniqueColorsOn && userColorMap?.[annotation.userId])
-    const shown = isFocused ? annotation : dim(annotation, focusOpacity)
-    return withEdition(shownColor ? recolorAnnotation(shown, shownColor) : shown, edition, dimensions)
-  }, [annotation, edition, dimensions, color, uniqueColorsOn, userColorMap, isFocused, focusOpacity])
+    const shown = shownColor ? recolorAnnotation(annotation, shownColor) : annotation
+    return withEdition(shown, edition, dimensions)
+  }, [annotation, edition, dimensions, color, uniqueColorsOn, userColorMap])
 }
 
 /** Lists may know of a markup before its content has arrived, or while the server has a newer one. */
@@ -159,6 +146,9 @@ function useFetchWhenStale(id: string, annotation: AnnotationRecord | undefined,
   }, [id, annotation, fetch])
 }
 
+/** What is around the list says how much is left, so that thousands needn't be drawn again while the user pulls the slider. */
+const OUT_OF_FOCUS: CSSProperties = { opacity: 'var(--focus-opacity, 0.2)' }
+
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey, fetch } = list
@@ -168,8 +158,9 @@ export const Annotation = memo(function Annotation({ id, ...list }: AnnotationIt
   useFetchWhenStale(id, annotation, fetch)
 
   if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
+  const isFocused = !list.isLayerFocusMode || (annotation.layerId ?? STATIC_LAYERS.general.id) === list.activeLayerId
   return (
-    <g>
+    <g style={isFocused ? undefined : OUT_OF_FOCUS}>
       <g ref={ref}>
         <AnnotationRenderer
           annotation={preview?.annotation ?? displayed}

@@ -1,5 +1,6 @@
-import { useContext } from 'react'
+import { type CSSProperties, type ReactNode, useContext } from 'react'
 import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
+import { useFocusOpacity } from '@/canvas/pages/pdf-page/raster-look'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
@@ -16,10 +17,21 @@ import { TextHighlights } from './text-highlights'
 /** Milliseconds; pages that rush by don't draw their markups. */
 const ANNOTATIONS_LIST_DELAY_MS = 100
 
+/** Fades the markups out of focus as the user pulls the slider, without drawing them again. */
+function FocusOpacity({ children }: { readonly children: ReactNode }) {
+  const style = { '--focus-opacity': useFocusOpacity() / 100 } as CSSProperties
+  return <g style={style}>{children}</g>
+}
+
 function PageAnnotations({ pageKey, dimensions }: PageContentProps) {
   const isWanted = useIsLater(ANNOTATIONS_LIST_DELAY_MS)
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
-  return isWanted && <ListBase {...visibility} pageKey={pageKey} dimensions={dimensions} />
+  if (!isWanted) return null
+  return (
+    <FocusOpacity>
+      <ListBase {...visibility} pageKey={pageKey} dimensions={dimensions} />
+    </FocusOpacity>
+  )
 }
 
 /** The tool in the user's hand, on this page */

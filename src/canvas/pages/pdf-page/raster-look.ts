@@ -127,7 +127,8 @@ const describeLayers = memoizeLast(
 
 const OPACITY_INTERVAL = 100
 
-function useFocusOpacity(): number {
+/** Per cent of their opacity that is left to the layers out of focus */
+export function useFocusOpacity(): number {
   const setting = useStoreSelector(getUserSetting('canvasFocusLayerOpacity'))
   const [opacity, setOpacity] = useState(setting)
   useEffect(() => {

@@ -29,6 +29,7 @@ import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { DeleteLayerDialog } from '../dialogs/delete-layer-dialog'
 import { EditLayerDialog } from '../dialogs/edit-layer-dialog'
 import { useNewLayerDialog } from '../dialogs/new-layer-dialog'
+import { ContentOpacityPicker, FocusLevelPicker } from '../focus-mode/opacity-pickers'
 import { groupLayers, type LayerPlacement } from '../layer-model/layer-groups'
 import { layerColor, Stripes } from '../layer-model/layer-look'
 import { useLayersPermissions } from '../layer-model/layer-permissions'
@@ -178,6 +179,10 @@ export function LayersPanel({ documentKey }: { readonly documentKey: DocumentKey
             </span>
           </Tooltip>
         )}
+        <div className="mt-auto shrink-0">
+          {isFocusMode && <FocusLevelPicker />}
+          <ContentOpacityPicker key={documentId} />
+        </div>
       </div>
       {target && (
         <PointMenu at={menu.at} label={`Actions for ${menu.layer.label}`} onClose={() => setMenu(undefined)}>

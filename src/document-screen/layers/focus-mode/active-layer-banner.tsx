@@ -1,0 +1,95 @@
+import type { ComponentProps, CSSProperties } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import { getLayer, getLayerDocumentId, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
+import {
+  getActiveLayerId,
+  getHiddenLayerIds,
+  getIsLayerFocusMode,
+  toggleLayerVisibility,
+} from '@/documents/store/viewer-state'
+import { cx } from '@/ui/style/class-names'
+import { LayerIcon, layerColor, Stripes } from '../layer-model/layer-look'
+import { useLayersPermissions } from '../layer-model/layer-permissions'
+
+/** Pixels that it takes from the pages */
+export const ACTIVE_LAYER_BANNER_HEIGHT = 34
+
+export interface ActiveLayerBannerModel {
+  /** Whose layers apply; none in a combined view where no page has the focus */
+  readonly layerDocumentId: string | undefined
+  readonly layer: LayerRecord
+  readonly isHidden: boolean
+  readonly isFocusMode: boolean
+}
+
+/** What there is to say of the layer that is drawn on; nothing where that goes without saying. */
+export function useActiveLayerBanner(
+  documentKey: DocumentKey,
+  focusedPageKey?: PageKey | null,
+): ActiveLayerBannerModel | undefined {
+  const layerDocumentId = getLayerDocumentId(documentKey, focusedPageKey)
+  const { cannotWrite } = useLayersPermissions(documentKey)
+  const activeLayerId = useStoreSelector(getActiveLayerId(documentKey))
+  const layer = useStoreSelector(getLayer(layerDocumentId ?? '', activeLayerId))
+  const isHidden = useStoreSelector((state) =>
+    Boolean(layerDocumentId && getHiddenLayerIds(layerDocumentId)(state)?.includes(activeLayerId)),
+  )
+  const isFocusMode = useStoreSelector(getIsLayerFocusMode)
+  const isPlain = activeLayerId === STATIC_LAYERS.general.id && !isHidden && !isFocusMode
+  return cannotWrite || !layer || isPlain ? undefined : { layerDocumentId, layer, isHidden, isFocusMode }
+}
+
+interface ActiveBannerProps extends ComponentProps<'button'> {
+  readonly banner: ActiveLayerBannerModel | undefined
+  /** Not for a hidden layer, which a click shows again */
+  readonly onClick: () => void
+}
+
+/** Names the layer that is drawn on, across the top of the pages. */
+export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBannerProps) {
+  if (!banner) return null
+  const { layerDocumentId, layer, isHidden, isFocusMode } = banner
+  const click = () => {
+    if (isHidden && layerDocumentId) toggleLayerVisibility(layerDocumentId, layer.id)
+    else onClick()
+  }
+  return (
+    <button
+      type="button"
+      className={cx(
+        'animate-in fade-in-0 slide-in-from-top-2 relative flex w-full items-center gap-3 overflow-hidden pr-4 text-sm text-white shadow-sm duration-200',
+        'focus-visible:-outline-offset-2 focus-visible:outline-white',
+        isHidden ? 'bg-shade-500 dark:bg-back-400' : 'bg-(--layer)',
+        className,
+      )}
+      style={{ height: ACTIVE_LAYER_BANNER_HEIGHT, '--layer': layerColor(layer) } as CSSProperties}
+      onClick={click}
+      {...rest}
+    >
+      {isFocusMode && <Stripes />}
+      <span className="relative flex h-full shrink-0 items-center gap-2 overflow-hidden bg-black/15 px-3 font-medium">
+        {isFocusMode && <Stripes />}
+        <LayerIcon size={14} />
+        {layer.isPrivate ? 'Private' : 'Public'} layer
+      </span>
+      <span className="relative min-w-0 flex-1 truncate text-center">
+        {isHidden ? (
+          'This layer is hidden. Turn it on to annotate.'
+        ) : (
+          <>
+            <span className="max-lg:hidden">{isFocusMode ? 'Currently focusing on' : 'Currently annotating on'} </span>
+            <b className="font-semibold">{layer.label}</b>
+          </>
+        )}
+      </span>
+      {layer.isPrivate && !isHidden && (
+        <span className="relative shrink-0 text-xs max-lg:hidden">
+          {layer.id === STATIC_LAYERS.personal.id
+            ? 'Annotations you add are only visible to you'
+            : 'Annotations you add are only visible to users with access to this layer'}
+        </span>
+      )}
+    </button>
+  )
+}
