@@ -1,4 +1,4 @@
-import type { LazyPart } from '@/core/async/load-part'
+import { type LazyPart, lazyPart } from '@/core/async/load-part'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import type { SidePanelId } from './panel-ids'
@@ -81,6 +81,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     defaultSize: { width: 340, height: 280 },
     minSize: { width: 280, height: 200 },
     maxSize: { width: 1200, height: 1200 },
+    Contents: lazyPart(async () => (await import('../layers/panel/layers-panel')).LayersPanel),
   },
   properties: {
     label: 'Properties',
