@@ -58,8 +58,8 @@ export function SampleToolPage({ toolId, turns = 0, ...props }: SampleToolPagePr
   const page = { pageId: SAMPLE_PAGE, pageIndex: 0, viewportIndex: 0, dimensions, canMarkup: true, ...props }
   return (
     <EViewport viewer={viewer} scene={scene} noPadding>
-      <Graphics dimensions={dimensions} pageIndex={0} className="absolute bg-white">
-        <ListBase pageKey={SAMPLE_PAGE} dimensions={dimensions} />
+      <Graphics dimensions={dimensions} pageIndex={page.pageIndex} className="absolute bg-white">
+        <ListBase pageKey={page.pageId} dimensions={dimensions} />
         {Tool && <Tool {...page} />}
       </Graphics>
     </EViewport>

@@ -73,6 +73,25 @@ test('nothing is kept of an empty box, and the press that ends the writing place
   expect(area()).toBeNull()
 })
 
+test('a finger on another page ends the writing and keeps the words', async () => {
+  dispatch(setCurrentTool('text'))
+  const other = { ...SAMPLE_PAGE, pageId: 'other-page', page: 2 }
+  mount(
+    [SAMPLE_PAGE, other].map((pageKey, index) => (
+      <div key={pageKey.pageId} style={{ position: 'absolute', left: index * 450, width: 440, height: 800 }}>
+        <SampleToolPage toolId="text" pageId={pageKey} pageIndex={index} />
+      </div>
+    )),
+  )
+  await realInput.touch('start', [200, 300])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(document.activeElement).toBe(area()))
+  await userEvent.keyboard('Stays')
+  await realInput.touch('start', [650, 300])
+  await realInput.touch('end')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Stays' }]))
+})
+
 const text = normalizeAnnotation({
   id: 'text',
   type: 'text',

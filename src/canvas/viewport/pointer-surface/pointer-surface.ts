@@ -127,7 +127,7 @@ export class PointerSurface {
 
   /** A press on the page. What lies over it, such as a handle, may take the press and begin a gesture of its own. */
   readonly onPointerDown = (event: PointerEvent, begin = (press: PointerEvent) => this.start$.next(press)): void => {
-    leaveFields()
+    leaveFields(event.target)
     if (!this.#isMeantForTool(event)) return
     this.#forgetPress()
     if (event.pointerType === 'touch' && fingers.size > 1) this.interrupt$.next()
