@@ -276,7 +276,9 @@ export class ViewportNavigation extends ViewportMotion {
     if (this.#currentItemTransformation && this.#currentItemTransformation === this.targetTransformation) {
       return this.#currentItem
     }
-    return this.setCurrentItem(Math.max(0, this.itemViewportDistances.nearest))
+    const nearest = Math.max(0, this.itemViewportDistances.nearest)
+    // What is passed on the way is forgotten again.
+    return this.isAnimating ? nearest : this.setCurrentItem(nearest)
   }
 
   /** With `notify`, the listeners of moves hear when it is another one. */

@@ -14,20 +14,22 @@ function Highlight({ quads, color }: { readonly quads: readonly Quad[]; readonly
 
 interface TextHighlightsProps {
   readonly pageKey: PageKey
-  readonly viewportIndex: number
+  readonly pageIndex: number
   readonly dimensions: PageDimensions
 }
 
 /** What was found and what is selected of a page's own words */
-export function TextHighlights({ pageKey, viewportIndex, dimensions }: TextHighlightsProps) {
+export function TextHighlights({ pageKey, pageIndex, dimensions }: TextHighlightsProps) {
   const hits = useStoreSelector(({ ui }) =>
-    ui.canvasSearching ? ui.canvasSearchResults?.results[viewportIndex] : undefined,
+    ui.canvasSearching ? ui.canvasSearchResults?.results[pageIndex] : undefined,
   )
-  const focused = useStoreSelector(({ ui }) => ui.canvasSearchFocusedResult?.result)
+  const focused = useStoreSelector(({ ui: { canvasSearchFocusedResult: place } }) =>
+    place?.pageIndex === pageIndex ? place.index : undefined,
+  )
   const selected = useStoreSelector((state) => getTextSelect(state)?.[pageKey.pageId]) as readonly Quad[] | undefined
   if (!hits && !selected) return null
-  const others = hits?.filter((hit) => hit !== focused) ?? []
-  const atFocus = hits?.filter((hit) => hit === focused) ?? []
+  const others = hits?.filter((_, index) => index !== focused) ?? []
+  const atFocus = hits?.filter((_, index) => index === focused) ?? []
   return (
     <ClipLayer dimensions={dimensions}>
       <g data-text-highlights className="pointer-events-none" style={{ mixBlendMode: 'multiply' }}>

@@ -3,6 +3,7 @@ import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { SizeSlider } from '@/ui/kit/size-slider'
+import { useSidePanel } from '../panels/side-panel/side-panel-context'
 import { canResizePagesOverview, PAGES_OVERVIEW_SIZES, PAGES_PADDING } from './grid-layout'
 
 const SETTING = 'pagesOverviewGridSize'
@@ -14,17 +15,16 @@ export function usePagesOverviewGridSize(): readonly [size: number, setSize: (si
   return [size, (next) => dispatch(setUserLocalSetting(SETTING, next))]
 }
 
-interface GridSizeSliderProps {
+interface PagesPanelPartProps {
   readonly documentKey: DocumentKey
-  /** Of the panel, in pixels */
-  readonly panelWidth: number
-  readonly className?: string
 }
 
-/** Beside the title of the pages panel where there is room, else below the pages */
-export function GridSizeSlider({ documentKey, panelWidth, className }: GridSizeSliderProps) {
-  const pageCount = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length)
+const usePageCount = ({ documentKey }: PagesPanelPartProps) =>
+  useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length)
+
+function GridSizeSlider({ pageCount, className }: { readonly pageCount: number; readonly className: string }) {
   const [size, setSize] = usePagesOverviewGridSize()
+  const { containerWidth } = useSidePanel()
   const { min, max, step } = PAGES_OVERVIEW_SIZES
   return (
     <SizeSlider
@@ -32,7 +32,31 @@ export function GridSizeSlider({ documentKey, panelWidth, className }: GridSizeS
       value={size}
       onValueChange={setSize}
       {...{ min, max, step, className }}
-      disabled={!canResizePagesOverview(panelWidth - 2 * PAGES_PADDING, pageCount)}
+      disabled={!canResizePagesOverview(containerWidth - 2 * PAGES_PADDING, pageCount)}
     />
   )
 }
+
+/** The slider stands in the header of a panel of this width, else below the pages. */
+const WIDE = 280
+
+export function PagesHeaderSlider(props: PagesPanelPartProps) {
+  const pageCount = usePageCount(props)
+  const isWide = useSidePanel().containerWidth >= WIDE
+  return isWide && pageCount > 0 && <GridSizeSlider pageCount={pageCount} className="mx-2 w-16" />
+}
+
+export function PagesFooterSlider(props: PagesPanelPartProps) {
+  const pageCount = usePageCount(props)
+  const isWide = useSidePanel().containerWidth >= WIDE
+  if (isWide || pageCount === 0) return null
+  return (
+    <footer className="shrink-0 border-fore-500 border-t px-4">
+      <GridSizeSlider pageCount={pageCount} className="w-full" />
+    </footer>
+  )
+}
+
+export const PageCount = (props: PagesPanelPartProps) => (
+  <span className="font-normal text-fore-200 tabular-nums">({usePageCount(props)})</span>
+)

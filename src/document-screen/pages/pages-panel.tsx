@@ -26,7 +26,7 @@ import {
   pagesOverviewColumnWidth,
   pagesRows,
 } from './grid-layout'
-import { usePagesOverviewGridSize } from './grid-size'
+import { PagesFooterSlider, usePagesOverviewGridSize } from './grid-size'
 import { usePageOrder } from './page-order'
 import { PageTile } from './page-tile'
 
@@ -74,8 +74,15 @@ interface PagesPanelProps {
   readonly documentKey: DocumentKey
 }
 
+export const PagesPanel = (props: PagesPanelProps) => (
+  <div className="flex size-full min-h-0 flex-col">
+    <PagesGrid {...props} />
+    <PagesFooterSlider {...props} />
+  </div>
+)
+
 /** All pages of the open document as thumbnails, which can be dragged elsewhere. Only those near the view are drawn. */
-export function PagesPanel({ documentKey }: PagesPanelProps) {
+function PagesGrid({ documentKey }: PagesPanelProps) {
   const stored = useStoreSelector(getDocumentPages(documentKey.documentId))
   const { pages, heldId, canDrag, dragProps } = usePageOrder(documentKey, stored)
   const focusedPageId = useStoreSelector((state) => getFocusedDocumentPageKey(state)?.pageId)
@@ -98,8 +105,6 @@ export function PagesPanel({ documentKey }: PagesPanelProps) {
   const walk = useListWalk({ count: pages.length, columns, start: currentPage, reveal, press: go })
 
   const isDrawn = width > 0 && pages.length > 0
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows have other heights.
-  useLayoutEffect(() => list.current?.virtualizer.measure(), [rows])
   const topPage = useRef<number>(undefined)
   const noteTopPage = () => {
     const { virtualizer } = list.current ?? {}
@@ -139,11 +144,12 @@ export function PagesPanel({ documentKey }: PagesPanelProps) {
       {...dragProps}
       ref={useMergedRefs(grid, measure)}
       scroller={list.current?.element ?? null}
-      className="size-full"
+      className="min-h-0 flex-1"
     >
       {isDrawn && (
         <VirtualizedContainer
           items={rows}
+          layoutKey={rows}
           _ref={list}
           estimateSize={(index) => rows[index]?.height ?? 0}
           gap={gap}

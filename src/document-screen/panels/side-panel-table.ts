@@ -36,6 +36,9 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   pagesOverview: {
     label: 'Pages',
     toggle: { label: 'Open Pages Overview', icon: ICON_DEFINITIONS.pages, openIcon: STATE_ICONS.pagesOpen },
+    Contents: lazyPart(async () => (await import('../pages/pages-panel')).PagesPanel),
+    Subtitle: lazyPart(async () => (await import('../pages/grid-size')).PageCount),
+    HeaderActions: lazyPart(async () => (await import('../pages/grid-size')).PagesHeaderSlider),
     allowedSlots: ['left'],
     defaultSlot: 'left',
     defaultSize: { width: 180, height: 280 },
@@ -45,6 +48,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   search: {
     label: 'Search',
     toggle: { label: 'Open Search Panel', icon: ICON_DEFINITIONS.search, openIcon: STATE_ICONS.searchOpen },
+    Contents: lazyPart(async () => (await import('../search/search-panel')).SearchPanel),
     allowedSlots: ['left'],
     defaultSlot: 'left',
     defaultSize: { width: 340, height: 280 },

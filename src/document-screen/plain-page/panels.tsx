@@ -1,54 +1,61 @@
-import { type ReactNode, useState } from 'react'
+import { Suspense, useState } from 'react'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { LayersPanel } from '../layers/panel/layers-panel'
-import { GridSizeSlider } from '../pages/grid-size'
-import { PagesPanel } from '../pages/pages-panel'
+import { SidePanelProvider, useSidePanel } from '../panels/side-panel/side-panel-context'
+import { type SidePanelDefinition, WRITTEN_PANELS } from '../panels/side-panel-table'
 
-const PagesActions = ({ documentKey }: Pick<PanelsProps, 'documentKey'>) => (
-  <GridSizeSlider documentKey={documentKey} panelWidth={288} className="w-16" />
-)
+interface PanelProps {
+  readonly documentKey: DocumentKey
+  readonly panel: SidePanelDefinition
+}
 
-const PANELS = [
-  { id: 'pages', label: 'Pages', icon: ICON_DEFINITIONS.pages, Panel: PagesPanel, Actions: PagesActions },
-  { id: 'layers', label: 'Layers', icon: ICON_DEFINITIONS.layers, Panel: LayersPanel },
-]
+function Panel({ documentKey, panel: { label, Subtitle, HeaderActions, Contents } }: PanelProps) {
+  const { measureContainerRef } = useSidePanel()
+  return (
+    <aside
+      ref={measureContainerRef}
+      className="pointer-events-auto flex w-80 max-w-[80vw] resize-x flex-col overflow-hidden bg-back-100 shadow-lg"
+    >
+      <Suspense>
+        <header className="flex h-10 shrink-0 items-center gap-1 px-3 text-sm">
+          <h2 className="font-semibold">{label}</h2>
+          {Subtitle && <Subtitle documentKey={documentKey} />}
+          <span className="flex-1" />
+          {HeaderActions && <HeaderActions documentKey={documentKey} />}
+        </header>
+        <div className="min-h-0 flex-1">{Contents && <Contents documentKey={documentKey} />}</div>
+      </Suspense>
+    </aside>
+  )
+}
 
 interface PanelsProps {
   readonly documentKey: DocumentKey
   readonly top: number
-  readonly children?: ReactNode
 }
 
 /** Panels beside the pages, one at a time */
 export function Panels({ documentKey, top }: PanelsProps) {
-  const [openId, setOpenId] = useState<string>()
-  const open = PANELS.find(({ id }) => id === openId)
+  const [openId, setOpenId] = useState('')
+  const panel = WRITTEN_PANELS[openId]
   return (
     <div className="dark pointer-events-none absolute bottom-0 left-0 z-10 flex text-fore-100" style={{ top }}>
       <nav className="pointer-events-auto flex flex-col gap-1 self-start bg-back-200 p-1">
-        {PANELS.map(({ id, label, icon }) => (
+        {Object.entries(WRITTEN_PANELS).map(([id, { label, toggle }]) => (
           <IconButton
             key={id}
             label={label}
-            icon={icon}
+            icon={toggle?.icon}
             side="right"
             isOn={id === openId}
-            onClick={() => setOpenId(id === openId ? undefined : id)}
+            onClick={() => setOpenId(id === openId ? '' : id)}
           />
         ))}
       </nav>
-      {open && (
-        <aside className="pointer-events-auto flex w-72 resize-x flex-col overflow-hidden bg-back-100 shadow-lg">
-          <header className="flex h-10 shrink-0 items-center gap-1 px-3">
-            <h2 className="mr-auto text-sm font-semibold">{open.label}</h2>
-            {open.Actions && <open.Actions documentKey={documentKey} />}
-          </header>
-          <div className="min-h-0 flex-1">
-            <open.Panel documentKey={documentKey} />
-          </div>
-        </aside>
+      {panel && (
+        <SidePanelProvider key={openId} panelKey={openId}>
+          <Panel documentKey={documentKey} panel={panel} />
+        </SidePanelProvider>
       )}
     </div>
   )

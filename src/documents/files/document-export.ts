@@ -64,17 +64,24 @@ async function countPages(document: AnyDocument): Promise<number> {
 interface PageLoop {
   readonly pages?: readonly number[] | undefined
   readonly signal?: AbortSignal | undefined
+  /** Without it, a page that fails ends the loop. */
+  readonly onFailure?: (pageIndex: number, failure: unknown) => void
 }
 
 /** Calls the function for one page after the other, each with the file that holds it. */
 export async function forEachPageResource(
   document: AnyDocument,
   use: UseResource<unknown>,
-  { pages, signal }: PageLoop = {},
+  { pages, signal, onFailure }: PageLoop = {},
 ): Promise<void> {
   for (const index of pages ?? Array(await countPages(document)).keys()) {
     if (signal?.aborted) return
-    await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
+    try {
+      await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
+    } catch (failure) {
+      if (!onFailure) throw failure
+      onFailure(index, failure)
+    }
   }
 }
 

@@ -39,7 +39,7 @@ describe('searching an open document', () => {
     await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['0', '1']))
     const [first] = results()?.[0] ?? []
     expect(first?.ambient_str).toContain('Oak door')
-    expect(getState().ui.canvasSearchFocusedResult).toEqual({ result: first, index: 0 })
+    expect(getState().ui.canvasSearchFocusedResult).toEqual({ pageIndex: 0, index: 0 })
     await eventually(() => expect(getState().ui.canvasSearchInProgress).toBe(false))
 
     set({ canvasSearch: 'oak', canvasSearchParams: { caseSensitive: true } })

@@ -8,7 +8,7 @@ import { intents } from '@/core/store/intents'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { SearchHit, SearchOptions } from '@/pdf-worker/contract'
-import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { forEachPageResource } from '../files/document-export'
 import { getDocumentPageIds } from '../store/pages-slice'
 import { type AnyDocument, sdkGetPageText, sdkSearchPage } from '../worker/pdf-worker-client'
@@ -16,6 +16,12 @@ import type { DocumentHandle } from './document-handle'
 
 /** The hits of each page that has any, by the page's index. */
 export type SearchResults = Readonly<Record<number, readonly SearchHit[]>>
+
+/** The page of a hit, and its place among the page's hits, both from 0 */
+export interface HitPlace {
+  readonly pageIndex: number
+  readonly index: number
+}
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -25,8 +31,8 @@ declare module '@/core/store/ui-state' {
     canvasSearching?: boolean
     canvasSearchResults?: { readonly results: SearchResults } | null
     canvasSearchInProgress?: boolean
-    /** The hit that the user is at, and its place among all of them. */
-    canvasSearchFocusedResult?: { readonly result: SearchHit; readonly index: number } | null
+    /** The hit that the user is at */
+    canvasSearchFocusedResult?: HitPlace | null
   }
 }
 
@@ -51,6 +57,18 @@ interface SearchRun {
   readonly signal: AbortSignal
 }
 
+const UNSEARCHABLE = 'unsearchable pages'
+const MOST_NAMED = 10
+
+function tellUnsearchable(indexes: readonly number[]): void {
+  const numbers = indexes.slice(0, MOST_NAMED).map((index) => `${index + 1}`)
+  const names = new Intl.ListFormat('en').format(
+    indexes.length > MOST_NAMED ? [...numbers, `${indexes.length - MOST_NAMED} others`] : numbers,
+  )
+  const text = indexes.length === 1 ? `Page ${names} can't be searched.` : `Pages ${names} can't be searched.`
+  messageError(text, { messageId: UNSEARCHABLE })
+}
+
 /** Searches one page after the other. Null when nothing was found or the search failed. */
 export async function searchDocument(
   document: AnyDocument,
@@ -59,6 +77,7 @@ export async function searchDocument(
   { onResults, signal }: SearchRun,
 ): Promise<SearchResults | null> {
   let results: SearchResults | null = null
+  const failed: number[] = []
   try {
     await forEachPageResource(
       document,
@@ -68,8 +87,17 @@ export async function searchDocument(
         results = { ...results, [index]: hits }
         onResults(results, index)
       },
-      { signal },
+      {
+        signal,
+        onFailure(pageIndex, failure) {
+          if (signal.aborted) return
+          console.error(`Searching page ${pageIndex + 1} failed`, failure)
+          failed.push(pageIndex)
+        },
+      },
     )
+    if (failed.length > 0) tellUnsearchable(failed)
+    else forgetMessage(UNSEARCHABLE)
     return results
   } catch (failure) {
     if (!signal.aborted) tellFailure('searching document', failure)
@@ -108,8 +136,9 @@ function runDocumentSearch(document: DocumentHandle, text: string, params: Searc
     if (!hasResults) {
       hasResults = true
       clearTimeout(clearing)
-      const result = results[pageIndex]?.[0]
-      if (result) uiSet('canvasSearchFocusedResult', { result, index: 0 })
+      uiSet('canvasSearchResults', { results })
+      uiSet('canvasSearchFocusedResult', { pageIndex, index: 0 })
+      return
     }
     publish(results).catch((failure) => {
       if (!CancelledError.is(failure)) throw failure

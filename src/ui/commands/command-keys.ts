@@ -9,9 +9,14 @@ import { type Command, runCommand } from './command'
 /**
  * Lets the keys of these commands work while the component is there. They rest while somebody writes, or answers a dialog
  * or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the browser leaves it alone.
+ * With `capture`, they come before all others that have the same keys.
  */
-export function useCommandKeys<Context>(commands: readonly Command<Context>[], context: Context): void {
-  useDocumentEvent('keydown', (event) => {
+export function useCommandKeys<Context>(
+  commands: readonly Command<Context>[],
+  context: Context,
+  options?: { readonly capture: boolean },
+): void {
+  const listen = (event: KeyboardEvent) => {
     if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
     const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
     if (!command || command.hasKeys?.(getState(), context) === false) return
@@ -19,5 +24,6 @@ export function useCommandKeys<Context>(commands: readonly Command<Context>[], c
     markEvent(event, 'preventViewportScroll')
     // A held key would switch on and off and on.
     if (!event.repeat || !command.isOn) void runCommand(command, context)
-  })
+  }
+  useDocumentEvent('keydown', listen, options)
 }

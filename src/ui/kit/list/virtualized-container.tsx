@@ -15,6 +15,7 @@ import {
   type RefObject,
   useEffect,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -66,6 +67,8 @@ export interface VirtualizedContainerProps<T> extends Partial<Pick<Options, Pass
   bothScrollbarsVisible?: boolean
   contentMinWidth?: number | string
   itemContainerProps?: ComponentProps<'div'>
+  /** Another one says that entries have other heights than before. */
+  layoutKey?: unknown
   /** For the element that scrolls and has the focus */
   scrollerProps?: Omit<ComponentProps<'div'>, 'ref'> | undefined
   /** Keeps what is seen in place while items above it change, as browsers do. */
@@ -130,6 +133,7 @@ export function VirtualizedContainer<T>({
   bothScrollbarsVisible = false,
   contentMinWidth,
   itemContainerProps,
+  layoutKey,
   scrollerProps,
   anchor = false,
   paddingStart = 0,
@@ -177,6 +181,9 @@ export function VirtualizedContainer<T>({
       return rangeExtractor(range)
     },
   })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the virtualiser asks for heights only once.
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, layoutKey])
 
   const findAndScrollToItem = useFindAndScroll(items, virtualizer, drawnRange)
   useImperativeHandle(_ref, () => ({

@@ -1,0 +1,94 @@
+import { type ComponentProps, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
+import { useMergedRefs } from '@/core/hooks/refs'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { cx } from '@/ui/style/class-names'
+
+/** Until the panel has slid into its place */
+const FOCUS_DELAY = 200
+
+interface PanelSearchInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'ref'> {
+  readonly value: string
+  readonly onValueChange: (value: string) => void
+  /** After the text was emptied by its button or by Escape */
+  readonly handleClear?: () => void
+  /** A small label at the end, such as a count */
+  readonly suffix?: ReactNode
+  /** Takes only the room that it needs until it is used. */
+  readonly expandable?: boolean
+  /** Somebody has asked for the field, and not only for its panel. */
+  readonly isAskedFor?: boolean
+  readonly ref?: Ref<HTMLInputElement>
+}
+
+/** Filters what a panel shows. */
+export function PanelSearchInput({
+  value,
+  onValueChange,
+  handleClear,
+  suffix,
+  expandable = false,
+  isAskedFor = false,
+  placeholder = 'Keyword search',
+  className,
+  children,
+  ref,
+  ...rest
+}: PanelSearchInputProps) {
+  const input = useRef<HTMLInputElement>(null)
+  // Who opens a panel wants to type. Who finds it open after a reload wants to read, and needs the keys for that.
+  const [isWanted] = useState(() => isAskedFor || document.activeElement !== document.body)
+  useEffect(() => {
+    if (!isWanted) return
+    const timer = setTimeout(() => {
+      input.current?.focus({ preventScroll: true })
+      input.current?.select()
+    }, FOCUS_DELAY)
+    return () => clearTimeout(timer)
+  }, [isWanted])
+  const clear = () => {
+    onValueChange('')
+    handleClear?.()
+  }
+  return (
+    <label
+      className={cx(
+        'field flex h-7 min-w-0 cursor-text items-center gap-1.5 rounded-full border border-shade-300 px-2.5 pointer-coarse:h-control',
+        'text-xs font-normal transition-[flex-grow] duration-200',
+        expandable && value === '' ? 'grow-0 focus-within:grow' : 'grow',
+        className,
+      )}
+    >
+      <QlIcon icon={ICON_DEFINITIONS.search} width={12} className="shrink-0 text-fore-200" />
+      <input
+        autoComplete="off"
+        spellCheck={false}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape') return
+          event.preventDefault()
+          event.stopPropagation()
+          clear()
+        }}
+        {...rest}
+        ref={useMergedRefs(input, ref)}
+        value={value}
+        onChange={(event) => onValueChange(event.currentTarget.value)}
+        className="h-full w-0 min-w-0 flex-1 bg-transparent text-fore-100 outline-none"
+      />
+      {children}
+      {suffix && <span className="shrink-0 rounded-full bg-back-300 px-1.5 text-2xs tabular-nums">{suffix}</span>}
+      {value !== '' && (
+        <button
+          type="button"
+          aria-label="Clear"
+          className="-mr-1 grid size-4 shrink-0 place-items-center rounded-full bg-back-300 pointer-coarse:size-6"
+          onClick={clear}
+        >
+          <QlIcon icon={ICON_DEFINITIONS.close} width={7} />
+        </button>
+      )}
+    </label>
+  )
+}

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import type { SearchHit } from '@/pdf-worker/contract'
+import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './grouped-hits'
+
+const hit = (ambient_str: string): SearchHit => ({ ambient_str, quads: [] })
+
+it('counts the hits through all pages, in the order of the pages', () => {
+  const hits = groupSearchResults({ 10: [hit('c')], 2: [hit('a'), hit('b')] })
+  expect(hits.perPage.map(({ pageIndex, before }) => [pageIndex, before])).toEqual([
+    [2, 0],
+    [10, 2],
+  ])
+  for (const position of [0, 1, 2]) expect(positionOf(hits, placeAt(hits, position))).toBe(position)
+  expect(positionOf(hits, { pageIndex: 5, index: 0 })).toBe(0)
+  expect(groupSearchResults(undefined)).toEqual({ count: 0, perPage: [] })
+})
+
+it.each([
+  ['a.b', {}, 'axb A.B', ['A.B']],
+  ['C++', {}, 'in C++ or c++', ['C++', 'c++']],
+  ['C++', { caseSensitive: true }, 'in C++ or c++', ['C++']],
+  ['cat', { wholeWord: true }, 'concatenate the cat', ['cat']],
+  ['über', { wholeWord: true }, 'darüber über', ['über']],
+])('finds %s with %o', (text, options, line, found) => {
+  const pieces = line.split(buildSearchRegexp(text, options) ?? '')
+  expect(pieces.filter((_, index) => index % 2 === 1)).toEqual(found)
+})

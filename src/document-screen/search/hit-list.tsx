@@ -1,0 +1,173 @@
+import { memo, useEffect, useMemo, useRef } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import type { HitPlace } from '@/documents/opening/text-search'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { useListWalk } from '@/ui/kit/list/use-list-walk'
+import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { cx } from '@/ui/style/class-names'
+import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
+
+/** Pixels */
+export const SEARCH_RESULT_HEIGHT = 38
+const PAGE_HEADER_HEIGHT = 28
+const PAGE_MARGIN = 6
+/** Around a hit that is brought into view */
+const ROOM = 50
+
+const groupHeight = (hits: number) => SEARCH_RESULT_HEIGHT * hits + PAGE_HEADER_HEIGHT + 2 * PAGE_MARGIN
+
+export const searchResultsHeight = (hits: number, pages: number): number =>
+  SEARCH_RESULT_HEIGHT * hits + groupHeight(0) * pages
+
+/** The first and the last hit of a page have room for its header and its margins. */
+const rowHeights = ({ hits }: PageOfHits): number[] =>
+  hits.map((_, index) => {
+    const above = index === 0 ? PAGE_HEADER_HEIGHT + PAGE_MARGIN : 0
+    return above + SEARCH_RESULT_HEIGHT + (index === hits.length - 1 ? PAGE_MARGIN : 0)
+  })
+
+interface PageLabelProps {
+  readonly documentKey: DocumentKey
+  readonly pageIndex: number
+}
+
+function SearchPageLabel({ documentKey, pageIndex }: PageLabelProps) {
+  const label = useStoreSelector((state) => getPageAtIndex(documentKey.documentId, pageIndex)(state)?.label)
+  return label || `Page ${pageIndex + 1}`
+}
+
+interface HitProps {
+  readonly id: string
+  readonly position: number
+  readonly text: string
+  readonly regexp: RegExp | null
+  readonly isFocused: boolean
+  readonly isActive: boolean
+}
+
+/** One hit with the words around it. Clicks are heard by the list. */
+const Hit = memo(function Hit({ id, position, text, regexp, isFocused, isActive }: HitProps) {
+  const pieces = regexp ? text.split(regexp) : [text]
+  return (
+    <div
+      id={id}
+      role="option"
+      tabIndex={-1}
+      aria-selected={isFocused}
+      data-active={isActive || undefined}
+      data-hit={position}
+      className={cx(
+        'relative flex cursor-pointer items-center px-4 text-xs text-fore-200 outline-primary-500 hover:bg-back-200',
+        'group-focus-visible/walk:data-active:outline-2 group-focus-visible/walk:data-active:-outline-offset-2',
+        isFocused && 'bg-back-200',
+      )}
+      style={{ height: SEARCH_RESULT_HEIGHT }}
+    >
+      {isFocused && <span className="absolute inset-y-0 left-0 w-[3px] bg-primary-500" />}
+      <span className="truncate">
+        {pieces.map((piece, index) =>
+          index % 2 === 1 ? (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text stay where they are.
+            <mark key={index} className="rounded-xs bg-transparent font-semibold text-fore-100">
+              {piece}
+            </mark>
+          ) : (
+            piece
+          ),
+        )}
+      </span>
+    </div>
+  )
+})
+
+interface HitListProps {
+  readonly documentKey: DocumentKey
+  readonly hits: GroupedHits
+  readonly regexp: RegExp | null
+  /** That of the hit where the user is */
+  readonly position: number
+  readonly select: (place: HitPlace) => void
+}
+
+/** All hits below the names of their pages. Only those in view are drawn. */
+export function HitList({ documentKey, hits, regexp, position, select }: HitListProps) {
+  const list = useRef<VirtualListHandle<number>>(null)
+  const { count, perPage } = hits
+  const heights = useMemo(() => perPage.flatMap(rowHeights), [perPage])
+  const reveal = (row: number) => list.current?.virtualizer.scrollToIndex(row, { align: 'auto' })
+  const press = (row: number) => {
+    const place = placeAt(hits, row)
+    if (place) select(place)
+  }
+  const walk = useListWalk({ count, start: () => position, reveal, press })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the hit where the user is comes into view.
+  useEffect(() => reveal(position), [position])
+
+  const drawPage = ({ pageIndex, hits: onPage, before }: PageOfHits, place: number, first: number, last: number) => (
+    <section
+      key={pageIndex}
+      className="absolute inset-x-0"
+      style={{ top: searchResultsHeight(before, place), height: groupHeight(onPage.length) }}
+    >
+      <h3
+        className="sticky top-0 z-1 flex items-center bg-back-100 px-4 text-xs font-semibold"
+        style={{ height: PAGE_HEADER_HEIGHT }}
+      >
+        <SearchPageLabel documentKey={documentKey} pageIndex={pageIndex} />
+      </h3>
+      <div
+        className="absolute inset-x-0"
+        style={{ top: PAGE_HEADER_HEIGHT + PAGE_MARGIN + SEARCH_RESULT_HEIGHT * Math.max(0, first - before) }}
+      >
+        {onPage.map((hit, index) => {
+          const row = before + index
+          if (row < first || row > last) return null
+          return (
+            <Hit
+              key={row}
+              id={walk.entryId(row)}
+              position={row}
+              text={hit.ambient_str}
+              regexp={regexp}
+              isFocused={row === position}
+              isActive={row === walk.active}
+            />
+          )
+        })}
+      </div>
+    </section>
+  )
+
+  return (
+    <VirtualizedContainer
+      items={heights}
+      layoutKey={heights}
+      _ref={list}
+      estimateSize={(row) => heights[row] ?? SEARCH_RESULT_HEIGHT}
+      overscan={8}
+      scrollPaddingStart={ROOM}
+      scrollPaddingEnd={ROOM}
+      scrollerProps={{
+        ...walk.listProps,
+        role: 'listbox',
+        'aria-label': 'Matches',
+        onClick({ target }) {
+          const row = target instanceof Element ? target.closest<HTMLElement>('[data-hit]')?.dataset.hit : undefined
+          if (row === undefined) return
+          walk.setActive(Number(row))
+          press(Number(row))
+        },
+      }}
+    >
+      {(virtualizer) => {
+        const drawn = virtualizer.getVirtualItems()
+        const [first = 0, last = -1] = [drawn[0]?.index, drawn.at(-1)?.index]
+        return perPage.map((page, place) => {
+          const isNear = page.before <= last && page.before + page.hits.length > first
+          return isNear && drawPage(page, place, first, last)
+        })
+      }}
+    </VirtualizedContainer>
+  )
+}

@@ -1,0 +1,50 @@
+import type { DocumentKey } from '@/core/values/document-keys'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { EmptyState } from '../panels/empty-state'
+import { HitList, searchResultsHeight } from './hit-list'
+import { SearchHeader } from './search-header'
+import { type Search, useSearch } from './use-search'
+
+function NoHits({ search: { isInProgress, stored } }: { readonly search: Search }) {
+  const state = stored ? (isInProgress ? 'inProgress' : 'noMatch') : 'emptyState'
+  return (
+    <EmptyState.Root>
+      <EmptyState.Icon icon={ICON_DEFINITIONS.search} className={isInProgress ? 'animate-pulse' : ''} />
+      <EmptyState.Title>{getEditorTranslation(`canvas.search.${state}.title`)}</EmptyState.Title>
+      <EmptyState.Description>{getEditorTranslation(`canvas.search.${state}.description`)}</EmptyState.Description>
+    </EmptyState.Root>
+  )
+}
+
+interface SearchPanelProps {
+  readonly documentKey: DocumentKey
+}
+
+/** Finds words in the open document, page by page. */
+export function SearchPanel({ documentKey }: SearchPanelProps) {
+  const search = useSearch()
+  const { hits } = search
+  return (
+    <div className="flex size-full min-h-0 flex-col">
+      <SearchHeader search={search} />
+      {hits.count > 0 ? <HitList {...search} documentKey={documentKey} /> : <NoHits search={search} />}
+    </div>
+  )
+}
+
+/** The same on a phone: over the upper part of the pages */
+export function SearchDrawer({ documentKey }: SearchPanelProps) {
+  const search = useSearch()
+  const { count, perPage } = search.hits
+  return (
+    <div data-search-drawer className="flex flex-col bg-back-100 text-fore-100 shadow-md">
+      <SearchHeader search={search} isMobile />
+      {count > 0 && (
+        <div className="max-h-[25dvh]" style={{ height: searchResultsHeight(count, perPage.length) }}>
+          <HitList {...search} documentKey={documentKey} />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,103 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import { throttle } from '@/core/async/calls'
+import { quadToRect } from '@/core/geometry/quads'
+import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { selectUiValue, uiSet } from '@/core/store/ui-state'
+import type { HitPlace } from '@/documents/opening/text-search'
+import type { SearchOptions } from '@/pdf-worker/contract'
+import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './grouped-hits'
+
+const STORING_MS = 200
+
+/** Brings a hit into view; with a zoom, also close to the reader. */
+function useShowHit() {
+  const viewport = useViewport()
+  return useStableCallback(({ pageIndex, index }: HitPlace, isClose = false) => {
+    const [quad] = getState().ui.canvasSearchResults?.results[pageIndex]?.[index]?.quads ?? []
+    if (!quad || !viewport) return
+    const box = quadToRect(quad) as EdgeRect<'page'>
+    const place = isClose ? { box, boxViewportRatio: 0.5, noHighlight: true } : { point: rectCenter(box) }
+    viewport.viewer.go({ index: pageIndex, ...place })
+  })
+}
+
+/** Stores what is typed, but not every letter of a fast hand. */
+function useSearchText() {
+  const [text, setText] = useState(() => getState().ui.canvasSearch ?? '')
+  const [store] = useState(() => throttle((next: string) => uiSet('canvasSearch', next), STORING_MS, { eager: true }))
+  useEffect(() => () => void store.cancel(), [store])
+  const change = (next: string) => {
+    setText(next)
+    // It rejects when the panel closes.
+    store(next).catch(() => undefined)
+  }
+  return [text, change] as const
+}
+
+/** The search in the open document, which goes on as long as the component is there */
+export function useSearch() {
+  const [text, setText] = useSearchText()
+  const stored = useStoreSelector(selectUiValue('canvasSearch'))
+  const options = useStoreSelector(selectUiValue('canvasSearchParams'))
+  const results = useStoreSelector(selectUiValue('canvasSearchResults'))
+  const isInProgress = useStoreSelector(selectUiValue('canvasSearchInProgress')) ?? false
+  const focused = useStoreSelector(selectUiValue('canvasSearchFocusedResult'))
+  const hits = useMemo(() => groupSearchResults(results?.results), [results])
+  const regexp = useMemo(() => buildSearchRegexp(stored, options), [stored, options])
+  const showHit = useShowHit()
+
+  useEffect(() => {
+    uiSet('canvasSearching', true)
+    return () => uiSet('canvasSearching', false)
+  }, [])
+
+  // Each run has its first hit, which may lie anywhere. Who opens the search again stays where they are.
+  const isAsked = useRef(false)
+  useEffect(() => {
+    if (!focused || !isAsked.current) return
+    isAsked.current = false
+    showHit(focused)
+  }, [focused, showHit])
+
+  const select = (place: HitPlace) => {
+    const isSame = focused?.pageIndex === place.pageIndex && focused.index === place.index
+    if (!isSame) uiSet('canvasSearchFocusedResult', place)
+    showHit(place, isSame)
+  }
+  return {
+    text,
+    setText(next: string) {
+      isAsked.current = true
+      setText(next)
+    },
+    /** What is being searched; it follows the text. */
+    stored,
+    options: options ?? {},
+    setOptions(next: SearchOptions) {
+      isAsked.current = true
+      uiSet('canvasSearchParams', next)
+    },
+    hits,
+    regexp,
+    isInProgress,
+    /** Among all hits, from 0 */
+    position: positionOf(hits, focused),
+    select,
+    /** To the next hit or the one before; behind the last one, the first follows. */
+    step(by: 1 | -1) {
+      const place = hits.count && placeAt(hits, (positionOf(hits, focused) + by + hits.count) % hits.count)
+      if (place) select(place)
+    },
+    /** The text stays for the next time. */
+    close() {
+      uiSet('canvasSearching', false)
+      uiSet('canvasSearchResults', null)
+      uiSet('canvasSearchInProgress', false)
+    },
+  }
+}
+
+export type Search = ReturnType<typeof useSearch>
