@@ -1,6 +1,7 @@
 import { TOOL_CATALOGUE, type ToolId } from '@/annotations/tool-catalogue'
 import type { ToolSettings } from '@/annotations/tool-styles'
 import { BookmarkTool } from './bookmark'
+import { CalibrationTool } from './calibration'
 import { CalloutTool } from './callout'
 import { DragAndDropTool } from './creation'
 import { drawEllipse } from './ellipse'
@@ -83,7 +84,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   textUnderline: TextUnderline,
   textSquiggly: TextSquiggly,
   textStrike: TextStrike,
-  calibration: NOT_YET,
+  calibration: CalibrationTool,
   length: Length,
   polyLength: PolyLength,
   perimeter: Perimeter,

@@ -17,6 +17,7 @@ import { MarkupToolbar, TOOLBAR_SIZE, useMarkupToolbarHeight } from '../toolbars
 import { useToolKeys } from '../toolbars/tool-selection'
 import { BAR_HEIGHT, DocumentBar } from './bar'
 import { Panels } from './panels'
+import { ScaleControls } from './scale-controls'
 
 /** Paper touches neither the bar nor the window. */
 const ROOM = 12
@@ -89,6 +90,7 @@ export function DocumentPage(props: DocumentPageProps) {
             >
               <OpenDocumentBar documentKey={props.documentKey} />
               <Panels documentKey={props.documentKey} top={BAR_HEIGHT + TOOLBAR_SIZE} />
+              <ScaleControls documentKey={props.documentKey} />
               <SelectionMenu />
             </DocumentViewer>
           </SelectionDataProvider>

@@ -2,12 +2,13 @@ import { sortAnnotations } from '@/annotations/drawing-order'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { downloadBlob } from '@/core/files/downloads'
 import { nextCopyName, PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
-import { getState } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { pageKeyOf } from '@/core/values/document-keys'
 import { omitByValue } from '@/core/values/records'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
+import { loadRescaledMeasurements } from '@/documents/files/file-markups'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { withDocumentData } from '@/documents/opening/document-offload'
 import { inPageOrder } from '@/documents/operations/page-files'
@@ -57,9 +58,12 @@ function collectChanges(state: RootState, { documentKey }: DocumentHandle): Expo
 /** Gives the user a PDF with all that they see. The document itself stays as it is. */
 export async function saveCopy(document: DocumentHandle): Promise<void> {
   const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
-  const file = await withDocumentData(document.documentKey, () =>
+  const file = await withDocumentData(document.documentKey, async () => {
+    await dispatch(loadRescaledMeasurements(document))
     // Pages that move meanwhile would get the markups of others.
-    inPageOrder(document.id, () => exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document))),
-  )
+    return inPageOrder(document.id, () =>
+      exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document)),
+    )
+  })
   downloadBlob(file, nextCopyName(replaceFileExtension(title, { extension: 'pdf' })))
 }

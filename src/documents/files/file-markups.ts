@@ -2,6 +2,7 @@ import { parseAnnotation } from '@/annotations/parse-record'
 import {
   type AnnotationRecord,
   flattenReferenceAnnotation,
+  isMeasurementReference,
   isReferenceAnnotation,
   normalizeAnnotation,
   type ReferenceAnnotation,
@@ -11,7 +12,8 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { dispatch, getState, type Thunk } from '@/core/store/access'
-import type { PageKey } from '@/core/values/document-keys'
+import type { RootState } from '@/core/store/root-state'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { derivedId } from '@/core/values/ids'
 import type { ConvertedAnnotation, DocumentReferenceAnnotation } from '@/pdf-worker/contract'
 import { canvasAnnotationsCommands } from '../annotations/change-intents'
@@ -22,7 +24,8 @@ import { getDocumentById } from '../store/documents-slice'
 import { getLayersOfDocument } from '../store/layers'
 import { resolveHyperlinkUriData } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
-import { getPageById, setPage } from '../store/pages-slice'
+import { getPageScale } from '../store/page-scales'
+import { getDocumentPages, getPageById, setPage } from '../store/pages-slice'
 import { isDataOffloaded } from '../worker/open-documents'
 import { saveDocumentFile, sdkGetPageAnnotations } from '../worker/pdf-worker-client'
 
@@ -86,7 +89,7 @@ async function toInnerAnnotation(
 
 /** Hides a markup of the file. */
 export const makeDereference = (
-  item: DocumentReferenceAnnotation,
+  item: Pick<DocumentReferenceAnnotation, 'referenceId'>,
   pageId: string,
   userId = '',
 ): ReferenceAnnotation => ({
@@ -171,6 +174,15 @@ function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null | undef
   )
 }
 
+/** Once a user has chosen the scale of a page, what the file measured there follows it instead of its own. */
+const withPageScale =
+  (state: RootState, pageId: string) =>
+  (record: AnnotationRecord): readonly AnnotationRecord[] => {
+    if (!isMeasurementReference(record) || !getPageScale(state, pageId)?.isChosen) return [record]
+    const { scale: _own, ...measurement } = flattenReferenceAnnotation(record)
+    return [measurement, makeDereference(record, pageId, record.userId)]
+  }
+
 /** Adds the markups that the file of a page holds, once. Neither the server nor the undo history hears of them. */
 export const loadPageAnnotationsFromFileAction =
   (pageKey: PageKey, readPage: PageMarkupReader): Thunk<Promise<void>> =>
@@ -195,8 +207,26 @@ export const loadPageAnnotationsFromFileAction =
       setDocumentAnnotationsStatus(undefined, pageId)
       return
     }
-    const added = withoutKnown(found, getPageAnnotationMap(getCurrentState(), pageKey), pageId)
+    const state = getCurrentState()
+    const added = withoutKnown(found, getPageAnnotationMap(state, pageKey), pageId).flatMap(
+      withPageScale(state, pageId),
+    )
     const commands = added.map((annotation) => ({ type: 'add' as const, annotation }))
     if (commands.length > 0) canvasAnnotationsCommands(pageKey, commands, false)
     setDocumentAnnotationsStatus('done', pageId)
+  }
+
+/** Brings in what the file measured on pages that got another scale and that nobody has looked at since. */
+export const loadRescaledMeasurements =
+  (document: DocumentHandle): Thunk<Promise<void>> =>
+  async (dispatchThunk, getCurrentState) => {
+    const state = getCurrentState()
+    const pages = getDocumentPages(document.id)(state).filter(
+      ({ id, documentAnnotationsStatus }) => !documentAnnotationsStatus && getPageScale(state, id)?.isChosen,
+    )
+    if (pages.length === 0) return
+    const { annotations } = await document.data()
+    for (const page of pages) {
+      await dispatchThunk(loadPageAnnotationsFromFileAction(pageKeyOf(document.documentKey, page), annotations))
+    }
   }

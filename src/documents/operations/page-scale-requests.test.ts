@@ -5,7 +5,7 @@ import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { setDocument } from '../store/documents-slice'
 import { documentCalibrations, getPageScale } from '../store/page-scales'
-import { ensurePageCalibration, putPageCalibration, savePageCalibration } from './page-scale-requests'
+import { ensurePageCalibration, putPageCalibration, savePageCalibrations } from './page-scale-requests'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -22,12 +22,13 @@ beforeEach(() => {
   setDocument({ id: 'cloud', isCloud: true })
 })
 
-test('a scale is kept once the server has it', async () => {
-  server.mockReturnValue(refusal(500))
-  await expect(dispatch(savePageCalibration(page, chosen))).rejects.toThrow()
-  expect(scale()).toBeUndefined()
+test('a scale is kept for the pages of which the server has it', async () => {
+  server.mockImplementation((request) => (request.includes('/p/') ? refusal(500) : {}))
+  const failures = await dispatch(savePageCalibrations([page, { ...page, pageId: 'other' }], chosen))
+  expect([[...failures.keys()], scale()]).toEqual([['p'], undefined])
+  expect(getPageScale(getState(), 'other')).toBeDefined()
   server.mockReturnValue({})
-  await dispatch(savePageCalibration(page, chosen))
+  expect(await dispatch(savePageCalibrations([page], chosen))).toEqual(new Map())
   expect(scale()).toMatchObject({ ...page, factor: expect.closeTo(500), unit: 'm' })
   expect(server).toHaveBeenLastCalledWith(
     'PUT documents/cloud/data/p/calibration',
@@ -39,7 +40,7 @@ test('a scale is kept once the server has it', async () => {
 })
 
 test('the server decides about the scales of its documents, and is asked for no other', async () => {
-  await dispatch(savePageCalibration({ ...page, documentId: 'local' }, chosen))
+  await dispatch(savePageCalibrations([{ ...page, documentId: 'local' }], chosen))
   expect(await dispatch(ensurePageCalibration({ ...page, documentId: 'local' }))).toMatchObject({
     factor: expect.closeTo(500),
   })

@@ -15,17 +15,23 @@ import {
   type PageScale,
   removePageScaleAction,
   setPageScaleAction,
+  setPageScales,
   toApiCalibration,
 } from '../store/page-scales'
 
 type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
 
-const toPageScale = ({ pageId, documentId }: PagePlace, record: CalibrationRecord): PageScale => ({
+const toPageScale = (
+  { pageId, documentId }: PagePlace,
+  record: CalibrationRecord,
+  isChosen = !record.isImplicit,
+): PageScale => ({
   id: '',
   title: '',
   ...fromApiCalibration(record),
   pageId,
   documentId,
+  isChosen,
 })
 
 /** The server answered, and the page has no scale. */
@@ -51,13 +57,23 @@ export function putPageCalibration({ pageId, documentId }: PagePlace, scale: Mea
 const isOnServer = ({ documentId }: PagePlace, state: RootState): boolean =>
   isCloudDocument(getDocumentById(documentId)(state))
 
-export const savePageCalibration =
-  ({ pageId, documentId }: PagePlace, scale: CalibrationInput): Thunk<Promise<void>> =>
+/** Gives the pages a scale. Answers which of them could not get it, and why; all others have it. */
+export const savePageCalibrations =
+  (
+    pages: readonly PagePlace[],
+    scale: CalibrationInput,
+    isChosen?: boolean,
+  ): Thunk<Promise<ReadonlyMap<string, unknown>>> =>
   async (_dispatch, getState) => {
-    const place = { pageId, documentId }
     const calibration = toApiCalibration(scale)
-    if (isOnServer(place, getState())) await putCalibration(place, calibration)
-    setPageScaleAction(toPageScale(place, calibration))
+    const failures = new Map<string, unknown>()
+    const save = async (page: PagePlace) => {
+      if (isOnServer(page, getState())) await putCalibration(page, calibration)
+    }
+    await Promise.all(pages.map((page) => save(page).catch((failure) => failures.set(page.pageId, failure))))
+    const saved = pages.filter(({ pageId }) => !failures.has(pageId))
+    setPageScales(saved.map((page) => toPageScale(page, calibration, isChosen)))
+    return failures
   }
 
 /** Other people may have changed the scale of a cloud document's page. All others are known here or nowhere. */

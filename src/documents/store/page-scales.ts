@@ -42,6 +42,8 @@ export interface ScaleChoice extends MeasurementScale {
 export interface PageScale extends ScaleChoice {
   readonly documentId: string
   readonly pageId: string
+  /** By a user, and not by the file: then the file's own measurements follow it, too. */
+  readonly isChosen?: boolean
   readonly rowVersion?: unknown
 }
 
@@ -227,10 +229,14 @@ export const deletePendingScale = documentCalibrations.defineSliceAction(
 export const setPendingScaleFor = (key: DocumentKey, scale: ScaleChoice) => setPendingScale(pendingScaleKey(key), scale)
 export const clearPendingScaleFor = (key: DocumentKey) => deletePendingScale(pendingScaleKey(key))
 
-export const setPageScaleAction = documentCalibrations.defineSliceAction('set', (state, scale: PageScale) => ({
-  ...state,
-  entries: { ...state.entries, [scale.pageId]: scale },
-}))
+const withScales = (state: PageScalesState, scales: readonly PageScale[]): PageScalesState =>
+  scales.length === 0
+    ? state
+    : { ...state, entries: { ...state.entries, ...Object.fromEntries(scales.map((scale) => [scale.pageId, scale])) } }
+
+/** At once: thousands of pages get a scale together. */
+export const setPageScales = documentCalibrations.defineSliceAction('set', withScales)
+export const setPageScaleAction = (scale: PageScale) => setPageScales([scale])
 
 export const removePageScaleAction = documentCalibrations.defineSliceAction('remove', (state, pageId: string) => ({
   ...state,
@@ -266,11 +272,6 @@ export const collectScaleData = (documentId: string, state: RootState) => ({
     .map((pageId) => getPageScale(state, pageId))
     .filter((scale) => scale !== undefined),
 })
-
-const withScales = (state: PageScalesState, scales: readonly PageScale[]): PageScalesState =>
-  scales.length === 0
-    ? state
-    : { ...state, entries: { ...state.entries, ...Object.fromEntries(scales.map((scale) => [scale.pageId, scale])) } }
 
 /** The scales of a cloud document are fetched. */
 const isLocal = (root: RootState, key: DocumentKey): boolean => {

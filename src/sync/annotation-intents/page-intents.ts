@@ -134,8 +134,9 @@ export const createAnnotationsWithSelection = (pageKey: PageKey, annotations: On
   commit(pageKey, changesOf(pageKey, annotations, createChange), true)
 
 /** The file's own measurements bring their scales along. Once the page has one, they follow it like all others. */
-export function clearAnnotationScales(pageKey: PageKey): Result {
+export async function clearAnnotationScales(pageKey: PageKey): Result {
   const measurements = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(isMeasurementReference)
+  if (measurements.length === 0) return undefined
   const changes = measurements.map((before) => {
     const { scale: _own, ...after } = flattenReferenceAnnotation(before)
     return replaceChange(pageKey, { before, after })

@@ -14,7 +14,13 @@ import type { ContextMenuRequest } from '../gestures/context-menu'
 import { PASTE_IN_PLACE } from './markup-commands'
 import { MarkupMenuItems, PrimaryActions, useMarkupTarget } from './markup-menu'
 import type { MarkupTarget } from './markup-target'
-import { type MenuConfirmation, PAGE_MARKUP_COMMANDS, type PageTarget, pageGroups } from './page-menu-commands'
+import {
+  type MenuConfirmation,
+  PAGE_MARKUP_COMMANDS,
+  PAGE_SCALE,
+  type PageTarget,
+  pageGroups,
+} from './page-menu-commands'
 import { PointMenu } from './point-menu'
 import { SELECT_ALL_TEXT, selectWordAt, TEXT_MARKUPS } from './text-menu-commands'
 
@@ -36,6 +42,8 @@ function PageMenu({ request: { pdfDocument }, markups, page }: ContentProps) {
         <>
           <DropdownMenu.Separator />
           <CommandItems groups={pageGroups(pageKey, pageCount)} context={{ ...page, pdfDocument }} />
+          <DropdownMenu.Separator />
+          <CommandItems groups={[[PAGE_SCALE]]} context={page} />
         </>
       )}
       <DropdownMenu.Separator />

@@ -5,9 +5,11 @@ import type { PageKey } from '@/core/values/document-keys'
 import { canvasPageSelectionSelectAll } from '@/documents/annotations/selection'
 import { duplicatePageAction, insertBlankPageAction } from '@/documents/operations/new-pages'
 import { deletePageAction, movePageAction, rotatePageAction } from '@/documents/operations/page-operations'
+import { getPageScale } from '@/documents/store/page-scales'
 import { can, type DocumentAction } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { AnyDocument } from '@/documents/worker/pdf-worker-client'
+import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { type Command, runCommand } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -112,6 +114,15 @@ const ROTATE = [
 export function pageGroups({ page }: PageKey, pageCount: number): CommandGroups<PageOfFile> {
   const moves = [...(page > 1 ? [MOVE_UP] : []), ...(page < pageCount ? [MOVE_DOWN] : [])]
   return [...(moves.length > 0 ? [moves] : []), ADD, pageCount > 1 ? [DUPLICATE, DELETE] : [DUPLICATE], ROTATE]
+}
+
+export const PAGE_SCALE: Command<PageTarget> = {
+  id: 'page scale',
+  label: (state, { pageKey }) =>
+    getPageScale(state, pageKey.pageId) ? 'contextMenu.page.editPageScale' : 'contextMenu.page.setPageScale',
+  icon: ICON_DEFINITIONS.calibration,
+  whyNot: (_state, { canEdit }) => (canEdit ? undefined : 'canvas.readOnly'),
+  run: ({ pageKey }) => openScaleBanner({ currentPageIndex: pageKey.page - 1 }),
 }
 
 /** For the markups of a page as a whole */

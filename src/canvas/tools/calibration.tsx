@@ -1,0 +1,129 @@
+import { useEffect } from 'react'
+import { getMeasurementUnit } from '@/account/settings'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { pspToUnit, type UnitId } from '@/annotations/measurement/units'
+import type { AnnotationRecord } from '@/annotations/records'
+import { PAN_TOOL } from '@/annotations/tool-catalogue'
+import { pointsToPath } from '@/core/geometry/path-commands'
+import { pathToPoints } from '@/core/geometry/polygons'
+import { polylineLength } from '@/core/geometry/polylines'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { roundTo } from '@/core/values/numbers'
+import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
+import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
+import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
+import { snapValueOf } from '../interaction/snapping/snap-result'
+import { selectCurrentTool, selectCurrentToolRecord, selectPreviousTool, setCurrentTool } from '../toolbox/current-tool'
+import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
+import type { DragGesture } from '../viewport/pointer-surface/gestures'
+import { useDragAndDrop } from '../viewport/pointer-surface/playground'
+import { Creation, type Drawn, MIN_DRAG, mapDrawn, useCreation } from './creation'
+import { snapDragPath } from './lines'
+import { type PageToolProps, usePageTool } from './tool-base'
+
+/** A length on the paper, in points, and the page where it was traced */
+export interface TracedLength {
+  readonly length: number
+  readonly pageIndex: number
+}
+
+interface CalibrationRequest {
+  readonly onMeasured: (traced: TracedLength) => void
+  readonly onCancel: () => void
+}
+
+const MESSAGE_ID = 'calibration-tool-message'
+
+let request: CalibrationRequest | null = null
+
+const showInstruction = () =>
+  messageInfo('Trace a known measurement to calibrate the drawing scale', { messageId: MESSAGE_ID, timeout: 'none' })
+
+function takeRequest(): CalibrationRequest | null {
+  const pending = request
+  request = null
+  return pending
+}
+
+export const clearCalibrationRequest = (): void => void takeRequest()
+export const cancelCalibration = (): void => takeRequest()?.onCancel()
+
+const isInHand = (state: RootState): boolean => selectCurrentToolRecord(state)?.name === 'calibration'
+
+/** Takes the tool in hand. Whoever asks gets the next length that is traced, in place of those who have asked before. */
+export function requestCalibrationMeasure(next: CalibrationRequest): void {
+  request = next
+  if (isInHand(getState())) showInstruction()
+  else dispatch(setCurrentTool('calibration'))
+}
+
+/** Tells what to do while the tool is in hand. Once for all pages, which come and go as the user scrolls. */
+export function useCalibrationGuide(): void {
+  const isUsed = useStoreSelector(isInHand)
+  useEffect(() => {
+    if (!isUsed) return
+    showInstruction()
+    return () => {
+      forgetMessage(MESSAGE_ID)
+      cancelCalibration()
+    }
+  }, [isUsed])
+}
+
+/** The one to go on with after a calibration */
+export function toolBefore(): string {
+  const state = getState()
+  const tool = isInHand(state) ? selectPreviousTool(state) : selectCurrentTool(state)
+  return tool && tool !== 'calibration' ? tool : PAN_TOOL
+}
+
+/** As a number that can be typed, in the user's unit; nothing for what is too short to have one */
+export function toTypedLength(points: number): { readonly value: number; readonly unit: UnitId } | undefined {
+  const unit = getMeasurementUnit(getState())
+  const value = roundTo(pspToUnit(points, unit), 10 ** METRIC_IDENTITY.precision)
+  return value > 0 ? { value, unit } : undefined
+}
+
+function answer(traced: TracedLength): void {
+  forgetMessage(MESSAGE_ID)
+  const asked = takeRequest()
+  if (asked) return void asked.onMeasured(traced)
+  const prefill = toTypedLength(traced.length)
+  openScaleBanner({
+    currentPageIndex: traced.pageIndex,
+    ...(prefill && { prefill }),
+    changeToolAfterSubmit: toolBefore(),
+  })
+}
+
+const traceLine = snapDragPath((start, end) => pointsToPath([start, end]), { angle: true })
+
+/** Measures a line of the drawing whose real length the user knows. Nothing of it stays on the page. */
+export function CalibrationTool(page: PageToolProps) {
+  const used = usePageTool(page)
+  const creation = useCreation(used)
+
+  const begin = (start: PlaygroundGestureEvent): DragGesture => {
+    const pathTo = traceLine(start, used)
+    let drawn: Drawn<AnnotationRecord | null> = null
+    return {
+      move(at) {
+        drawn = mapDrawn(pathTo(at), (path) => path && creation.createAnnotation(path))
+        creation.setCreation(drawn)
+      },
+      commit() {
+        abortContentSnapping()
+        creation.setCreation(null)
+        const line = snapValueOf(drawn)
+        if (!line) return
+        page.onUsed?.(used.tool, { pageKey: page.pageId })
+        answer({ length: polylineLength(pathToPoints(line.geometry ?? [])), pageIndex: page.pageIndex })
+      },
+      // A stray click or two fingers that zoom end no calibration: only another tool does.
+      cancel: () => creation.setCreation(null),
+    }
+  }
+  useDragAndDrop(used.surface, begin, { minDelta: MIN_DRAG })
+  return <Creation tool={used} />
+}

@@ -1,0 +1,82 @@
+import { useEffect, useRef } from 'react'
+import { setCurrentTool } from '@/canvas/toolbox/current-tool'
+import { useCalibrationGuide } from '@/canvas/tools/calibration'
+import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { dispatch } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { clearPendingScaleFor } from '@/documents/store/page-scales'
+import { createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
+import {
+  closeScaleBanner,
+  type ScaleBanner,
+  setScaleBannerHandler,
+  useScaleBanner,
+} from '@/sync/annotation-intents/scale-banner'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { usePageKeyAt } from '../scale-bar/visible-scale'
+import { applyDefaultScaleToPage } from './default-scale'
+import { PageScaleForm } from './page-scale-form'
+
+/** Goes on with what has waited for the scale. */
+function finish({ changeToolAfterSubmit, pendingCreations }: ScaleBanner): void {
+  if (changeToolAfterSubmit) dispatch(setCurrentTool(changeToolAfterSubmit))
+  if (pendingCreations) {
+    const { pageKey, annotations } = pendingCreations
+    createAnnotationsWithSelection(pageKey, annotations).catch(reportError)
+  }
+  closeScaleBanner()
+}
+
+interface ContentProps {
+  readonly documentKey: DocumentKey
+  readonly banner: ScaleBanner
+}
+
+function Content({ documentKey, banner }: ContentProps) {
+  const inView = useCurrentPageIndex(useViewport())
+  // Nothing scrolls below an open dialog, but a view that grows may show another page.
+  const index = useRef(banner.currentPageIndex ?? inView).current
+  const pageKey = usePageKeyAt(documentKey, index)
+  return (
+    pageKey && (
+      <PageScaleForm
+        pageKey={pageKey}
+        prefill={banner.prefill}
+        onSubmit={() => finish(banner)}
+        onCancel={closeScaleBanner}
+      />
+    )
+  )
+}
+
+/** Asks for the scale of pages whenever somebody opens the banner. One for each document on the screen */
+export function PageScaleDialog({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const banner = useScaleBanner()
+  // While the dialog fades, it shows what it has shown.
+  const shown = useRef(banner)
+  if (banner.open) shown.current = banner
+
+  useCalibrationGuide()
+  useEffect(() => {
+    setScaleBannerHandler(applyDefaultScaleToPage)
+    return () => {
+      setScaleBannerHandler(undefined)
+      closeScaleBanner()
+      clearPendingScaleFor(documentKey)
+    }
+  }, [documentKey])
+
+  return (
+    <Dialog.Root open={banner.open} onOpenChange={(isOpen) => isOpen || closeScaleBanner()}>
+      <Dialog.Content aria-describedby={undefined} className="w-[560px]">
+        <header className="flex h-11 shrink-0 items-center justify-between pr-2 pl-5">
+          <Dialog.Title>Set page scale</Dialog.Title>
+          <Dialog.Close size="lg" />
+        </header>
+        <Content key={JSON.stringify(shown.current.prefill)} documentKey={documentKey} banner={shown.current} />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}

@@ -1,0 +1,104 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { getState } from '@/core/store/access'
+import { createLegacyRootState } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { setSettings } from '@/core/user/current-user'
+import { makePageKey } from '@/core/values/document-keys'
+import { setDefaultScale, setPageScaleAction } from '@/documents/store/page-scales'
+import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
+import { customChoice } from '../scale-picker/scale-options'
+import {
+  type PageScaleFormValues,
+  pageScaleFormDefaults,
+  scaleFormErrors,
+  selectPagesToScale,
+  toScaleChoice,
+} from './scale-form-values'
+
+const page = makePageKey({ pageId: 'p1', index: 0, documentKey: { documentId: 'd' } })
+const defaults = (prefill?: { value: number; unit: 'mm' | 'fractional_in' | 'm' }) =>
+  pageScaleFormDefaults(getState(), page, prefill)
+
+beforeEach(() => {
+  setWholeState(createLegacyRootState())
+  setDocumentPages('d', [
+    { id: 'p1', index: 0 },
+    { id: 'p2', index: 1 },
+    { id: 'p3', index: 2 },
+  ])
+  setSettings({ measurementUnit: 'mm' })
+})
+
+describe('what the form begins with', () => {
+  test.each([
+    ['mm', METRIC_IDENTITY.id, 'mm', 'mm', 1],
+    ['in', IMPERIAL_IDENTITY.id, 'in', 'in', 1],
+    ['fractional_in', IMPERIAL_IDENTITY.id, 'in', 'fractional_in', '1″'],
+  ])(
+    'without any scale, 1:1 for whoever measures in %s',
+    (measurementUnit, presetScaleId, fromUnit, toUnit, toValue) => {
+      setSettings({ measurementUnit })
+      const values = defaults()
+      expect(values).toMatchObject({ isCustomScale: false, presetScaleId, fromValue: 1, fromUnit, toValue, toUnit })
+      expect(toScaleChoice(values)?.presetScaleId).toBe(presetScaleId)
+      expect(scaleFormErrors({ ...values, isCustomScale: true }, 3)).toEqual({})
+    },
+  )
+
+  test('the user’s default scale, unless the page has its own', () => {
+    setDefaultScale(
+      customChoice({ fromValue: 2, fromUnit: 'cm', toValue: 5.5, toUnit: 'fractional_ft_in', precision: 1 }),
+    )
+    expect(defaults()).toMatchObject({
+      isCustomScale: true,
+      fromValue: 2,
+      fromUnit: 'cm',
+      toValue: '5′-6″',
+      precision: 1,
+    })
+    setPageScaleAction({ ...METRIC_IDENTITY, factor: 50, unit: 'm', documentId: 'd', pageId: 'p1' })
+    expect(defaults()).toMatchObject({ fromValue: 1, fromUnit: 'mm', toValue: 0.05, toUnit: 'm' })
+  })
+
+  test('a traced length, in a unit for paper', () => {
+    expect(defaults({ value: 89.61, unit: 'mm' })).toMatchObject({
+      isCustomScale: true,
+      fromValue: 89.61,
+      fromUnit: 'mm',
+    })
+    expect(defaults({ value: 3.5, unit: 'fractional_in' })).toMatchObject({ fromValue: 3.5, fromUnit: 'in' })
+    expect(defaults({ value: 0.09, unit: 'm' })).toMatchObject({ fromValue: 90, fromUnit: 'mm' })
+  })
+})
+
+test.each<[Partial<PageScaleFormValues>, object]>([
+  [{ toValue: 0 }, { toValue: 'Invalid length' }],
+  [{ fromValue: '' }, { fromValue: 'Invalid length' }],
+  [{ toUnit: 'fractional_ft_in', toValue: '5x' }, { toValue: 'Enter a valid length, e.g. 5′-8 1/2″' }],
+  [{ toUnit: 'fractional_in', toValue: '0″' }, { toValue: 'Invalid length' }],
+  [{ toUnit: 'fractional_ft_in', toValue: '5′-8 1/2″' }, {}],
+  // What doesn't count can't be wrong.
+  [{ isCustomScale: false, toValue: 0 }, {}],
+  [{ applyTo: 'choose', pageRange: '2-4' }, { pageRange: 'Max page is 3' }],
+])('%o is told as %o', (changes, messages) => {
+  expect(scaleFormErrors({ ...defaults(), isCustomScale: true, ...changes }, 3)).toEqual(messages)
+})
+
+test('a typed scale', () => {
+  const values = { isCustomScale: true, fromValue: 1, fromUnit: 'in', toUnit: 'fractional_ft_in' } as const
+  expect(toScaleChoice({ ...defaults(), ...values, toValue: '5′-6″' })).toMatchObject({
+    factor: expect.closeTo(66, 9),
+    toValue: 5.5,
+    title: '1 : 66',
+  })
+})
+
+test.each([
+  ['this', '', ['p2']],
+  ['all', '', ['p1', 'p2', 'p3']],
+  ['choose', '3, 3, 1-1', ['p1', 'p3']],
+] as const)('pages: %s %s', (applyTo, pageRange, ids) => {
+  const pages = selectPagesToScale(getDocumentPages('d')(getState()), 1, { applyTo, pageRange })
+  expect(pages.map(({ id }) => id)).toEqual(ids)
+})

@@ -1,0 +1,111 @@
+import { getMeasurementUnit } from '@/account/settings'
+import { getPresetScale } from '@/annotations/measurement/scales'
+import {
+  convertLength,
+  decimalEquivalentUnit,
+  FROM_UNITS,
+  formatToValueForDisplay,
+  isImperialUnit,
+  toValueToLength,
+  type UnitId,
+} from '@/annotations/measurement/units'
+import type { RootState } from '@/core/store/root-state'
+import { parsePageRanges, validatePageRanges } from '@/core/text/page-labels'
+import type { PageKey } from '@/core/values/document-keys'
+import { roundTo } from '@/core/values/numbers'
+import type { PageRecord } from '@/documents/store/page-records'
+import {
+  currentPageScaleSettings,
+  defaultIdentityScale,
+  getPendingOrDefaultScale,
+  normalizeScaleSettings,
+  type ScaleChoice,
+} from '@/documents/store/page-scales'
+import type { ScaleBanner } from '@/sync/annotation-intents/scale-banner'
+import { validateScaleLength } from '../scale-form-fields'
+import { customChoice, presetChoice } from '../scale-picker/scale-options'
+
+export interface PageScaleFormValues {
+  isCustomScale: boolean
+  presetScaleId: string
+  /** Lengths are text while they are typed, and in fractional units. */
+  fromValue: string | number
+  fromUnit: UnitId
+  toValue: string | number
+  toUnit: UnitId
+  /** Decimals, or halvings of an inch */
+  precision: number
+  applyTo: 'this' | 'all' | 'choose'
+  pageRange: string
+  saveAsDefault: boolean
+}
+
+const TYPED_PRECISION = 4
+
+/** People measure paper in a few units only. */
+function onPaper(value: number, unit: UnitId): Pick<PageScaleFormValues, 'fromValue' | 'fromUnit'> {
+  const decimal = decimalEquivalentUnit(unit)
+  if (FROM_UNITS.includes(decimal)) return { fromValue: value, fromUnit: decimal }
+  const fromUnit = isImperialUnit(unit) ? 'in' : 'mm'
+  return { fromValue: roundTo(convertLength(value, { fromUnit: unit, toUnit: fromUnit }), 1e5), fromUnit }
+}
+
+/** What the form begins with: the page's scale, or the one that its next measurement would get; and a traced length */
+export function pageScaleFormDefaults(
+  state: RootState,
+  pageKey: PageKey,
+  prefill: ScaleBanner['prefill'],
+): PageScaleFormValues {
+  const userUnit = getMeasurementUnit(state)
+  const identity = defaultIdentityScale(state)
+  const waiting = prefill ? null : getPendingOrDefaultScale(pageKey)(state)
+  const current = currentPageScaleSettings(pageKey.documentId, pageKey.page - 1)(state)
+  const start = current ?? (waiting && normalizeScaleSettings(waiting))
+  const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit, precision = identity.precision } = start ?? {}
+  const toValue = start ? convertLength(start.toValue, { fromUnit: start.toUnit, toUnit: displayUnit }) : 1
+  return {
+    isCustomScale: prefill !== undefined || (start !== null && !start.presetScaleId),
+    presetScaleId: start?.presetScaleId ?? identity.id,
+    ...(prefill ? onPaper(prefill.value, prefill.unit) : onPaper(fromValue, fromUnit)),
+    toValue: formatToValueForDisplay(toValue, displayUnit, TYPED_PRECISION, 5),
+    toUnit: displayUnit,
+    precision,
+    applyTo: 'this',
+    pageRange: '',
+    saveAsDefault: false,
+  }
+}
+
+type Messages = Partial<Record<keyof PageScaleFormValues, string>>
+
+/** What is wrong with the values that count */
+export function scaleFormErrors(values: PageScaleFormValues, pageCount: number): Messages {
+  const { isCustomScale, fromValue, fromUnit, toValue, toUnit, applyTo, pageRange } = values
+  const messages = {
+    fromValue: isCustomScale ? validateScaleLength(fromValue, fromUnit) : undefined,
+    toValue: isCustomScale ? validateScaleLength(toValue, toUnit) : undefined,
+    pageRange: applyTo === 'choose' ? validatePageRanges(pageRange, 1, pageCount) : undefined,
+  }
+  return Object.fromEntries(Object.entries(messages).filter(([, message]) => message))
+}
+
+/** The scale that the values describe; undefined for a preset that doesn't exist */
+export function toScaleChoice(values: PageScaleFormValues): ScaleChoice | undefined {
+  const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit, precision } = values
+  if (!isCustomScale) {
+    const preset = getPresetScale(presetScaleId)
+    return preset && presetChoice(preset, precision)
+  }
+  const lengths = { fromValue: Number(fromValue), toValue: toValueToLength(toValue, toUnit) }
+  return customChoice({ ...lengths, fromUnit, toUnit, precision })
+}
+
+export function selectPagesToScale(
+  pages: readonly PageRecord[],
+  targetIndex: number,
+  { applyTo, pageRange }: Pick<PageScaleFormValues, 'applyTo' | 'pageRange'>,
+): readonly PageRecord[] {
+  if (applyTo === 'all') return pages
+  const wanted = new Set(applyTo === 'this' ? [targetIndex + 1] : parsePageRanges(pageRange, pages.length))
+  return pages.filter(({ index }) => wanted.has(index + 1))
+}

@@ -1,0 +1,64 @@
+import { formatScaleRatioLabel, getPresetScale } from '@/annotations/measurement/scales'
+import { useThrottledViewportScale } from '@/canvas/viewport/current-page'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import type { DocumentKey } from '@/core/values/document-keys'
+import type { PageScale } from '@/documents/store/page-scales'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { scaleBarLength } from './scale-length'
+import { SetPageScale } from './set-page-scale'
+import { useVisibleScale } from './visible-scale'
+
+export function pageScaleLabel({ factor, unit, precision, isImplicit, presetScaleId }: PageScale): string {
+  const ratio = formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
+  if (isImplicit) return `${ratio} ${getEditorTranslation('canvas.pageScale.unscaledSuffix')}`
+  return getPresetScale(presetScaleId)?.title ?? ratio
+}
+
+const LINE = 1.5
+const TICK = 6
+
+/** As on a map */
+function MapBar({ scale }: { readonly scale: PageScale }) {
+  const bar = scaleBarLength(scale, useThrottledViewportScale(useViewport()))
+  if (!bar) return null
+  const right = bar.width + LINE / 2
+  const bottom = TICK + LINE / 2
+  return (
+    <span className="hidden items-center gap-2 @min-[280px]:flex">
+      <span className="h-4 w-px bg-fore-400" />
+      {bar.text}
+      <svg aria-hidden width={bar.width + LINE} height={TICK + LINE} className="text-ink-300">
+        <path d={`M${LINE / 2} 0V${bottom}H${right}V0`} fill="none" stroke="currentColor" strokeWidth={LINE} />
+      </svg>
+    </span>
+  )
+}
+
+/** The scale of the page that the user works on. It shows as much as there is room for. */
+export function PageScaleBar({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const { pageKey, scale } = useVisibleScale(useViewport(), documentKey)
+  if (!pageKey || !scale) return null
+  const label = pageScaleLabel(scale)
+  const tooltip = (
+    <>
+      Set page scale
+      <span className="block font-normal text-fore-200">{label}</span>
+    </>
+  )
+  return (
+    <div className="pointer-events-none @container min-w-10 flex-1">
+      <SetPageScale
+        pageKey={pageKey}
+        tooltip={tooltip}
+        aria-label={`Set page scale: ${label}`}
+        className="elevation-sm pointer-events-auto h-8 w-fit gap-2 rounded-md bg-back-100 px-2 text-sm whitespace-nowrap text-fore-100 tabular-nums"
+      >
+        <QlIcon icon={ICON_DEFINITIONS.calibration} width={16} />
+        <span className="hidden @min-[230px]:inline">{label}</span>
+        <MapBar scale={scale} />
+      </SetPageScale>
+    </div>
+  )
+}

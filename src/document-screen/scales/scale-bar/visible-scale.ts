@@ -1,0 +1,52 @@
+import { useEffect, useMemo } from 'react'
+import { isMeasurementType } from '@/annotations/kinds'
+import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
+import { useCurrentPageIndex, usePagesShareView } from '@/canvas/viewport/current-page'
+import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
+import { useStoreSelector } from '@/core/store/access'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { getPageScale, type PageScale } from '@/documents/store/page-scales'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { getLastClickedPageIndex } from '@/documents/store/viewer-state'
+import { scaleBannerPage } from '@/sync/annotation-intents/scale-banner'
+
+interface VisibleScale {
+  /** The page that the user works on */
+  readonly pageKey: PageKey | undefined
+  readonly scale: PageScale | undefined
+  /** The user is about to measure on a page that has no scale. */
+  readonly isWanted: boolean
+}
+
+/** Undefined for a page that the document doesn't have */
+export function usePageKeyAt(documentKey: DocumentKey, index: number | null): PageKey | undefined {
+  const page = useStoreSelector((state) =>
+    index === null ? null : getPageAtIndex(documentKey.documentId, index)(state),
+  )
+  return useMemo(() => (page ? pageKeyOf(documentKey, page) : undefined), [documentKey, page])
+}
+
+export function useVisibleScale(viewport: ViewportInstance | null, documentKey: DocumentKey): VisibleScale {
+  const inView = usePageKeyAt(documentKey, useCurrentPageIndex(viewport))
+  const clicked = usePageKeyAt(documentKey, useStoreSelector(getLastClickedPageIndex))
+  const pageKey = clicked ?? inView
+  const scale = useStoreSelector((state) => getPageScale(state, pageKey?.pageId))
+  const isMeasuring = useStoreSelector((state) => {
+    const tool = selectCurrentToolRecord(state)
+    return isMeasurementType(tool?.type ?? tool?.name)
+  })
+  const isShared = usePagesShareView(viewport)
+  const isWanted = isMeasuring && !scale && !isShared && pageKey !== undefined && pageKey.pageId === inView?.pageId
+  return { pageKey, scale, isWanted }
+}
+
+/** While a page asks for its scale, what is measured there doesn't wait for one. */
+export function useAskingPage(pageKey: PageKey | undefined, isAsking: boolean): void {
+  useEffect(() => {
+    if (!isAsking || !pageKey) return
+    scaleBannerPage.bannerPageKey = pageKey
+    return () => {
+      scaleBannerPage.bannerPageKey = null
+    }
+  }, [pageKey, isAsking])
+}
