@@ -66,10 +66,11 @@ export const fetchLayersAction =
     const layers = await fetchDocumentLayers(documentKey)
     // The server doesn't know how the file opens.
     const known = getLayersOfDocument(documentKey.documentId)(getState())
-    const custom = layers
-      ?.filter(isCustomLayer)
+    const listed = layers
+      // Everybody has "General", but only its list tells whether the user has a personal one.
+      ?.filter(({ id }) => id !== STATIC_LAYERS.general.id)
       .map((layer) => [layer.id, { ...layer, isHidden: ownValue(known, layer.id)?.isHidden }])
-    if (custom) setDocumentLayers(documentKey.documentId, Object.fromEntries(custom))
+    if (listed) setDocumentLayers(documentKey.documentId, Object.fromEntries(listed))
   }
 
 /** For all documents that the key shows. */

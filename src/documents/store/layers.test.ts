@@ -76,9 +76,13 @@ test('the server hears of a change first, and what it refuses does not happen', 
   const made = await dispatch(createLayerAction(local, { label: 'Walls' }))
   expect(layersOf('local')).toEqual({ [made.id]: made })
   expect(requests()).toEqual(['POST'])
-  server.mockReturnValue({ layers: [layerToApi(layer('a')), { id: 'general', label: 'General', type: 'Public' }] })
+  const fixed = [
+    { id: 'general', label: 'General', type: 'Public' },
+    { id: 'personal', label: 'Personal', type: 'Personal' },
+  ]
+  server.mockReturnValue({ layers: [layerToApi(layer('a')), ...fixed] })
   await dispatch(fetchLayersAction(cloud))
-  expect(layersOf('cloud')).toEqual({ a: layer('a') })
+  expect(layersOf('cloud')).toEqual({ a: layer('a'), personal: STATIC_LAYERS.personal })
 })
 
 test('leaving a layer out of exports leaves out all below it, once', async () => {

@@ -43,7 +43,7 @@ declare module '@/core/store/root-state' {
   }
 }
 
-/** Every document has them, and none stores them. */
+/** Every document has the general one without storing it; where the user has a personal one, the server lists it. */
 export const STATIC_LAYERS = {
   general: { id: 'general', label: 'General', isStatic: true, isPrivate: false },
   personal: { id: 'personal', label: 'Personal', isStatic: true, isPrivate: true },

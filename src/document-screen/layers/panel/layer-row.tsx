@@ -119,6 +119,8 @@ export const LayerRowView = memo(function LayerRowView({
       onPointerEnter={() => onEnter(layer.id)}
       onContextMenu={(event) => {
         event.preventDefault()
+        // A finger that is held takes the layer along.
+        if ((event.nativeEvent as PointerEvent).pointerType === 'touch') return
         onOpenMenu(layer, { left: event.clientX, top: event.clientY })
       }}
     >
