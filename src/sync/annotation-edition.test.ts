@@ -39,6 +39,15 @@ beforeEach(() => {
   return () => setTextMeasurement(measurement)
 })
 
+const BLUE_LINE = { outline: { stroke: 'blue' } } satisfies Changeset
+const BLUE_BORDER = { tertiaryColor: 'blue', tertiaryOpacity: 1, tertiarySize: 0.5 }
+const BORDERLESS = {
+  type: 'text',
+  tertiaryColor: 'none',
+  tertiaryOpacity: 0,
+  tertiarySize: 0,
+} satisfies AnnotationDraft
+const FINISHED = { type: 'ink', fill: '#FF0000', fillOpacity: 1, strokeOpacity: 0 } satisfies AnnotationDraft
 const BLUE = { outline: { stroke: 'blue', strokeOpacity: 0.5, strokeStyle: 2 } } satisfies Changeset
 const RECOLOR = { recolor: { from: '#ff0000', to: 'blue' } } satisfies Changeset
 const SQUARE = parseSvgPath('M0 0L10 0L10 10L0 10Z')
@@ -76,6 +85,24 @@ test.each<[string, AnnotationDraft, Changeset, Partial<AnnotationRecord>]>([
     { transform: { matrices: { a: translationMatrix(3, 4) }, name: 'rotate' } },
     { matrix: [1, 0, 0, 1, 3, 4] },
   ],
+  // Each markup gets what was meant, in its own fields, and is made visible by itself.
+  ['the border of a text by its colour', BORDERLESS, { outline: { stroke: 'blue' } }, BLUE_BORDER],
+  [
+    'nothing but the border of a text that loses it',
+    { ...BORDERLESS, ...BLUE_BORDER },
+    { outline: { strokeWidth: 0 } },
+    { tertiaryColor: 'none', tertiaryOpacity: 0, tertiarySize: 0, strokeWidth: 2 },
+  ],
+  [
+    'an empty rectangle that fades, which stays empty',
+    { type: 'rectangle', fill: 'none', fillOpacity: 0 },
+    { outline: { strokeOpacity: 0.5 } },
+    { strokeOpacity: 0.5, fillOpacity: 0 },
+  ],
+  ['a hidden line that gets a colour', { type: 'line', strokeOpacity: 0 }, BLUE_LINE, { strokeOpacity: 1 }],
+  ['a faint line that gets a colour', { type: 'line', strokeOpacity: 0.3 }, BLUE_LINE, { strokeOpacity: 0.3 }],
+  ['a fill that goes', { type: 'area', fill: 'blue', fillOpacity: 1 }, { fill: { fill: 'none' } }, { fillOpacity: 0 }],
+  ['finished ink only as far as it is seen', FINISHED, { outline: { strokeOpacity: 0 } }, { fillOpacity: 0.05 }],
 ])('an edition changes %s', (_, fields, edition, expected) => {
   const edited = applyEdition(make(fields), edition, dimensions)
   expect(Object.fromEntries(Object.keys(expected).map((key) => [key, Reflect.get(edited, key)]))).toEqual(expected)
@@ -84,6 +111,10 @@ test.each<[string, AnnotationDraft, Changeset, Partial<AnnotationRecord>]>([
 test.each<[string, AnnotationDraft, Changeset]>([
   ['the fill of a line', { type: 'line' }, { fill: { fill: 'blue' } }],
   ['the dashes of an arrow', { type: 'line', endStyle: 'openArrow' }, { strokeStyle: { strokeStyle: 2 } }],
+  ['a border that nobody sees', BORDERLESS, { outline: { strokeOpacity: 0.5 } }],
+  ['the width of finished ink', FINISHED, { outline: { strokeWidth: 5 } }],
+  ['a colour in the other case', { type: 'line' }, { outline: { stroke: '#ff0000' } }],
+  ['no fill that is taken away again', { type: 'area', fill: 'none' }, { fill: { fill: 'none' } }],
   ['other colours', { type: 'line', stroke: 'green' }, RECOLOR],
   ['other pages', { type: 'line' }, { transform: { matrix: translationMatrix(1, 2), name: 'x', pageId: 'other' } }],
   ['a snapshot', { type: 'snapshot' }, { color: { color: 'blue' } }],

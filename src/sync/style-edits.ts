@@ -1,6 +1,6 @@
 import { getCalloutLineWidth } from '@/annotations/appearance'
 import { getDefaultToolColor } from '@/annotations/palettes'
-import { isVisibleColor } from '@/core/values/colors'
+import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
 import { editedField, type PropertyName, type Styled } from './edit-properties'
@@ -88,9 +88,8 @@ function completed(record: Styled, group: EditGroup, changes: EditedProperties):
   }
 }
 
-/** Colours come in either case. */
 export const isSameValue = (a: unknown, b: unknown): boolean =>
-  typeof a === 'string' && typeof b === 'string' && /^#/.test(a) ? a.toLowerCase() === b.toLowerCase() : deepEqual(a, b)
+  typeof a === 'string' && typeof b === 'string' && a.startsWith('#') ? isSameColor(a, b) : deepEqual(a, b)
 
 /** The fields of the record that an edit changes, with their new values. */
 export function styleEdits(record: Styled, group: EditGroup, changes: EditedProperties): EditedProperties {

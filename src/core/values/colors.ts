@@ -4,6 +4,9 @@
 /** Whether anything is drawn in it */
 export const isVisibleColor = (color: string | null | undefined): color is string => Boolean(color) && color !== 'none'
 
+/** Colours come in either case. */
+export const isSameColor = (a?: string | null, b?: string | null): boolean => a?.toLowerCase() === b?.toLowerCase()
+
 /** Whether a text is what the application keeps as a colour. Browsers would fetch "url(…)" from wherever it says. */
 export const isColor = (value: unknown): value is string =>
   typeof value === 'string' && /^(none|#[\da-f]{6})$/i.test(value)

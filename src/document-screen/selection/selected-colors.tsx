@@ -1,9 +1,10 @@
 import { useMemo, useState } from 'react'
 import { unwrapReference } from '@/annotations/records'
+import { isSameColor } from '@/core/values/colors'
 import { isHexColor } from '@/core/values/text'
 import { recolorProperties } from '@/sync/edit-properties'
 import { Popover } from '@/ui/kit/popover'
-import { isSameColor } from '@/ui/kit/swatches'
+
 import { ColorPickerMenu } from '../tool-properties/color-controls'
 import { editSelection } from './edit-selection'
 import { type SelectionData, useSelectionData } from './selection-data'

@@ -1,12 +1,10 @@
 import { RadioGroup } from 'radix-ui'
 import type { ComponentProps } from 'react'
-import { isVisibleColor } from '@/core/values/colors'
+import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { cx } from '../style/class-names'
 
 /** No colour is a red line on paper. */
 const NO_COLOR = 'linear-gradient(135deg, transparent 46%, #e11d2e 46% 54%, transparent 54%), #fff'
-
-export const isSameColor = (a?: string | null, b?: string | null): boolean => a?.toLowerCase() === b?.toLowerCase()
 
 export interface SwatchesProps extends Omit<ComponentProps<typeof RadioGroup.Root>, 'value' | 'onValueChange'> {
   label: string

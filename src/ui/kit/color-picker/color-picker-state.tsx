@@ -1,5 +1,6 @@
 import { type ComponentProps, createContext, type ReactNode, useContext, useMemo, useState } from 'react'
 import { useLatestRef } from '@/core/hooks/values'
+import { isSameColor } from '@/core/values/colors'
 import { cx } from '../../style/class-names'
 import { type Hsv, hexToHsv, hsvToHex } from './hsv'
 
@@ -30,8 +31,6 @@ export interface ColorPickerProviderProps {
   onCancel?: (() => void) | undefined
   children?: ReactNode
 }
-
-const isSameColor = (a?: string | null, b?: string | null) => a?.toLowerCase() === b?.toLowerCase()
 
 /** Grey has no hue and black no saturation either: the picker keeps what it showed before. */
 function withMemory(color: Hsv, last: Hsv): Hsv {
