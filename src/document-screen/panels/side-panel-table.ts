@@ -58,6 +58,8 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   bookmark: {
     label: 'Bookmarks',
     toggle: { label: 'Open Bookmarks Panel', icon: ICON_DEFINITIONS.bookmark, openIcon: STATE_ICONS.bookmarkOpen },
+    Contents: lazyPart(async () => (await import('../bookmarks/bookmarks-panel')).BookmarksPanel),
+    HeaderActions: lazyPart(async () => (await import('../bookmarks/bookmark-header')).BookmarkActions),
     allowedSlots: ['left'],
     defaultSlot: 'left',
     defaultSize: { width: 340, height: 280 },
