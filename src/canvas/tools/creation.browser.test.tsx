@@ -11,6 +11,7 @@ import { realInput } from '@/ui/kit/real-input'
 import { selectCurrentTool, setCurrentTool, setToolProperties } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+import { TOOL_COMMANDS } from './tool-commands'
 
 type Point = readonly [x: number, y: number]
 
@@ -120,4 +121,14 @@ test('Escape clears the selection first, and then puts the tool away', async () 
   expect([getPageSelection(getState(), SAMPLE_PAGE) ?? [], selectCurrentTool(getState())]).toEqual([[], 'rectangle'])
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(selectCurrentTool(getState())).toBe('pan'))
+})
+
+test('a tool that draws leaves nothing selected, whose handles would catch its strokes', async () => {
+  open('rectangle')
+  await drag([FIRST, [300, 200]])
+  await vi.waitFor(() => expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1))
+  TOOL_COMMANDS.select.run({ documentKey: SAMPLE_PAGE })
+  expect(getPageSelection(getState(), SAMPLE_PAGE)).toHaveLength(1)
+  TOOL_COMMANDS.ink.run({ documentKey: SAMPLE_PAGE })
+  expect(getPageSelection(getState(), SAMPLE_PAGE) ?? []).toEqual([])
 })

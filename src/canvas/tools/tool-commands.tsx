@@ -2,6 +2,7 @@ import { type CatalogueToolId, TOOL_CATALOGUE, TOOL_LIST } from '@/annotations/t
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { clearSelection } from '@/documents/annotations/selection'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { Command, CommandPicture } from '@/ui/commands/command'
@@ -11,7 +12,7 @@ import { selectCurrentToolRecord, setCurrentTool } from '../toolbox/current-tool
 type ToolCommand = Command<{ readonly documentKey: DocumentKey }>
 
 function commandOf(toolId: CatalogueToolId): ToolCommand {
-  const { visibleName, canInReadOnly } = TOOL_CATALOGUE[toolId]
+  const { visibleName, canInReadOnly, group } = TOOL_CATALOGUE[toolId]
   const icon: CommandPicture = ({ isOn }) => <ToolIcon toolId={toolId} disabled={!isOn} />
   return {
     id: `tool ${toolId}`,
@@ -21,7 +22,11 @@ function commandOf(toolId: CatalogueToolId): ToolCommand {
     isOn: (state) => selectCurrentToolRecord(state)?.id === toolId,
     whyNot: (state, { documentKey }) =>
       canInReadOnly || can('document/markup', getDocumentRole(documentKey)(state)) ? undefined : 'canvas.readOnly',
-    run: () => void dispatch(setCurrentTool(toolId)),
+    run({ documentKey }) {
+      // A stroke that begins beside what was selected must draw, not pull at its handles.
+      if (group !== 'select') dispatch(clearSelection(documentKey))
+      dispatch(setCurrentTool(toolId))
+    },
   }
 }
 
