@@ -58,14 +58,24 @@ export const setAnnotationsSubject = (pageKey: PageKey, ids: Ids, subject: strin
 
 // ---- locking and hiding ----
 
+type Flag = 'isLocked' | 'isHidden'
+
+export const setAnnotationsFlag =
+  (pageKey: PageKey, ids: Ids, flag: Flag, isSet: boolean): PageThunk =>
+  (_dispatch, getState) =>
+    changePageAnnotations(
+      pageKey,
+      editableOnPage(getState(), pageKey, ids, { ignoresLock: true }).filter((each) => Boolean(each[flag]) !== isSet),
+      (annotation) => ({ ...annotation, [flag]: isSet }),
+    )
+
 /** Sets a flag on all markups, or takes it from all if each has it. */
 const toggleFlag =
-  (flag: 'isLocked' | 'isHidden') =>
+  (flag: Flag) =>
   (pageKey: PageKey, ids: Ids): PageThunk =>
-  (_dispatch, getState) => {
+  (dispatch, getState) => {
     const annotations = editableOnPage(getState(), pageKey, ids, { ignoresLock: true })
-    const isSet = annotations.every((annotation) => annotation[flag])
-    return changePageAnnotations(pageKey, annotations, (annotation) => ({ ...annotation, [flag]: !isSet }))
+    return dispatch(setAnnotationsFlag(pageKey, ids, flag, !annotations.every((annotation) => annotation[flag])))
   }
 
 export const toggleAnnotationsLock = toggleFlag('isLocked')

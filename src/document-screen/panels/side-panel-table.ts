@@ -78,6 +78,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     defaultSize: { width: 340, height: 300 },
     minSize: { width: 340, height: 200 },
     maxSize: { width: 1200, height: 1200 },
+    Contents: lazyPart(async () => (await import('../markup-list/markup-list-panel')).MarkupListPanel),
   },
   layers: {
     label: 'Layers',

@@ -165,7 +165,7 @@ export function setDocumentAnnotationsStatus(
 }
 
 /** Leaves out what the page shows already, or hides because the user deleted it. */
-function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null | undefined, pageId: string) {
+export function withoutKnown(found: AnnotationMap, onPage: AnnotationMap | null | undefined, pageId: string) {
   const references = Object.values(onPage ?? {}).filter(isReferenceAnnotation)
   const referenceIds = new Set(references.map(({ referenceId }) => referenceId))
   const ownIds = new Set(references.map((reference) => idFor(pageId, reference, 'own')))

@@ -1,0 +1,155 @@
+import { type ReactNode, type RefObject, useRef } from 'react'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { DragReorder } from '@/ui/kit/drag/drag-reorder'
+import { Draggable } from '@/ui/kit/drag/draggable'
+import { useReorderedList } from '@/ui/kit/drag/use-reordered-list'
+import { ContextMenu } from '@/ui/kit/menu'
+import { cx } from '@/ui/style/class-names'
+import { columnLabel, type MarkupColumn, minColumnWidth } from './columns'
+import { markupListView, type SortedColumn, setListView } from './view-state'
+
+/** The cells of a column take their width from here, so that none is drawn anew while an edge is dragged. */
+export const widthVariable = ({ id }: MarkupColumn): string => `--column-${id}`
+export const widthOf = (column: MarkupColumn): string => `var(${widthVariable(column)})`
+
+interface EdgeProps {
+  readonly column: MarkupColumn
+  readonly width: number
+  readonly table: RefObject<HTMLElement | null>
+  readonly onFit: () => void
+}
+
+/** The right edge of a column: dragged for its width, and clicked twice to fit it to its words */
+function ColumnEdge({ column, width, table, onFit }: EdgeProps) {
+  const dragged = useRef(width)
+  const setWidth = (next: number) => {
+    dragged.current = Math.max(minColumnWidth(column), next)
+    table.current?.style.setProperty(widthVariable(column), `${dragged.current}px`)
+  }
+  return (
+    <Draggable
+      threshold={0}
+      mouseThreshold={0}
+      title="Drag to resize, double-click to fit"
+      className="absolute inset-y-1 -right-1.5 z-1 w-3 cursor-col-resize touch-none after:absolute after:inset-y-0 after:left-1.5 after:w-px after:bg-fore-500 hover:after:w-0.5 hover:after:bg-ink-400"
+      onPointerDown={(event) => event.stopPropagation()}
+      onClick={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => {
+        event.stopPropagation()
+        onFit()
+      }}
+      onDragMove={({ x }) => setWidth(width + x)}
+      onDragEnd={() => {
+        const { columnSizing } = markupListView.getState()
+        setListView({ columnSizing: { ...columnSizing, [column.id]: dragged.current } })
+      }}
+    />
+  )
+}
+
+const nextSorting = (id: string, [current]: readonly SortedColumn[]): readonly SortedColumn[] => {
+  if (current?.id !== id) return [{ id, desc: false }]
+  return current.desc ? [] : [{ id, desc: true }]
+}
+
+interface HeaderCellProps {
+  readonly column: MarkupColumn
+  readonly isCombined: boolean
+  readonly sorting: readonly SortedColumn[]
+  readonly isGroupedBy: boolean
+  readonly children?: ReactNode
+}
+
+function HeaderCell({ column, isCombined, sorting, isGroupedBy, children }: HeaderCellProps) {
+  const label = columnLabel(column, isCombined)
+  const sorted = sorting.find(({ id }) => id === column.id)
+  const canSort = column.value !== undefined
+  const cell = (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={sorted ? `${label}, sorted ${sorted.desc ? 'down' : 'up'}` : label}
+      title={label}
+      className={cx(
+        'relative flex h-7 shrink-0 items-center gap-1 px-1.5 text-2xs font-semibold select-none',
+        canSort && 'cursor-pointer hover:bg-back-300',
+        isGroupedBy && 'bg-ink-400 text-white hover:bg-ink-400',
+      )}
+      style={{ width: widthOf(column) }}
+      onClick={canSort ? () => void setListView({ sorting: nextSorting(column.id, sorting) }) : undefined}
+    >
+      <span className="truncate">{label}</span>
+      {sorted && (
+        <QlIcon icon={ICON_DEFINITIONS.sortBy} width={8} className={cx('shrink-0', !sorted.desc && 'rotate-180')} />
+      )}
+      {children}
+    </button>
+  )
+  if (!column.canGroup) return cell
+  return (
+    <ContextMenu.Root>
+      <ContextMenu.Trigger asChild>{cell}</ContextMenu.Trigger>
+      <ContextMenu.Content>
+        <ContextMenu.Item onSelect={() => void setListView({ grouping: isGroupedBy ? '' : column.id })}>
+          {isGroupedBy ? 'Remove grouping' : `Group by ${label}`}
+        </ContextMenu.Item>
+      </ContextMenu.Content>
+    </ContextMenu.Root>
+  )
+}
+
+interface ColumnHeadersProps {
+  readonly columns: readonly MarkupColumn[]
+  readonly widths: ReadonlyMap<MarkupColumn, number>
+  readonly isCombined: boolean
+  readonly isAdvanced: boolean
+  readonly groupBy: MarkupColumn | undefined
+  readonly table: RefObject<HTMLElement | null>
+  readonly onFit: (column: MarkupColumn) => void
+  /** Of all groups at once, in the first column */
+  readonly toggle: ReactNode
+}
+
+export function ColumnHeaders(props: ColumnHeadersProps) {
+  const { columns, widths, isCombined, isAdvanced, groupBy, table, onFit, toggle } = props
+  const sorting = markupListView.useSelector((view) => view.sorting)
+  const [order, handlers] = useReorderedList(columns, (next) => {
+    void setListView({ columnOrder: next.map(({ id }) => id) })
+  })
+  const cellOf = (column: MarkupColumn) =>
+    column.id === 'type' ? (
+      <span key="type" className="relative h-7 shrink-0" style={{ width: widthOf(column) }}>
+        {toggle}
+      </span>
+    ) : (
+      <HeaderCell
+        key={column.id}
+        column={column}
+        isCombined={isCombined}
+        sorting={sorting}
+        isGroupedBy={isAdvanced && column === groupBy}
+      >
+        {isAdvanced && !column.isFixed && (
+          <ColumnEdge column={column} width={widths.get(column) ?? 0} table={table} onFit={() => onFit(column)} />
+        )}
+      </HeaderCell>
+    )
+  const row = 'flex min-w-full w-max border-b border-fore-500 bg-back-200'
+  if (!isAdvanced) {
+    return <div className={row}>{columns.map(cellOf)}</div>
+  }
+  return (
+    <DragReorder className={row} {...handlers}>
+      {order.map((column) =>
+        column.id === 'type' ? (
+          cellOf(column)
+        ) : (
+          <DragReorder.Item key={column.id} value={column} axis="x" component="div" className="bg-back-200">
+            <DragReorder.Grip>{cellOf(column)}</DragReorder.Grip>
+          </DragReorder.Item>
+        ),
+      )}
+    </DragReorder>
+  )
+}

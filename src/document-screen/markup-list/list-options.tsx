@@ -1,0 +1,140 @@
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { columnLabel, MARKUP_LIST_COLUMNS, type MarkupColumn } from './columns'
+import {
+  isColumnShown,
+  markupListView,
+  type RowSize,
+  setListView,
+  toggleColumnVisibility,
+  type ViewMode,
+} from './view-state'
+
+const ROW_SIZES: Readonly<Record<RowSize, string>> = { large: 'Large', default: 'Default', compact: 'Compact' }
+
+interface ListOptionsProps {
+  readonly viewMode: ViewMode
+  /** At the bottom of the screen there is room for all columns, always. */
+  readonly canSwitchView: boolean
+  readonly groupBy: MarkupColumn | undefined
+  readonly isCombined: boolean
+  readonly onDistribute: () => void
+}
+
+const Heading = ({ children }: { readonly children: string }) => (
+  <DropdownMenu.Label className="px-2 pt-1 pb-0.5 text-2xs font-semibold text-fore-200">{children}</DropdownMenu.Label>
+)
+
+function AdvancedOptions({
+  groupBy,
+  isCombined,
+  onDistribute,
+}: Pick<ListOptionsProps, 'groupBy' | 'isCombined' | 'onDistribute'>) {
+  const view = markupListView.useSelector((state) => state)
+  const columns = Object.values(MARKUP_LIST_COLUMNS)
+  return (
+    <>
+      <DropdownMenu.Separator />
+      <Heading>Columns</Heading>
+      {columns
+        .filter(({ label }) => label)
+        .map((column) => {
+          const isGrouped = column === groupBy
+          return (
+            <DropdownMenu.MenuItem
+              key={column.id}
+              type="checkbox"
+              select
+              showIndicator
+              checked={isGrouped || isColumnShown(view, column.id)}
+              disabled={isGrouped}
+              title={isGrouped ? 'Grouped columns cannot be hidden' : undefined}
+              className="min-h-control"
+              onCheckedChange={() => void toggleColumnVisibility(column.id)}
+            >
+              {columnLabel(column, isCombined)}
+            </DropdownMenu.MenuItem>
+          )
+        })}
+      <DropdownMenu.Separator />
+      <Heading>Group by</Heading>
+      <DropdownMenu.RadioGroup value={groupBy?.id ?? ''} onValueChange={(grouping) => void setListView({ grouping })}>
+        {[null, ...columns.filter(({ canGroup }) => canGroup)].map((column) => (
+          <DropdownMenu.MenuItem
+            key={column?.id ?? 'none'}
+            type="radio"
+            select
+            showIndicator
+            value={column?.id ?? ''}
+            className="min-h-control"
+          >
+            {column ? columnLabel(column, isCombined) : 'None'}
+          </DropdownMenu.MenuItem>
+        ))}
+      </DropdownMenu.RadioGroup>
+      <DropdownMenu.Separator />
+      <DropdownMenu.Item select className="min-h-control" onSelect={onDistribute}>
+        Distribute
+      </DropdownMenu.Item>
+      <DropdownMenu.Item
+        select
+        className="min-h-control"
+        onSelect={() => void setListView({ columnOrder: [], columnSizing: {} })}
+      >
+        Reset
+      </DropdownMenu.Item>
+      <DropdownMenu.Separator />
+      <Heading>Size</Heading>
+      <DropdownMenu.RadioGroup
+        value={view.rowSize}
+        onValueChange={(rowSize) => void setListView({ rowSize: rowSize as RowSize })}
+      >
+        {Object.entries(ROW_SIZES).map(([size, label]) => (
+          <DropdownMenu.MenuItem key={size} type="radio" select showIndicator value={size} className="min-h-control">
+            {label}
+          </DropdownMenu.MenuItem>
+        ))}
+      </DropdownMenu.RadioGroup>
+    </>
+  )
+}
+
+/** How the list looks: its columns, groups and sizes */
+export function ListOptions({ viewMode, canSwitchView, ...advanced }: ListOptionsProps) {
+  const showHyperlinks = markupListView.useSelector((view) => view.showHyperlinks)
+  const isAdvanced = viewMode === 'advanced'
+  return (
+    <DropdownMenu.Root modal={false}>
+      <DropdownMenu.Trigger asChild>
+        <IconButton label="List options" icon={ICON_DEFINITIONS.settings} />
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Content align="start" side="right" sideOffset={8} className="w-56 overflow-y-auto">
+        {canSwitchView && (
+          <DropdownMenu.MenuItem
+            type="checkbox"
+            select
+            showIndicator
+            checked={isAdvanced}
+            className="min-h-control"
+            onCheckedChange={(isOn) => void setListView({ viewMode: isOn ? 'advanced' : 'basic' })}
+          >
+            Advanced View
+          </DropdownMenu.MenuItem>
+        )}
+        {isAdvanced && <AdvancedOptions {...advanced} />}
+        <DropdownMenu.Separator />
+        <DropdownMenu.MenuItem
+          type="checkbox"
+          select
+          showIndicator
+          checked={showHyperlinks}
+          className="min-h-control"
+          onCheckedChange={(isOn) => void setListView({ showHyperlinks: isOn })}
+        >
+          Show navigation links
+        </DropdownMenu.MenuItem>
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  )
+}

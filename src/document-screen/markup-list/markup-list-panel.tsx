@@ -1,0 +1,179 @@
+import { useContext, useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import { downloadBlob } from '@/core/files/downloads'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
+import { isMultiBookDocumentKey } from '@/core/values/document-keys'
+import { EMPTY_ARRAY } from '@/core/values/lists'
+import { getBookSelection } from '@/documents/annotations/selection'
+import { type DocumentHandle, DocumentHandleContext } from '@/documents/opening/document-handle'
+import { getDocumentById, getDocumentKeyTitle } from '@/documents/store/documents-slice'
+import { can, canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { Loading } from '@/ui/kit/loading'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { messageError } from '@/ui/toasts/toasts-slice'
+import { canvasPanelLayoutStore } from '../panels/panel-layout'
+import type { SidePanelProps } from '../panels/side-panel-table'
+import { MARKUP_LIST_COLUMNS, type MarkupColumn, minColumnWidth, visibleColumns } from './columns'
+import { buildMarkupCsv, csvFileName } from './csv-export'
+import { FilterBar } from './filters/filter-bar'
+import { LayerMenu } from './layer-menu'
+import { ListHeader } from './list-header'
+import { passing, rowTests, sortRows } from './list-lines'
+import { ListOptions } from './list-options'
+import { markupUserName } from './markup-author'
+import type { CellContext } from './markup-cells'
+import type { MarkupRow } from './markup-rows'
+import { MarkupTable } from './markup-table'
+import { createRowActions } from './row-actions'
+import { useMarkupRows } from './use-markup-rows'
+import { markupListView, resetFilters, setListView } from './view-state'
+
+const PANEL = 'annotationsHistory'
+const ICON_SIZES = { large: 14, default: 13, compact: 12 }
+
+/** Gives each column that can be resized the same share of the room, above what it needs. */
+function distribute(columns: readonly MarkupColumn[], room: number): Record<string, number> {
+  const resizable = columns.filter(({ isFixed }) => !isFixed)
+  const fixed = columns.filter(({ isFixed }) => isFixed).reduce((sum, { width }) => sum + width, 0)
+  const needed = resizable.reduce((sum, column) => sum + minColumnWidth(column), fixed)
+  const share = Math.floor(Math.max(0, room - needed) / resizable.length)
+  return Object.fromEntries(resizable.map((column) => [column.id, minColumnWidth(column) + share]))
+}
+
+const CANT_SAVE = 'export markup list'
+
+function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
+  const { rows, isLoading, unreadable } = useMarkupRows(documentKey)
+  const view = markupListView.useSelector((state) => state)
+  const viewport = useViewport()
+  const isAtBottom = canvasPanelLayoutStore.useSelector((layout) => layout.panelSlots[PANEL] === 'bottom')
+  const viewMode = isAtBottom ? 'advanced' : view.viewMode
+  const isAdvanced = viewMode === 'advanced'
+  const isCombined = isMultiBookDocumentKey(documentKey)
+  const columns = useMemo(() => visibleColumns(view, viewMode), [view, viewMode])
+  const grouping = view.grouping ?? 'page'
+  // The basic view groups by columns that it has no room for.
+  const groupBy = Object.values(MARKUP_LIST_COLUMNS).find(({ id, canGroup }) => canGroup && id === grouping)
+
+  // A letter shows at once in its field, and the list follows when it can.
+  const wanted = useDeferredValue(view)
+  const shown = useMemo(() => passing(rows, rowTests(wanted)), [rows, wanted])
+
+  const selection = useStoreSelector((state) => Object.values(getBookSelection(state, documentKey) ?? {})[0])
+  const selectedIds = useMemo(() => new Set(selection ?? EMPTY_ARRAY), [selection])
+  const userId = useStoreSelector(getCurrentUserId)
+  const role = useStoreSelector(getDocumentRole(documentKey))
+  const context = useMemo((): CellContext => {
+    const actions = createRowActions({ documentKey, document, viewport })
+    const canMarkup = can('document/markup', role)
+    return {
+      actions,
+      canEdit: ({ annotation }, ignoresLock = false) =>
+        canEditAnnotation(annotation, userId, role, canMarkup, ignoresLock),
+      isAdvanced,
+      iconSize: isAdvanced ? ICON_SIZES[view.rowSize] : 14,
+      renderLayerMenu: (row) => (
+        <LayerMenu row={row} documentKey={documentKey} onSelect={(layerId) => void actions.setLayer(row, layerId)} />
+      ),
+    }
+  }, [documentKey, document, viewport, role, userId, isAdvanced, view.rowSize])
+
+  // What was looked for in one document means nothing in another.
+  const { documentId } = documentKey
+  const lastDocument = useRef(documentId)
+  useEffect(() => {
+    if (lastDocument.current !== documentId) void resetFilters()
+    lastDocument.current = documentId
+  }, [documentId])
+
+  const body = useRef<HTMLDivElement>(null)
+  function exportRows() {
+    const people = { user: getCurrentUser(getState()), users: getDocumentById(documentId)(getState())?.users }
+    const authorOf = ({ annotation }: MarkupRow) => markupUserName(annotation, people)
+    try {
+      const text = buildMarkupCsv({ rows: sortRows(shown, view.sorting), columns, isCombined, authorOf })
+      downloadBlob(
+        new Blob([text], { type: 'text/csv' }),
+        csvFileName(getDocumentKeyTitle(documentKey)(getState()) ?? ''),
+      )
+    } catch {
+      messageError('The list of markups could not be saved.', { messageId: CANT_SAVE })
+    }
+  }
+
+  if (rows.length === 0) {
+    const [title, description] = isLoading
+      ? [getEditorTranslation('canvas.annotationsHistory.title.loading')]
+      : [
+          getEditorTranslation('canvas.annotationsHistory.title'),
+          getEditorTranslation('canvas.annotationsHistory.description'),
+        ]
+    return (
+      <div className="flex size-full flex-col items-center justify-center gap-2 p-4 text-center whitespace-pre-line">
+        {isLoading && <Loading />}
+        <p className="text-sm font-semibold">{title}</p>
+        {description && <p className="text-xs text-fore-200">{description}</p>}
+      </div>
+    )
+  }
+  return (
+    <div ref={body} data-annotations-content className="flex size-full min-h-0 flex-col">
+      <TooltipGroup>
+        <div className="shrink-0 border-b border-fore-500 px-3 py-1.5">
+          <ListHeader
+            rows={rows}
+            shownCount={shown.length}
+            viewMode={viewMode}
+            options={
+              <>
+                <IconButton
+                  label="Export markups as CSV"
+                  icon={ICON_DEFINITIONS.exportCSV}
+                  whyNot={isCombined ? 'Select a drawing to export markup' : undefined}
+                  onClick={exportRows}
+                />
+                <ListOptions
+                  viewMode={viewMode}
+                  canSwitchView={!isAtBottom}
+                  groupBy={groupBy}
+                  isCombined={isCombined}
+                  onDistribute={() =>
+                    void setListView({ columnSizing: distribute(columns, (body.current?.clientWidth ?? 0) - 10) })
+                  }
+                />
+              </>
+            }
+          />
+        </div>
+      </TooltipGroup>
+      {unreadable.length > 0 && (
+        <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">
+          {`The file's markups on ${unreadable.length === 1 ? 'page' : 'pages'} ${unreadable.slice(0, 5).join(', ')}${unreadable.length > 5 ? ' …' : ''} can't be read. All others are listed.`}
+        </p>
+      )}
+      <div className="relative min-h-0 flex-1">
+        <MarkupTable
+          rows={shown}
+          columns={columns}
+          viewMode={viewMode}
+          groupBy={groupBy}
+          isCombined={isCombined}
+          selectedIds={selectedIds}
+          context={context}
+          filterBar={isAdvanced && view.filterBarVisible && <FilterBar columns={columns} rows={rows} />}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** All markups of a document, to search, sort, change and hand on */
+export function MarkupListPanel({ documentKey }: SidePanelProps) {
+  const document = useContext(DocumentHandleContext)
+  return document && <MarkupList documentKey={documentKey} document={document} />
+}
