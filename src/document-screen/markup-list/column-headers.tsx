@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useRef } from 'react'
+import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
@@ -12,6 +12,10 @@ import { markupListView, type SortedColumn, setListView } from './view-state'
 /** The cells of a column take their width from here, so that none is drawn anew while an edge is dragged. */
 export const widthVariable = ({ id }: MarkupColumn): string => `--column-${id}`
 export const widthOf = (column: MarkupColumn): string => `var(${widthVariable(column)})`
+
+/** In the basic view, authors take the room that is left. */
+export const cellStyle = (column: MarkupColumn, isAdvanced: boolean): CSSProperties =>
+  !isAdvanced && column.id === 'author' ? { minWidth: widthOf(column), flex: 1 } : { width: widthOf(column) }
 
 interface EdgeProps {
   readonly column: MarkupColumn
@@ -58,10 +62,11 @@ interface HeaderCellProps {
   readonly isCombined: boolean
   readonly sorting: readonly SortedColumn[]
   readonly isGroupedBy: boolean
+  readonly isAdvanced: boolean
   readonly children?: ReactNode
 }
 
-function HeaderCell({ column, isCombined, sorting, isGroupedBy, children }: HeaderCellProps) {
+function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, children }: HeaderCellProps) {
   const label = columnLabel(column, isCombined)
   const sorted = sorting.find(({ id }) => id === column.id)
   const canSort = column.value !== undefined
@@ -76,7 +81,7 @@ function HeaderCell({ column, isCombined, sorting, isGroupedBy, children }: Head
         canSort && 'cursor-pointer hover:bg-back-300',
         isGroupedBy && 'bg-ink-400 text-white hover:bg-ink-400',
       )}
-      style={{ width: widthOf(column) }}
+      style={cellStyle(column, isAdvanced)}
       onClick={canSort ? () => void setListView({ sorting: nextSorting(column.id, sorting) }) : undefined}
     >
       <span className="truncate">{label}</span>
@@ -129,6 +134,7 @@ export function ColumnHeaders(props: ColumnHeadersProps) {
         isCombined={isCombined}
         sorting={sorting}
         isGroupedBy={isAdvanced && column === groupBy}
+        isAdvanced={isAdvanced}
       >
         {isAdvanced && !column.isFixed && (
           <ColumnEdge column={column} width={widths.get(column) ?? 0} table={table} onFit={() => onFit(column)} />

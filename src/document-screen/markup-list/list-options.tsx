@@ -1,3 +1,4 @@
+import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { DropdownMenu } from '@/ui/kit/menu'
@@ -22,8 +23,24 @@ interface ListOptionsProps {
   readonly onDistribute: () => void
 }
 
-const Heading = ({ children }: { readonly children: string }) => (
-  <DropdownMenu.Label className="px-2 pt-1 pb-0.5 text-2xs font-semibold text-fore-200">{children}</DropdownMenu.Label>
+interface ChoiceProps {
+  readonly label: string
+  readonly value: string
+  readonly choices: readonly (readonly [value: string, label: string])[]
+  readonly onChange: (value: string) => void
+}
+
+/** A line that tells what is chosen, and opens the other choices */
+const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
+  <Submenu label={`${label}: ${choices.find(([choice]) => choice === value)?.[1] ?? ''}`}>
+    <DropdownMenu.RadioGroup value={value} onValueChange={onChange}>
+      {choices.map(([choice, name]) => (
+        <DropdownMenu.MenuItem key={choice} type="radio" select showIndicator value={choice} className="min-h-control">
+          {name}
+        </DropdownMenu.MenuItem>
+      ))}
+    </DropdownMenu.RadioGroup>
+  </Submenu>
 )
 
 function AdvancedOptions({
@@ -36,7 +53,7 @@ function AdvancedOptions({
   return (
     <>
       <DropdownMenu.Separator />
-      <Heading>Columns</Heading>
+      <DropdownMenu.Label className="px-2 pt-1 pb-0.5 text-2xs font-semibold text-fore-200">Columns</DropdownMenu.Label>
       {columns
         .filter(({ label }) => label)
         .map((column) => {
@@ -58,21 +75,23 @@ function AdvancedOptions({
           )
         })}
       <DropdownMenu.Separator />
-      <Heading>Group by</Heading>
-      <DropdownMenu.RadioGroup value={groupBy?.id ?? ''} onValueChange={(grouping) => void setListView({ grouping })}>
-        {[null, ...columns.filter(({ canGroup }) => canGroup)].map((column) => (
-          <DropdownMenu.MenuItem
-            key={column?.id ?? 'none'}
-            type="radio"
-            select
-            showIndicator
-            value={column?.id ?? ''}
-            className="min-h-control"
-          >
-            {column ? columnLabel(column, isCombined) : 'None'}
-          </DropdownMenu.MenuItem>
-        ))}
-      </DropdownMenu.RadioGroup>
+      <Choice
+        label="Group by"
+        value={groupBy?.id ?? ''}
+        choices={[
+          ['', 'None'],
+          ...columns
+            .filter(({ canGroup }) => canGroup)
+            .map((column) => [column.id, columnLabel(column, isCombined)] as const),
+        ]}
+        onChange={(next) => void setListView({ grouping: next })}
+      />
+      <Choice
+        label="Size"
+        value={view.rowSize}
+        choices={Object.entries(ROW_SIZES)}
+        onChange={(next) => void setListView({ rowSize: next as RowSize })}
+      />
       <DropdownMenu.Separator />
       <DropdownMenu.Item select className="min-h-control" onSelect={onDistribute}>
         Distribute
@@ -84,18 +103,6 @@ function AdvancedOptions({
       >
         Reset
       </DropdownMenu.Item>
-      <DropdownMenu.Separator />
-      <Heading>Size</Heading>
-      <DropdownMenu.RadioGroup
-        value={view.rowSize}
-        onValueChange={(rowSize) => void setListView({ rowSize: rowSize as RowSize })}
-      >
-        {Object.entries(ROW_SIZES).map(([size, label]) => (
-          <DropdownMenu.MenuItem key={size} type="radio" select showIndicator value={size} className="min-h-control">
-            {label}
-          </DropdownMenu.MenuItem>
-        ))}
-      </DropdownMenu.RadioGroup>
     </>
   )
 }

@@ -10,7 +10,7 @@ import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { colorsOfRows, Swatches } from './color-swatches'
 import { fittedWidth } from './column-fit'
-import { ColumnHeaders, widthOf, widthVariable } from './column-headers'
+import { ColumnHeaders, cellStyle, widthVariable } from './column-headers'
 import { columnWidth, type MarkupColumn } from './columns'
 import { type ListLine, sortRows, toLines } from './list-lines'
 import { type CellContext, MarkupCell } from './markup-cells'
@@ -45,10 +45,6 @@ const toggledSet = (set: ReadonlySet<string>, key: string): ReadonlySet<string> 
   if (!next.delete(key)) next.add(key)
   return next
 }
-
-/** Each cell has the width of its column; the last one of the basic view's texts takes what is left. */
-const cellStyle = (column: MarkupColumn, isAdvanced: boolean): CSSProperties =>
-  !isAdvanced && column.id === 'author' ? { minWidth: widthOf(column), flex: 1 } : { width: widthOf(column) }
 
 function SummaryCells({
   line,
