@@ -4,6 +4,7 @@ import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { clearSelection } from '@/documents/annotations/selection'
 import { can } from '@/documents/store/role-permissions'
+import { isActiveLayerHidden } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { Command, CommandPicture } from '@/ui/commands/command'
 import { ToolIcon } from '../interaction/tool-icons'
@@ -20,8 +21,11 @@ function commandOf(toolId: CatalogueToolId): ToolCommand {
     icon,
     shortcuts: TOOL_TRAITS[toolId].shortcuts,
     isOn: (state) => selectCurrentToolRecord(state)?.id === toolId,
-    whyNot: (state, { documentKey }) =>
-      canInReadOnly || can('document/markup', getDocumentRole(documentKey)(state)) ? undefined : 'canvas.readOnly',
+    whyNot(state, { documentKey }) {
+      if (canInReadOnly) return undefined
+      if (!can('document/markup', getDocumentRole(documentKey)(state))) return 'canvas.readOnly'
+      return isActiveLayerHidden(documentKey)(state) ? 'layers.activeIsHidden' : undefined
+    },
     run({ documentKey }) {
       // A stroke that begins beside what was selected must draw, not pull at its handles.
       if (group !== 'select') dispatch(clearSelection(documentKey))

@@ -11,6 +11,7 @@ import { shallowEqualObjects } from '@/core/values/records'
 import { getVisibilityOptions } from '@/documents/annotations/selection'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { can } from '@/documents/store/role-permissions'
+import { isActiveLayerHidden } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { TextHighlights } from './text-highlights'
 
@@ -36,7 +37,10 @@ function PageAnnotations({ pageKey, dimensions }: PageContentProps) {
 
 /** The tool in the user's hand, on this page */
 function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContentProps) {
-  const toolName = useStoreSelector((state) => selectCurrentToolRecord(state)?.name)
+  const toolName = useStoreSelector((state) => {
+    const tool = selectCurrentToolRecord(state)
+    return tool?.canInReadOnly || !isActiveLayerHidden(pageKey)(state) ? tool?.name : undefined
+  })
   const role = useStoreSelector(getDocumentRole(pageKey))
   const document = useContext(DocumentHandleContext)
   const menu = useCanvasContextMenu()

@@ -10,6 +10,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
+import { useVisibleDrawing } from '../layers/focus-mode/visible-drawing'
 import { PageContent } from '../page-content/page-content'
 import { SelectionMenu } from '../selection/menu/selection-menu'
 import { SelectionDataProvider } from '../selection/selection-data'
@@ -75,6 +76,7 @@ interface DocumentPageProps {
 export function DocumentPage(props: DocumentPageProps) {
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
+  useVisibleDrawing(props.documentKey)
   const role = useStoreSelector(getDocumentRole(props.documentKey))
   return (
     <DocumentRefProvider>

@@ -317,6 +317,12 @@ export const getActiveLayerId =
     return isMultiBookDocumentKey(documentKey) || isThere(documentKey.documentId) ? layerId : GENERAL
   }
 
+/** Nobody would see what is drawn now. */
+export const isActiveLayerHidden =
+  (key: DocumentKey | PageKey) =>
+  (state: RootState): boolean =>
+    getHiddenLayerIds(key.documentId)(state)?.includes(getActiveLayerId(key)(state)) ?? false
+
 /** Copies the selected text; tells whether there was any. */
 export const copySelectedText = (): Thunk<boolean> => (_dispatch, getState) => {
   const [pieces = []] = Object.values(getTextSelect(getState()) ?? {})

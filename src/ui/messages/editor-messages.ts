@@ -396,6 +396,7 @@ export const EDITOR_MESSAGES = {
   'contextMenu.annotations.nothingSelected': 'Nothing is selected',
   'contextMenu.annotations.onlyOne': 'Select at least two',
   'contextMenu.annotations.severalLayers': 'They are on different layers',
+  'layers.activeIsHidden': 'This layer is hidden. Turn it on to annotate.',
   'layers.permission.add': "You don't have permission to add layers",
   'layers.permission.edit': "You don't have permission to edit this layer",
   'layers.permission.delete': "You don't have permission to delete this layer",

@@ -8,6 +8,7 @@ import {
   getIsLayerFocusMode,
   toggleLayerVisibility,
 } from '@/documents/store/viewer-state'
+import { messageText } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { LayerIcon, layerColor, Stripes } from '../layer-model/layer-look'
 import { useLayersPermissions } from '../layer-model/layer-permissions'
@@ -75,7 +76,7 @@ export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBann
       </span>
       <span className="relative min-w-0 flex-1 truncate text-center">
         {isHidden ? (
-          'This layer is hidden. Turn it on to annotate.'
+          messageText('layers.activeIsHidden')
         ) : (
           <>
             <span className="max-lg:hidden">{isFocusMode ? 'Currently focusing on' : 'Currently annotating on'} </span>
