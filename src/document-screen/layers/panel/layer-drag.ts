@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { autoscrollSpeed } from '@/core/geometry/autoscroll'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { useWindowEvent } from '@/core/hooks/effects'
 import type { SiblingPosition } from '@/core/values/sibling-order'
 import type { ListVirtualizer } from '@/ui/kit/list/virtualized-container'
 import type { LayerRow } from '../layer-model/layer-rows'
@@ -103,11 +104,19 @@ export function useLayerDrag({ rows, getVirtualizer, onDrop }: LayerDragOptions)
     return drag
   })
   useEffect(() => () => void end(), [end])
+  // Before a window around the list hears of it, and closes.
+  useWindowEvent(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !end()) return
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    { capture: true },
+  )
 
   return {
     drop,
-    isDragging: () => dragged.current !== undefined,
-    cancel: end,
     /** For the `DragAndDrop` around the list */
     grip: {
       /** Says which layer the pointer is on. */

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import type { LayerRecord } from '@/documents/store/layers'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
@@ -24,7 +25,7 @@ interface LayerListProps {
   readonly highlighted: ReadonlySet<string>
   readonly isFocusMode: boolean
   readonly cannotWrite: boolean
-  readonly canMove: boolean
+  readonly canMove: (layer: LayerRecord) => boolean
   readonly onActivate: (layerId: string) => void
   readonly onToggleVisible: (layerId: string) => void
   readonly onOpenMenu: LayerRowHandlers['onOpenMenu']
@@ -129,13 +130,12 @@ export function LayerList(props: LayerListProps) {
     <DragAndDrop
       {...grip}
       lazyStart={HOLD_MS}
-      disabled={!canMove}
       className="min-h-0 shrink cursor-default select-none data-dragging:cursor-grabbing"
       style={{ height }}
       onPointerDown={({ target, button }) => {
         const id = button === 0 && target instanceof Element && target.closest('[role=treeitem]')?.id
         const row = id ? rows.find((_, index) => walk.entryId(index) === id) : undefined
-        press(row?.layer.isStatic ? undefined : row?.layer.id)
+        press(row && canMove(row.layer) ? row.layer.id : undefined)
       }}
       onPointerLeave={onLeave}
     >
