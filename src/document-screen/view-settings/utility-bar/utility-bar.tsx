@@ -1,0 +1,60 @@
+import { getUserSetting } from '@/account/settings'
+import { setUserSettingAction } from '@/account/settings-changes'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { useCanvasBreakpoint } from '../../panels/grid/canvas-layout'
+import { PageControls } from '../page-controls/page-controls'
+import { UndoRedo } from '../page-controls/undo-redo'
+import { ViewerControls } from './viewer-controls'
+
+function MinimiseButton({ isMinimized }: { readonly isMinimized: boolean }) {
+  return (
+    <IconButton
+      label={isMinimized ? 'Show the bar' : 'Minimise the bar'}
+      side="top"
+      className="ml-1 size-6 rounded-full bg-back-300 pointer-coarse:size-8"
+      onClick={() => dispatch(setUserSettingAction('utilityBarMinimized', !isMinimized))}
+    >
+      <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={8} className={isMinimized ? 'rotate-180' : ''} />
+    </IconButton>
+  )
+}
+
+/** Below the pages: taking back, the way through the pages, and how they are shown. It fills the height that it gets. */
+export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const isMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
+  const { isCanvasBreakpointOrAbove: isAtLeast } = useCanvasBreakpoint()
+  if (isMinimized) {
+    return (
+      <div data-utility-bar className="flex h-full items-center justify-end px-1.5">
+        <MinimiseButton isMinimized />
+      </div>
+    )
+  }
+  return (
+    <TooltipGroup>
+      <div
+        data-utility-bar
+        className={`size-full items-center border-fore-500 border-t bg-back-100 px-1.5 text-fore-100 ${
+          isAtLeast('md') ? 'grid grid-cols-[1fr_auto_1fr]' : 'flex justify-between gap-2'
+        }`}
+      >
+        <UndoRedo documentKey={documentKey} />
+        <PageControls
+          documentKey={documentKey}
+          showFullPageLabel
+          isCompactView={!isAtLeast('sm')}
+          withNavigation={isAtLeast('xs')}
+        />
+        <div className="flex items-center justify-end">
+          <ViewerControls documentKey={documentKey} />
+          <MinimiseButton isMinimized={false} />
+        </div>
+      </div>
+    </TooltipGroup>
+  )
+}

@@ -1,0 +1,124 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getUserSetting } from '@/account/settings'
+import { setUserSettingAction } from '@/account/settings-changes'
+import { dispatch, getState } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { getViewSetting, updateActiveTab } from '@/documents/store/tabs'
+import { getGrid, getHideAnnotations, setGrid, setHideAnnotations } from '@/documents/store/viewer-state'
+import { CanvasGridContext, type CanvasLayout } from '../panels/grid/canvas-layout'
+import { openBesidePages } from '../sample-screen'
+import { UtilityBar } from './utility-bar/utility-bar'
+
+interface BarProps {
+  readonly documentKey: DocumentKey
+  readonly canvasWidth: number
+}
+
+const Bar = ({ documentKey, canvasWidth }: BarProps) => (
+  <CanvasGridContext value={{ canvasWidth, canvasHeight: 600 } as CanvasLayout}>
+    <div className="absolute bottom-0 left-0 h-9 w-[900px]">
+      <UtilityBar documentKey={documentKey} />
+    </div>
+  </CanvasGridContext>
+)
+
+const open = (canvasWidth = 1400, count = 12) =>
+  openBesidePages(
+    Array.from({ length: count }, () => ({})),
+    (documentKey) => <Bar documentKey={documentKey} canvasWidth={canvasWidth} />,
+  )
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const pageField = () => page.getByRole('textbox', { name: 'Page Number' })
+
+beforeEach(() => {
+  for (const key of ['showUndoRedo', 'showPageIndicator', 'showZoomControls'] as const) {
+    dispatch(setUserSettingAction(key, false))
+  }
+  dispatch(setUserSettingAction('showUtilityBar', true))
+  dispatch(setUserSettingAction('pageLayout', 'single'))
+  setHideAnnotations(false)
+  setGrid(null)
+})
+
+test('the page number follows the view, but not while another one is typed', async () => {
+  const { viewer } = await open()
+  await expect.element(pageField()).toHaveValue('1')
+  await expect.element(button('Previous Page')).toHaveAttribute('aria-disabled', 'true')
+  viewer.go(4, { duration: 0 })
+  await expect.element(pageField()).toHaveValue('5')
+  await pageField().click()
+  await userEvent.keyboard('x7')
+  await expect.poll(() => viewer.getCurrentPage()).toBe(6)
+  viewer.go(2, { duration: 0 })
+  await expect.element(pageField()).toHaveValue('7')
+  await userEvent.keyboard('{Backspace}0{Enter}')
+  await expect.element(pageField()).toHaveValue('1')
+  await button('Next Page').click()
+  await expect.element(pageField()).toHaveValue('2')
+})
+
+test('a narrow bar has a short number', async () => {
+  await open(600)
+  await expect.element(page.getByRole('group', { name: 'Page Number' })).toHaveTextContent('1 / 12')
+  await expect.element(pageField()).not.toBeInTheDocument()
+})
+
+test.each([
+  ['150', '150', 1.5],
+  ['12.6', '13', undefined],
+  ['abc', '', undefined],
+  ['0', '', undefined],
+])('typing %s as the zoom shows %s', async (typed, shown, scale) => {
+  const { viewer } = await open()
+  await button('Current zoom').click()
+  const field = page.getByRole('textbox', { name: /Current zoom/ })
+  await field.fill(typed)
+  await expect.element(field).toHaveValue(shown)
+  if (!scale) return
+  await expect.poll(() => viewer.viewport?.getScale()).toBeCloseTo(scale)
+  await expect.element(button('Current zoom')).toHaveTextContent('150%')
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.element(field).toHaveValue('151')
+})
+
+test('another layout keeps the page in view, and can become the one for new tabs', async () => {
+  const { viewer } = await open()
+  viewer.go(6, { duration: 0 })
+  await button('Toggle viewer settings').click()
+  await button('View settings').click()
+  await button('Double').click()
+  await vi.waitFor(() => expect(viewer.viewport?.scene?.columns).toBe(2))
+  await expect.poll(() => viewer.getCurrentPage()).toBe(6)
+  const columns = page.getByRole('spinbutton', { name: /Grid columns/ })
+  await columns.fill('50')
+  expect(getViewSetting('pageLayoutGridColumns')(getState())).toBe(20)
+  expect(getViewSetting('pageLayout')(getState())).toBe('grid')
+  await expect.element(page.getByRole('switch', { name: 'Toggle continuous mode' })).toBeDisabled()
+  updateActiveTab({ pageLayout: 'cover', pageLayoutGridColumns: 'auto' })
+  await button('Set as default').click()
+  expect(getUserSetting('pageLayout')(getState())).toBe('cover')
+})
+
+test('markups are hidden, and lines laid over the pages; one choice is open at a time', async () => {
+  await open()
+  await button('Toggle viewer settings').click()
+  await button('Hide annotations').click()
+  expect(getHideAnnotations(getState())).toBe(true)
+  await button('Page overlay').click()
+  await button('Graph Paper 1mm').click()
+  expect(getGrid(getState())).toBe('GraphOneMm')
+  await expect.element(button('Show annotations')).not.toBeInTheDocument()
+  await expect.element(button('Toggle snapping')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await button('Show annotations').click()
+  expect(getHideAnnotations(getState())).toBe(false)
+})
+
+test('who takes the bar away gets its parts over the pages', async () => {
+  await open()
+  await button('Undock the bar').click()
+  const settings = ['showUtilityBar', 'showUndoRedo', 'showPageIndicator', 'showZoomControls'] as const
+  expect(settings.map((key) => getUserSetting(key)(getState()))).toEqual([false, true, true, true])
+})

@@ -1,0 +1,43 @@
+import { type ReactNode, useEffect } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Popover } from '@/ui/kit/popover'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** The pages were just laid out as somebody else has them, whom the user follows. */
+    canvasShowLayoutInfo?: boolean
+  }
+}
+registerUiValue('canvasShowLayoutInfo', false, { persist: false, reach: 'window' })
+
+const SHOWN_MS = 2500
+const hide = () => uiSet('canvasShowLayoutInfo', false)
+
+/** Around the controls by which the user gets their own layout back */
+export function PageSettingsInfo({ children }: { readonly children: ReactNode }) {
+  const isOpen = useStoreSelector(selectUiValue('canvasShowLayoutInfo')) ?? false
+  useEffect(() => {
+    if (!isOpen) return
+    const timer = setTimeout(hide, SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [isOpen])
+  return (
+    <Popover.Root open={isOpen} onOpenChange={(next) => next || hide()}>
+      <Popover.Anchor asChild>
+        <div className="flex h-full items-center">{children}</div>
+      </Popover.Anchor>
+      <Popover.Content
+        side="top"
+        className="flex max-w-75 items-center gap-3 p-3 text-xs"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+      >
+        {getEditorTranslation('collaboration.layoutChanged')}
+        <QlIcon icon={ICON_DEFINITIONS.pageSettings} width={16} className="shrink-0 text-fore-200" />
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
