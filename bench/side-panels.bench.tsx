@@ -1,0 +1,101 @@
+import { describe } from 'vitest'
+import { page } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { BookmarksPanel } from '@/document-screen/bookmarks/bookmarks-panel'
+import { PagesPanel } from '@/document-screen/pages/pages-panel'
+import { openBesidePages } from '@/document-screen/sample-screen'
+import { SearchPanel } from '@/document-screen/search/search-panel'
+import { pageWithText } from '@/documents/opening/sample-document'
+import { setDocumentBookmarks } from '@/documents/store/bookmarks'
+import { setDocument } from '@/documents/store/documents-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { figure } from './figure'
+import { lateFrames } from './frames'
+import { nextFrame, untilPainted, withScreen } from './screen'
+
+const documentKey = { documentId: 'panels' }
+
+function setPages(count: number) {
+  const dimensions = pageDimensionsFromCrop([0, 300, 200, 0], 0)
+  const pages = Array.from({ length: count }, (_, index) => ({ id: `page ${index}`, index, documentKey, dimensions }))
+  setDocument({ id: documentKey.documentId, title: '', role: 'owner' })
+  setDocumentPages(documentKey.documentId, pages)
+}
+
+async function openingTime(count: number): Promise<number> {
+  setPages(count)
+  const times: number[] = []
+  const panel = (
+    <div style={{ width: 340, height: 800 }}>
+      <PagesPanel documentKey={documentKey} />
+    </div>
+  )
+  for (let i = 0; i < 10; i++) {
+    const start = performance.now()
+    await withScreen(panel, async () => {
+      while (!document.querySelector('[data-page-index]')) await nextFrame()
+      times.push(performance.now() - start)
+      await untilPainted()
+    })
+  }
+  return Math.min(...times)
+}
+
+describe('panels beside the pages', () => {
+  figure('2,000 thumbnails open, against 50', {
+    unit: 'times',
+    limit: 1.2,
+    measure: async () => (await openingTime(2000)) / (await openingTime(50)),
+  })
+
+  figure('frames that are late while 5,000 bookmarks scroll', {
+    unit: 'percent',
+    limit: 3,
+    async measure() {
+      await page.viewport(1000, 950)
+      setPages(100)
+      const bookmarks = Array.from({ length: 5000 }, (_, index) => ({
+        ...{ id: `${index}`, documentId: documentKey.documentId, title: `Section ${index}`, index, parent: null },
+        ...{ pageId: `page ${index % 100}`, fitMode: 'full' as const },
+      }))
+      setDocumentBookmarks(documentKey.documentId, bookmarks)
+      const panel = (
+        <div style={{ width: 340, height: 800 }}>
+          <BookmarksPanel documentKey={documentKey} />
+        </div>
+      )
+      return withScreen(panel, async () => {
+        await untilPainted()
+        const list = document.querySelector('[role=tree]')
+        return lateFrames(async () => {
+          for (let frame = 0; frame < 60; frame++) {
+            list?.scrollBy(0, 60)
+            await nextFrame()
+          }
+        })
+      })
+    },
+  })
+
+  figure('a word on page 1 of 2,000 is listed after its last letter', {
+    unit: 'ms',
+    limit: 300,
+    async measure() {
+      await openBesidePages(
+        Array.from({ length: 2000 }, (_, index) => pageWithText(`Wall ${index + 1}`)),
+        (key) => <SearchPanel documentKey={key} />,
+      )
+      await untilPainted()
+      const field = page.getByRole('textbox', { name: 'Keyword search' })
+      await field.fill('Wal')
+      while (document.querySelector('mark')?.textContent !== 'Wal') await nextFrame()
+      const isTyped = new Promise<number>((resolve) =>
+        field.element().addEventListener('input', () => resolve(performance.now()), { once: true }),
+      )
+      await field.fill('Wall')
+      const start = await isTyped
+      while (document.querySelector('mark')?.textContent !== 'Wall') await nextFrame()
+      return performance.now() - start
+    },
+  })
+})
