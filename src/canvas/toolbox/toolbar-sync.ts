@@ -135,7 +135,7 @@ const toolbarsQuery = (userId: string) => ({
   queryFn: loadFavoriteToolbars,
 })
 
-export const useFavoriteToolbars = () => useQuery(toolbarsQuery(useStoreSelector(getCurrentUserId)))
+export const useFavoriteToolbars = () => useQuery(toolbarsQuery(useStoreSelector(getCurrentUserId)), queryClient)
 
 interface AddedFavorite {
   readonly tool: ToolDefinition

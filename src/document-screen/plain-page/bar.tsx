@@ -11,6 +11,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useMessagesBelow } from '@/ui/toasts/bars'
+import { AddToFavorite } from '../toolbars/toolbar-dock/add-to-favorite'
 import { DOCUMENT_COMMANDS } from './document-commands'
 import { OpenButton } from './open-button'
 import { PropertiesButton } from './properties-button'
@@ -73,6 +74,7 @@ export function DocumentBar({ document }: { readonly document: DocumentHandle })
           }
         >
           <PropertiesButton />
+          <AddToFavorite />
         </ToolbarRow>
       </TooltipGroup>
     </header>

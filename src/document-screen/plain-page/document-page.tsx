@@ -17,6 +17,7 @@ import { SelectionDataProvider } from '../selection/selection-data'
 import { MarkupToolbar, TOOLBAR_SIZE, useMarkupToolbarHeight } from '../toolbars/markup-toolbar/markup-toolbar'
 import { useToolKeys } from '../toolbars/tool-selection'
 import { BAR_HEIGHT, DocumentBar } from './bar'
+import { Favorites } from './favorites'
 import { Panels } from './panels'
 import { ScaleControls } from './scale-controls'
 
@@ -93,6 +94,7 @@ export function DocumentPage(props: DocumentPageProps) {
               <OpenDocumentBar documentKey={props.documentKey} />
               <Panels documentKey={props.documentKey} top={BAR_HEIGHT + TOOLBAR_SIZE} />
               <ScaleControls documentKey={props.documentKey} />
+              <Favorites documentKey={props.documentKey} top={BAR_HEIGHT + TOOLBAR_SIZE} />
               <SelectionMenu />
             </DocumentViewer>
           </SelectionDataProvider>

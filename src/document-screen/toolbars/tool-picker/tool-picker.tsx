@@ -1,0 +1,78 @@
+import { useMemo, useState } from 'react'
+import { incrementAnalyticsCounter } from '@/account/usage-events'
+import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Input } from '@/ui/kit/input/input'
+import { getEditorTranslation, interpolateMessage } from '@/ui/messages/lookup'
+import { findPickerTools } from './picker-tools'
+import { type TileDragHandlers, ToolTile } from './tool-tile'
+
+interface ToolPickerProps {
+  readonly isReplacement: boolean
+  /** Why the user can't choose one */
+  readonly whyNot: string | undefined
+  readonly onPick: (tool: ToolDefinition) => void
+  /** Where there is room beside it, tiles can be dragged onto the toolbar. */
+  readonly dragOf?: ((tool: ToolDefinition) => TileDragHandlers) | undefined
+}
+
+/** Every tool that a toolbar can hold */
+export function ToolPicker({ isReplacement, whyNot, onPick, dragOf }: ToolPickerProps) {
+  const [search, setSearch] = useState('')
+  const groups = useMemo(() => findPickerTools(search), [search])
+  return (
+    <div data-tool-picker className="flex size-full min-h-0 flex-col">
+      <header className="flex items-center gap-3 px-4 pt-3 pb-2">
+        <h2 className="flex-1 text-sm font-semibold">
+          {getEditorTranslation(isReplacement ? 'tools.replace.title' : 'tools.addFavorite')}
+        </h2>
+        <div className="relative w-40">
+          <QlIcon
+            icon={ICON_DEFINITIONS.search}
+            width={12}
+            className="pointer-events-none absolute top-1/2 left-2.5 z-10 -translate-y-1/2 text-fore-300"
+          />
+          <Input
+            size="sm"
+            variant="outline"
+            className="w-full pl-7 text-xs"
+            aria-label={getEditorTranslation('tools.search.placeholder')}
+            placeholder={getEditorTranslation('tools.search.placeholder')}
+            value={search}
+            onValueChange={setSearch}
+          />
+        </div>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3">
+        {groups.map(({ id, name, tools }) => (
+          <section key={id} aria-label={name}>
+            <h3 className="sticky top-0 z-10 bg-back-100 px-1 py-1.5 text-2xs font-semibold text-fore-300 uppercase">
+              {name}
+            </h3>
+            <div className="grid grid-cols-4 gap-1">
+              {tools.map((tool) => (
+                <ToolTile
+                  key={tool.id}
+                  tool={tool}
+                  isReplacement={isReplacement}
+                  whyNot={whyNot}
+                  drag={isReplacement ? undefined : dragOf?.(tool)}
+                  onPick={(picked) => {
+                    onPick(picked)
+                    incrementAnalyticsCounter('QuilloryPDF.webHasAddedToolToToolbar')
+                  }}
+                />
+              ))}
+            </div>
+          </section>
+        ))}
+        {groups.length === 0 && (
+          <p className="px-1 py-6 text-center text-sm text-fore-200">
+            {interpolateMessage(getEditorTranslation('tools.noneMatch'), { search })}
+          </p>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,43 @@
+import type { CatalogueToolId, ToolDefinition } from '@/annotations/tool-catalogue'
+import { TOOL_ICON_SIZE, ToolIcon } from '@/canvas/interaction/tool-icons'
+import { roundTo } from '@/core/values/numbers'
+
+/** Their width says little about what they draw. */
+const WITHOUT_THICKNESS: ReadonlySet<CatalogueToolId> = new Set<CatalogueToolId>([
+  'image',
+  'stamp',
+  'eraser',
+  'markupLibrary',
+  'calibration',
+  'textStrike',
+  'textSquiggly',
+  'textUnderline',
+  'textHighlight',
+  'bookmark',
+  'eraserSelect',
+  'lassoSelect',
+  'audio',
+  'redaction',
+  'snapshot',
+])
+
+/** ".5" for half a point; nothing for a tool without a width */
+export function toolThicknessBadge({ name, strokeWidth, isForAnnotation }: ToolDefinition): string {
+  if (!strokeWidth || !isForAnnotation || WITHOUT_THICKNESS.has(name)) return ''
+  return String(roundTo(strokeWidth)).replace(/^0/, '')
+}
+
+interface FavoriteGlyphProps {
+  readonly tool: ToolDefinition
+  readonly size?: number
+}
+
+/** Tells apart two pens of one colour. */
+export const FavoriteGlyph = ({ tool, size = TOOL_ICON_SIZE }: FavoriteGlyphProps) => (
+  <>
+    <ToolIcon tool={tool} size={size} />
+    <span className="absolute top-0.5 right-0.5 text-[8px] leading-[10px] font-bold text-fore-200">
+      {toolThicknessBadge(tool)}
+    </span>
+  </>
+)

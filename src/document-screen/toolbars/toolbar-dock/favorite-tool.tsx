@@ -1,0 +1,125 @@
+import { Toolbar } from 'radix-ui'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
+import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
+import { matchesShortcut } from '@/core/keyboard/keys'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { clearSelection } from '@/documents/annotations/selection'
+import { can } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
+import { runCommand } from '@/ui/commands/command'
+import { CommandItems } from '@/ui/commands/command-menu'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { DragReorder } from '@/ui/kit/drag/drag-reorder'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
+import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import { type FavoritePlace, favoriteCommands } from './favorite-commands'
+import { FavoriteGlyph } from './favorite-glyph'
+
+/** A finger that rests so long takes hold of the tool. */
+const HOLD_MS = 400
+
+export const isReadyTool = ({ name, displayOnly }: ToolbarTool): boolean =>
+  displayOnly || PAGE_TOOL_COMPONENTS[name] !== null
+
+export function chooseFavorite({ id }: ToolbarTool, documentKey: DocumentKey): void {
+  dispatch(clearSelection(documentKey))
+  if (selectCurrentTool(getState()) !== id) dispatch(setCurrentTool(id))
+}
+
+/** Why the tool can't be taken in hand */
+export function useWhyNotTool({ canInReadOnly, displayOnly }: ToolbarTool, documentKey: DocumentKey) {
+  const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
+  if (displayOnly) return 'Not available on this device'
+  return canMarkup || canInReadOnly ? undefined : getEditorTranslation('canvas.readOnly')
+}
+
+export interface FavoriteToolProps extends FavoritePlace {
+  readonly tool: ToolbarTool
+  readonly documentKey: DocumentKey
+  readonly isDragged: boolean
+}
+
+export function FavoriteTool({ tool, documentKey, isDragged, ...place }: FavoriteToolProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const isOn = useStoreSelector((state) => selectCurrentTool(state) === tool.id)
+  const whyNot = useWhyNotTool(tool, documentKey)
+  useEffect(() => {
+    if (isOn) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' })
+  }, [isOn])
+
+  function runByKey(event: KeyboardEvent) {
+    const command = favoriteCommands(place)
+      .flat()
+      .find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event.nativeEvent, shortcut)))
+    if (!command) return
+    // Neither the pages nor the walk along the toolbar take the key, too.
+    event.stopPropagation()
+    event.preventDefault()
+    const { order, toolId } = place
+    const neighbourId = order[order.indexOf(toolId) + (order.at(-1) === toolId ? -1 : 1)]
+    void runCommand(command, place)
+    // An element that changes its place loses the focus.
+    requestAnimationFrame(() => {
+      const neighbour = document.querySelector<HTMLElement>(`[data-favorite-tool="${CSS.escape(neighbourId ?? '')}"]`)
+      ;(button.current ?? neighbour)?.focus()
+    })
+  }
+
+  return (
+    <div className="relative">
+      <Toolbar.Button asChild onKeyDownCapture={runByKey}>
+        <IconButton
+          ref={button}
+          data-toolbar-item={isOn ? 'active' : ''}
+          data-favorite-tool={tool.id}
+          label={tool.visibleName}
+          aria-label={`Favorite Tool ${tool.visibleName}`}
+          side={place.isHorizontal ? 'bottom' : 'left'}
+          isOn={isOn}
+          whyNot={whyNot}
+          className="relative size-9 scroll-m-9 text-fore-100"
+          onClick={(event) => {
+            chooseFavorite(tool, documentKey)
+            leaveFocusToPage(event)
+          }}
+          onContextMenu={(event) => {
+            event.preventDefault()
+            if (!isDragged) setIsMenuOpen(true)
+          }}
+        >
+          <FavoriteGlyph tool={tool} />
+        </IconButton>
+      </Toolbar.Button>
+      <DropdownMenu.Root open={isMenuOpen} onOpenChange={setIsMenuOpen}>
+        <DropdownMenu.Trigger asChild>
+          <span aria-hidden className="pointer-events-none absolute inset-0" />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Content side={place.isHorizontal ? 'bottom' : 'left'} align="start">
+          <CommandItems groups={favoriteCommands(place)} context={place} />
+        </DropdownMenu.Content>
+      </DropdownMenu.Root>
+    </div>
+  )
+}
+
+/** Only the tool in hand can be dragged; over the others, a finger scrolls. */
+export function DraggableTool(props: FavoriteToolProps) {
+  const isOn = useStoreSelector((state) => selectCurrentTool(state) === props.toolId)
+  return (
+    <DragReorder.Item
+      value={props.toolId}
+      component="div"
+      className={cx('shrink-0', props.isDragged && 'pointer-events-none')}
+    >
+      <DragReorder.Grip disabled={!isOn} lazyStart={HOLD_MS}>
+        <FavoriteTool {...props} />
+      </DragReorder.Grip>
+    </DragReorder.Item>
+  )
+}

@@ -1,0 +1,50 @@
+import type { ReactNode, RefObject } from 'react'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { Popover } from '@/ui/kit/popover'
+
+interface ToolMenuContainerProps {
+  readonly isOpen: boolean
+  readonly onClose: () => void
+  readonly side: 'left' | 'right' | 'bottom'
+  /** What it stands beside */
+  readonly anchor: RefObject<HTMLElement | null>
+  readonly className: string
+  readonly children: ReactNode
+}
+
+/** Whoever presses another button of a toolbar means that button, not the end of the menu. */
+const isOnToolbar = ({ target }: Event) => target instanceof Element && target.closest('[data-toolbar-item]') !== null
+
+/** What a toolbar opens beside itself; on small screens, a sheet at the lower edge */
+export function ToolMenuContainer({ isOpen, onClose, side, anchor, className, children }: ToolMenuContainerProps) {
+  const isLarge = useBreakpoint('lg')
+  const closeWhen = (isStillOpen: boolean) => !isStillOpen && onClose()
+  if (!isLarge) {
+    return (
+      <Dialog.Root open={isOpen} onOpenChange={closeWhen}>
+        <Dialog.Content
+          aria-describedby={undefined}
+          className="top-auto bottom-0 mx-0 mb-0 h-[70dvh] w-full max-w-none rounded-b-none"
+        >
+          <Dialog.Title className="sr-only">Tool Menu</Dialog.Title>
+          {children}
+        </Dialog.Content>
+      </Dialog.Root>
+    )
+  }
+  return (
+    <Popover.Root open={isOpen} onOpenChange={closeWhen}>
+      <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
+      <Popover.Content
+        side={side}
+        sideOffset={10}
+        className={className}
+        onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
+        onInteractOutside={(event) => isOnToolbar(event.detail.originalEvent) && event.preventDefault()}
+      >
+        {children}
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
