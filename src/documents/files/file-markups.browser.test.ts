@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isReferenceAnnotation, unwrapReference } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
@@ -10,8 +11,14 @@ import { type DocumentHandle, getDocumentHandle } from '../opening/document-hand
 import { keepFile } from '../opening/sample-document'
 import { setDocument } from '../store/documents-slice'
 import { setDocumentLayers } from '../store/layers'
+import { setPageScales } from '../store/page-scales'
 import { getPageAtIndex } from '../store/pages-slice'
-import { loadPageAnnotationsFromFileAction, type PageMarkupReader, setDocumentAnnotationsStatus } from './file-markups'
+import {
+  loadPageAnnotationsFromFileAction,
+  loadRescaledMeasurements,
+  type PageMarkupReader,
+  setDocumentAnnotationsStatus,
+} from './file-markups'
 
 const annotation = (name: string, entries: string) =>
   `<</Type/Annot/Rect[10 10 50 50]/NM(${name})/C[1 0 0]/CreationDate(D:20240506)/T(Anna)${entries}>>`
@@ -22,6 +29,7 @@ const FILE_OBJECTS = {
   1002: annotation('picture', '/Subtype/Square/AP<</N 1010 0 R>>'),
   1003: annotation('field', '/Subtype/Widget/FT/Tx'),
   1004: annotation('on a layer', '/Subtype/Circle/OC 1012 0 R'),
+  1005: annotation('length', '/Subtype/Line/L[0 0 9 0]/Measure<</Type/Measure/X[<</U(m)/C .0352777777/D 100>>]>>'),
   1010: ['/Type/XObject/Subtype/Form/BBox[0 0 1 1]/Resources<</XObject<</I 1011 0 R>>>>', '/I Do'],
   1011: ['/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB', 'abc'],
   1012: '<</Type/OCG/Name(Walls)/__QLOcgUniqueId(walls)>>',
@@ -54,7 +62,10 @@ beforeEach(async () => {
   setDocument({ id: documentId, title: 'Marked', ownerId: 'owner' })
   const annotations = '/Annots[1000 0 R 1001 0 R 1002 0 R 1003 0 R 1004 0 R]'
   const catalog = '/OCProperties<</OCGs[1012 0 R]/D<</Order[1012 0 R]>>>>'
-  await keepFile(documentId, [{ entries: annotations }, {}], { objects: FILE_OBJECTS, catalog })
+  await keepFile(documentId, [{ entries: annotations }, { entries: '/Annots[1005 0 R]' }], {
+    objects: FILE_OBJECTS,
+    catalog,
+  })
   handle = getDocumentHandle({ documentId })
   await handle.initPromise
   const page = getPageAtIndex(documentId, 0)(getState())
@@ -113,4 +124,16 @@ describe('markups of a file', () => {
     await load()
     expect(markups()).toHaveLength(4)
   })
+})
+
+it('measures with the scale that a user has chosen for the page, though nobody has looked at it since', async () => {
+  const measured = getPageAtIndex(documentId, 1)(getState())
+  if (measured) pageKey = pageKeyOf({ documentId }, measured)
+  const load = () => store.dispatch(loadRescaledMeasurements(handle))
+  await load()
+  expect(markups()).toEqual([])
+  setPageScales([{ ...METRIC_IDENTITY, documentId, pageId: pageKey.pageId, isChosen: true }])
+  await load()
+  const [length, hidden] = markups()
+  expect([length?.type, length?.scale, hidden?.type]).toEqual(['length', undefined, 'documentDereference'])
 })

@@ -225,8 +225,12 @@ export const loadRescaledMeasurements =
       ({ id, documentAnnotationsStatus }) => !documentAnnotationsStatus && getPageScale(state, id)?.isChosen,
     )
     if (pages.length === 0) return
+    const userId = getDocumentById(document.id)(state)?.ownerId
     const { annotations } = await document.data()
-    for (const page of pages) {
+    const load = async (page: PageRecord) => {
+      const found = await annotations({ index: page.index, pageId: page.id, userId })
+      if (!Object.values(found).some(isMeasurementReference)) return
       await dispatchThunk(loadPageAnnotationsFromFileAction(pageKeyOf(document.documentKey, page), annotations))
     }
+    await Promise.all(pages.map(load))
   }

@@ -94,6 +94,8 @@ async function applyValues(values: PageScaleFormValues, pageKey: PageKey): Promi
   return true
 }
 
+const PAGES = 'max-sm:px-0.5 max-sm:text-xs'
+
 /** Whoever types over a length means the new one. */
 const selectAll = ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select()
 
@@ -223,9 +225,15 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
                   value={applyTo}
                   onValueChange={(value) => change({ applyTo: value as PageScaleFormValues['applyTo'] })}
                 >
-                  <RadioGroup.Item value="this">This page ({pageKey.page})</RadioGroup.Item>
-                  <RadioGroup.Item value="all">All pages ({pageCount})</RadioGroup.Item>
-                  <RadioGroup.Item value="choose">Choose pages…</RadioGroup.Item>
+                  <RadioGroup.Item value="this" className={PAGES}>
+                    This page ({pageKey.page})
+                  </RadioGroup.Item>
+                  <RadioGroup.Item value="all" className={PAGES}>
+                    All pages ({pageCount})
+                  </RadioGroup.Item>
+                  <RadioGroup.Item value="choose" className={PAGES}>
+                    Choose pages…
+                  </RadioGroup.Item>
                 </RadioGroup.Root>
               </Section>
             )}

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { normalizeAnnotation } from '@/annotations/records'
+import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import { onSamplePage, SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { dispatch, getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { setSettings } from '@/core/user/current-user'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPageScale, getRecentScales } from '@/documents/store/page-scales'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { PageScaleDialog } from './page-scale-dialog'
+
+const initialState = getState()
+const length = normalizeAnnotation({ type: 'length', geometry: parseSvgPath('M100 100L200 100'), userId: 'me' })
+const measurements = () => Object.values(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {})
+const scale = () => getPageScale(getState(), SAMPLE_PAGE.pageId)
+const tool = () => selectCurrentTool(getState())
+const dialog = () => page.getByRole('dialog', { name: 'Set page scale' })
+const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }))
+
+async function trace(from: readonly [number, number], to: readonly [number, number]) {
+  const [start, end] = [onSamplePage(from), onSamplePage(to)]
+  await realInput.mouse('move', start)
+  await realInput.mouse('down', start)
+  await realInput.mouse('move', [start[0] + 10, start[1]])
+  await realInput.mouse('move', end)
+  await realInput.mouse('up', end)
+}
+
+/** Draws the page's first measurement, which asks for a scale. */
+async function measure() {
+  await canvasPageAnnotationsCreate(SAMPLE_PAGE, length, 'me')
+  await expect.element(dialog()).toBeVisible()
+  expect(measurements()).toEqual([])
+}
+
+beforeEach(async () => {
+  await page.viewport(900, 820)
+  setWholeState(initialState)
+  setSettings({ measurementUnit: 'mm' })
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  dispatch(setCurrentTool('length'))
+  mount(
+    <>
+      <div style={{ width: 900, height: 800 }}>
+        <SampleToolPage toolId="calibration" />
+      </div>
+      <PageScaleDialog documentKey={{ documentId: SAMPLE_PAGE.documentId }} />
+    </>,
+  )
+})
+
+test('a measurement waits until a length of the drawing was traced and its real length typed', async () => {
+  await measure()
+  await press('Calibrate')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  expect(tool()).toBe('calibration')
+  await trace([100, 400], [354, 400])
+  await expect.element(page.getByLabelText('On paper', { exact: true })).toHaveValue(89.61)
+  expect(tool()).toBe('length')
+  await userEvent.keyboard('896.1{Enter}')
+  await vi.waitFor(() => expect(measurements()).toMatchObject([{ type: 'length' }]))
+  expect(scale()).toMatchObject({ factor: expect.closeTo(10, 9), isImplicit: false })
+  expect(getRecentScales(getState())).toMatchObject([{ kind: 'custom', title: '1 : 10' }])
+})
+
+test('whoever puts the calibration away is asked again; whoever closes the dialog gives the measurement up', async () => {
+  await measure()
+  await press('Calibrate')
+  dispatch(setCurrentTool('ink'))
+  await expect.element(dialog()).toBeVisible()
+  expect(tool()).toBe('ink')
+  await press('Cancel')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  expect([measurements(), scale()]).toEqual([[], undefined])
+})
+
+test('an untouched dialog leaves the page at 1:1, also for whoever measures in inches', async () => {
+  setSettings({ measurementUnit: 'in' })
+  await measure()
+  await press('Apply scale')
+  await vi.waitFor(() => expect(measurements()).toHaveLength(1))
+  expect(scale()).toMatchObject({ factor: 1, unit: 'fractional_in', isImplicit: true })
+})
