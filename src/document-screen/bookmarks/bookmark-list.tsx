@@ -9,7 +9,8 @@ import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualiz
 import { cx } from '@/ui/style/class-names'
 import type { BookmarkRow } from './bookmark-tree'
 
-export const BOOKMARK_ROW_MIN_HEIGHT = 32
+const BOOKMARK_ROW_MIN_HEIGHT = 32
+const TOUCH_ROW_HEIGHT = 36
 /** Pixels that each level stands further in */
 const INDENT = 16
 
@@ -102,6 +103,7 @@ interface BookmarkListProps {
 /** The tree of bookmarks, of which only the rows in view are drawn */
 export function BookmarkList({ rows, search, selectedId, onToggle, onGo }: BookmarkListProps) {
   const list = useRef<VirtualListHandle<BookmarkRow>>(null)
+  const rowHeight = matchMedia('(pointer: coarse)').matches ? TOUCH_ROW_HEIGHT : BOOKMARK_ROW_MIN_HEIGHT
   const indexOf = (id: string | undefined) => rows.findIndex(({ bookmark }) => bookmark.id === id)
   const go = (index: number) => {
     const bookmark = rows[index]?.bookmark
@@ -141,7 +143,7 @@ export function BookmarkList({ rows, search, selectedId, onToggle, onGo }: Bookm
     <VirtualizedList
       _ref={list}
       items={rows}
-      estimateSize={() => BOOKMARK_ROW_MIN_HEIGHT}
+      estimateSize={() => rowHeight}
       getItemKey={(index) => rows[index]?.bookmark.id ?? index}
       overscan={8}
       scrollerProps={{ ...walk.listProps, role: 'tree', 'aria-label': 'Bookmarks', onClick }}

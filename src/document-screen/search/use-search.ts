@@ -56,6 +56,12 @@ export function useSearch() {
 
   // Each run has its first hit, which may lie anywhere. Who opens the search again stays where they are.
   const isAsked = useRef(false)
+  const asked = useRef({ stored, options })
+  useEffect(() => {
+    const { current: before } = asked
+    isAsked.current ||= before.stored !== stored || before.options !== options
+    asked.current = { stored, options }
+  }, [stored, options])
   useEffect(() => {
     if (!focused || !isAsked.current) return
     isAsked.current = false
@@ -69,17 +75,11 @@ export function useSearch() {
   }
   return {
     text,
-    setText(next: string) {
-      isAsked.current = true
-      setText(next)
-    },
+    setText,
     /** What is being searched; it follows the text. */
     stored,
     options: options ?? {},
-    setOptions(next: SearchOptions) {
-      isAsked.current = true
-      uiSet('canvasSearchParams', next)
-    },
+    setOptions: (next: SearchOptions) => uiSet('canvasSearchParams', next),
     hits,
     regexp,
     isInProgress,

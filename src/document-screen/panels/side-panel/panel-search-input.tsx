@@ -36,8 +36,11 @@ export function PanelSearchInput({
   ...rest
 }: PanelSearchInputProps) {
   const input = useRef<HTMLInputElement>(null)
-  // Who opens a panel wants to type. Who finds it open after a reload wants to read, and needs the keys for that.
-  const [isWanted] = useState(() => isAskedFor || document.activeElement !== document.body)
+  // Who opens a panel wants to type. Who finds it open after a reload wants to read, and needs the keys for that; and on a
+  // phone, the keyboard would cover the list.
+  const [isWanted] = useState(
+    () => isAskedFor || (document.activeElement !== document.body && !matchMedia('(pointer: coarse)').matches),
+  )
   useEffect(() => {
     if (!isWanted) return
     const timer = setTimeout(() => {
