@@ -1,10 +1,16 @@
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { normalizeAnnotation } from '@/annotations/records'
+import { pointsToPath } from '@/core/geometry/path-commands'
+import { rectCorners } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
 import { BookmarksPanel } from '@/document-screen/bookmarks/bookmarks-panel'
 import { PagesPanel } from '@/document-screen/pages/pages-panel'
 import { openBesidePages } from '@/document-screen/sample-screen'
 import { SearchPanel } from '@/document-screen/search/search-panel'
+import { setPageAnnotations } from '@/documents/annotations/collection'
 import { pageWithText } from '@/documents/opening/sample-document'
 import { setDocumentBookmarks } from '@/documents/store/bookmarks'
 import { setDocument } from '@/documents/store/documents-slice'
@@ -14,6 +20,10 @@ import { lateFrames } from './frames'
 import { nextFrame, untilPainted, withScreen } from './screen'
 
 const documentKey = { documentId: 'panels' }
+
+async function until(isReady: () => boolean): Promise<void> {
+  while (!isReady()) await nextFrame()
+}
 
 function setPages(count: number) {
   const dimensions = pageDimensionsFromCrop([0, 300, 200, 0], 0)
@@ -46,6 +56,39 @@ describe('panels beside the pages', () => {
     unit: 'times',
     limit: 1.2,
     measure: async () => (await openingTime(2000)) / (await openingTime(50)),
+  })
+
+  figure('frames that are late while thumbnails with 2,000 markups change their size', {
+    unit: 'percent',
+    limit: 3,
+    async measure() {
+      await page.viewport(1000, 950)
+      setPages(100)
+      const markups = Array.from({ length: 2000 }, (_, index) => {
+        const [left, top] = [(index % 50) * 4, Math.floor(index / 50) * 7]
+        const geometry = pointsToPath(rectCorners({ left, top, right: left + 3, bottom: top + 5 }), true)
+        return normalizeAnnotation({ type: 'rectangle', id: `${index}`, userId: 'guest', geometry })
+      })
+      const pageKey = { ...documentKey, pageId: 'page 0', page: 1 }
+      const byId = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
+      setWholeState(setPageAnnotations(getState(), pageKey, byId))
+      const panel = (
+        <div id="panel" style={{ width: 340, height: 800 }}>
+          <PagesPanel documentKey={documentKey} />
+        </div>
+      )
+      return withScreen(panel, async () => {
+        await until(() => document.querySelectorAll('#panel svg path').length >= 2000)
+        await untilPainted()
+        return lateFrames(async () => {
+          for (let frame = 0; frame < 60; frame++) {
+            const element = document.getElementById('panel')
+            if (element) element.style.width = `${340 + (frame % 30) * 2}px`
+            await nextFrame()
+          }
+        })
+      })
+    },
   })
 
   figure('frames that are late while 5,000 bookmarks scroll', {

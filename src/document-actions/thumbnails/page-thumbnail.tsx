@@ -30,25 +30,31 @@ interface PageThumbnailProps {
   readonly width: number
 }
 
-/** A page of the open document with its markups, as a small picture. It lies in its place at the upper left. */
-export const PageThumbnail = memo(function PageThumbnail({ documentKey, page, width }: PageThumbnailProps) {
+/** What isn't drawn anew while the thumbnail changes its size */
+const Content = memo(function Content({ documentKey, page }: Omit<PageThumbnailProps, 'width'>) {
   const pageKey = useMemo(() => pageKeyOf(documentKey, page), [documentKey, page])
   const { dimensions, extendedBackground } = page
   if (!dimensions) return null
-  const scale = width / dimensions.width
+  return (
+    <>
+      <PageOfFile isThumbnail pageKey={pageKey} dimensions={dimensions} background={extendedBackground} />
+      <Markups pageKey={pageKey} dimensions={dimensions} />
+    </>
+  )
+})
+
+/** A page of the open document with its markups, as a small picture. It lies in its place at the upper left. */
+export function PageThumbnail({ width, ...content }: PageThumbnailProps) {
+  const { dimensions } = content.page
+  if (!dimensions) return null
+  const size = { width: dimensions.width, height: dimensions.height }
   return (
     <div
       aria-hidden
-      className="pointer-events-none absolute top-0 left-0 bg-white"
-      style={{
-        width: dimensions.width,
-        height: dimensions.height,
-        transform: `scale(${scale})`,
-        transformOrigin: '0 0',
-      }}
+      className="pointer-events-none absolute top-0 left-0 origin-top-left bg-white"
+      style={{ ...size, transform: `scale(${width / dimensions.width})` }}
     >
-      <PageOfFile isThumbnail pageKey={pageKey} dimensions={dimensions} background={extendedBackground} />
-      <Markups pageKey={pageKey} dimensions={dimensions} />
+      <Content {...content} />
     </div>
   )
-})
+}

@@ -15,9 +15,15 @@ interface ListWalk {
   readonly onKey?: (event: KeyboardEvent<HTMLElement>, index: number) => boolean
 }
 
-const stepOf = (key: string, columns: number, count: number): number | undefined => {
-  const steps: Record<string, number> = { ArrowUp: -columns, ArrowDown: columns, Home: -count, End: count }
-  return columns > 1 ? { ...steps, ArrowLeft: -1, ArrowRight: 1 }[key] : steps[key]
+/** Where a key leads. From the last row there is no way down, also where the row above is longer. */
+function findNext(key: string, active: number, columns: number, count: number): number | undefined {
+  const steps: Record<string, number> = { ArrowUp: -columns, ArrowDown: columns }
+  if (columns > 1) Object.assign(steps, { ArrowLeft: -1, ArrowRight: 1 })
+  const ends: Record<string, number> = { Home: 0, End: count - 1 }
+  const step = steps[key]
+  if (step === undefined) return ends[key]
+  const next = active + step
+  return next >= 0 && next < count ? next : active
 }
 
 /**
@@ -38,11 +44,9 @@ export function useListWalk({ count, columns = 1, start, reveal, press, onKey }:
     if (event.target !== event.currentTarget || count === 0) return false
     if (onKey?.(event, active)) return true
     if (event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return false
-    const step = stepOf(event.key, columns, count)
-    if (step !== undefined) {
-      const next = active + step
-      // From the last row there is no way down, also where the row above is longer.
-      if (Math.abs(step) === count || (next >= 0 && next < count)) go(next)
+    const next = findNext(event.key, active, columns, count)
+    if (next !== undefined) {
+      go(next)
       return true
     }
     if (event.key !== 'Enter' && event.key !== ' ') return false
