@@ -46,9 +46,6 @@ function takeRequest(): CalibrationRequest | null {
   return pending
 }
 
-export const clearCalibrationRequest = (): void => void takeRequest()
-export const cancelCalibration = (): void => takeRequest()?.onCancel()
-
 const isInHand = (state: RootState): boolean => selectCurrentToolRecord(state)?.name === 'calibration'
 
 /** Takes the tool in hand. Whoever asks gets the next length that is traced, in place of those who have asked before. */
@@ -66,7 +63,7 @@ export function useCalibrationGuide(): void {
     showInstruction()
     return () => {
       forgetMessage(MESSAGE_ID)
-      cancelCalibration()
+      takeRequest()?.onCancel()
     }
   }, [isUsed])
 }

@@ -18,8 +18,12 @@ const GROUPS: readonly (readonly [ScaleOptionCategory, string])[] = [
   ['standardMetric', 'COMMON METRIC SCALES'],
 ]
 
+const ROW = { className: 'min-h-control px-1.5 text-sm' }
+
 const Items = ({ options }: { readonly options: readonly ScaleOption[] }) =>
-  options.map(({ id, value, label }) => <Combobox.Item key={id} value={value} label={label} size="xs" />)
+  options.map(({ id, value, label }) => (
+    <Combobox.Item key={id} value={value} label={label} size={null} innerProps={ROW} />
+  ))
 
 interface SearchableScaleInputProps extends OfferedScales, Omit<ComboboxTriggerProps, 'value' | 'onSelect'> {
   readonly initialScale?: ScaleChoice | null | undefined

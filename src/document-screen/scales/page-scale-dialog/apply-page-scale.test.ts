@@ -1,0 +1,38 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { getPresetScale, METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { getState } from '@/core/store/access'
+import { createLegacyRootState } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { makePageKey } from '@/core/values/document-keys'
+import { setDocument } from '@/documents/store/documents-slice'
+import { getPageScale } from '@/documents/store/page-scales'
+import { answerRequests, refusal } from '@/services/fake-server'
+import { presetChoice } from '../scale-picker/scale-options'
+import { applyPageScale } from './apply-page-scale'
+
+vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
+
+const documentKey = { documentId: 'cloud' }
+const pages = [0, 1, 2, 3].map((index) => makePageKey({ pageId: `p${index + 1}`, index, documentKey }))
+const scaled = () => pages.filter(({ pageId }) => getPageScale(getState(), pageId)).map(({ page }) => page)
+const messages = () => Object.values(getState().messages.collection).map(({ children }) => children)
+const oneToOne = presetChoice(METRIC_IDENTITY)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  setWholeState(createLegacyRootState())
+  setDocument({ id: 'cloud', title: 'Plan', isCloud: true })
+})
+
+test('pages that can’t get the scale are named, and the others have it', async () => {
+  answerRequests((request) => (/p[23]/.test(request) ? refusal(500) : {}))
+  expect(await applyPageScale(oneToOne, pages)).toBe(false)
+  expect(scaled()).toEqual([1, 4])
+  expect(messages()).toEqual([expect.stringContaining('while setting the page scale on 2 of 4 pages (2-3), try again')])
+})
+
+test('a preset that no longer exists changes no page', async () => {
+  expect(getPresetScale('gone')).toBeUndefined()
+  expect(await applyPageScale({ ...oneToOne, presetScaleId: 'gone' }, pages)).toBe(false)
+  expect([scaled(), messages()]).toEqual([[], [expect.stringContaining('while setting page scale, try again')]])
+})
