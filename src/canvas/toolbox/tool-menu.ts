@@ -1,4 +1,5 @@
 import { useWindowEvent } from '@/core/hooks/effects'
+import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
 
 export const TOOL_MENU_ACTIONS = { OPEN: 1, CLOSE: 2, HIDE: 3, UNHIDE: 4 } as const
 export const TOOL_MENU_LOCATIONS = { standard: 'standard', favorites: 'favorites' } as const
@@ -33,3 +34,21 @@ export const useToolMenuUpdates = (callback: (update: ToolMenuUpdate) => void): 
 
 export const isStandardToolMenuOpen = ({ location, action }: ToolMenuUpdate): boolean =>
   location === TOOL_MENU_LOCATIONS.standard && action !== TOOL_MENU_ACTIONS.CLOSE
+
+/** What the toolbar of the user's own tools has open beside it */
+export type FavoriteMenu =
+  | { readonly view: 'toolEditor'; readonly toolId: string }
+  /** A tool that is chosen comes to the end, or takes the place of another one. */
+  | { readonly view: 'toolPicker'; readonly replacedId?: string }
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    favoriteMenu?: FavoriteMenu | null
+  }
+}
+
+// In the state, for it may be opened before the toolbar is there.
+registerUiValue('favoriteMenu', undefined, { persist: false, reach: 'window' })
+
+export const selectFavoriteMenu = selectUiValue('favoriteMenu')
+export const setFavoriteMenu = (menu: FavoriteMenu | null) => setUI('favoriteMenu', menu)

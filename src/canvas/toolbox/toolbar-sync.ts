@@ -23,6 +23,7 @@ import {
   toolsOf,
 } from './favorite-toolbars'
 import { loadIndustryToolbar } from './industry-presets'
+import { setFavoriteMenu } from './tool-menu'
 import {
   addFavoriteToolbarTool,
   addToolbarLocally,
@@ -150,7 +151,10 @@ export async function addToFavorites({ tool, toolbarId, index = -1 }: AddedFavor
   if (!toolbarId && !findCurrent()) await queryClient.fetchQuery(toolbarsQuery(getCurrentUserId(getState())))
   const id = toolbarId ?? findCurrent() ?? defaultToolbarId()
   setCurrentToolbarId(id)
-  return addFavoriteToolbarTool({ toolbarId: id, tool, index })
+  const added = addFavoriteToolbarTool({ toolbarId: id, tool, index })
+  // It is in hand before the server has answered.
+  dispatch(setFavoriteMenu({ view: 'toolEditor', toolId: selectCurrentTool(getState()) }))
+  return added
 }
 
 // ---- what the server tells all connections of a user ----

@@ -1,6 +1,7 @@
 import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import type { FavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
 import { matchesShortcut } from '@/core/keyboard/keys'
@@ -16,7 +17,7 @@ import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
-import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import { leaveFocusToPage, MoreMark } from '../tool-buttons/tool-button'
 import { type FavoritePlace, favoriteCommands } from './favorite-commands'
 import { FavoriteGlyph } from './favorite-glyph'
 
@@ -42,11 +43,14 @@ export interface FavoriteToolProps extends FavoritePlace {
   readonly tool: ToolbarTool
   readonly documentKey: DocumentKey
   readonly isDragged: boolean
+  /** Its properties are shown beside it. */
+  readonly isMenuOpen: boolean
+  readonly setMenu: (menu: FavoriteMenu | null) => void
 }
 
-export function FavoriteTool({ tool, documentKey, isDragged, ...place }: FavoriteToolProps) {
+export function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...place }: FavoriteToolProps) {
   const button = useRef<HTMLButtonElement>(null)
-  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const [hasCommands, setHasCommands] = useState(false)
   const isOn = useStoreSelector((state) => selectCurrentTool(state) === tool.id)
   const whyNot = useWhyNotTool(tool, documentKey)
   useEffect(() => {
@@ -78,25 +82,29 @@ export function FavoriteTool({ tool, documentKey, isDragged, ...place }: Favorit
           ref={button}
           data-toolbar-item={isOn ? 'active' : ''}
           data-favorite-tool={tool.id}
-          label={tool.visibleName}
+          label={isOn ? `Open ${tool.visibleName} properties` : tool.visibleName}
+          aria-expanded={isMenuOpen}
           aria-label={`Favorite Tool ${tool.visibleName}`}
           side={place.isHorizontal ? 'bottom' : 'left'}
           isOn={isOn}
           whyNot={whyNot}
           className="relative size-9 scroll-m-9 text-fore-100"
           onClick={(event) => {
+            // The tool in hand opens and closes its properties.
+            setMenu(isOn && !isMenuOpen ? { view: 'toolEditor', toolId: tool.id } : null)
             chooseFavorite(tool, documentKey)
             leaveFocusToPage(event)
           }}
           onContextMenu={(event) => {
             event.preventDefault()
-            if (!isDragged) setIsMenuOpen(true)
+            if (!isDragged) setHasCommands(true)
           }}
         >
           <FavoriteGlyph tool={tool} />
+          {isOn && <MoreMark />}
         </IconButton>
       </Toolbar.Button>
-      <DropdownMenu.Root open={isMenuOpen} onOpenChange={setIsMenuOpen}>
+      <DropdownMenu.Root open={hasCommands} onOpenChange={setHasCommands}>
         <DropdownMenu.Trigger asChild>
           <span aria-hidden className="pointer-events-none absolute inset-0" />
         </DropdownMenu.Trigger>

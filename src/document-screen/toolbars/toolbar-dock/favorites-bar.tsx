@@ -1,5 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { selectFavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -11,6 +13,10 @@ import { ToolbarDock } from './toolbar-dock'
 export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const isLarge = useBreakpoint('lg')
   const [isCollapsed, setIsCollapsed] = useState(!isLarge)
+  const hasMenu = useStoreSelector(selectFavoriteMenu) != null
+  useEffect(() => {
+    if (hasMenu) setIsCollapsed(false)
+  }, [hasMenu])
   if (isCollapsed) return <MinimalToolbar onExtend={() => setIsCollapsed(false)} />
   return (
     <div className="absolute inset-y-2.5 right-2.5 flex items-center *:pointer-events-auto">

@@ -2,6 +2,7 @@ import type { ReactNode, RefObject } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Popover } from '@/ui/kit/popover'
+import { cx } from '@/ui/style/class-names'
 
 interface ToolMenuContainerProps {
   readonly isOpen: boolean
@@ -9,6 +10,8 @@ interface ToolMenuContainerProps {
   readonly side: 'left' | 'right' | 'bottom'
   /** What it stands beside */
   readonly anchor: RefObject<HTMLElement | null>
+  /** Open, but out of the way: the user picks something on the pages. */
+  readonly isHidden: boolean
   readonly className: string
   readonly children: ReactNode
 }
@@ -17,7 +20,15 @@ interface ToolMenuContainerProps {
 const isOnToolbar = ({ target }: Event) => target instanceof Element && target.closest('[data-toolbar-item]') !== null
 
 /** What a toolbar opens beside itself; on small screens, a sheet at the lower edge */
-export function ToolMenuContainer({ isOpen, onClose, side, anchor, className, children }: ToolMenuContainerProps) {
+export function ToolMenuContainer({
+  isOpen,
+  isHidden,
+  onClose,
+  side,
+  anchor,
+  className,
+  children,
+}: ToolMenuContainerProps) {
   const isLarge = useBreakpoint('lg')
   const closeWhen = (isStillOpen: boolean) => !isStillOpen && onClose()
   if (!isLarge) {
@@ -25,7 +36,7 @@ export function ToolMenuContainer({ isOpen, onClose, side, anchor, className, ch
       <Dialog.Root open={isOpen} onOpenChange={closeWhen}>
         <Dialog.Content
           aria-describedby={undefined}
-          className="top-auto bottom-0 mx-0 mb-0 h-[70dvh] w-full max-w-none rounded-b-none"
+          className="top-auto bottom-0 mx-0 mb-0 h-[70dvh] w-full max-w-none overflow-hidden rounded-b-none"
         >
           <Dialog.Title className="sr-only">Tool Menu</Dialog.Title>
           {children}
@@ -39,7 +50,7 @@ export function ToolMenuContainer({ isOpen, onClose, side, anchor, className, ch
       <Popover.Content
         side={side}
         sideOffset={10}
-        className={className}
+        className={cx(className, isHidden && 'hidden')}
         onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
         onInteractOutside={(event) => isOnToolbar(event.detail.originalEvent) && event.preventDefault()}
       >

@@ -1,12 +1,12 @@
 import { Toolbar } from 'radix-ui'
-import { Fragment, type ReactNode, useMemo, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useMemo, useRef } from 'react'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { favoriteToolbarsStore, selectCurrentFavoriteToolbar, toolsOf } from '@/canvas/toolbox/favorite-toolbars'
 import { replaceFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
 import { addToFavorites, useFavoriteToolbars } from '@/canvas/toolbox/toolbar-sync'
 import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { can } from '@/documents/store/role-permissions'
@@ -21,11 +21,13 @@ import { ScrollArea } from '@/ui/kit/scroll-area'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
+import { ToolEditor } from '../../tool-properties/tool-editor'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolPicker } from '../tool-picker/tool-picker'
 import { chooseFavorite, DraggableTool, isReadyTool } from './favorite-tool'
 import { ToolMenuContainer } from './tool-menu'
 import { useFavoriteDrag } from './use-favorite-drag'
+import { useFavoriteMenu } from './use-favorite-menu'
 import { useSavedEdits } from './use-saved-edits'
 import { useTileDrag } from './use-tile-drag'
 
@@ -50,9 +52,6 @@ function useDigits(tools: readonly ToolbarTool[], documentKey: DocumentKey): voi
   )
   useCommandKeys(commands, undefined)
 }
-
-/** What the picker does with a tool: it comes to the end, or takes the place of another one. */
-type PickerMenu = { readonly replacedId?: string } | null
 
 export interface ToolbarDockProps {
   readonly documentKey: DocumentKey
@@ -79,12 +78,21 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
   const scroller = useRef<HTMLDivElement>(null)
   const trash = useRef<HTMLDivElement>(null)
   const addButton = useRef<HTMLButtonElement>(null)
-  const [menu, setMenu] = useState<PickerMenu>(null)
-  useAnnotationBlock('toolMenu', menu !== null)
+  const { menu, setMenu, isHidden } = useFavoriteMenu()
+  const isLarge = useBreakpoint('lg')
+  // Looked up when it is asked for: a tool that was just added is drawn first.
+  const anchor = {
+    get current() {
+      const toolId = menu?.view === 'toolEditor' ? menu.toolId : ''
+      return (
+        bar.current?.querySelector<HTMLElement>(`[data-favorite-tool="${CSS.escape(toolId)}"]`) ?? addButton.current
+      )
+    },
+  }
 
   const toolIds = useMemo(() => tools.map(({ id }) => id), [tools])
   const toolbarId = toolbar?.id ?? ''
-  const { order, handlers, draggedId, isOverTrash } = useFavoriteDrag(toolbarId, toolIds, trash)
+  const { order, handlers, draggedId, isOverTrash } = useFavoriteDrag(toolbarId, toolIds, trash, () => setMenu(null))
 
   // Whatever fails has been told.
   const add = (tool: ToolDefinition, place = tools.length) => {
@@ -93,7 +101,7 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
     addToFavorites({ tool, index }).catch(() => undefined)
   }
   const replace = (tool: ToolDefinition, toolId: string) => {
-    setMenu(null)
+    setMenu({ view: 'toolEditor', toolId })
     const index = toolbar?.toolIds.indexOf(toolId)
     replaceFavoriteToolbarTool({ toolbarId, tool, index }).catch(() => undefined)
   }
@@ -135,7 +143,9 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
                       order={order}
                       isHorizontal={isHorizontal}
                       isDragged={id === draggedId}
-                      onReplace={() => setMenu({ replacedId: id })}
+                      isMenuOpen={menu?.view === 'toolEditor' && menu.toolId === id}
+                      setMenu={setMenu}
+                      onReplace={() => setMenu({ view: 'toolPicker', replacedId: id })}
                     />
                   </Fragment>
                 )
@@ -151,10 +161,10 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
             data-toolbar-item
             label="Add tool"
             side={menuSide[placement]}
-            isOn={menu !== null}
+            isOn={menu?.view === 'toolPicker'}
             className="size-9 shrink-0 hover:bg-transparent aria-pressed:bg-transparent"
             onClick={(event) => {
-              setMenu(menu ? null : {})
+              setMenu(menu ? null : { view: 'toolPicker' })
               leaveFocusToPage(event)
             }}
           >
@@ -179,20 +189,27 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
       </Toolbar.Root>
       <ToolMenuContainer
         isOpen={menu !== null}
+        isHidden={isHidden}
         onClose={() => {
           setMenu(null)
           tile.stop()
         }}
         side={menuSide[placement]}
-        anchor={addButton}
-        className="h-[min(620px,70dvh)] w-[352px] overflow-hidden"
+        anchor={anchor}
+        className={cx(
+          'flex flex-col overflow-hidden',
+          menu?.view === 'toolPicker' ? 'h-[min(620px,70dvh)] w-[352px]' : 'w-[260px]',
+        )}
       >
-        <ToolPicker
-          isReplacement={menu?.replacedId !== undefined}
-          whyNot={canMarkup ? undefined : getEditorTranslation('canvas.readOnly')}
-          dragOf={tile.dragOf}
-          onPick={(tool) => (menu?.replacedId ? replace(tool, menu.replacedId) : add(tool))}
-        />
+        {menu?.view === 'toolEditor' && <ToolEditor toolId={menu.toolId} documentKey={documentKey} showPin={isLarge} />}
+        {menu?.view === 'toolPicker' && (
+          <ToolPicker
+            isReplacement={menu.replacedId !== undefined}
+            whyNot={canMarkup ? undefined : getEditorTranslation('canvas.readOnly')}
+            dragOf={isLarge ? tile.dragOf : undefined}
+            onPick={(tool) => (menu.replacedId ? replace(tool, menu.replacedId) : add(tool))}
+          />
+        )}
       </ToolMenuContainer>
       {tile.picture}
     </TooltipGroup>

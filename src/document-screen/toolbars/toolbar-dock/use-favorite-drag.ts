@@ -17,7 +17,12 @@ function isOver(item: ReorderItem<string>, trash: Element | null): boolean {
 }
 
 /** A tool goes where it is dragged: to another place on its toolbar, or away. */
-export function useFavoriteDrag(toolbarId: string, toolIds: readonly string[], trash: RefObject<Element | null>) {
+export function useFavoriteDrag(
+  toolbarId: string,
+  toolIds: readonly string[],
+  trash: RefObject<Element | null>,
+  onGrab: () => void,
+) {
   const dragged = useRef('')
   const [draggedId, setDraggedId] = useState<string | null>(null)
   const [isOverTrash, setIsOverTrash] = useState(false)
@@ -32,6 +37,7 @@ export function useFavoriteDrag(toolbarId: string, toolIds: readonly string[], t
   const handlers: ReorderHandlers<string> = {
     ...reorder,
     onDrag(item) {
+      onGrab()
       dragged.current = item.value
       setDraggedId(item.value)
     },
