@@ -36,6 +36,11 @@ export function ToolMenuContainer({
       <Dialog.Root open={isOpen} onOpenChange={closeWhen}>
         <Dialog.Content
           aria-describedby={undefined}
+          // A field would bring up the keyboard over the sheet.
+          onOpenAutoFocus={(event) => {
+            event.preventDefault()
+            if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
+          }}
           className="top-auto bottom-0 mx-0 mb-0 h-[70dvh] w-full max-w-none overflow-hidden rounded-b-none"
         >
           <Dialog.Title className="sr-only">Tool Menu</Dialog.Title>

@@ -24,6 +24,7 @@ import { cx } from '@/ui/style/class-names'
 import { ToolEditor } from '../../tool-properties/tool-editor'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolPicker } from '../tool-picker/tool-picker'
+import { ToolbarSwitcher } from '../toolbar-switcher/toolbar-switcher'
 import { chooseFavorite, DraggableTool, isReadyTool } from './favorite-tool'
 import { ToolMenuContainer } from './tool-menu'
 import { useFavoriteDrag } from './use-favorite-drag'
@@ -56,14 +57,12 @@ function useDigits(tools: readonly ToolbarTool[], documentKey: DocumentKey): voi
 export interface ToolbarDockProps {
   readonly documentKey: DocumentKey
   readonly placement: 'top' | 'left' | 'right'
-  /** Stands at the head. */
-  readonly start?: ReactNode
   /** Stands at the end. */
   readonly end?: ReactNode
 }
 
 /** The tools of the user's own, in the room that it is given */
-export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockProps) {
+export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
   useFavoriteToolbars()
   const toolbar = useStoreSelector(selectCurrentFavoriteToolbar)
   const allTools = useStoreSelector((state) => favoriteToolbarsStore.getState(state).tools)
@@ -120,7 +119,7 @@ export function ToolbarDock({ documentKey, placement, start, end }: ToolbarDockP
           isHorizontal ? 'h-[38px] max-w-full' : 'max-h-full w-[38px] flex-col',
         )}
       >
-        {start}
+        <ToolbarSwitcher isHorizontal={isHorizontal} side={menuSide[placement]} />
         <ScrollArea.Navigable
           ref={scroller}
           horizontal={isHorizontal}
