@@ -2,7 +2,7 @@ import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
-import { SizeSlider } from '@/ui/kit/size-slider'
+import { Slider } from '@/ui/kit/slider'
 import { useSidePanel } from '../panels/side-panel/side-panel-context'
 import { canResizePagesOverview, PAGES_OVERVIEW_SIZES, PAGES_PADDING } from './grid-layout'
 
@@ -27,10 +27,10 @@ function GridSizeSlider({ pageCount, className }: { readonly pageCount: number; 
   const { containerWidth } = useSidePanel()
   const { min, max, step } = PAGES_OVERVIEW_SIZES
   return (
-    <SizeSlider
+    <Slider
       label="Size of the thumbnails"
       value={size}
-      onValueChange={setSize}
+      onChange={setSize}
       {...{ min, max, step, className }}
       disabled={!canResizePagesOverview(containerWidth - 2 * PAGES_PADDING, pageCount)}
     />

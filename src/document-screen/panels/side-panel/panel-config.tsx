@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Popover } from '@/ui/kit/popover'
@@ -30,16 +31,20 @@ export function PanelConfig({ children, label = 'Options', whyNot, ...rest }: Pa
 }
 
 interface PanelOptionProps {
+  readonly icon?: IconDefinition
   readonly label: ReactNode
   readonly value: boolean
   readonly onValueChange: (value: boolean) => void
 }
 
 /** One choice that is on or off; a click anywhere in the row switches it. */
-export const PanelOption = ({ label, value, onValueChange }: PanelOptionProps) => (
+export const PanelOption = ({ icon, label, value, onValueChange }: PanelOptionProps) => (
   // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
   <label className="flex min-h-control cursor-pointer items-center gap-6 px-1.5 text-xs">
-    <span className="flex-1">{label}</span>
+    <span className="flex flex-1 items-center gap-2.5">
+      {icon && <QlIcon icon={icon} width={14} className="text-fore-200" />}
+      {label}
+    </span>
     <Switch size="sm" checked={value} onValueChange={onValueChange} />
   </label>
 )

@@ -3,8 +3,8 @@ import { updateUserSettingsAction } from '@/account/settings-changes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Switch } from '@/ui/kit/checkbox-switch'
 import { getEditorTranslation } from '@/ui/messages/lookup'
+import { PanelOption } from '../../panels/side-panel/panel-config'
 import { ControlPopover, type ControlProps } from './control-popover'
 
 const TARGETS = [
@@ -39,19 +39,16 @@ export function SnappingSettingsButton(props: ControlProps) {
       label={getEditorTranslation('canvas.snapping')}
       icon={<SnappingIcon targets={TARGETS.filter(({ key }) => isOn[key])} />}
     >
-      <div className="flex w-60 flex-col p-3 text-xs">
-        <h3 className="mb-1 text-sm font-semibold">Annotation Snapping</h3>
+      <div className="flex w-60 flex-col p-2 text-xs">
+        <h3 className="mx-1.5 mt-1 mb-1 text-sm font-semibold">Annotation Snapping</h3>
         {TARGETS.map(({ key, label, icon }) => (
-          // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
-          <label key={key} className="flex min-h-control cursor-pointer items-center gap-2.5">
-            <QlIcon icon={icon} width={14} className="text-fore-200" />
-            <span className="flex-1">{label}</span>
-            <Switch
-              size="sm"
-              checked={isOn[key]}
-              onValueChange={(value) => void dispatch(updateUserSettingsAction({ [key]: value }))}
-            />
-          </label>
+          <PanelOption
+            key={key}
+            icon={icon}
+            label={label}
+            value={isOn[key]}
+            onValueChange={(value) => void dispatch(updateUserSettingsAction({ [key]: value }))}
+          />
         ))}
       </div>
     </ControlPopover>
