@@ -171,6 +171,12 @@ export class PdfiumCopy {
     return page
   }
 
+  /** Changes a page for good, as `save` writes it. */
+  change(index: number, change: (handle: number, pdfium: Pdfium) => void): void {
+    const { handle } = this.page(this.pageObjectNumber(index))
+    guardPdfium((pdfium) => change(handle, pdfium))
+  }
+
   private closePage(key: string, page: OpenPage) {
     this.pages.delete(key)
     page.close()

@@ -2,6 +2,7 @@ import { MemoryError } from '@/core/errors'
 import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type EdgeRect, rectFromPoints, rectHeight, rectWidth, transformRect } from '@/core/geometry/rectangles'
 import { separateBaseLayer } from '@/engine/base-layer'
+import { cutOut } from '@/engine/cutting-out'
 import type { EngineDocument } from '@/engine/document'
 import type { DrawRegion, DrawStyle } from '@/engine/drawing'
 import type { PdfDictionary } from '@/engine/objects/values'
@@ -366,11 +367,7 @@ export async function snapshotPage(
   const turn = extraRotation(page, rotation)
   const toPage = invertMatrix(page.view(turn).matrix)
   const { left, top: bottom, right, bottom: top } = transformRect(clippedView(page, turn, clip), toPage)
-  const snapshot = await document.extractPage(page)
-  const copy = snapshot.page(0)
-  const box = { left, top, right, bottom }
-  copy.mediaBox = box
-  copy.cropBox = box
-  copy.rotation = page.rotation + turn
+  const snapshot = await cutOut(page, { left, top, right, bottom })
+  snapshot.page(0).rotation = page.rotation + turn
   return { ...holdDocument(snapshot, 0, snapshot.layers.giveIds()), snapshot: true }
 }

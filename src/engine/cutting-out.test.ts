@@ -1,0 +1,55 @@
+import { beforeAll, expect, it } from 'vitest'
+import { cutOut } from './cutting-out'
+import { EngineDocument } from './document'
+import { loadNodeEngine } from './node-engine'
+import { PdfDictionary } from './objects/values'
+import { readPlainText } from './page-characters'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes)
+
+it('keeps what is seen in the region, and nothing of what lies around it', async () => {
+  const picture = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+-'
+  const note = '/Type/Annot/Subtype/FreeText/F 4'
+  const document = await EngineDocument.open(
+    samplePdf(
+      [
+        {
+          content: `BT /F1 12 Tf 10 200 Td (Hidden words, then Shown, then hidden again) Tj ET
+            BT /F1 12 Tf 10 20 Td (Far away) Tj ET
+            /OC /L BDC q 80 0 0 80 40 130 cm /Im Do Q EMC
+            q 1 0 0 1 0 -15 cm /Fm Do Q`,
+          entries:
+            '/Resources<</Font<</F1 3 0 R>>/XObject<</Im 1000 0 R/Fm 1001 0 R>>/Properties<</L 1002 0 R>>>>/Annots[1003 0 R 1004 0 R]',
+        },
+      ],
+      {
+        catalog: '/OCProperties<</OCGs[1002 0 R]/D<</Order[1002 0 R]/OFF[]>>>>',
+        objects: {
+          1000: ['/Type/XObject/Subtype/Image/Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceGray', picture],
+          1001: [
+            '/Type/XObject/Subtype/Form/BBox[0 0 200 300]/Resources<</Font<</F1 3 0 R>>>>',
+            'BT /F1 12 Tf 10 200 Td (Concealed text, too: Visible, concealed) Tj ET',
+          ],
+          1002: '<</Type/OCG/Name(Layer)>>',
+          1003: `<<${note}/Contents(Inside)/Rect[100 190 110 195]>>`,
+          1004: `<<${note}/Contents(Outside)/Rect[0 0 20 20]>>`,
+        },
+      },
+    ),
+  )
+  const cut = await cutOut(document.page(0), { left: 95, top: 212, right: 118, bottom: 182 })
+  const page = (await EngineDocument.open(cut.save())).page(0)
+  // Letters that lie on the edge are half seen.
+  expect(readPlainText(page).split(/\s+/).filter(Boolean)).toEqual(['hen', 'S', 'too:'])
+  expect(latin1(page.content)).toContain('/OC')
+  expect(page.annotations.map((annotation) => annotation.text('Contents'))).toEqual(['Inside'])
+  const pictures = Object.values(page.resources?.dictionary('XObject')?.fields() ?? {}).flatMap((object) =>
+    object instanceof PdfDictionary && object.name('Subtype') === 'Image' ? [latin1(object.data())] : [],
+  )
+  expect(pictures).toHaveLength(1)
+  expect(pictures[0]).toMatch(/[A-Z]/)
+  expect(pictures[0]).not.toMatch(/[0-9]/)
+})

@@ -1,0 +1,103 @@
+import { type PageBox, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
+import { EngineDocument } from './document'
+import type { Pdfium } from './loader'
+import type { PdfDictionary } from './objects/values'
+import { type EnginePage, normalAppearance } from './page'
+import { readPageCharacters } from './page-characters'
+import { PdfiumCopy } from './pdfium-copy'
+
+/** Beyond every page */
+const FAR = 1e6
+/** Half the side of what is taken out of a letter's middle, so that its neighbours stay */
+const SPOT = 0.05
+/** Letters reach a little beyond their boxes. */
+const OVERHANG = 1
+
+const overlaps = (a: PageBox, b: PageBox): boolean => rectsOverlap(pageBoxToRect(a), pageBoxToRect(b))
+const contains = (outer: PageBox, { left, top, right, bottom }: PageBox): boolean =>
+  left >= outer.left && right <= outer.right && bottom >= outer.bottom && top <= outer.top
+
+const around = ({ left, top, right, bottom }: PageBox): PageBox[] => [
+  { left: -FAR, top: FAR, right: left, bottom: -FAR },
+  { left: right, top: FAR, right: FAR, bottom: -FAR },
+  { left: -FAR, top: FAR, right: FAR, bottom: top },
+  { left: -FAR, top: bottom, right: FAR, bottom: -FAR },
+]
+
+const union = (a: PageBox, b: PageBox): PageBox => ({
+  left: Math.min(a.left, b.left),
+  top: Math.max(a.top, b.top),
+  right: Math.max(a.right, b.right),
+  bottom: Math.min(a.bottom, b.bottom),
+})
+
+/** Letters on the edge are kept whole, for half of them is seen; those beside them go one by one. */
+function findWhatGoes(page: EnginePage, box: PageBox): { areas: PageBox[]; letters: PageBox[] } {
+  const letters = readPageCharacters(page).flatMap((letter) => (letter.isGenerated ? [] : [letter.box]))
+  const onEdge = letters.filter((letter) => overlaps(letter, box) && !contains(box, letter))
+  const kept = onEdge.reduce(union, box)
+  const margin = onEdge.length > 0 ? OVERHANG : 0
+  const wide = {
+    left: kept.left - margin,
+    top: kept.top + margin,
+    right: kept.right + margin,
+    bottom: kept.bottom - margin,
+  }
+  return { areas: around(wide), letters: letters.filter((letter) => !overlaps(letter, box) && overlaps(letter, wide)) }
+}
+
+function takeOut(pdfium: Pdfium, page: number, { areas, letters }: ReturnType<typeof findWhatGoes>): void {
+  const { api } = pdfium
+  const spots = letters.flatMap(({ left, top, right, bottom }) => {
+    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+    return [x - SPOT, y + SPOT, x + SPOT, y + SPOT, x - SPOT, y - SPOT, x + SPOT, y - SPOT]
+  })
+  pdfium.withMemory(16 + spots.length * 4, (memory) => {
+    for (const { left, top, right, bottom } of areas) {
+      pdfium.floats(memory, 4).set([left, top, right, bottom])
+      api.EPDFText_RedactInRect(page, memory, true, false)
+    }
+    if (spots.length === 0) return
+    pdfium.floats(memory, spots.length).set(spots)
+    api.EPDFText_RedactInQuads(page, memory, letters.length, true, false)
+  })
+  api.FPDFPage_GenerateContent(page)
+}
+
+/** Markups on the edge become part of the drawing, of which the rest can go. */
+function cutAnnotations(page: EnginePage, box: PageBox): void {
+  const placed = page.annotations.flatMap((annotation) => {
+    const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = annotation.numbers('Rect') ?? []
+    const rect = { left: Math.min(x1, x2), top: Math.max(y1, y2), right: Math.max(x1, x2), bottom: Math.min(y1, y2) }
+    return overlaps(rect, box) ? [{ annotation, isWhole: contains(box, rect) }] : []
+  })
+  page.annotations = placed.map(({ annotation }) => annotation)
+  // Whoever shows a form field draws it, where the file doesn't.
+  const isDrawn = (annotation: PdfDictionary) => normalAppearance(annotation) !== undefined
+  page.flatten(placed.flatMap(({ annotation, isWhole }) => (isWhole || !isDrawn(annotation) ? [] : [annotation])))
+}
+
+/** A document of its own that has a region of a page, and nothing of what lies around it. */
+export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocument> {
+  const extract = await page.document.extractPage(page)
+  const whole = extract.page(0)
+  for (const key of ['Thumb', 'PieceInfo', 'Metadata', 'StructParents']) whole.dictionary.remove(key)
+  cutAnnotations(whole, box)
+  const goes = findWhatGoes(whole, box)
+  const copy = PdfiumCopy.open(extract.save())
+  try {
+    copy.change(0, (handle, pdfium) => takeOut(pdfium, handle, goes))
+    const cut = await EngineDocument.open(copy.save())
+    // What nothing leads to any more stays behind.
+    const result = await cut.extractPage(cut.page(0))
+    result.id = page.document.id
+    const cutPage = result.page(0)
+    cutPage.mediaBox = box
+    cutPage.cropBox = box
+    cut.close()
+    return result
+  } finally {
+    copy.close()
+    extract.close()
+  }
+}
