@@ -77,9 +77,11 @@ export const isSpecialDocumentKey = (key: MaybeKey): key is FileDocumentKey | Mu
 export const isPdfDocumentKey = (key: MaybeKey): key is PdfDocumentKey | VolatileDocumentKey =>
   hasFields(key, 'documentId') && !isSpecialDocumentKey(key)
 
+export const isVolatileDocumentKey = (key: MaybeKey): key is VolatileDocumentKey =>
+  hasFields(key, 'type') && (key as VolatileDocumentKey).type === 'volatile'
+
 export const isPersistentDocumentKey = (key: MaybeKey): key is PdfDocumentKey | BookDocumentKey =>
-  !(hasFields(key, 'type') && (key as VolatileDocumentKey).type === 'volatile') &&
-  (isBookDocumentKey(key) || isPdfDocumentKey(key))
+  !isVolatileDocumentKey(key) && (isBookDocumentKey(key) || isPdfDocumentKey(key))
 
 export const bookDocumentId = ({ projectId, kind, bookId, rev }: Omit<BookDocumentKey, 'documentId'>): string =>
   [projectId, kind, bookId, rev].join('/')

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { findChangedRecords } from '@/core/store/saved-records'
-import { MULTI_BOOK, withBookDocumentId } from '@/core/values/document-keys'
+import { MULTI_BOOK, volatileDocumentKey, withBookDocumentId } from '@/core/values/document-keys'
 import type { DocumentRecord } from './document-records'
 import {
   documentsSlice,
@@ -128,6 +128,14 @@ test('all pages of a document are saved in one record, and only when one of them
   const restored = { ...state, collection: { ...state.collection, x: page('x', 0, { rotation: 90 }) } }
   expect(load(JSON.parse(JSON.stringify(saved())))).toEqual(restored)
   expect(load({ ...JSON.parse(JSON.stringify(saved())), byDocument: { other: 5 } })).toEqual(restored)
+})
+
+test('nothing is saved of files that are only shown, such as those of snapshots', () => {
+  const saved = () => documentsPagesSlice.persist?.save(documentsPagesSlice.getState())
+  open('ab')
+  const before = saved()
+  setDataFromDocument(volatileDocumentKey('snapshot'), { pages: [{ dimensions: {} } as FilePage] })
+  expect([...findChangedRecords('documentsPages', before, saved())]).toEqual([])
 })
 
 test('a file’s pages keep the ids that they have, and new ones get theirs', () => {

@@ -9,6 +9,7 @@ import {
   type BookDocumentKey,
   type DocumentKey,
   isMultiBookPartKey,
+  isVolatileDocumentKey,
   MULTI_BOOK,
   withBookDocumentId,
 } from '@/core/values/document-keys'
@@ -72,6 +73,12 @@ function pagesToSave(ids: Ids, collection: PageCollection): PageCollection {
   return pages
 }
 
+/** The files of snapshots are read again whenever they are shown. */
+const keptDocuments = (byDocument: PagesState['byDocument'], collection: PageCollection): PagesState['byDocument'] =>
+  Object.fromEntries(
+    Object.entries(byDocument).filter(([, [first = '']]) => !isVolatileDocumentKey(collection[first]?.documentKey)),
+  )
+
 const isIds = isListOf(isText)
 const idsInOrder = (pages: PageCollection): Ids => idsOf(sortByOrder(Object.values(pages)))
 
@@ -79,10 +86,10 @@ export const documentsPagesSlice = defineStore(store, {
   key: 'documentsPages',
   initialState: INITIAL_STATE,
   persist: {
-    save: ({ collection, ...state }): SavedPages => ({
-      ...state,
-      pages: mapValues(state.byDocument, (ids) => pagesToSave(ids, collection)),
-    }),
+    save({ collection, ...state }): SavedPages {
+      const byDocument = keptDocuments(state.byDocument, collection)
+      return { ...state, byDocument, pages: mapValues(byDocument, (ids) => pagesToSave(ids, collection)) }
+    },
     load(stored) {
       const { pages, byDocument, history } = likeStart<SavedPages>({ pages: {}, byDocument: {}, history: {} }, stored)
       const sound = soundRecords(pages, (ofDocument) => soundRecords(ofDocument, parsePage))

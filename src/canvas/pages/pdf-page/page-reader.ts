@@ -1,6 +1,7 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
 import { getState } from '@/core/store/access'
+import { isVolatileDocumentKey } from '@/core/values/document-keys'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getPageById } from '@/documents/store/pages-slice'
 import { sdkGetPageText } from '@/documents/worker/pdf-worker-client'
@@ -27,8 +28,7 @@ export class PageReader {
 
   schedule(view: PageView): void {
     const { pageKey, document, viewport, isThumbnail } = view
-    const isVolatile = 'type' in pageKey && pageKey.type === 'volatile'
-    if (isThumbnail || isVolatile) return
+    if (isThumbnail || isVolatileDocumentKey(pageKey)) return
     const priority = (behind: number) => () => {
       const isMoving = viewport && Date.now() - viewport.lastTransform < REST_MS
       return isMoving ? null : pagePriority(view, RASTER_PRIORITIES.low, RASTER_PRIORITIES.preload) + behind

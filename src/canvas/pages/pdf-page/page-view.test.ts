@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { RasterLook } from '../rasters/page-rasters'
-import { type SharpPicture, showsAllOf } from './page-view'
+import { findTier, type PageView, type SharpPicture, showsAllOf } from './page-view'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -24,4 +24,12 @@ test.each<[string, boolean, SharpPicture]>([
 ])('a picture of a part of the page serves for %s: %s', (_name, isGood, wanted) => {
   vi.stubGlobal('devicePixelRatio', 1)
   expect(showsAllOf(picture(0, 0, 200, 100), wanted)).toBe(isGood)
+})
+
+test('a page that has no small picture gets its large one also when it is shown small', () => {
+  vi.stubGlobal('devicePixelRatio', 1)
+  const view = { viewport: null, scaler: 0.3, isThumbnail: false } as PageView
+  const scales = { low: 0.4, high: 3 }
+  expect(findTier({ ...view, highResOnly: false }, scales)).toBe('low')
+  expect(findTier({ ...view, highResOnly: true }, scales)).not.toBe('low')
 })

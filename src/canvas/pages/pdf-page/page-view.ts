@@ -59,7 +59,7 @@ export function findTier(view: PageView, scales: RasterScales): Tier {
   if (distance >= 4) return 'away'
   if (distance >= 1) return distance < 2 ? 'near' : 'far'
   const scale = scaleInView(view)
-  if (scale <= scales.low) return 'low'
+  if (scale <= scales.low && !view.highResOnly) return 'low'
   const isExact = !isFineScreen() && countPagesInView(view) <= MOST_EXACT_PAGES
   return scale > scales.high || isExact ? 'sharp' : 'high'
 }
