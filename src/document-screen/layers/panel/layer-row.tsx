@@ -136,7 +136,8 @@ export const LayerRowView = memo(function LayerRowView({
       <span
         aria-hidden
         className={cx(
-          'absolute top-2 left-0 h-5 w-[3px] bg-[Highlight] transition-opacity duration-100 ease-linear',
+          'absolute top-2 left-0 h-5 w-[3px] transition-opacity duration-100 ease-linear',
+          isActive ? 'bg-white' : 'bg-[Highlight]',
           isHighlighted ? 'opacity-100' : 'opacity-0 delay-100',
         )}
       />
