@@ -164,8 +164,9 @@ export const Annotation = memo(function Annotation({ id, ...list }: AnnotationIt
       <g ref={ref}>
         <AnnotationRenderer
           annotation={preview?.annotation ?? displayed}
-          withOutline={highlight}
-          isSelected={isSelected}
+          // Nothing can be done with a selection that is out of focus.
+          withOutline={isSelected && !isFocused ? HIGHLIGHT_NONE : highlight}
+          isSelected={isSelected && isFocused}
           isTransforming={Boolean(preview)}
           invalidPoint={preview?.invalidPoint}
           turns={list.dimensions.turns}

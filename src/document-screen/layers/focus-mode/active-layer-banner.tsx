@@ -10,11 +10,9 @@ import {
 } from '@/documents/store/viewer-state'
 import { messageText } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
+import { ACTIVE_LAYER_BANNER_HEIGHT } from '../../chrome-metrics'
 import { LayerIcon, layerColor, Stripes } from '../layer-model/layer-look'
 import { useLayersPermissions } from '../layer-model/layer-permissions'
-
-/** Pixels that it takes from the pages */
-export const ACTIVE_LAYER_BANNER_HEIGHT = 34
 
 export interface ActiveLayerBannerModel {
   /** Whose layers apply; none in a combined view where no page has the focus */
