@@ -23,8 +23,8 @@ const MOST_REPAINTED = 300
  * page it is lifted off for as long, as if it were moved.
  */
 function editionLayer({ editedTextId, markups }: InteractionState): PreviewLayer | null {
-  const { annotations, selectedAnnotations, changedSelectedAnnotations } = markups
-  const isEdited = selectedAnnotations !== changedSelectedAnnotations
+  const { annotations, selectedAnnotations, changedSelectedAnnotations, isRestyled } = markups
+  const isEdited = isRestyled || selectedAnnotations !== changedSelectedAnnotations
   if (!isEdited && !selectedAnnotations.some(({ id }) => id === editedTextId)) return null
   if (Object.keys(annotations).length <= MOST_REPAINTED) return null
   return { annotations: selectedAnnotations, matrix: IDENTITY_MATRIX, areCopies: false }

@@ -11,6 +11,7 @@ import { EMPTY_ARRAY } from '@/core/values/lists'
 import { EMPTY_OBJECT, shallowEqualObjects } from '@/core/values/records'
 import {
   type AnnotationMap,
+  changesOnlyLook,
   EMPTY_CHANGESET,
   getChangeset,
   getPageAnnotationMap,
@@ -41,8 +42,10 @@ export interface PageMarkups {
   /** Ids */
   readonly selection: readonly string[]
   readonly selectedAnnotations: Annotations
-  /** With the edition in progress */
+  /** With the edition in progress, unless it changes colours and lines alone: those are drawn, and nothing else asks */
   readonly changedSelectedAnnotations: Annotations
+  /** Colours and lines of the selected markups are being edited. */
+  readonly isRestyled: boolean
   /** All of them are locked. */
   readonly isLockedSelection: boolean
   /** The user may change all that is selected. */
@@ -61,7 +64,8 @@ export function usePageMarkups(
   const annotations: AnnotationMap = useStoreSelector((state) => getPageAnnotationMap(state, pageKey)) ?? EMPTY_OBJECT
   const selection = useStoreSelector((state) => getPageSelection(state, pageKey)) ?? EMPTY_ARRAY
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
-  const changeset = useStoreSelector((state) => getChangeset(state, pageKey))
+  const isRestyled = useStoreSelector((state) => changesOnlyLook(getChangeset(state, pageKey)))
+  const changeset = useStoreSelector((state) => (isRestyled ? EMPTY_CHANGESET : getChangeset(state, pageKey)))
   const userId = useStoreSelector(getCurrentUserId)
   const role = useStoreSelector(getDocumentRole(pageKey))
 
@@ -99,12 +103,22 @@ export function usePageMarkups(
       selection,
       selectedAnnotations,
       changedSelectedAnnotations,
+      isRestyled,
       isLockedSelection: selectedAnnotations.length > 0 && selectedAnnotations.every(({ isLocked }) => isLocked),
       canEdit: overrideCanEdit ?? selectedAnnotations.every(lists.isEditable),
       isEditable: lists.isEditable,
       selectableAnnotations: lists.selectableAnnotations,
       visibleAnnotations: lists.visibleAnnotations,
     }),
-    [userId, annotations, selection, selectedAnnotations, changedSelectedAnnotations, overrideCanEdit, lists],
+    [
+      userId,
+      annotations,
+      selection,
+      selectedAnnotations,
+      changedSelectedAnnotations,
+      isRestyled,
+      overrideCanEdit,
+      lists,
+    ],
   )
 }

@@ -11,7 +11,7 @@ import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setWholeState, store } from '@/core/store/store'
 import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
 import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
-import { mount } from '@/ui/kit/mount'
+import { mount, nextFrame } from '@/ui/kit/mount'
 import { tellPictureShown } from '../pages/pdf-page/file-markups'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
@@ -137,6 +137,24 @@ describe('ListBase', () => {
     expect(strokes()).toEqual(['#ff0000', '#0000ff'])
     setWholeState(setChangeset(store.getState(), pageKey, null))
     await vi.waitFor(() => expect(strokes()).not.toContain('#0000ff'))
+  })
+
+  it('draws hundreds of markups anew in turns, until all have the last look', async () => {
+    const many = Object.fromEntries(
+      Array.from({ length: 200 }, (_, index) => [`m${index}`, { ...first, id: `m${index}` }]),
+    )
+    const state = setPageAnnotations(store.getState(), pageKey, many)
+    setWholeState(setPageSelection(state, pageKey, Object.keys(many)))
+    mount(<ListBase pageKey={pageKey} dimensions={dimensions} />)
+    const strokes = () =>
+      new Set(Array.from(document.querySelectorAll('path[id]'), (path) => path.getAttribute('stroke')))
+    for (const stroke of ['#0000ff', '#00ffff', '#ffff00']) {
+      setWholeState(setChangeset(store.getState(), pageKey, { outline: { stroke } }))
+      await nextFrame()
+    }
+    await vi.waitFor(() => expect(strokes()).toEqual(new Set(['#ffff00'])))
+    setWholeState(setChangeset(store.getState(), pageKey, null))
+    await vi.waitFor(() => expect(strokes()).not.toContain('#ffff00'))
   })
 
   it('dims what lies outside the focused layer, at first to a fifth', () => {

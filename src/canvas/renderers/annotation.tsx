@@ -12,6 +12,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import {
   type Changeset,
+  changesOnlyLook,
   EMPTY_CHANGESET,
   getAnnotation,
   getChangeset,
@@ -33,6 +34,7 @@ import { applyEdition } from '@/sync/annotation-edition'
 import { ClipLayer } from '../graphics/clip-layer'
 import { AnnotationRenderer } from './annotation-renderer'
 import { drawingLevels } from './drawing-levels'
+import { IN_TURNS, MOST_AT_ONCE, useEditionInTurn } from './edition-turns'
 import { followRecords, hasOnlyMoved, useTransformPreview } from './transform-preview'
 
 /** What all markups of a page share. */
@@ -59,10 +61,12 @@ const hidesHighlights = (changeset: Changeset): boolean =>
 /** Thousands of markups ask at every change of the store: what they share is looked up once for all. */
 const readPage = memoizeLast((state: RootState, pageKey: PageKey) => {
   const changeset = getChangeset(state, pageKey)
+  const selectedIds = new Set(getPageSelection(state, pageKey))
   return {
     annotations: getPageAnnotationMap(state, pageKey),
-    selectedIds: new Set(getPageSelection(state, pageKey)),
+    selectedIds,
     changeset,
+    edition: selectedIds.size > MOST_AT_ONCE && changesOnlyLook(changeset) ? IN_TURNS : changeset,
     isHighlighting: !hidesHighlights(changeset),
     userId: getCurrentUserId(state),
     role: getDocumentRole(pageKey)(state),
@@ -78,18 +82,18 @@ interface MarkupState {
 }
 
 function readMarkup(state: RootState, pageKey: PageKey, id: string): MarkupState {
-  const { annotations, selectedIds, changeset, isHighlighting, userId, role } = readPage(state, pageKey)
+  const { annotations, selectedIds, edition, isHighlighting, userId, role } = readPage(state, pageKey)
   const annotation = annotations?.[id]
   if (!selectedIds.has(id)) {
     const highlight = isHighlighting ? getHighlightLevel(state, id) : HIGHLIGHT_NONE
     return { annotation, isSelected: false, highlight, edition: EMPTY_CHANGESET }
   }
-  const isEdited = changeset !== EMPTY_CHANGESET && canEditAnnotation(annotation, userId, role, true)
+  const isEdited = edition !== EMPTY_CHANGESET && canEditAnnotation(annotation, userId, role, true)
   return {
     annotation,
     isSelected: true,
     highlight: isHighlighting && !annotation?.isLocked ? HIGHLIGHT_HOVER : HIGHLIGHT_NONE,
-    edition: isEdited ? changeset : EMPTY_CHANGESET,
+    edition: isEdited ? edition : EMPTY_CHANGESET,
   }
 }
 
@@ -152,7 +156,8 @@ const OUT_OF_FOCUS: CSSProperties = { opacity: 'var(--focus-opacity, 0.2)' }
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey, fetch } = list
-  const { annotation, isSelected, highlight, edition } = useMarkup(pageKey, id)
+  const { annotation, isSelected, highlight, edition: common } = useMarkup(pageKey, id)
+  const edition = useEditionInTurn(pageKey, common)
   const displayed = useDisplayedAnnotation(annotation, edition, list)
   const { preview, ref } = useTransformPreview(id, annotation)
   useFetchWhenStale(id, annotation, fetch)

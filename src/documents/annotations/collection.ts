@@ -192,6 +192,12 @@ export const [getChangesetOrNull, setChangeset] = pathAccessors<Changeset, AnyDo
 export const getChangeset = (state: RootState, documentKey: AnyDocumentKey): Changeset =>
   getChangesetOrNull(state, documentKey) ?? EMPTY_CHANGESET
 
+const LOOKS = new Set<string>(['outline', 'fill', 'color', 'strokeStyle', 'recolor'] satisfies (keyof Changeset)[])
+
+/** Such an edition moves nothing, so frames and handles needn't follow it at every step of the hand. */
+export const changesOnlyLook = (changeset: Changeset): boolean =>
+  changeset !== EMPTY_CHANGESET && Object.keys(changeset).every((part) => LOOKS.has(part))
+
 /** Ends the edition in progress on the document. */
 export const clearChangeset = (state: RootState, documentKey: AnyDocumentKey): RootState =>
   getChangeset(state, documentKey) === EMPTY_CHANGESET ? state : setChangeset(state, documentKey, null)
