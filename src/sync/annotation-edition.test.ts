@@ -102,6 +102,12 @@ test.each<[string, AnnotationDraft, Changeset, Partial<AnnotationRecord>]>([
   ['a hidden line that gets a colour', { type: 'line', strokeOpacity: 0 }, BLUE_LINE, { strokeOpacity: 1 }],
   ['a faint line that gets a colour', { type: 'line', strokeOpacity: 0.3 }, BLUE_LINE, { strokeOpacity: 0.3 }],
   ['a fill that goes', { type: 'area', fill: 'blue', fillOpacity: 1 }, { fill: { fill: 'none' } }, { fillOpacity: 0 }],
+  [
+    'one line of a caption',
+    { type: 'length', captionSectionVisibility: { label: true, depth: false } },
+    { measure: { captionSectionVisibility: { depth: true } } },
+    { captionSectionVisibility: { label: true, depth: true } },
+  ],
   ['finished ink only as far as it is seen', FINISHED, { outline: { strokeOpacity: 0 } }, { fillOpacity: 0.05 }],
 ])('an edition changes %s', (_, fields, edition, expected) => {
   const edited = applyEdition(make(fields), edition, dimensions)

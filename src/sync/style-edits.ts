@@ -2,6 +2,7 @@ import { getCalloutLineWidth } from '@/annotations/appearance'
 import { getDefaultToolColor } from '@/annotations/palettes'
 import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { deepEqual } from '@/core/values/deep-equal'
+import { isPlainObject } from '@/core/values/records'
 import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
 import { editedField, type PropertyName, type Styled } from './edit-properties'
 
@@ -96,7 +97,11 @@ export function styleEdits(record: Styled, group: EditGroup, changes: EditedProp
   const wanted = withinLimits(record, group, completed(record, group, changes))
   const edits = Object.entries(wanted).flatMap(([name, value]) => {
     const field = editedField(record, group, name as PropertyName)
-    return field && !isSameValue(Reflect.get(record, field), value) ? [[field, value] as const] : []
+    if (!field) return []
+    const before = Reflect.get(record, field)
+    // Of what consists of parts, such as the lines of a caption, only those that are given change.
+    const after = isPlainObject(before) && isPlainObject(value) ? { ...before, ...value } : value
+    return isSameValue(before, after) ? [] : [[field, after] as const]
   })
   return Object.fromEntries(edits)
 }

@@ -4,8 +4,8 @@ import { getSelectionPalette } from '@/annotations/tool-styles'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { EMPTY_ARRAY } from '@/core/values/lists'
-import { mapValues } from '@/core/values/records'
+import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
+import { isPlainObject, mapValues, mergeDeep } from '@/core/values/records'
 import { type EditGroup, getChangeset, getDocumentAnnotations } from '@/documents/annotations/collection'
 import {
   canvasAnnotationsChangesetMerge,
@@ -19,12 +19,20 @@ import { MIXED, type PropertyName, type PropertySource } from '../tool-propertie
 type Annotations = readonly AnnotationRecord[]
 export type AnnotationsByPage = Readonly<Record<string, Annotations>>
 
+const common = (values: readonly unknown[]): unknown =>
+  values.every((value) => isSameValue(value, values[0])) ? values[0] : MIXED
+
 /** What all of them have; `MIXED` where they differ. Those that have nothing of the kind aren't asked. */
 function commonValue(records: Annotations, group: EditGroup, name: PropertyName): unknown {
-  const [first, ...others] = records.filter((record) => editedField(record, group, name))
-  if (!first) return undefined
-  const value = editedValue(first, group, name)
-  return others.every((other) => isSameValue(editedValue(other, group, name), value)) ? value : MIXED
+  const values = records
+    .filter((record) => editedField(record, group, name))
+    .map((record) => editedValue(record, group, name))
+  // What consists of parts, such as the lines of a caption, may differ in some of them.
+  if (!values.some(isPlainObject)) return common(values)
+  const parts = values.filter(isPlainObject)
+  const names = uniqueValues(parts.flatMap(Object.keys))
+  const known = (part: string) => parts.map((value) => value[part]).filter((value) => value !== undefined)
+  return Object.fromEntries(names.map((part) => [part, common(known(part))]))
 }
 
 /** Asked at every change of the store, for each control: all is worked out once for the same markups. */
@@ -42,7 +50,7 @@ function createReader(editable: Annotations) {
   const recordsOf = (group: EditGroup): Annotations => byGroup.get(group) ?? EMPTY_ARRAY
   return {
     recordsOf,
-    common(group: EditGroup, name: PropertyName): unknown {
+    read(group: EditGroup, name: PropertyName): unknown {
       const key = `${group} ${name}`
       if (!values.has(key)) values.set(key, commonValue(recordsOf(group), group, name))
       return values.get(key)
@@ -58,7 +66,7 @@ export function useSelectionProperties(
 ): PropertySource {
   const latest = useLatestRef(selectedByPage)
   const source = useMemo((): PropertySource => {
-    const { recordsOf, common } = createReader(editable)
+    const { recordsOf, read } = createReader(editable)
 
     /** As they are now: what was deleted or locked elsewhere while the hand dragged is left out, and the others go on. */
     function currentByPage(): AnnotationsByPage {
@@ -71,8 +79,10 @@ export function useSelectionProperties(
       of: 'selection',
       has: (group, name) => recordsOf(group).some((record) => !name || editedField(record, group, name) !== null),
       read(state, group, name) {
-        const preview = getChangeset(state, documentKey)[group]
-        return preview && name in preview ? preview[name] : (common(group, name) as never)
+        const stored = read(group, name)
+        const preview = getChangeset(state, documentKey)[group] ?? {}
+        if (!(name in preview)) return stored as never
+        return isPlainObject(stored) ? (mergeDeep(stored, preview[name] as object) as never) : preview[name]
       },
       palette: (group) => getSelectionPalette(group === 'fill' ? 'fill' : 'stroke')({ annotations: recordsOf(group) }),
       change(group, changes, isFinal) {

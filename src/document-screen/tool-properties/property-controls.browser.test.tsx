@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
+import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
+import { parseSvgPath } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { createLegacyRootState } from '@/core/store/intents'
+import { setWholeState } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
+import { makePageKey } from '@/core/values/document-keys'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import { canvasPageSelectionSet } from '@/documents/annotations/selection'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { SelectionDataProvider, useSelectionData } from '../selection/selection-data'
+import { ColorControl } from './color-controls'
+import { PropertySourceProvider } from './property-source'
+import { OpacityControl, ThicknessControl } from './thickness-opacity'
+import { useToolProperties } from './tool-source'
+
+const documentKey = { documentId: 'doc' }
+const pageKey = makePageKey({ pageId: 'page', documentKey })
+const dimensions = pageDimensionsFromCrop([0, 400, 300, 0], 0)
+const SQUARE = parseSvgPath('M0 0L10 0L10 10L0 10Z')
+const make = (draft: AnnotationDraft): AnnotationRecord =>
+  normalizeAnnotation({ userId: 'me', stroke: '#E11D2E', strokeWidth: 2, geometry: SQUARE, pageId: 'page', ...draft })
+
+const PEN = make({ id: 'pen', type: 'ink', fill: '#E11D2E', fillOpacity: 1, strokeOpacity: 0 })
+const EMPTY = make({ id: 'empty', type: 'rectangle', fill: 'none', fillOpacity: 0, strokeWidth: 8 })
+const THIN = make({ id: 'thin', type: 'rectangle', fill: 'none', fillOpacity: 0 })
+const TEXT = make({ id: 'text', type: 'text', tertiaryColor: 'none', tertiaryOpacity: 0, tertiarySize: 0 })
+
+const Controls = () => (
+  <div style={{ width: 240 }}>
+    <ColorControl group="outline" />
+    <ThicknessControl />
+    <OpacityControl group="outline" />
+  </div>
+)
+
+const SelectionControls = () => (
+  <PropertySourceProvider value={useSelectionData().properties}>
+    <Controls />
+  </PropertySourceProvider>
+)
+
+const ToolControls = ({ toolId }: { toolId: string }) => (
+  <PropertySourceProvider value={useToolProperties(toolId)}>
+    <Controls />
+  </PropertySourceProvider>
+)
+
+const stored = (id: string) => getPageAnnotationMap(getState(), pageKey)?.[id]
+const tool = (id: string) => getState().canvasTools[id]
+const slider = (name: string) => find(`[role=slider][aria-label=${name}]`)
+
+/** Presses a thumb and moves the hand; it stays pressed. */
+async function pull(name: string, ...distances: number[]): Promise<readonly [number, number]> {
+  const { x, y, width, height } = slider(name).getBoundingClientRect()
+  const at = (distance: number) => [x + width / 2 + distance, y + height / 2] as const
+  await realInput.mouse('move', at(0))
+  await realInput.mouse('down', at(0))
+  for (const distance of distances) await realInput.mouse('move', at(distance))
+  return at(distances.at(-1) ?? 0)
+}
+
+beforeEach(() => {
+  setWholeState(createLegacyRootState())
+  setDocumentPages('doc', [{ id: 'page', index: 0, dimensions }])
+  setCurrentUser({ id: 'me' })
+})
+
+describe('what is selected', () => {
+  function select(...markups: readonly AnnotationRecord[]) {
+    const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
+    setWholeState(setPageAnnotations(getState(), pageKey, map))
+    canvasPageSelectionSet(pageKey, Object.keys(map))
+    mount(
+      <SelectionDataProvider documentKey={documentKey} canMarkup>
+        <SelectionControls />
+      </SelectionDataProvider>,
+    )
+  }
+
+  test('fades together, each markup in its own way, and comes back in one step', async () => {
+    select(PEN, EMPTY, TEXT)
+    const at = await pull('Opacity', -40, -80)
+    expect(stored('pen')).toBe(PEN)
+    await realInput.mouse('up', at)
+    await vi.waitFor(() => expect(stored('pen')?.fillOpacity).toBeLessThan(0.8))
+    const { fillOpacity } = stored('pen') ?? {}
+    expect(stored('empty')).toMatchObject({ strokeOpacity: fillOpacity, fill: 'none', fillOpacity: 0 })
+    expect(stored('text')).toBe(TEXT)
+    await canvasHistoryBookUndo(documentKey)
+    expect([stored('pen')?.fillOpacity, stored('empty')?.strokeOpacity]).toEqual([1, 1])
+    expect(canUndo(documentKey)(getState())).toBe(false)
+  })
+
+  test('keeps what nobody changed, also where it differs', async () => {
+    select(EMPTY, THIN)
+    await realInput.mouse('up', await pull('Thickness'))
+    const field = page.getByRole('combobox', { name: 'Thickness' })
+    await expect.element(field).toHaveAttribute('placeholder', 'Mixed')
+    await field.click()
+    await userEvent.keyboard('{Enter}')
+    await field.fill('nonsense')
+    await userEvent.keyboard('{Enter}')
+    expect([stored('empty'), stored('thin')]).toEqual([EMPTY, THIN])
+    await field.fill('70')
+    await userEvent.keyboard('{Enter}')
+    await vi.waitFor(() => expect([stored('empty')?.strokeWidth, stored('thin')?.strokeWidth]).toEqual([64, 64]))
+  })
+
+  test('is as before after Escape, however the hand goes on', async () => {
+    select(EMPTY)
+    await pull('Thickness', 30, 60)
+    await userEvent.keyboard('{Escape}')
+    await realInput.mouse('move', [0, 0])
+    await realInput.mouse('up', [0, 0])
+    expect([stored('empty'), slider('Thickness').getAttribute('aria-valuenow')]).toEqual([EMPTY, '8'])
+    expect(canUndo(documentKey)(getState())).toBe(false)
+  })
+
+  test('goes on without what was deleted elsewhere during a drag', async () => {
+    select(EMPTY, THIN)
+    const at = await pull('Opacity', -40, -80)
+    await canvasPageAnnotationsDelete(pageKey, [THIN])
+    await realInput.mouse('up', at)
+    await vi.waitFor(() => expect(stored('empty')?.strokeOpacity).toBeLessThan(0.8))
+    expect(stored('thin')).toBeUndefined()
+  })
+
+  test('changes in one step while a key is held', async () => {
+    select(EMPTY)
+    slider('Thickness').focus()
+    await userEvent.keyboard('{ArrowRight>3}')
+    expect(stored('empty')).toBe(EMPTY)
+    await userEvent.keyboard('{/ArrowRight}')
+    await vi.waitFor(() => expect(stored('empty')?.strokeWidth).toBe(15))
+    await canvasHistoryBookUndo(documentKey)
+    expect(canUndo(documentKey)(getState())).toBe(false)
+  })
+})
+
+describe('the tool in hand', () => {
+  test('draws with what was chosen: a pen in its fill, a text box with its border', async () => {
+    mount(<ToolControls toolId="ink" />)
+    await page.getByRole('radio', { name: '#0066D4' }).click()
+    expect(tool('ink')).toMatchObject({ fill: '#0066D4', stroke: TOOL_CATALOGUE.ink.stroke, strokeOpacity: 0 })
+    mount(<ToolControls toolId="text" />)
+    await page.getByRole('radio', { name: '#0066D4' }).last().click()
+    const border = { tertiaryColor: '#0066D4', tertiaryOpacity: 1, tertiarySize: 0.5 }
+    expect(tool('text')).toMatchObject({ ...border, stroke: TOOL_CATALOGUE.text.stroke })
+  })
+
+  test('forgets what the hand only passed', async () => {
+    mount(<ToolControls toolId="rectangle" />)
+    await pull('Thickness', 40)
+    await vi.waitFor(() => expect(tool('rectangle')?.strokeWidth).toBeGreaterThan(2))
+    await userEvent.keyboard('{Escape}')
+    expect(tool('rectangle')).toEqual(TOOL_CATALOGUE.rectangle)
+    await realInput.mouse('up', [0, 0])
+  })
+})
