@@ -7,7 +7,7 @@ export const SCREENS: readonly ScreenRow[] = [
   {
     route: rootRoute.route(),
     audience: 'everyone',
-    Screen: lazyPart(async () => (await import('@/document-screen/plain-page/start-page')).StartPage),
+    Screen: lazyPart(async () => (await import('@/shell/start-page')).StartPage),
   },
   {
     route: DOCUMENT_ROUTE_PATTERN,

@@ -1,6 +1,6 @@
+import { type OpenFileOptions, openFile } from '@/document-actions/open-file'
 import { FileInput, type FileInputProps } from '@/ui/older-kits/input/file-input'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
-import { type OpenFileOptions, openFile } from './open-file'
 
 interface OpenFileInputProps extends Omit<FileInputProps, 'onPick'>, OpenFileOptions {
   onDone?: (() => void) | undefined

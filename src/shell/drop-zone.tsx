@@ -2,7 +2,7 @@ import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { hasEventMark } from '@/core/messaging/event-marks'
-import { openFile } from '@/dashboard/open-file'
+import { openFile } from '@/document-actions/open-file'
 import { setAppDialogs } from '@/ui/app-dialogs'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 

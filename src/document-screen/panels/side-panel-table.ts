@@ -12,7 +12,7 @@ export interface SidePanelProps {
 export interface SidePanelDefinition {
   readonly label: string
   /** The button that opens it; the second icon shows while it is open. Without it, something else opens the panel. */
-  readonly toggle?: { readonly label: string; readonly icon: IconDefinition; readonly openIcon: IconDefinition }
+  readonly toggle?: { readonly name: string; readonly icon: IconDefinition; readonly openIcon: IconDefinition }
   /** Fills the panel below its header. Until it is written, the panel is offered nowhere. */
   readonly Contents?: LazyPart<SidePanelProps>
   /** Beside the title, such as a count */
@@ -25,6 +25,8 @@ export interface SidePanelDefinition {
   readonly minSize: PanelSize
   readonly maxSize: PanelSize
   readonly hideOnMobile?: boolean
+  /** It names itself, and has its own pin. */
+  readonly hasOwnHeader?: boolean
   /** While it isn't pinned, it is a card over the pages. */
   readonly floatsInsideCanvas?: boolean
 }
@@ -35,7 +37,7 @@ export type PanelRegistry = Readonly<Record<string, SidePanelDefinition>>
 export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   pagesOverview: {
     label: 'Pages',
-    toggle: { label: 'Open Pages Overview', icon: ICON_DEFINITIONS.pages, openIcon: STATE_ICONS.pagesOpen },
+    toggle: { name: 'Open Pages Overview', icon: ICON_DEFINITIONS.pages, openIcon: STATE_ICONS.pagesOpen },
     Contents: lazyPart(async () => (await import('../pages/pages-panel')).PagesPanel),
     Subtitle: lazyPart(async () => (await import('../pages/grid-size')).PageCount),
     HeaderActions: lazyPart(async () => (await import('../pages/grid-size')).PagesHeaderSlider),
@@ -47,7 +49,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   },
   search: {
     label: 'Search',
-    toggle: { label: 'Open Search Panel', icon: ICON_DEFINITIONS.search, openIcon: STATE_ICONS.searchOpen },
+    toggle: { name: 'Open Search Panel', icon: ICON_DEFINITIONS.search, openIcon: STATE_ICONS.searchOpen },
     Contents: lazyPart(async () => (await import('../search/search-panel')).SearchPanel),
     allowedSlots: ['left'],
     defaultSlot: 'left',
@@ -57,7 +59,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   },
   bookmark: {
     label: 'Bookmarks',
-    toggle: { label: 'Open Bookmarks Panel', icon: ICON_DEFINITIONS.bookmark, openIcon: STATE_ICONS.bookmarkOpen },
+    toggle: { name: 'Open Bookmarks Panel', icon: ICON_DEFINITIONS.bookmark, openIcon: STATE_ICONS.bookmarkOpen },
     Contents: lazyPart(async () => (await import('../bookmarks/bookmarks-panel')).BookmarksPanel),
     HeaderActions: lazyPart(async () => (await import('../bookmarks/bookmark-header')).BookmarkActions),
     allowedSlots: ['left'],
@@ -69,7 +71,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   annotationsHistory: {
     label: 'Annotation History',
     toggle: {
-      label: 'Open Annotation History Panel',
+      name: 'Open Annotation History Panel',
       icon: ICON_DEFINITIONS.annotationsHistory,
       openIcon: STATE_ICONS.annotationsHistoryOpen,
     },
@@ -82,7 +84,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   },
   layers: {
     label: 'Layers',
-    toggle: { label: 'Open Layers Panel', icon: ICON_DEFINITIONS.layers, openIcon: STATE_ICONS.layersOpen },
+    toggle: { name: 'Open Layers Panel', icon: ICON_DEFINITIONS.layers, openIcon: STATE_ICONS.layersOpen },
     allowedSlots: ['left'],
     defaultSlot: 'left',
     defaultSize: { width: 340, height: 280 },
@@ -92,6 +94,8 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   },
   properties: {
     label: 'Properties',
+    Contents: lazyPart(async () => (await import('../selection/properties-side-panel')).PropertiesSidePanel),
+    hasOwnHeader: true,
     allowedSlots: ['right'],
     defaultSlot: 'right',
     defaultSize: { width: 260 },

@@ -20,10 +20,10 @@ function PanelBox({ panelKey, documentKey }: Props) {
   const panel = usePanelRegistry()[panelKey]
   const { measureContainerRef } = useSidePanel()
   if (!panel?.Contents) return null
-  const { Contents, label } = panel
+  const { Contents, label, hasOwnHeader } = panel
   return (
     <section ref={measureContainerRef} aria-label={label} className="flex size-full min-h-0 min-w-0 flex-col text-sm">
-      <PanelHeader panelKey={panelKey} panel={panel} documentKey={documentKey} />
+      {!hasOwnHeader && <PanelHeader panelKey={panelKey} panel={panel} documentKey={documentKey} />}
       <div className="flex min-h-0 flex-1 flex-col">
         {/* One that fails leaves its header, by which it can be closed. */}
         <ErrorBoundary variant="small">

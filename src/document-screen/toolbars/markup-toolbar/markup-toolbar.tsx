@@ -11,14 +11,13 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { FittingRow } from '@/ui/kit/list/fitting-row'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { TooltipGroup } from '@/ui/kit/tooltip'
+import { TOOLBAR_SIZE } from '../../chrome-metrics'
 import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
 import { GROUP_TOOL_COMMANDS, selectGroupTool, selectOpenGroup, selectSelectionTool } from '../tool-selection'
 import { GroupButtons } from './group-buttons'
 import { GroupTools } from './group-tools'
 
-/** How thick a row of tools is */
-export const TOOLBAR_SIZE = 38
 /** From here on, things are named, not only drawn. */
 const WIDE = 1024
 

@@ -1,4 +1,4 @@
-import { useOpeningFile } from '@/dashboard/open-file'
+import { useOpeningFile } from '@/document-actions/open-file'
 import { ProgressBarSkeleton } from '@/ui/kit/progress'
 
 /** Covers the screen from the moment a file was picked until its first page is there. */

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { PDF_AND_IMAGE_ACCEPT, PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
-import { openFile } from '@/dashboard/open-file'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { openFile } from './open-file'
 
 /** Some systems know a file by its extension only. */
 const ACCEPT = [PDF_AND_IMAGE_ACCEPT, ...PDF_AND_IMAGE_EXTENSIONS].join(',')

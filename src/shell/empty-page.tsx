@@ -1,5 +1,5 @@
+import { OpenButton } from '@/document-actions/open-button'
 import { LogoWatermark } from '@/ui/icons/logo'
-import { OpenButton } from './open-button'
 
 /** Nothing is open yet. */
 export function EmptyPage() {

@@ -1,0 +1,123 @@
+import { Suspense, useContext, useLayoutEffect } from 'react'
+import { getUserSetting } from '@/account/settings'
+import { selectIsCanvasHeaderCollapsed, selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import { lazyPart } from '@/core/async/load-part'
+import type { Sides } from '@/core/geometry/rectangles'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { DocumentHandleContext } from '@/documents/opening/document-handle'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { useMessagesBelow } from '@/ui/toasts/bars'
+import {
+  ACTIVE_LAYER_BANNER_HEIGHT,
+  CANVAS_HEADER_HEIGHT,
+  CANVAS_SIDEBAR_WIDTH,
+  MOBILE_FOOTER_HEIGHT,
+  UTILITY_BAR_HEIGHT,
+} from '../chrome-metrics'
+import { ActiveBanner, useActiveLayerBanner } from '../layers/focus-mode/active-layer-banner'
+import { MobileFooter } from '../mobile-footer/mobile-footer'
+import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
+import { type Furniture, useCanvasLayout } from '../panels/grid/canvas-layout'
+import { togglePanel } from '../panels/panel-toggles'
+import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { SidePanelSlot } from '../panels/slots/side-panel-slot'
+import { Sidebar } from '../sidebar/sidebar'
+import { MarkupToolbar, useMarkupToolbarHeight } from '../toolbars/markup-toolbar/markup-toolbar'
+import { useToolKeys } from '../toolbars/tool-selection'
+import { UtilityBar } from '../view-settings/utility-bar/utility-bar'
+import { FloatingControls } from './floating-controls'
+import { HeaderBar } from './header-bar'
+import { useOpenSearch } from './open-search'
+
+const SearchDrawer = lazyPart(async () => (await import('../search/search-panel')).SearchDrawer)
+
+/** Paper touches neither the bars nor the window. */
+export const ROOM = 12
+
+/** Pages are fitted and centred in what is left free. */
+function useViewportPadding({ top, right, bottom, left }: Sides): void {
+  const viewport = useViewport()
+  useLayoutEffect(
+    () => viewport?.setPadding({ top: top + ROOM, right: right + ROOM, bottom: bottom + ROOM, left: left + ROOM }),
+    [viewport, top, right, bottom, left],
+  )
+}
+
+/** The bars that the user wants, as far as the window has room for them */
+function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
+  const isHeaderHidden = useStoreSelector(selectIsCanvasHeaderCollapsed) || isMobile
+  const hasToolbar = useStoreSelector(selectShowStandardToolbar)
+  const toolbarHeight = useMarkupToolbarHeight()
+  const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
+  const isUtilityBarMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
+  return {
+    headerHeight: isHeaderHidden ? 0 : CANVAS_HEADER_HEIGHT,
+    sidebarWidth: isHeaderHidden ? 0 : CANVAS_SIDEBAR_WIDTH,
+    toolbarHeight: hasToolbar ? toolbarHeight : 0,
+    utilityBarHeight: hasUtilityBar && !isUtilityBarMinimized ? UTILITY_BAR_HEIGHT : 0,
+    bannerHeight: hasBanner ? ACTIVE_LAYER_BANNER_HEIGHT : 0,
+    rightDockInset: 0,
+    mobileFooterHeight: isMobile ? MOBILE_FOOTER_HEIGHT : 0,
+  }
+}
+
+/** All that stands around the pages of an open document, and over them */
+export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const isMobile = !useBreakpoint('lg')
+  const banner = useActiveLayerBanner(documentKey)
+  const furniture = useFurniture(isMobile, banner !== undefined)
+  const layout = useCanvasLayout(WRITTEN_PANELS, isMobile, furniture)
+  useViewportPadding(layout.viewportPadding)
+  useToolKeys(documentKey)
+  const hasSearchDrawer = useOpenSearch(isMobile)
+  const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
+  const hasPages = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length > 0)
+  const handle = useContext(DocumentHandleContext)
+  const document = hasPages ? handle : null
+  return (
+    // Above the scroll bars of the pages
+    <div className="dark pointer-events-none absolute inset-0 z-10">
+      <CanvasGrid layout={layout} panelRegistry={WRITTEN_PANELS}>
+        <CanvasGridArea name="toolbar" ref={useMessagesBelow()}>
+          {furniture.toolbarHeight > 0 && <MarkupToolbar documentKey={documentKey} />}
+        </CanvasGridArea>
+        <CanvasGridArea name="canvas">
+          <ActiveBanner
+            banner={banner}
+            className="pointer-events-auto shrink-0"
+            onClick={() => togglePanel('layers')}
+          />
+          <FloatingControls documentKey={documentKey} />
+        </CanvasGridArea>
+        {hasUtilityBar && (
+          <CanvasGridArea name="utility" className="pointer-events-none relative min-w-0">
+            {/* Minimised, it takes nothing from the pages: its button stands over them. */}
+            <div className="absolute inset-x-0 bottom-0 *:pointer-events-auto" style={{ height: UTILITY_BAR_HEIGHT }}>
+              <UtilityBar documentKey={documentKey} />
+            </div>
+          </CanvasGridArea>
+        )}
+        <SidePanelSlot name="left" documentKey={documentKey} />
+        <SidePanelSlot name="right" documentKey={documentKey} />
+        <SidePanelSlot name="bottom" documentKey={documentKey} />
+      </CanvasGrid>
+      {hasSearchDrawer && (
+        <div className="animate-in fade-in-0 slide-in-from-top-6 pointer-events-auto absolute inset-x-0 top-0 z-30 duration-200">
+          <Suspense>
+            <SearchDrawer documentKey={documentKey} />
+          </Suspense>
+        </div>
+      )}
+      {isMobile && <MobileFooter document={document} />}
+      {furniture.headerHeight > 0 && (
+        <>
+          <Sidebar document={document} />
+          <HeaderBar documentKey={documentKey} />
+        </>
+      )}
+    </div>
+  )
+}

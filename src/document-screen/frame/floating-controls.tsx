@@ -1,0 +1,103 @@
+import { type ReactNode, Suspense } from 'react'
+import { getUserSetting } from '@/account/settings'
+import { selectShowFavoriteToolbar } from '@/canvas/toolbox/toolbar-visibility'
+import { lazyPart } from '@/core/async/load-part'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { useRightSlotInset } from '../panels/floating-card'
+import { useCanvasGrid } from '../panels/grid/canvas-layout'
+import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
+import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
+import { PageScaleBar } from '../scales/scale-bar/page-scale-bar'
+import { SelectionMenu } from '../selection/menu/selection-menu'
+import { ToggleAnnotationsVisibility } from '../view-settings/page-controls/annotations-visibility'
+import { PageControls } from '../view-settings/page-controls/page-controls'
+import { UndoRedo } from '../view-settings/page-controls/undo-redo'
+import { ViewerControls } from '../view-settings/utility-bar/viewer-controls'
+import { FloatingGrid, FloatingSlot } from './floating-grid'
+
+const FavoritesBar = lazyPart(async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar)
+
+interface PartProps {
+  readonly documentKey: DocumentKey
+}
+
+/** The user's own tools, beside the card with their properties */
+function Favorites({ documentKey }: PartProps) {
+  const { inset, canAnimate } = useRightSlotInset(true)
+  return (
+    <div
+      className={`pointer-events-none absolute inset-0 ${canAnimate ? 'transition-[right] duration-200' : ''}`}
+      style={{ right: inset }}
+    >
+      <Suspense>
+        <FavoritesBar documentKey={documentKey} />
+      </Suspense>
+    </div>
+  )
+}
+
+const FloatingBar = ({ children }: { readonly children: ReactNode }) => (
+  <TooltipGroup>
+    <div className="pointer-events-auto flex h-control items-center rounded-md border border-fore-500 bg-back-100 px-1 text-fore-100 shadow-md">
+      {children}
+    </div>
+  </TooltipGroup>
+)
+
+/** Who has no bar below the pages can have its parts over them. */
+function useFloatingParts() {
+  const { isMobile } = useCanvasGrid()
+  const hasBar = useStoreSelector(getUserSetting('showUtilityBar'))
+  const showUndoRedo = useStoreSelector(getUserSetting('showUndoRedo'))
+  const showPageIndicator = useStoreSelector(getUserSetting('showPageIndicator'))
+  const showZoomControls = useStoreSelector(getUserSetting('showZoomControls'))
+  return {
+    hasUndoRedo: !hasBar && showUndoRedo,
+    hasPageIndicator: !hasBar && showPageIndicator && !isMobile,
+    hasViewerControls: !hasBar && showZoomControls && !isMobile,
+  }
+}
+
+/** All that floats over the pages */
+export function FloatingControls({ documentKey }: PartProps) {
+  const { isMobile } = useCanvasGrid()
+  const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
+  const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
+  return (
+    <FloatingGrid>
+      <FloatingSlot name="top">
+        <CalibrationBanner documentKey={documentKey} />
+      </FloatingSlot>
+      {hasPageIndicator && (
+        <FloatingSlot name="top-right">
+          <FloatingBar>
+            <PageControls documentKey={documentKey} withNavigation />
+          </FloatingBar>
+        </FloatingSlot>
+      )}
+      <FloatingSlot name="bottom-left">
+        {hasUndoRedo && (
+          <FloatingBar>
+            <UndoRedo documentKey={documentKey} />
+          </FloatingBar>
+        )}
+        <PageScaleBar documentKey={documentKey} />
+      </FloatingSlot>
+      <FloatingSlot name="bottom">
+        <ToggleAnnotationsVisibility />
+        <SelectionMenu isCompact={isMobile} dock={(bar) => <div className="pointer-events-auto">{bar}</div>} />
+      </FloatingSlot>
+      {hasViewerControls && (
+        <FloatingSlot name="bottom-right">
+          <FloatingBar>
+            <ViewerControls documentKey={documentKey} isFloating />
+          </FloatingBar>
+        </FloatingSlot>
+      )}
+      {hasFavorites && <Favorites documentKey={documentKey} />}
+      <PageScaleDialog documentKey={documentKey} />
+    </FloatingGrid>
+  )
+}

@@ -1,0 +1,41 @@
+import { useEffect, useRef } from 'react'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { useStoreSelector } from '@/core/store/access'
+import { selectUiValue, uiSet } from '@/core/store/ui-state'
+import type { Command } from '@/ui/commands/command'
+import { useCommandKeys } from '@/ui/commands/command-keys'
+import { canvasPanelLayoutStore, resolveSlot } from '../panels/panel-layout'
+import { activePanelOf } from '../panels/panel-registry'
+import { SIDE_PANELS } from '../panels/side-panel-table'
+
+const SEARCH = 'search'
+
+const COMMANDS: readonly Command[] = [
+  {
+    id: 'openSearch',
+    label: 'canvas.searchDrawer',
+    shortcuts: [keyboardShortcuts.search],
+    // An open search has its own answer to the key.
+    hasKeys: ({ ui }) => !ui.canvasSearching,
+    run: () => uiSet('canvasSearching', true),
+  },
+]
+
+/** Whoever wants to search gets the panel, wherever that was asked; on a phone, it lies over the pages. */
+export function useOpenSearch(isMobile: boolean): boolean {
+  const isSearching = useStoreSelector(selectUiValue('canvasSearching')) ?? false
+  useCommandKeys(COMMANDS, undefined)
+  const isFirst = useRef(true)
+  useEffect(() => {
+    const { getState, openPanel, closePanel } = canvasPanelLayoutStore
+    const slot = resolveSlot(SEARCH, SIDE_PANELS)
+    const isOpen = activePanelOf(getState().slots[slot]) === SEARCH
+    // After a reload, the panel stands there before it begins to search.
+    const isStarting = isFirst.current
+    isFirst.current = false
+    if (isMobile && isOpen) closePanel(SEARCH)
+    else if (!isMobile && isSearching && !isOpen) openPanel({ slot, panelId: SEARCH })
+    else if (!isSearching && isOpen && !isStarting) closePanel(SEARCH)
+  }, [isSearching, isMobile])
+  return isSearching && isMobile
+}

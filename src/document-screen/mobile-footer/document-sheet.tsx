@@ -1,0 +1,66 @@
+import { useStoreSelector } from '@/core/store/access'
+import { OpenButton } from '@/document-actions/open-button'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { useCommand } from '@/ui/commands/use-command'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { Drawer } from '@/ui/kit/dialog/drawer'
+import { togglePanel } from '../panels/panel-toggles'
+import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { DOCUMENT_COMMANDS } from '../plain-page/document-commands'
+
+const ROW = 'min-h-12 w-full gap-3 rounded-md px-4 text-sm'
+
+function Row({ icon, children, ...rest }: ButtonProps & { readonly icon: typeof ICON_DEFINITIONS.download }) {
+  return (
+    <Button size={null} className={ROW} {...rest}>
+      <QlIcon icon={icon} width={18} className="text-fore-200" />
+      {children}
+    </Button>
+  )
+}
+
+function DownloadRow({ document, onDone }: { readonly document: DocumentHandle; readonly onDone: () => void }) {
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.saveCopy, { document })
+  const download = () => {
+    void run()
+    onDone()
+  }
+  return (
+    <Row icon={ICON_DEFINITIONS.download} disabled={whyNot !== undefined} onClick={download}>
+      {label}
+    </Row>
+  )
+}
+
+interface DocumentSheetProps {
+  readonly document: DocumentHandle
+  readonly isOpen: boolean
+  readonly onClose: () => void
+}
+
+/** What a wide screen has in its header and at its left edge */
+export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps) {
+  const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
+  const showLayers = () => {
+    onClose()
+    togglePanel('layers')
+  }
+  return (
+    <Drawer open={isOpen} onClose={onClose} label="Document Panel" className="p-2">
+      <h2 className="truncate px-4 py-3 font-semibold">{title}</h2>
+      {WRITTEN_PANELS.layers && (
+        <Row icon={ICON_DEFINITIONS.layers} onClick={showLayers}>
+          {WRITTEN_PANELS.layers.label}
+        </Row>
+      )}
+      <DownloadRow document={document} onDone={onClose} />
+      <OpenButton size={null} className={ROW}>
+        <QlIcon icon={ICON_DEFINITIONS.folder} width={18} className="text-fore-200" />
+        Open a file
+      </OpenButton>
+    </Drawer>
+  )
+}

@@ -1,0 +1,25 @@
+import type { ComponentProps } from 'react'
+import type { IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { cx } from '@/ui/style/class-names'
+
+interface FooterButtonProps extends Omit<ComponentProps<typeof Button>, 'size'> {
+  readonly label: string
+  readonly icon?: IconDefinition
+}
+
+export const FooterButton = ({ label, icon, className, children, ...rest }: FooterButtonProps) => (
+  <Button
+    size={null}
+    aria-label={label}
+    className={cx(
+      'relative h-full min-w-0 flex-1 justify-center rounded-none text-fore-200 aria-expanded:text-fore-100',
+      className,
+    )}
+    {...rest}
+  >
+    {icon && <QlIcon icon={icon} width={22} />}
+    {children}
+  </Button>
+)

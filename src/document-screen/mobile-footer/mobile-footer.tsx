@@ -1,0 +1,56 @@
+import { useEffect, useState } from 'react'
+import { pushLocation } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
+import { useStoreSelector } from '@/core/store/access'
+import { selectUiValue, uiSet } from '@/core/store/ui-state'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { LogoCanvas } from '@/ui/icons/logo'
+import { MOBILE_FOOTER_HEIGHT } from '../chrome-metrics'
+import { closePanels } from '../panels/panel-toggles'
+import { DocumentSheet } from './document-sheet'
+import { FooterButton } from './footer-button'
+import { PanelsButton } from './panels-button'
+
+/** Stands for the header and the sidebar where there is no room for them. */
+export function MobileFooter({ document }: { readonly document: DocumentHandle | null }) {
+  const [isSheetOpen, setIsSheetOpen] = useState(false)
+  const isSearching = useStoreSelector(selectUiValue('canvasSearching')) ?? false
+  // What it has opened has no button on a wide screen, nor elsewhere.
+  useEffect(
+    () => () => {
+      closePanels()
+      uiSet('canvasSearching', false)
+    },
+    [],
+  )
+  const toggleSearch = () => {
+    closePanels()
+    uiSet('canvasSearching', !isSearching)
+  }
+  return (
+    <nav
+      data-footer
+      aria-label="Document"
+      className="pointer-events-auto absolute inset-x-0 bottom-0 z-30 flex bg-back-200 text-fore-100"
+      style={{ height: MOBILE_FOOTER_HEIGHT }}
+    >
+      <FooterButton label="Home" onClick={() => pushLocation(rootRoute())}>
+        <LogoCanvas width={24} />
+      </FooterButton>
+      {document && (
+        <>
+          <FooterButton
+            label="Search"
+            icon={ICON_DEFINITIONS.search}
+            aria-expanded={isSearching}
+            onClick={toggleSearch}
+          />
+          <PanelsButton />
+          <FooterButton label="More" icon={ICON_DEFINITIONS.moreHoriz} onClick={() => setIsSheetOpen(true)} />
+          <DocumentSheet document={document} isOpen={isSheetOpen} onClose={() => setIsSheetOpen(false)} />
+        </>
+      )}
+    </nav>
+  )
+}

@@ -1,0 +1,27 @@
+import { trackEvent } from '@/account/usage-events'
+import { canvasPanelLayoutStore, resolveSlot } from './panel-layout'
+import { activePanelOf } from './panel-registry'
+import { SIDE_PANELS } from './side-panel-table'
+
+const { getState, openPanel } = canvasPanelLayoutStore
+
+/** A phone has room for one thing over the pages. */
+export function closePanels(): void {
+  for (const slot of ['left', 'bottom'] as const) openPanel({ slot, panelId: null })
+}
+
+/** Opens a panel where it was last, or closes it. A folded one unfolds. */
+export function togglePanel(panelId: string): void {
+  const slot = resolveSlot(panelId, SIDE_PANELS)
+  const state = getState().slots[slot]
+  const isOpen = activePanelOf(state) === panelId && !state.collapsed
+  openPanel({ slot, panelId: isOpen ? null : panelId })
+  if (panelId === 'search') trackEvent('QuilloryPDF.DocumentSearch')
+}
+
+/** The panels that any slot shows */
+export const useOpenPanels = (): readonly string[] =>
+  canvasPanelLayoutStore.useSelector(
+    ({ slots }) => Object.values(slots).flatMap(({ activePanels }) => activePanels),
+    (a, b) => a.join() === b.join(),
+  )

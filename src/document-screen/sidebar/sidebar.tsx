@@ -1,0 +1,60 @@
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { useCommand } from '@/ui/commands/use-command'
+import { TooltipGroup } from '@/ui/kit/tooltip'
+import { CANVAS_SIDEBAR_WIDTH } from '../chrome-metrics'
+import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
+import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { DOCUMENT_COMMANDS } from '../plain-page/document-commands'
+import { SidebarButton } from './sidebar-button'
+
+const TOGGLES = Object.entries(WRITTEN_PANELS).flatMap(([id, { label, toggle }]) =>
+  toggle ? { id, label, ...toggle } : [],
+)
+
+function PanelToggles() {
+  const open = useOpenPanels()
+  const isAnyOpen = TOGGLES.some(({ id }) => open.includes(id))
+  return TOGGLES.map(({ id, label, name, icon, openIcon }) => {
+    const isOpen = open.includes(id)
+    return (
+      <SidebarButton
+        key={id}
+        label={label}
+        aria-label={name}
+        icon={isOpen ? openIcon : icon}
+        isOpen={isOpen}
+        isMuted={isAnyOpen && !isOpen}
+        onClick={() => togglePanel(id)}
+      />
+    )
+  })
+}
+
+function DownloadButton({ document }: { readonly document: DocumentHandle }) {
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.saveCopy, { document })
+  return <SidebarButton label={label} icon={DOCUMENT_COMMANDS.saveCopy.icon} whyNot={whyNot} onClick={run} />
+}
+
+interface SidebarProps {
+  /** Missing until the document has pages */
+  readonly document: DocumentHandle | null
+}
+
+/** The column at the left edge: panels, download, and what belongs to the application */
+export const Sidebar = ({ document }: SidebarProps) => (
+  <TooltipGroup>
+    <nav
+      aria-label="Panels"
+      className="pointer-events-auto absolute inset-y-0 left-0 z-20 flex flex-col justify-between bg-back-200 pt-[56px] pb-1.5 text-fore-100"
+      style={{ width: CANVAS_SIDEBAR_WIDTH }}
+    >
+      {document && (
+        <div>
+          <PanelToggles />
+          {TOGGLES.length > 0 && <hr className="mx-2.5 my-2 border-shade-200" />}
+          <DownloadButton document={document} />
+        </div>
+      )}
+    </nav>
+  </TooltipGroup>
+)
