@@ -12,7 +12,7 @@ export const SCREENS: readonly ScreenRow[] = [
   {
     route: DOCUMENT_ROUTE_PATTERN,
     audience: 'everyone',
-    Screen: lazyPart(async () => (await import('@/document-screen/plain-page/document-route')).DocumentRoute),
+    Screen: lazyPart(async () => (await import('@/document-screen/route/document-route')).DocumentRoute),
     theme: 'dark',
     isLikelyNext: true,
   },

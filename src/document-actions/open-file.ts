@@ -10,8 +10,8 @@ import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import type { UploadOptions } from '@/sync/local-documents'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 
-/** The next message about a document that could not be opened takes the place of the last one. */
-export const NOT_OPENED = 'document not opened'
+/** The next message about a file that could not be opened takes the place of the last one. */
+const NOT_OPENED = 'document not opened'
 
 let opening: File | null = null
 const listeners = new Listeners()
@@ -24,18 +24,23 @@ function setOpening(next: File | null): void {
 /** The file that was picked last, until its document is there */
 export const useOpeningFile = (): File | null => useSyncExternalStore(listeners.add, () => opening)
 
-/** Until the document's pages are known, or the user is elsewhere: after a failure, they are led back. */
+const failures = new Listeners<[documentId: string]>()
+/** For the screen of a document that can't be shown, which says why */
+export const tellNotOpened = (documentId: string): void => failures.trigger(documentId)
+
+/** Until the document's pages are known, it is known that they won't be, or the user is elsewhere. */
 function untilShown(documentId: string): Promise<void> {
   const isSettled = () =>
     getDocumentPageIds(documentId)(getState()).length > 0 ||
     getHistory().location.pathname !== documentRoute({ documentId })
   return new Promise((resolve) => {
-    const check = () => {
-      if (!isSettled()) return
+    const finish = () => {
       for (const stop of stops) stop()
       resolve()
     }
-    const stops = [store.subscribe(check), getHistory().listen(check)]
+    const check = () => isSettled() && finish()
+    const onFailure = (failed: string) => failed === documentId && finish()
+    const stops = [store.subscribe(check), getHistory().listen(check), failures.add(onFailure)]
     check()
   })
 }

@@ -12,7 +12,7 @@ import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { documentStore } from '@/documents/storage/browser-storage'
 import { getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
-import { getActiveTabId, setActiveTab } from '@/documents/store/tabs'
+import { getActiveTab, setActiveTab } from '@/documents/store/tabs'
 import { showElsewhere } from '@/engine/other-viewer'
 import { samplePdf } from '@/engine/sample-pdf'
 import { SCREENS } from '@/screens'
@@ -25,6 +25,7 @@ type Point = readonly [x: number, y: number]
 
 const PAGE_WIDTH = 400
 
+const shownId = () => getActiveTab(getState())?.documentId ?? ''
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 /** Picks a file in the application's own dialog. */
@@ -62,7 +63,7 @@ async function stroke(pointer: 'pen' | 'mouse' | 'touch', start: Point, end: Poi
 }
 
 function markups() {
-  const documentId = getActiveTabId(getState()) ?? ''
+  const documentId = shownId()
   const [first] = getDocumentPages(documentId)(getState())
   const onPage = first && getPageAnnotationMap(getState(), pageKeyOf({ documentId }, first))
   return Object.values(onPage ?? {})
@@ -100,7 +101,7 @@ function catchDownloads(): readonly Blob[] {
 }
 
 test('a PDF is opened, drawn on, changed and saved as a copy, which shows the same here and elsewhere', async () => {
-  await page.viewport(1000, 820)
+  await page.viewport(1200, 920)
   const saved = catchDownloads()
   const root = document.body.appendChild(document.createElement('div'))
   root.id = 'root'
@@ -109,13 +110,15 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   const plan = samplePdf([{}, {}], { inherited: `/MediaBox[0 0 ${PAGE_WIDTH} 500]` })
   pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
 
-  await button('Pen').click()
+  await button('Free-form').click()
+  await button('Enable Pen Tool').click()
   await vi.waitFor(() => find('[data-playground] rect'))
   await stroke('pen', at([50, 50]), at([150, 60]))
   await count(1)
   await stroke('touch', at([180, 50]), at([200, 150]))
   await count(2)
-  await button('Rectangle').click()
+  await button('Shape').click()
+  await button('Enable Rectangle Tool').click()
   await stroke('mouse', at([250, 200]), at([350, 300]))
   await count(3)
   const drawn = boxes()
@@ -131,7 +134,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   for (let step = 0; step < 3; step++) await button('Redo').click()
   await vi.waitFor(() => expect(boxes()).toEqual(changed))
 
-  await button('Save a copy').click()
+  await button('Download Document').click()
   const copy = await vi.waitFor(() => saved[0] ?? Promise.reject(new Error('Nothing was saved')))
   const [shown, second] = (await showElsewhere(copy)).pages
   expect([shown?.annotationCount, second?.annotationCount]).toEqual([3, 0])
@@ -141,16 +144,16 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
     expect(colors).toContain('#e11d2e')
   }
 
-  const original = getActiveTabId(getState())
+  const original = shownId()
   pick(new File([copy], 'copy.pdf', { type: 'application/pdf' }))
-  await vi.waitFor(() => expect(getActiveTabId(getState())).not.toBe(original))
+  await vi.waitFor(() => expect(shownId()).not.toBe(original))
   await count(3)
   expect(boxes()).toEqual(changed)
 }, 120_000)
 
 test('a document that fails to open late doesn’t take the next one off the screen', async () => {
   mount(<App screens={SCREENS} />)
-  const next = documentRoute({ documentId: getActiveTabId(getState()) })
+  const next = documentRoute({ documentId: shownId() })
   const reading = createDeferred<undefined>()
   vi.spyOn(documentStore, 'get').mockReturnValueOnce(reading.promise)
   vi.spyOn(console, 'error').mockReturnValue()
@@ -167,15 +170,14 @@ test('a document that fails to open late doesn’t take the next one off the scr
   expect(getHistory().location.pathname).toBe(next)
 })
 
-test('above the document from before, the user reads why the next one did not open, until they pick another', async () => {
+test('a file that can’t be read says why, is kept nowhere, and leads back to the document from before', async () => {
   mount(<App screens={SCREENS} />)
   vi.spyOn(console, 'error').mockReturnValue()
-  pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
-  const message = page.getByRole('status').filter({ hasText: 'Broken.pdf' })
-  await expect.element(message).toBeVisible()
   await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
-  await expect.element(message).toBeVisible()
+  pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
+  await expect.element(page.getByRole('heading', { name: 'Could not open this document' })).toBeVisible()
+  await expect.element(page.getByText('Broken.pdf')).toBeVisible()
   expect(Object.values(getDocumentEntries(getState())).map(({ title }) => title)).not.toContain('Broken.pdf')
-  pick(new File([samplePdf([{}])], 'Whole.pdf', { type: 'application/pdf' }))
-  await expect.element(message).not.toBeInTheDocument()
+  await button('Close document').click()
+  await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
 })

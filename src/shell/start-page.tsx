@@ -3,7 +3,7 @@ import { Navigate, useLocation } from 'react-router'
 import { documentRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getActiveTabId } from '@/documents/store/tabs'
+import { getActiveTab } from '@/documents/store/tabs'
 import { EmptyPage } from './empty-page'
 
 /** The router's name for the address with which the window began */
@@ -19,7 +19,7 @@ export function StartPage() {
     isStarting = false
   }, [])
   const last = useStoreSelector((state) => {
-    const id = getActiveTabId(state)
+    const id = getActiveTab(state)?.documentId
     return id && getDocumentById(id)(state) ? id : undefined
   })
   return last && goesOn ? <Navigate to={documentRoute({ documentId: last })} replace /> : <EmptyPage />

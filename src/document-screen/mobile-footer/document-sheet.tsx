@@ -1,4 +1,5 @@
 import { useStoreSelector } from '@/core/store/access'
+import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import { OpenButton } from '@/document-actions/open-button'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -9,7 +10,6 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { togglePanel } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
-import { DOCUMENT_COMMANDS } from '../plain-page/document-commands'
 
 const ROW = 'min-h-12 w-full gap-3 rounded-md px-4 text-sm'
 
@@ -23,7 +23,7 @@ function Row({ icon, children, ...rest }: ButtonProps & { readonly icon: typeof 
 }
 
 function DownloadRow({ document, onDone }: { readonly document: DocumentHandle; readonly onDone: () => void }) {
-  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.saveCopy, { document })
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { document })
   const download = () => {
     void run()
     onDone()

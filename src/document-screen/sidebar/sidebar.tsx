@@ -1,10 +1,10 @@
+import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { useCommand } from '@/ui/commands/use-command'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { CANVAS_SIDEBAR_WIDTH } from '../chrome-metrics'
 import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
-import { DOCUMENT_COMMANDS } from '../plain-page/document-commands'
 import { SidebarButton } from './sidebar-button'
 
 const TOGGLES = Object.entries(WRITTEN_PANELS).flatMap(([id, { label, toggle }]) =>
@@ -31,8 +31,9 @@ function PanelToggles() {
 }
 
 function DownloadButton({ document }: { readonly document: DocumentHandle }) {
-  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.saveCopy, { document })
-  return <SidebarButton label={label} icon={DOCUMENT_COMMANDS.saveCopy.icon} whyNot={whyNot} onClick={run} />
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { document })
+  const { icon } = DOCUMENT_COMMANDS.download
+  return <SidebarButton label={label} aria-label="Download Document" icon={icon} whyNot={whyNot} onClick={run} />
 }
 
 interface SidebarProps {

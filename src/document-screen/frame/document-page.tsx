@@ -8,11 +8,11 @@ import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/do
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import { DocumentFrame, ROOM } from '../frame/document-frame'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { useVisibleDrawing } from '../layers/focus-mode/visible-drawing'
 import { PageContent } from '../page-content/page-content'
 import { SelectionDataProvider } from '../selection/selection-data'
+import { DocumentFrame, ROOM } from './document-frame'
 
 /** Only what is on the screen is in memory; whoever comes back to this tab also sees what was drawn in another one. */
 function useDocumentData({ documentId }: DocumentKey): void {

@@ -56,7 +56,7 @@ function collectChanges(state: RootState, { documentKey }: DocumentHandle): Expo
 }
 
 /** Gives the user a PDF with all that they see. The document itself stays as it is. */
-export async function saveCopy(document: DocumentHandle): Promise<void> {
+export async function downloadDocument(document: DocumentHandle): Promise<void> {
   const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
   const file = await withDocumentData(document.documentKey, async () => {
     await dispatch(loadRescaledMeasurements(document))

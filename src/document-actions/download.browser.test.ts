@@ -14,7 +14,7 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
-import { saveCopy } from './save-copy'
+import { downloadDocument } from './download'
 
 vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
 
@@ -45,7 +45,7 @@ test('a copy has the markups of pages that were never in view, and no bookmarks 
   for (const [index, pageId] of ['deleted', pages[1]?.pageId ?? ''].entries()) {
     addBookmark({ ...documentKey, id: `${index}`, title: `${index}`, pageId, parent: null, index })
   }
-  await saveCopy(document)
+  await downloadDocument(document)
   expect(downloadBlob).toHaveBeenCalledWith(expect.any(Blob), 'Plan-copy.pdf')
   expect(await countMarkups()).toEqual([1, 2, ...REST])
   const opened = await openDocumentFromBuffer(await copy().arrayBuffer())
@@ -54,7 +54,7 @@ test('a copy has the markups of pages that were never in view, and no bookmarks 
 
 test('markups stay with their pages when one is deleted meanwhile', async () => {
   for (let i = 0; i < 3; i++) draw(pages[0])
-  const saved = saveCopy(document)
+  const saved = downloadDocument(document)
   if (pages[0]) await dispatch(deletePageAction(pages[0], document))
   await saved
   expect([

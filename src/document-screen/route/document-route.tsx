@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { tellNotOpened } from '@/document-actions/open-file'
+import { discardDocumentData } from '@/documents/opening/document-offload'
+import { onDocumentDeleted } from '@/documents/store/document-events'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentById, removeDocument, setDocumentOpenedAt } from '@/documents/store/documents-slice'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { isDataOffloaded } from '@/documents/worker/open-documents'
+import { OpenFailure } from '@/documents/worker/open-failure'
+import { DocumentPage } from '../frame/document-page'
+import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
+import { useDocumentTab } from './document-tab'
+
+/** Of no use to anybody, however often they are tried. */
+const UNREADABLE: readonly DocumentErrorType[] = ['emptyFile', 'notPDF', 'invalidPDF', 'passwordRequired']
+
+/**
+ * An unreadable file that was never shown is no document: it must be neither in a list nor on the disk. Whatever else went
+ * wrong, the file may be good, and hold the user's markups.
+ */
+function forgetUnread({ id, isCloud }: DocumentRecord, reason: DocumentErrorType): void {
+  const state = getState()
+  const wasShown = getDocumentPageIds(id)(state).length > 0 || isDataOffloaded({ documentId: id })(state)
+  if (isCloud || wasShown || !UNREADABLE.includes(reason)) return
+  removeDocument(id)
+  dispatch(discardDocumentData(id)).catch((failure) => console.error('Deleting an unreadable file failed', failure))
+}
+
+interface Failure {
+  readonly type: DocumentErrorType
+  readonly name?: string | undefined
+}
+
+function OpenDocument({ documentId }: { readonly documentId: string }) {
+  const name = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
+  const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
+  const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
+  const [failed, setFailed] = useState<Failure>()
+  const failure = failed ?? (isKnown ? undefined : ({ type: 'cloudDocumentNotFound' } satisfies Failure))
+  useDocumentTab(documentId, isKnown && isOpen)
+  useEffect(() => {
+    if (isOpen) setDocumentOpenedAt(documentId, Date.now())
+  }, [documentId, isOpen])
+  useEffect(() => onDocumentDeleted(documentId, () => setFailed({ type: 'cloudDocumentNotFound' })), [documentId])
+  const hasFailed = failure !== undefined
+  useEffect(() => {
+    if (hasFailed) tellNotOpened(documentId)
+  }, [documentId, hasFailed])
+
+  function onOpenDocumentError(reason: unknown) {
+    console.error('Opening a document failed', reason)
+    const type = reason instanceof OpenFailure ? reason.type : 'unknownIssue'
+    const document = getDocumentById(documentId)(getState())
+    setFailed({ type, name: document?.title })
+    if (document) forgetUnread(document, type)
+  }
+  if (failure) {
+    return (
+      <DocumentErrorScreen
+        documentId={documentId}
+        name={failure.name ?? name}
+        type={failure.type}
+        onRetry={() => setFailed(undefined)}
+      />
+    )
+  }
+  return <DocumentPage documentKey={{ documentId }} onOpenDocumentError={onOpenDocumentError} />
+}
+
+/** The document that the address names. What is known of one never reaches the next. */
+export const DocumentRoute = ({ params }: { readonly params: { readonly documentId?: string } }) => (
+  <OpenDocument key={params.documentId} documentId={params.documentId ?? ''} />
+)
