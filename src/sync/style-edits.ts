@@ -106,16 +106,28 @@ export function styleEdits(record: Styled, group: EditGroup, changes: EditedProp
   return Object.fromEntries(edits)
 }
 
-/**
- * Whoever pulls at the opacity or width of what nobody sees wants to see it, so it gets a colour. Beside markups that are
- * seen, the others stay as they are.
- */
+const hasColor = (record: Styled, group: EditGroup, { color }: ColoredPart): boolean =>
+  isVisibleColor(editedValue(record, group, color) as string | null)
+
+/** Which markups an edit of this property would change: beside others that are seen, what has no colour stays unseen. */
+export function changedRecords<Record extends Styled>(
+  records: readonly Record[],
+  group: EditGroup,
+  name: PropertyName,
+): readonly Record[] {
+  const part = coloredPart(group)
+  const having = records.filter((record) => editedField(record, group, name))
+  if (!part || (name !== part.opacity && name !== part.width)) return having
+  const seen = having.filter((record) => hasColor(record, group, part))
+  return seen.length > 0 ? seen : having
+}
+
+/** Whoever pulls at the opacity or width of what nobody sees wants to see it, so it gets a colour. */
 export function withColor(records: readonly Styled[], group: EditGroup, changes: EditedProperties): EditedProperties {
   const part = coloredPart(group)
   if (!part || part.color in changes) return changes
   const { color, opacity, width } = part
   const isPulled = Boolean(changes[opacity]) || Boolean(width && changes[width])
-  const isSeen = records.some((record) => isVisibleColor(editedValue(record, group, color) as string | null))
-  if (!isPulled || isSeen) return changes
+  if (!isPulled || records.some((record) => hasColor(record, group, part))) return changes
   return { ...changes, [color]: getDefaultToolColor(records[0]?.type ?? '', group === 'outline' ? 'stroke' : 'fill') }
 }

@@ -13,7 +13,7 @@ import {
   canvasAnnotationsEditionCancel,
 } from '@/sync/annotation-edition'
 import { editedField, getStyleGroups } from '@/sync/edit-properties'
-import { editedValue, isSameValue, withColor } from '@/sync/style-edits'
+import { changedRecords, editedValue, isSameValue, withColor } from '@/sync/style-edits'
 import { MIXED, type PropertyName, type PropertySource } from '../tool-properties/property-source'
 
 type Annotations = readonly AnnotationRecord[]
@@ -22,11 +22,9 @@ export type AnnotationsByPage = Readonly<Record<string, Annotations>>
 const common = (values: readonly unknown[]): unknown =>
   values.every((value) => isSameValue(value, values[0])) ? values[0] : MIXED
 
-/** What all of them have; `MIXED` where they differ. Those that have nothing of the kind aren't asked. */
+/** What all of them have that a change would reach; `MIXED` where they differ */
 function commonValue(records: Annotations, group: EditGroup, name: PropertyName): unknown {
-  const values = records
-    .filter((record) => editedField(record, group, name))
-    .map((record) => editedValue(record, group, name))
+  const values = changedRecords(records, group, name).map((record) => editedValue(record, group, name))
   // What consists of parts, such as the lines of a caption, may differ in some of them.
   if (!values.some(isPlainObject)) return common(values)
   const parts = values.filter(isPlainObject)
