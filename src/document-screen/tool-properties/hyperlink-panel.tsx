@@ -17,7 +17,7 @@ interface ChoiceLook {
   readonly picture: ReactNode
 }
 
-const LOOKS: Readonly<Record<Choice, ChoiceLook>> = {
+export const LINK_LOOKS: Readonly<Record<Choice, ChoiceLook>> = {
   stroke: {
     name: 'Frame',
     linkStyle: LINK_STYLES.stroke,
@@ -64,28 +64,35 @@ function choiceOf(linkStyle: unknown, strokeStyle: unknown): Choice | undefined 
 const DASHED = 2
 
 /** How the area of a link is marked on the page. What shows has a line. */
-export function LinkStylePicker() {
+export function useLinkLook() {
   const { change } = usePropertySource()
-  const color = useProperty('link', 'stroke')?.value
   const linkStyle = useProperty('link', 'linkStyle')?.value
   const strokeStyle = useProperty('link', 'strokeStyle')?.value
   const width = useProperty('link', 'strokeWidth')?.value
   function choose(choice: Choice) {
-    const { linkStyle: style, isDashed } = LOOKS[choice]
+    const { linkStyle: style, isDashed } = LINK_LOOKS[choice]
     // Links that differ keep their widths, but for those that show nothing yet.
     const strokeWidth = choice === 'none' ? 0 : isMixed(width) ? undefined : width || 1
     const edits: EditedProperties = { linkStyle: style, strokeStyle: isDashed ? DASHED : 0 }
     change('link', strokeWidth === undefined ? edits : { ...edits, strokeWidth }, true)
   }
+  return { look: choiceOf(linkStyle, strokeStyle), choose }
+}
+
+export const LinkLookPicture = ({ look }: { readonly look: Choice }) => (
+  <svg aria-hidden viewBox="0 0 16 16" width={16} fill="none" stroke="currentColor" strokeWidth={1.5}>
+    {LINK_LOOKS[look].picture}
+  </svg>
+)
+
+export function LinkStylePicker() {
+  const color = useProperty('link', 'stroke')?.value
+  const { look, choose } = useLinkLook()
   const label = getEditorTranslation('canvas.toolProp.style')
   return (
     <Field label={label}>
-      <PropertyGroup.Root
-        aria-label={label}
-        value={choiceOf(linkStyle, strokeStyle) ?? ''}
-        onValueChange={(choice) => choose(choice as Choice)}
-      >
-        {Object.entries(LOOKS).map(([choice, { name, picture }]) => (
+      <PropertyGroup.Root aria-label={label} value={look ?? ''} onValueChange={(choice) => choose(choice as Choice)}>
+        {Object.entries(LINK_LOOKS).map(([choice, { name }]) => (
           <PropertyGroup.Item
             key={choice}
             value={choice}
@@ -94,9 +101,7 @@ export function LinkStylePicker() {
             title={name}
             className="size-8"
           >
-            <svg aria-hidden viewBox="0 0 16 16" width={16} fill="none" stroke="currentColor" strokeWidth={1.5}>
-              {picture}
-            </svg>
+            <LinkLookPicture look={choice as Choice} />
           </PropertyGroup.Item>
         ))}
       </PropertyGroup.Root>

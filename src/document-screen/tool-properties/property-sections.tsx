@@ -60,7 +60,7 @@ export const FillProperties = () => (
 
 // ---- text ----
 
-const FONT_SIZES = [6, 8, 10, 12, 14, 16, 20, 32, 42, 64]
+export const FONT_SIZES = [6, 8, 10, 12, 14, 16, 20, 32, 42, 64]
 const FONT_SCALE = [10, 11, 12, 14, 16, 18, 20, 30, 42, 53]
 
 export const FontSizeControl = () => (

@@ -24,36 +24,49 @@ interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
 
 const parseNumber = (text: string): number => Number.parseFloat(text.replace(',', '.').replace(/[^\d.-]/g, ''))
 
-/** A number by hand, by key, or from a list */
-export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: LabeledSliderProps) {
-  const { label, value, min = 0, max = 100, isMixed: differs, disabled, onChange } = slider
+interface AmountFieldProps extends Pick<LabeledSliderProps, 'label' | 'unit' | 'options' | 'isMixed' | 'disabled'> {
+  value: number
+  min: number
+  max: number
+  onChange: (value: number) => void
+  className?: string
+}
+
+/** A number with its unit: typed, or taken from a list */
+export function AmountField({ value, min, max, isMixed: differs, ...rest }: AmountFieldProps) {
   const [isListOpen, setIsListOpen] = useState(false)
   // A press beside the list closes it and draws nothing.
   useAnnotationBlock('thicknessDropdown', isListOpen)
   const parse = (text: string) => {
     const number = parseNumber(text)
-    return Number.isNaN(number) ? undefined : roundTo(clamp(number, min, inputMax ?? max))
+    return Number.isNaN(number) ? undefined : roundTo(clamp(number, min, max))
   }
-  const field = (
+  return (
     <ValueField
-      label={label}
       text={differs ? '' : String(roundTo(value))}
       placeholder={differs ? 'Mixed' : undefined}
-      unit={unit}
       parse={parse}
-      options={options}
-      disabled={disabled}
-      onChange={(next) => onChange(next, true)}
       onOpenChange={setIsListOpen}
+      {...rest}
     />
   )
+}
+
+/** A number by hand, by key, or from a list */
+export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: LabeledSliderProps) {
+  const { label, value, min = 0, max = 100, isMixed: differs, disabled, onChange } = slider
   return (
     <Field
       label={label}
       actions={
         <>
           {actions}
-          {field}
+          <AmountField
+            {...{ label, unit, options, value, min, disabled }}
+            max={inputMax ?? max}
+            isMixed={differs}
+            onChange={(next) => onChange(next, true)}
+          />
         </>
       }
     >
@@ -65,7 +78,7 @@ export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: L
 // ---- thickness ----
 
 const THICKNESS_SCALE = [1, 1.5, 2, 2.5, 3, 4.5, 6, 8, 10, 30]
-const THICKNESS_OPTIONS = [0.25, 0.5, 1, 1.5, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 16, 18, 30, 35, 40, 45, 50]
+export const THICKNESS_OPTIONS = [0.25, 0.5, 1, 1.5, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 16, 18, 30, 35, 40, 45, 50]
 
 function thicknessStep(value: number): number {
   if (value > 10) return 5

@@ -166,7 +166,7 @@ const HighlighterPanel = () => (
   </>
 )
 
-const TAPE_WIDTHS = [10, 20, 30, 40, 50, 80, 90, 100]
+export const TAPE_WIDTHS = [10, 20, 30, 40, 50, 80, 90, 100]
 
 const TapePanel = () => (
   <>

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { incrementAnalyticsCounter } from '@/account/usage-events'
-import { getFillPalette, getStrokePalette } from '@/annotations/palettes'
-import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { getFillPalette, getStrokePalette, type Palette } from '@/annotations/palettes'
+import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate, selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
@@ -19,6 +19,12 @@ const QUICK_CHOICES = new Map<PropertyName | null, 'strokes' | 'fills' | 'tertia
   ['tertiaryColor', 'tertiaryColors'],
 ])
 
+/** The colours that a tool offers on its toolbar for a part of what it draws; nothing for what isn't a colour */
+export function quickColorsOf(tool: ToolDefinition, group: EditGroup, name: PropertyName): Palette | undefined {
+  const list = QUICK_CHOICES.get(editedField(tool, group, name))
+  return list && (tool[list] ?? DEFAULT_QUICK_CHOICES[list])
+}
+
 /** Whoever replaces one of these colours also gives the tool the new one. */
 function quickChoiceEdits(
   tool: ToolDefinition,
@@ -28,7 +34,8 @@ function quickChoiceEdits(
 ): ToolChanges {
   const lists = Object.entries(changes).flatMap(([name, color]) => {
     const list = QUICK_CHOICES.get(editedField(tool, group, name as PropertyName))
-    return list ? [[list, Object.assign([...(tool[list] ?? [])], { [index]: color })]] : []
+    const colors = quickColorsOf(tool, group, name as PropertyName)
+    return list && colors ? [[list, Object.assign([...colors], { [index]: color })]] : []
   })
   return Object.fromEntries(lists)
 }
@@ -66,8 +73,7 @@ function createToolSource(
     read(state, group, name) {
       const tool = selectToolRecord(state, toolId)
       if (!tool) return undefined
-      const list = quickChoice === undefined ? undefined : QUICK_CHOICES.get(editedField(tool, group, name))
-      const quickColor = list && tool[list]?.[quickChoice ?? 0]
+      const quickColor = quickChoice === undefined ? undefined : quickColorsOf(tool, group, name)?.[quickChoice]
       return (quickColor as never) ?? editedValue(tool, group, name)
     },
     palette(group) {

@@ -6,6 +6,9 @@ import { cx } from '../style/class-names'
 /** No colour is a red line on paper. */
 const NO_COLOR = 'linear-gradient(135deg, transparent 46%, #e11d2e 46% 54%, transparent 54%), #fff'
 
+/** For the background of whatever shows a colour */
+export const swatchBackground = (color: string | null | undefined): string => (isVisibleColor(color) ? color : NO_COLOR)
+
 export interface SwatchesProps extends Omit<ComponentProps<typeof RadioGroup.Root>, 'value' | 'onValueChange'> {
   label: string
   colors: readonly string[]
@@ -48,7 +51,7 @@ export function Swatches({
             'pointer-coarse:before:absolute pointer-coarse:before:-inset-1.5',
             shape === 'round' ? 'rounded-full' : 'rounded-sm',
           )}
-          style={{ width: size, height: size, background: isVisibleColor(color) ? color : NO_COLOR }}
+          style={{ width: size, height: size, background: swatchBackground(color) }}
         />
       ))}
     </RadioGroup.Root>

@@ -164,6 +164,7 @@ export const EDITOR_MESSAGES = {
   'canvas.toolProp.color': 'Color',
   'canvas.toolProp.opacity': 'Opacity',
   'canvas.toolProp.thickness': 'Thickness',
+  'canvas.toolProp.thickness.preset': 'Thickness Picker Preset',
   'canvas.toolProp.size': 'Size',
   'canvas.toolProp.style': 'Style',
   'canvas.toolProp.dashPattern': 'Dash pattern',

@@ -1,5 +1,7 @@
 import { Toolbar } from 'radix-ui'
-import { Fragment } from 'react'
+import { Fragment, type MouseEvent, useRef } from 'react'
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { Command } from '@/ui/commands/command'
@@ -7,14 +9,18 @@ import { ToolbarDivider } from '@/ui/commands/toolbar'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
+import { cx } from '@/ui/style/class-names'
 import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
+import { ToolEditorPopover, useToolEditor } from '../tool-property-strip/tool-editor-popover'
+import { ToolPropertyStrip } from '../tool-property-strip/tool-property-strip'
 import {
   GROUP_TOOL_COMMANDS,
   putToolAway,
   selectGroupTool,
   selectIsGroupToolResting,
   selectOpenGroup,
+  takeTool,
 } from '../tool-selection'
 
 /** Stands where a tool will stand once one is chosen. */
@@ -24,32 +30,46 @@ const CHOOSE: Command<{ readonly documentKey: DocumentKey }> = {
   run: () => undefined,
 }
 
-interface GroupToolsProps {
+/** How much there is room for */
+export interface ToolsForm {
+  readonly isNamed?: boolean
+  /** The chosen tool stands for all. */
+  readonly toolsInMenu?: boolean
+  /** What the tool draws with: all that is at hand, without the widths, or only what opens the rest */
+  readonly strip: 'full' | 'short' | 'none'
+}
+
+interface GroupToolsProps extends ToolsForm {
   readonly documentKey: DocumentKey
-  /** Without room, the chosen tool stands for all. */
-  readonly isMenu: boolean
-  readonly isNamed: boolean
   readonly hasDivider?: boolean
 }
 
 /** The tools of the open group, and what the chosen one draws with */
-export function GroupTools({ documentKey, isMenu, isNamed, hasDivider }: GroupToolsProps) {
+export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, hasDivider }: GroupToolsProps) {
   const group = useStoreSelector(selectOpenGroup)
-  const toolId = useStoreSelector((state) => group && selectGroupTool(state, group))
+  const toolId = useStoreSelector((state) => group && selectGroupTool(state, group)) ?? undefined
+  const tool = useStoreSelector((state) => selectToolRecord(state, toolId))
   const isResting = useStoreSelector(selectIsGroupToolResting)
+  const editor = useToolEditor(toolId)
+  const anchor = useRef<HTMLElement>(null)
   if (!group) return null
   const commands = GROUP_TOOL_COMMANDS[group]
   const chosen = commands.find(({ id }) => id === `tool ${toolId}`)
+  const hasProperties = Boolean(tool && TOOL_TRAITS[tool.name].panel)
+  function toggleEditor({ currentTarget }: MouseEvent<HTMLElement>) {
+    editor.setIsOpen(!editor.isOpen || anchor.current !== currentTarget)
+    anchor.current = currentTarget
+  }
   return (
     <>
       {hasDivider && <ToolbarDivider />}
       <SharedActive key={group} className="flex items-center gap-0.5">
-        {isMenu ? (
+        {toolsInMenu ? (
           <ToolMenuButton
             command={chosen ?? CHOOSE}
-            isNamed={!chosen}
             choices={commands}
             documentKey={documentKey}
+            isNamed={!chosen}
             isMuted={isResting}
             takesFirst={isResting}
           />
@@ -62,6 +82,7 @@ export function GroupTools({ documentKey, isMenu, isNamed, hasDivider }: GroupTo
                   documentKey={documentKey}
                   isMuted={isResting}
                   isNamed={isNamed && !chosen}
+                  {...(command === chosen && hasProperties && !isResting && { onClick: toggleEditor })}
                 />
               </Toolbar.Button>
               {/* Setting the scale comes before measuring. */}
@@ -70,6 +91,33 @@ export function GroupTools({ documentKey, isMenu, isNamed, hasDivider }: GroupTo
           ))
         )}
       </SharedActive>
+      {chosen && tool && !editor.isPinned && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the tool's own button does the same for the keyboard.
+        // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+        <div
+          className={cx('flex items-center gap-1', isResting && 'cursor-pointer')}
+          onClick={isResting ? () => dispatch(takeTool(tool.id, documentKey)) : undefined}
+        >
+          <ToolbarDivider />
+          <div inert={isResting} className={cx('flex items-center gap-1.5', isResting && 'opacity-50')}>
+            {strip !== 'none' && <ToolPropertyStrip key={tool.id} tool={tool} hasWidths={strip === 'full'} />}
+            {hasProperties && (
+              <Toolbar.Button asChild>
+                <IconButton
+                  label="More properties"
+                  icon={ICON_DEFINITIONS.moreHoriz}
+                  aria-expanded={editor.isOpen}
+                  onClickCapture={leaveFocusToPage}
+                  onClick={toggleEditor}
+                />
+              </Toolbar.Button>
+            )}
+          </div>
+          {hasProperties && (
+            <ToolEditorPopover toolId={tool.id} documentKey={documentKey} anchor={anchor} {...editor} />
+          )}
+        </div>
+      )}
       {chosen && <ToolbarDivider />}
       <Toolbar.Button asChild>
         <IconButton

@@ -8,7 +8,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { ToolbarDivider } from '@/ui/commands/toolbar'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { FittingRow } from '@/ui/kit/list/fitting-row'
+import { FittingRow, type RowForm } from '@/ui/kit/list/fitting-row'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { TOOLBAR_SIZE } from '../../chrome-metrics'
@@ -16,7 +16,7 @@ import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
 import { GROUP_TOOL_COMMANDS, selectGroupTool, selectOpenGroup, selectSelectionTool } from '../tool-selection'
 import { GroupButtons } from './group-buttons'
-import { GroupTools } from './group-tools'
+import { GroupTools, type ToolsForm } from './group-tools'
 
 /** From here on, things are named, not only drawn. */
 const WIDE = 1024
@@ -69,25 +69,29 @@ function CompactSwitch() {
   )
 }
 
-const COMPACT_FORMS = [
-  { from: WIDE, isNamed: true, hasSwitch: true, groupsInMenu: false, toolsInMenu: false },
-  { from: WIDE, isNamed: false, hasSwitch: true, groupsInMenu: false, toolsInMenu: false },
-  { from: WIDE, isNamed: false, hasSwitch: true, groupsInMenu: true, toolsInMenu: false },
-  { isNamed: false, hasSwitch: false, groupsInMenu: false, toolsInMenu: false },
-  { isNamed: false, hasSwitch: false, groupsInMenu: true, toolsInMenu: false },
-  { isNamed: false, hasSwitch: false, groupsInMenu: true, toolsInMenu: true },
+type CompactForm = ToolsForm & RowForm & { readonly groupsInMenu?: boolean; readonly hasSwitch?: boolean }
+
+const COMPACT_FORMS: readonly CompactForm[] = [
+  { from: WIDE, hasSwitch: true, strip: 'full', isNamed: true },
+  { from: WIDE, hasSwitch: true, strip: 'full' },
+  { from: WIDE, hasSwitch: true, strip: 'short' },
+  { from: WIDE, hasSwitch: true, strip: 'short', groupsInMenu: true },
+  { strip: 'short' },
+  { strip: 'short', groupsInMenu: true },
+  { strip: 'short', groupsInMenu: true, toolsInMenu: true },
+  { strip: 'none', groupsInMenu: true, toolsInMenu: true },
 ]
 
 /** The groups and the tools of the open one in one row */
 function CompactRow({ documentKey, content }: RowProps) {
   return (
     <FittingRow forms={COMPACT_FORMS} content={content} className="h-full">
-      {({ isNamed, hasSwitch, groupsInMenu, toolsInMenu }) => (
+      {({ hasSwitch, groupsInMenu = false, ...tools }) => (
         <>
           <BasicTools documentKey={documentKey} />
           <ToolbarDivider />
           <GroupButtons documentKey={documentKey} isMenu={groupsInMenu} />
-          <GroupTools documentKey={documentKey} isMenu={toolsInMenu} isNamed={isNamed} hasDivider />
+          <GroupTools documentKey={documentKey} hasDivider {...tools} />
           <div className="ml-auto flex items-center pl-2">{hasSwitch && <CompactSwitch />}</div>
         </>
       )}
@@ -100,7 +104,14 @@ const GROUP_FORMS = [
   { isNamed: false, isMenu: false },
   { isNamed: false, isMenu: true },
 ]
-const TOOL_FORMS = GROUP_FORMS
+
+const TOOL_FORMS: readonly (ToolsForm & RowForm)[] = [
+  { from: WIDE, strip: 'full', isNamed: true },
+  { strip: 'full' },
+  { strip: 'short' },
+  { strip: 'short', toolsInMenu: true },
+  { strip: 'none', toolsInMenu: true },
+]
 
 interface RowProps extends MarkupToolbarProps {
   /** What stands there: other tools have other widths. */
@@ -130,9 +141,9 @@ function ExpandedRows({ documentKey, content }: RowProps) {
           className="animate-in fade-in-0 slide-in-from-top-2 duration-200"
           style={{ height: TOOLBAR_SIZE }}
         >
-          {({ isNamed, isMenu }) => (
+          {(tools) => (
             <div className="mx-auto flex items-center">
-              <GroupTools documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />
+              <GroupTools documentKey={documentKey} {...tools} />
             </div>
           )}
         </FittingRow>

@@ -16,6 +16,33 @@ export interface ValueFieldProps extends Omit<ComponentProps<'input'>, 'value' |
   onOpenChange?: (isOpen: boolean) => void
 }
 
+interface ValueOptionsProps {
+  options: readonly number[]
+  isChosen: (option: number) => boolean
+  unit?: string
+  onChoose: (option: number) => void
+}
+
+/** The numbers below a field, for a list box */
+export const ValueOptions = ({ options, isChosen, unit, onChoose }: ValueOptionsProps) =>
+  options.map((option) => (
+    <button
+      key={option}
+      type="button"
+      role="option"
+      aria-selected={isChosen(option)}
+      className={cx(
+        'flex h-control w-full cursor-pointer items-center justify-end rounded-sm px-2 text-xs tabular-nums',
+        'hover:bg-back-next aria-selected:bg-back-next-next aria-selected:font-semibold',
+      )}
+      // The field keeps the focus, so that it doesn't write what was typed.
+      onPointerDown={(event) => event.preventDefault()}
+      onClick={() => onChoose(option)}
+    >
+      {option} {unit}
+    </button>
+  ))
+
 /** A number to type, or to take from a list. A field that nobody touches changes nothing. */
 export function ValueField({
   label,
@@ -106,27 +133,16 @@ export function ValueField({
           }
         }}
       >
-        {options.map((option) => (
-          <button
-            key={option}
-            type="button"
-            role="option"
-            aria-selected={String(option) === text}
-            className={cx(
-              'flex h-control w-full cursor-pointer items-center justify-end rounded-sm px-2 text-xs tabular-nums',
-              'hover:bg-back-next aria-selected:bg-back-next-next aria-selected:font-semibold',
-            )}
-            // The field keeps the focus, so that it doesn't write what was typed.
-            onPointerDown={(event) => event.preventDefault()}
-            onClick={() => {
-              setTyped(null)
-              onChange(option)
-              show(false)
-            }}
-          >
-            {option} {unit}
-          </button>
-        ))}
+        <ValueOptions
+          options={options}
+          isChosen={(option) => String(option) === text}
+          unit={unit}
+          onChoose={(option) => {
+            setTyped(null)
+            onChange(option)
+            show(false)
+          }}
+        />
       </Popover.Content>
     </Popover.Root>
   )
