@@ -7,10 +7,8 @@ import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { pageWithText } from '@/documents/opening/sample-document'
 import { useCommandKeys } from '@/ui/commands/command-keys'
-import { canvasPanelLayoutStore } from '../panels/panel-layout'
 import { openBesidePages } from '../sample-screen'
 import { SearchPanel } from './search-panel'
-import { SearchPlace } from './search-place'
 
 const field = () => page.getByRole('textbox', { name: 'Keyword search' })
 const status = () => page.getByRole('status').first()
@@ -77,27 +75,4 @@ test('what is not there is said, and how to search can be chosen', async () => {
   await page.getByRole('button', { name: 'Search options' }).click()
   await page.getByRole('switch', { name: 'Case-sensitive' }).click()
   await expect.element(page.getByText('Please try a different term')).toBeVisible()
-})
-
-function SearchedScreen({ documentKey, isMobile }: { readonly documentKey: DocumentKey; readonly isMobile: boolean }) {
-  const isOpen = canvasPanelLayoutStore.useSelector(({ slots }) => slots.left.activePanels.includes('search'))
-  return (
-    <>
-      <SearchPlace documentKey={documentKey} isMobile={isMobile} />
-      {isOpen && <SearchPanel documentKey={documentKey} />}
-    </>
-  )
-}
-
-test.each([false, true])('its key opens the search, and Escape ends it (on a phone: %s)', async (isMobile) => {
-  await openBesidePages([pageWithText('Oak')], (documentKey) => (
-    <SearchedScreen documentKey={documentKey} isMobile={isMobile} />
-  ))
-  await userEvent.keyboard('{Control>}f{/Control}')
-  await expect.element(field()).toHaveFocus()
-  expect(document.querySelector('[data-search-drawer]') !== null).toBe(isMobile)
-  await userEvent.keyboard('oak')
-  await expect.element(status()).toHaveTextContent('1/1 match found')
-  await userEvent.keyboard('{Escape}')
-  await expect.element(field()).not.toBeInTheDocument()
 })

@@ -1,16 +1,30 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
+import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { throttle } from '@/core/async/calls'
+import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
+import type { PagePoint } from '@/core/geometry/points'
 import { quadToRect } from '@/core/geometry/quads'
 import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import type { HitPlace } from '@/documents/opening/text-search'
+import { getPageById } from '@/documents/store/pages-slice'
 import type { SearchOptions } from '@/pdf-worker/contract'
 import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './grouped-hits'
 
 const STORING_MS = 200
+
+/** The middle of a hit. A page that is as wide as the view stays where it is and only moves up or down. */
+function centreOf(box: EdgeRect<'page'>, pageIndex: number, viewport: ViewportInstance): PagePoint {
+  const centre = rectCenter(box)
+  const { dimensions } = getPageById(viewport.viewer.getPages()[pageIndex] ?? '')(getState()) ?? {}
+  if (!dimensions) return centre
+  const { width, matrix } = dimensions
+  if (width * viewport.getTargetScale() > viewport.getContentDimensions().width + 1) return centre
+  return transformPoint({ ...transformPoint(centre, matrix), x: width / 2 }, invertMatrix(matrix))
+}
 
 /** Brings a hit into view; with a zoom, also close to the reader. */
 function useShowHit() {
@@ -19,7 +33,9 @@ function useShowHit() {
     const [quad] = getState().ui.canvasSearchResults?.results[pageIndex]?.[index]?.quads ?? []
     if (!quad || !viewport) return
     const box = quadToRect(quad) as EdgeRect<'page'>
-    const place = isClose ? { box, boxViewportRatio: 0.5, noHighlight: true } : { point: rectCenter(box) }
+    const place = isClose
+      ? { box, boxViewportRatio: 0.5, noHighlight: true }
+      : { point: centreOf(box, pageIndex, viewport) }
     viewport.viewer.go({ index: pageIndex, ...place })
   })
 }
