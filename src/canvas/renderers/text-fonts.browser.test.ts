@@ -3,8 +3,8 @@ import { loadFontFileMeasurement } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { wrapTextLines } from '@/annotations/text-layout'
 import { getTextMeasurement, onTextMeasurementChange } from '@/annotations/text-measurement'
-import { fromAreaText, toAreaText } from './text/hyphens'
 import { TEXT_EDITOR_STYLE } from './text/text-style'
+import { toAreaText } from './text/unbroken-words'
 import { registerTextFonts } from './text-fonts'
 
 const TEXTS = {
@@ -45,24 +45,24 @@ function linesInEditor(text: string, width: number, fontSize: number): string[] 
   const lines: string[] = []
   let lineTop: number | undefined
   const range = document.createRange()
-  for (const [index, letter] of [...text].entries()) {
+  for (const [index, letter] of [...toAreaText(text)].entries()) {
     range.setStart(editor.firstChild ?? editor, index)
     range.setEnd(editor.firstChild ?? editor, index + 1)
-    const top = [...range.getClientRects()].at(-1)?.top
+    const top = [...range.getClientRects()].at(-1)?.top ?? lineTop
     if (top !== lineTop) lines.push('')
     lineTop = top
     lines.push(`${lines.pop()}${letter}`)
   }
   editor.remove()
-  return lines.map((line) => fromAreaText(line.trimEnd()))
+  return lines.map((line) => line.replaceAll('\u200d', '').trimEnd())
 }
 
 it.each([
   'Two  words   and Pneumonoultramicroscopic (ones) in "quotes", 50%.',
   'Check this日本語の長い文章 and more',
   'A well-known, three-storey semi-detached house',
-  TEXTS.korean,
-  TEXTS.hebrew,
+  'Really?yes, wait…now – or never—ever: 5–6/7 (50%)!done ‚quote‘',
+  ...Object.values(TEXTS),
 ])('breaks a text where the text editor does: %s', (text) => {
   const measure = getTextMeasurement()(16, DEFAULT_FONT_FAMILY)
   for (let width = 40; width < 400; width += 17.3) {

@@ -92,6 +92,14 @@ test('a finger on another page ends the writing and keeps the words', async () =
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Stays' }]))
 })
 
+test('signs behind which browsers break lines are typed, deleted and kept like letters', async () => {
+  open('text')
+  await click([300, 300])
+  await userEvent.keyboard('a?b–c{Backspace}{Backspace}{Backspace}{Backspace}-d')
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}…{Escape}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'a…-d' }]))
+})
+
 const text = normalizeAnnotation({
   id: 'text',
   type: 'text',

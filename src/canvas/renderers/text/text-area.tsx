@@ -15,9 +15,9 @@ import { alphaHex, isVisibleColor } from '@/core/values/colors'
 import { Graphics } from '../../graphics/graphics'
 import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
-import { copyWithHyphens, fromAreaText, insertWithHyphens, replaceHyphens, toAreaText } from './hyphens'
 import { textLayoutOf } from './text-renderer'
 import { TEXT_EDITOR_STYLE } from './text-style'
+import { copyWithoutJoiners, fromAreaText, joinWords, keepWordsWhole, toAreaText } from './unbroken-words'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -119,7 +119,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   }, [])
   // Nothing on the page may begin with a press that places the caret.
   useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
-  useEventListener(area, 'beforeinput', insertWithHyphens)
+  useEventListener(area, 'beforeinput', keepWordsWhole)
   // Before the state is saved for the last time
   useWindowEvent('pagehide', onDone, { capture: true })
 
@@ -156,9 +156,9 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
         className="absolute inset-0 m-0 box-border size-full resize-none overflow-hidden border-0 bg-transparent text-transparent outline-none"
         style={areaStyle(text)}
         onChange={({ target }) => onChange(fromAreaText(target.value))}
-        onCompositionEnd={({ currentTarget }) => setTimeout(() => replaceHyphens(currentTarget))}
-        onCopy={copyWithHyphens}
-        onCut={copyWithHyphens}
+        onCompositionEnd={({ currentTarget }) => setTimeout(() => joinWords(currentTarget))}
+        onCopy={copyWithoutJoiners}
+        onCut={copyWithoutJoiners}
         onScroll={({ currentTarget }) => currentTarget.scrollTo(0, 0)}
         onBlur={onDone}
         onKeyDown={onKeyDown}

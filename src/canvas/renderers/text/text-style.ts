@@ -9,8 +9,8 @@ export const TEXT_STYLE = {
 
 /**
  * For the text area that lies over a text box while it is edited: it breaks its lines where the box does, so that the
- * caret stands beside its letter. Left to itself, a browser also breaks between any two Japanese or Korean letters. What
- * no style prevents is a break behind a dash, question mark or Japanese full stop that a letter follows at once.
+ * caret stands beside its letter. Left to itself, a browser also breaks between any two Japanese or Korean letters. Breaks
+ * that no style prevents are kept away by what `unbroken-words.ts` puts into the text.
  */
 export const TEXT_EDITOR_STYLE = {
   fontKerning: 'none',

@@ -1,0 +1,65 @@
+import type { ClipboardEvent } from 'react'
+
+// Browsers break a line behind hyphens, dashes, question marks and the like, and before some, and no style keeps them from
+// it. The page breaks lines at white space alone. So the text area, whose letters nobody sees, holds joiners between such a
+// sign and the letter beside it: they have no width, and the caret doesn't stop at them.
+
+const JOINER = '\u200d'
+/** Joiners behind emojis are the user's own. */
+const BREAKS_BEHIND = String.raw`(?:[-?]|(?![\0-\x7f]|\p{Extended_Pictographic})[\p{P}\p{S}])`
+const BREAKS_BEFORE = String.raw`(?:[—´]|(?![\0-\x7f])\p{Ps})`
+const LETTER = `[^\\s${JOINER}]`
+const JOINTS = new RegExp(`${BREAKS_BEHIND}(?=${LETTER})|${LETTER}(?=${BREAKS_BEFORE})`, 'gu')
+const JOINED = new RegExp(`(?<=${BREAKS_BEHIND})${JOINER}|${JOINER}(?=${BREAKS_BEFORE})`, 'gu')
+
+export const toAreaText = (text: string): string => text.replace(JOINTS, `$&${JOINER}`)
+export const fromAreaText = (text: string): string => text.replace(JOINED, '')
+
+/** Only a command leaves the field's own undo alone. */
+const insert = (text: string) => document.execCommand('insertText', false, text)
+
+/** For what is typed, pasted or deleted */
+export function keepWordsWhole(event: InputEvent): void {
+  // An input method would be interrupted: its words are looked at when it has done.
+  const { target: area, data, inputType } = event
+  if (event.isComposing || !event.cancelable || !(area instanceof HTMLTextAreaElement)) return
+  const { value, selectionStart: start, selectionEnd: end } = area
+  if (inputType === 'deleteContentBackward' && start === end && value[start - 1] === JOINER) {
+    // The letter goes with its joiner, which nobody sees.
+    const around = value.slice(start - 2, start + 1)
+    if (fromAreaText(around) === around) return
+    event.preventDefault()
+    area.setSelectionRange(start - 2, start)
+    document.execCommand('delete')
+  } else if (data) {
+    const [before, after] = [value.slice(0, start).slice(-1), value.slice(end, end + 1)]
+    const joined = toAreaText(before + data + after).slice(before.length, after ? -after.length : undefined)
+    if (joined === data) return
+    event.preventDefault()
+    insert(joined)
+  }
+}
+
+export function copyWithoutJoiners(event: ClipboardEvent<HTMLTextAreaElement>): void {
+  const { value, selectionStart, selectionEnd } = event.currentTarget
+  const copied = value.slice(selectionStart, selectionEnd)
+  const text = fromAreaText(copied)
+  if (copied === text) return
+  event.preventDefault()
+  event.clipboardData.setData('text/plain', text)
+  if (event.type === 'cut') document.execCommand('delete')
+}
+
+/** For what an input method has written */
+export function joinWords(area: HTMLTextAreaElement): void {
+  // The command writes wherever the keys go.
+  if (document.activeElement !== area) return
+  const { selectionStart, selectionEnd } = area
+  const places = Array.from(area.value.matchAll(JOINTS), ({ 0: letter, index }) => index + letter.length)
+  for (const place of places.toReversed()) {
+    area.setSelectionRange(place, place)
+    insert(JOINER)
+  }
+  const moved = (position: number) => position + places.filter((place) => place < position).length
+  if (places.length > 0) area.setSelectionRange(moved(selectionStart), moved(selectionEnd))
+}
