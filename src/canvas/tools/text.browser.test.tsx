@@ -61,6 +61,14 @@ test.each([0, 1, 2, 3])('a click writes a text where it was, upright on a page t
   expect(markups()).toEqual([])
 })
 
+test.each([0, 1, 2, 3])('a text near the edges of a page turned %s times lies on it', async (turns) => {
+  open('text', turns)
+  const { right, bottom } = find('[data-page]').getBoundingClientRect()
+  await click([right - 20, Math.min(bottom, 800) - 20])
+  const box = await vi.waitFor(() => area()?.getBoundingClientRect() ?? Promise.reject(new Error('no text')))
+  expect([box.width > 2 * box.height, box.right <= right + 1, box.bottom <= bottom + 1]).toEqual([true, true, true])
+})
+
 test('nothing is kept of an empty box, and the press that ends the writing places no other', async () => {
   open('text')
   await click([400, 300])

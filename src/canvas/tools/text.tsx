@@ -1,10 +1,11 @@
 import { useMemo, useRef, useState } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
-import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
+import { composeMatrices, quarterTurnMatrix, transformPoint, translationMatrix } from '@/core/geometry/matrices'
 import { ORIGIN, type PagePoint, type Point } from '@/core/geometry/points'
 import { rectFromPoints } from '@/core/geometry/rectangles'
 import { useStoreSelector } from '@/core/store/access'
+import { clamp } from '@/core/values/numbers'
 import { getPageSelection } from '@/documents/annotations/selection'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
@@ -25,6 +26,18 @@ function dragWidth(from: Point, to: Point, { turns }: Pick<PageDimensions, 'turn
   return [x, y, -x, -y][turns] ?? x
 }
 
+const lineHeight = (fontSize: number) => LINE_HEIGHT * fontSize + 1
+
+/** Near the right or lower edge, the box that a click places moves back until it lies on the page. */
+function placeWithRoom(at: PagePoint, { tool, page }: PageTool): PagePoint {
+  const { matrix, inverseMatrix, width, height } = page.dimensions
+  const fontSize = tool.strokeWidth ?? 0
+  const seen = transformPoint(at, matrix)
+  const x = clamp(seen.x, 0, Math.max(0, width - CLICKED_WIDTH * fontSize))
+  const y = clamp(seen.y, 0, Math.max(0, height - lineHeight(fontSize)))
+  return transformPoint({ x, y }, inverseMatrix)
+}
+
 /** The place of one line of text: its upper left corner, as it is read, lies at the point. */
 export function textBoxAt(
   at: Point,
@@ -32,7 +45,7 @@ export function textBoxAt(
   { turns }: Pick<PageDimensions, 'turns'>,
   width = CLICKED_WIDTH * fontSize,
 ): Pick<AnnotationRecord, 'bounds' | 'matrix'> {
-  const height = LINE_HEIGHT * fontSize + 1
+  const height = lineHeight(fontSize)
   const side = Math.abs(width) < LEAST_WIDTH * fontSize ? Math.sign(width || 1) * LEAST_WIDTH * fontSize : width
   return {
     bounds: rectFromPoints(at, { x: at.x + side, y: at.y + height }),
@@ -57,7 +70,7 @@ function TextPreview({ tool: used, creation }: { readonly tool: PageTool; readon
     const isHere = event.pointerType !== 'touch' && pageIndexAt(event.target) === page.pageIndex
     current.style.display = isHere && surface.dragAndDropInProgress === false ? '' : 'none'
     if (!isHere) return
-    const { x, y } = surface.mapMouse(event)
+    const { x, y } = placeWithRoom(surface.mapMouse(event), used)
     current.setAttribute('transform', `translate(${x} ${y})`)
   })
   return (
@@ -99,7 +112,7 @@ export function TextTool(page: PageToolProps) {
   useQuickClick(
     used.surface,
     (at) => {
-      if (canPlace()) writing.begin(createTextBox(used, creation, at))
+      if (canPlace()) writing.begin(createTextBox(used, creation, placeWithRoom(at, used)))
     },
     { button: 'left', minDelta: MIN_DRAG },
   )
