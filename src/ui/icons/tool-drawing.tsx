@@ -32,8 +32,8 @@ const SLOTS: Record<string, SVGProps<SVGPathElement>> = {
   contrast: { stroke: 'var(--tool-contrast, currentColor)' },
 }
 
-/** Widths of the edge behind the coloured slots: it looks out by half a unit on each side. */
-const EDGES: Record<string, number> = { stroke: 3, fillStroke: 3, fillLine: 3, fill: 1, dot: 1 }
+/** Widths of the edge behind the coloured slots: it looks out by a unit on each side. */
+const EDGES: Record<string, number> = { stroke: 4, fillStroke: 4, fillLine: 4, fill: 2, dot: 2 }
 
 export function isToolDrawingName(name: string): name is ToolDrawingName {
   return Object.hasOwn(drawings, name)

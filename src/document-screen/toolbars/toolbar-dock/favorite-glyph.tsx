@@ -27,6 +27,9 @@ export function toolThicknessBadge({ name, strokeWidth, isForAnnotation }: ToolD
   return String(roundTo(strokeWidth)).replace(/^0/, '')
 }
 
+/** A fill that is hardly seen on paper is still to be told from none. */
+const PALEST = 0.25
+
 interface FavoriteGlyphProps {
   readonly tool: ToolDefinition
   readonly size?: number
@@ -35,7 +38,7 @@ interface FavoriteGlyphProps {
 /** Tells apart two pens of one colour. */
 export const FavoriteGlyph = ({ tool, size = TOOL_ICON_SIZE }: FavoriteGlyphProps) => (
   <>
-    <ToolIcon tool={tool} size={size} />
+    <ToolIcon tool={tool} size={size} fillOpacity={Math.max(tool.fillOpacity ?? 1, PALEST)} />
     <span className="absolute top-0.5 right-0.5 text-[8px] leading-[10px] font-bold text-fore-200">
       {toolThicknessBadge(tool)}
     </span>
