@@ -5,7 +5,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { FilterMenu } from './filters/filter-menu'
 import type { MarkupRow } from './markup-rows'
-import { clearAllFilters, hasActiveFilters, markupListView, setListView, type ViewMode } from './view-state'
+import { clearAllFilters, hasActiveFilters, markupListView, setListSearch, type ViewMode } from './view-state'
 
 const NUMBER = new Intl.NumberFormat()
 
@@ -34,10 +34,10 @@ export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderPr
         placeholder="Keyword search"
         aria-label="Keyword search"
         value={search}
-        onValueChange={(text) => void setListView({ search: String(text) })}
+        onValueChange={(text) => void setListSearch({ search: String(text) })}
         showClearButton={search !== ''}
         // In the basic view, an empty field means that nothing is left out.
-        onClear={() => void (isAdvanced ? setListView({ search: '' }) : clearAllFilters())}
+        onClear={() => void (isAdvanced ? setListSearch({ search: '' }) : clearAllFilters())}
         className="min-w-0 flex-1"
       />
       <span className="shrink-0 text-xs text-fore-200 tabular-nums">{count}</span>
@@ -52,7 +52,7 @@ export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderPr
           icon={ICON_DEFINITIONS.filter}
           isOn={filterBarVisible || hasFilters}
           whyNot={filterBarVisible ? undefined : whyNotFilter}
-          onClick={() => void setListView({ filterBarVisible: !filterBarVisible })}
+          onClick={() => void setListSearch({ filterBarVisible: !filterBarVisible })}
         />
       ) : (
         <FilterMenu rows={rows} whyNot={whyNotFilter} />

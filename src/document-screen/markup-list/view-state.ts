@@ -79,10 +79,21 @@ export const markupListView = defineStore(store, {
 
 const { defineSliceAction } = markupListView
 
-export const setListView = defineSliceAction('setView', (state, changes: Partial<MarkupListViewState>) => ({
-  ...state,
-  ...changes,
-}))
+type Search = Pick<MarkupListViewState, 'search' | 'filters' | 'filterBarVisible'>
+
+export const setListView = defineSliceAction(
+  'setView',
+  (state, changes: Partial<Omit<MarkupListViewState, keyof Search>>) => ({ ...state, ...changes }),
+)
+
+/** What is searched in one document would empty the list of another one, which another window shows. */
+const HERE = { noBroadcast: true }
+
+export const setListSearch = defineSliceAction(
+  'setSearch',
+  (state, changes: Partial<Search>) => ({ ...state, ...changes }),
+  HERE,
+)
 
 export const isColumnShown = ({ advancedColumnVisibility }: MarkupListViewState, id: string): boolean =>
   advancedColumnVisibility[id] ?? true
@@ -92,12 +103,12 @@ export const toggleColumnVisibility = defineSliceAction('toggleColumnVisibility'
   advancedColumnVisibility: { ...state.advancedColumnVisibility, [id]: !isColumnShown(state, id) },
 }))
 
-export const clearAllFilters = defineSliceAction('clearAllFilters', (state) => ({ ...state, ...NO_FILTERS }))
-export const resetFilters = defineSliceAction('resetFilters', (state) => ({
-  ...state,
-  ...NO_FILTERS,
-  filterBarVisible: false,
-}))
+export const clearAllFilters = defineSliceAction('clearAllFilters', (state) => ({ ...state, ...NO_FILTERS }), HERE)
+export const resetFilters = defineSliceAction(
+  'resetFilters',
+  (state) => ({ ...state, ...NO_FILTERS, filterBarVisible: false }),
+  HERE,
+)
 
 const setFilter = <Name extends FilterName>(
   state: MarkupListViewState,
@@ -109,10 +120,14 @@ const toggled = (list: readonly string[], value: string) =>
   list.includes(value) ? list.filter((other) => other !== value) : [...list, value]
 
 /** What is ticked is shown alone. */
-export const toggleMenuFilter = defineSliceAction('toggleMenuFilter', (state, name: ListFilter, value: string) => {
-  const next = toggled(state.filters[name] ?? [], value)
-  return setFilter(state, name, next.length > 0 ? next : null)
-})
+export const toggleMenuFilter = defineSliceAction(
+  'toggleMenuFilter',
+  (state, name: ListFilter, value: string) => {
+    const next = toggled(state.filters[name] ?? [], value)
+    return setFilter(state, name, next.length > 0 ? next : null)
+  },
+  HERE,
+)
 
 /** All are ticked at first, and what is unticked is hidden. */
 export const toggleBarFilter = defineSliceAction(
@@ -121,11 +136,13 @@ export const toggleBarFilter = defineSliceAction(
     const next = toggled(state.filters[name] ?? allValues, value)
     return setFilter(state, name, allValues.every((each) => next.includes(each)) ? null : next)
   },
+  HERE,
 )
 
 export const setColumnFilter = defineSliceAction(
   'setColumnFilter',
   (state, name: FilterName, value: DateRange | readonly string[] | null) => setFilter(state, name, value as never),
+  HERE,
 )
 
 export const hasActiveFilters = (filters: MarkupListFilters): boolean =>
