@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { describe } from 'vitest'
 import { page } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
@@ -9,7 +10,9 @@ import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { SelectionMenu } from '@/document-screen/selection/menu/selection-menu'
+import { PropertiesPanel } from '@/document-screen/selection/properties-panel'
 import { SelectionDataProvider } from '@/document-screen/selection/selection-data'
+import { ToolEditor } from '@/document-screen/tool-properties/tool-editor'
 import { setPageAnnotations } from '@/documents/annotations/collection'
 import { setPageSelection } from '@/documents/annotations/selection'
 import { setDocumentPages } from '@/documents/store/pages-slice'
@@ -28,6 +31,21 @@ function Page() {
   return <SampleToolPage toolId="select" openContextMenu={menu?.open} closeContextMenu={menu?.close} />
 }
 
+/** All properties of what is selected, or else of a tool that has many */
+function Panel() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button id="panel" type="button" onClick={() => setIsOpen(!isOpen)} />
+      {isOpen && (
+        <PropertiesPanel>
+          <ToolEditor toolId="area" documentKey={SAMPLE_PAGE} isExpanded />
+        </PropertiesPanel>
+      )}
+    </>
+  )
+}
+
 const screen = (
   <CanvasContextMenuRoot>
     <div style={{ width: 660, height: 940 }}>
@@ -35,6 +53,7 @@ const screen = (
     </div>
     <SelectionDataProvider documentKey={SAMPLE_PAGE} canMarkup>
       <SelectionMenu />
+      <Panel />
     </SelectionDataProvider>
   </CanvasContextMenuRoot>
 )
@@ -45,8 +64,7 @@ const closeMenu = async () => {
   await untilPainted()
 }
 
-/** From the right click until the menu has been painted, the best of some: the others were disturbed. */
-async function openMenu(name: string, selectedCount: number): Promise<number> {
+async function withSelection(selectedCount: number, measure: () => Promise<number>): Promise<number> {
   await page.viewport(1000, 950)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   const ids = markups.slice(0, selectedCount).map(({ id }) => id)
@@ -55,6 +73,13 @@ async function openMenu(name: string, selectedCount: number): Promise<number> {
   setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0, dimensions }])
   return withScreen(screen, async () => {
     await untilPainted()
+    return measure()
+  })
+}
+
+/** From the right click until the menu has been painted, the best of some: the others were disturbed. */
+const openMenu = (name: string, selectedCount: number) =>
+  withSelection(selectedCount, async () => {
     const target = document.querySelector('[data-playground]')
     const corner = target?.getBoundingClientRect() ?? new DOMRect()
     const at = selectedCount > 0 ? 300 : 3
@@ -71,7 +96,32 @@ async function openMenu(name: string, selectedCount: number): Promise<number> {
     }
     return Math.min(...times)
   })
+
+/** The first task after a frame runs when that has been painted. */
+async function painted() {
+  await nextFrame()
+  const { port1, port2 } = new MessageChannel()
+  await new Promise((resolve) => {
+    port1.onmessage = resolve
+    port2.postMessage(null)
+  })
 }
+
+const openPanel = (selectedCount: number) =>
+  withSelection(selectedCount, async () => {
+    const times: number[] = []
+    for (let i = 0; i < 5; i++) {
+      await nextFrame()
+      const start = performance.now()
+      document.getElementById('panel')?.click()
+      while (!document.querySelector('[data-properties-panel] [role=slider]')) await nextFrame()
+      await painted()
+      times.push(performance.now() - start)
+      document.getElementById('panel')?.click()
+      await untilPainted()
+    }
+    return Math.min(...times)
+  })
 
 describe('menus of a page with 2,000 markups, from the click to the screen', () => {
   figure('the menu of the page opens', {
@@ -83,5 +133,11 @@ describe('menus of a page with 2,000 markups, from the click to the screen', () 
     unit: 'ms',
     limit: 50,
     measure: () => openMenu('Selection context menu', markups.length),
+  })
+  figure('the properties of a tool open', { unit: 'ms', limit: 50, measure: () => openPanel(0) })
+  figure('the properties of the selection open, with all selected', {
+    unit: 'ms',
+    limit: 50,
+    measure: () => openPanel(markups.length),
   })
 })

@@ -4,22 +4,28 @@ import { isSameColor } from '@/core/values/colors'
 import { isHexColor } from '@/core/values/text'
 import { recolorProperties } from '@/sync/edit-properties'
 import { Popover } from '@/ui/kit/popover'
-
 import { ColorPickerMenu } from '../tool-properties/color-controls'
 import { editSelection } from './edit-selection'
 import { type SelectionData, useSelectionData } from './selection-data'
 import { markupsOfPage } from './transform-section'
 
+const known = new WeakMap<SelectionData, readonly string[]>()
+
 /** Each colour once, in the order in which they are met */
 export function colorsOfSelection(data: SelectionData): readonly string[] {
-  const colors = markupsOfPage(data).flatMap((annotation) => {
+  const found = known.get(data)
+  if (found) return found
+  const colors = new Map<string, string>()
+  for (const annotation of markupsOfPage(data)) {
     const inner = unwrapReference(annotation)
-    return recolorProperties(annotation).flatMap((name) => {
+    for (const name of recolorProperties(annotation)) {
       const color = inner?.[name]
-      return isHexColor(color) ? [color] : []
-    })
-  })
-  return colors.filter((color, index) => colors.findIndex((other) => isSameColor(other, color)) === index)
+      if (isHexColor(color) && !colors.has(color.toLowerCase())) colors.set(color.toLowerCase(), color)
+    }
+  }
+  const once = [...colors.values()]
+  known.set(data, once)
+  return once
 }
 
 interface OpenSwatch {
@@ -44,6 +50,10 @@ export function SelectedColors() {
     else editSelection(data, { recolor: { from: open.written, to } }, isFinal)
     setOpen({ ...open, shown: to, written: isFinal ? to : open.written })
   }
+  function takeBack() {
+    editSelection(data, null, false)
+    if (open) setOpen({ ...open, shown: open.written })
+  }
   function close() {
     if (open && !isSameColor(open.written, open.shown)) editSelection(data, null, false)
     setOpen(null)
@@ -63,7 +73,7 @@ export function SelectedColors() {
             style={{ backgroundColor: color }}
           />
           <Popover.Content align="start" sideOffset={8}>
-            <ColorPickerMenu color={color} onChange={recolor} onCancel={() => editSelection(data, null, false)} />
+            <ColorPickerMenu color={color} onChange={recolor} onCancel={takeBack} />
           </Popover.Content>
         </Popover.Root>
       ))}
