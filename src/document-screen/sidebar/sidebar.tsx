@@ -1,10 +1,13 @@
+import { useState } from 'react'
 import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { useCommand } from '@/ui/commands/use-command'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { CANVAS_SIDEBAR_WIDTH } from '../chrome-metrics'
 import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { ToolbarSwitches } from '../toolbars/toolbar-switches'
 import { SidebarButton } from './sidebar-button'
 
 const TOGGLES = Object.entries(WRITTEN_PANELS).flatMap(([id, { label, toggle }]) =>
@@ -36,6 +39,20 @@ function DownloadButton({ document }: { readonly document: DocumentHandle }) {
   return <SidebarButton label={label} aria-label="Download Document" icon={icon} whyNot={whyNot} onClick={run} />
 }
 
+function ToolbarsButton() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <ToolbarSwitches isOpen={isOpen} onOpenChange={setIsOpen}>
+      <SidebarButton
+        label="Show/hide toolbars"
+        aria-label="Open Toolbar Settings"
+        icon={ICON_DEFINITIONS.toolbarSettings}
+        isOpen={isOpen}
+      />
+    </ToolbarSwitches>
+  )
+}
+
 interface SidebarProps {
   /** Missing until the document has pages */
   readonly document: DocumentHandle | null
@@ -56,6 +73,9 @@ export const Sidebar = ({ document }: SidebarProps) => (
           <DownloadButton document={document} />
         </div>
       )}
+      <div className="mt-auto">
+        <ToolbarsButton />
+      </div>
     </nav>
   </TooltipGroup>
 )

@@ -10,7 +10,9 @@ import type { Command } from './command'
 import { CommandButton } from './command-button'
 import { CommandItems } from './command-menu'
 
-export const ToolbarDivider = () => <span aria-hidden className="mx-1.5 h-5 w-px shrink-0 bg-shade-200" />
+export const ToolbarDivider = () => (
+  <span aria-hidden data-toolbar-divider className="mx-1.5 h-5 w-px shrink-0 bg-shade-200" />
+)
 
 interface ToolbarRowProps {
   readonly start?: ReactNode

@@ -22,6 +22,7 @@ import {
   selectOpenGroup,
   takeTool,
 } from '../tool-selection'
+import { AddToFavorite } from '../toolbar-dock/add-to-favorite'
 
 /** Stands where a tool will stand once one is chosen. */
 const CHOOSE: Command<{ readonly documentKey: DocumentKey }> = {
@@ -56,6 +57,8 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
   const commands = GROUP_TOOL_COMMANDS[group]
   const chosen = commands.find(({ id }) => id === `tool ${toolId}`)
   const hasProperties = Boolean(tool && TOOL_TRAITS[tool.name].panel)
+  // The eraser has nothing that would open the rest.
+  const hasStrip = strip !== 'none' || !hasProperties
   function toggleEditor({ currentTarget }: MouseEvent<HTMLElement>) {
     editor.setIsOpen(!editor.isOpen || anchor.current !== currentTarget)
     anchor.current = currentTarget
@@ -100,7 +103,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
         >
           <ToolbarDivider />
           <div inert={isResting} className={cx('flex items-center gap-1.5', isResting && 'opacity-50')}>
-            {strip !== 'none' && <ToolPropertyStrip key={tool.id} tool={tool} hasWidths={strip === 'full'} />}
+            {hasStrip && <ToolPropertyStrip key={tool.id} tool={tool} hasWidths={strip === 'full'} />}
             {hasProperties && (
               <Toolbar.Button asChild>
                 <IconButton
@@ -110,6 +113,11 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
                   onClickCapture={leaveFocusToPage}
                   onClick={toggleEditor}
                 />
+              </Toolbar.Button>
+            )}
+            {!tool.noFavorite && (strip !== 'none' || hasProperties) && (
+              <Toolbar.Button asChild>
+                <AddToFavorite />
               </Toolbar.Button>
             )}
           </div>

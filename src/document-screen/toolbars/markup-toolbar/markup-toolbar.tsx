@@ -1,6 +1,11 @@
 import { Toolbar } from 'radix-ui'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
-import { selectIsStandardToolbarMinimal, setStandardToolbarMinimal } from '@/canvas/toolbox/toolbar-visibility'
+import {
+  selectIsStandardToolbarMinimal,
+  selectShowFavoriteToolbar,
+  setFavoriteToolbarVisible,
+  setStandardToolbarMinimal,
+} from '@/canvas/toolbox/toolbar-visibility'
 import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { dispatch, useStoreSelector } from '@/core/store/access'
@@ -11,6 +16,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { FittingRow, type RowForm } from '@/ui/kit/list/fitting-row'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { TooltipGroup } from '@/ui/kit/tooltip'
+import { cx } from '@/ui/style/class-names'
 import { TOOLBAR_SIZE } from '../../chrome-metrics'
 import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
@@ -54,6 +60,22 @@ function BasicTools({ documentKey }: MarkupToolbarProps) {
   )
 }
 
+function FavoritesSwitch() {
+  const isOn = useStoreSelector(selectShowFavoriteToolbar)
+  return (
+    <Toolbar.Button asChild>
+      <IconButton
+        label="Favorites Toolbar"
+        aria-label="Toggle Favorites Toolbar"
+        icon={ICON_DEFINITIONS.favorite}
+        isOn={isOn}
+        onClickCapture={leaveFocusToPage}
+        onClick={() => dispatch(setFavoriteToolbarVisible(!isOn))}
+      />
+    </Toolbar.Button>
+  )
+}
+
 function CompactSwitch() {
   const isCompact = useStoreSelector(selectIsStandardToolbarMinimal)
   return (
@@ -69,7 +91,8 @@ function CompactSwitch() {
   )
 }
 
-type CompactForm = ToolsForm & RowForm & { readonly groupsInMenu?: boolean; readonly hasSwitch?: boolean }
+type CompactForm = ToolsForm &
+  RowForm & { readonly groupsInMenu?: boolean; readonly hasSwitch?: boolean; readonly isTight?: boolean }
 
 const COMPACT_FORMS: readonly CompactForm[] = [
   { from: WIDE, hasSwitch: true, strip: 'full', isNamed: true },
@@ -80,20 +103,24 @@ const COMPACT_FORMS: readonly CompactForm[] = [
   { strip: 'short', groupsInMenu: true },
   { strip: 'short', groupsInMenu: true, toolsInMenu: true },
   { strip: 'none', groupsInMenu: true, toolsInMenu: true },
+  { strip: 'none', groupsInMenu: true, toolsInMenu: true, isTight: true },
 ]
 
 /** The groups and the tools of the open one in one row */
 function CompactRow({ documentKey, content }: RowProps) {
   return (
     <FittingRow forms={COMPACT_FORMS} content={content} className="h-full">
-      {({ hasSwitch, groupsInMenu = false, ...tools }) => (
-        <>
+      {({ hasSwitch, groupsInMenu = false, isTight, ...tools }) => (
+        <div className={cx('flex flex-1 items-center', isTight && '**:data-toolbar-divider:hidden')}>
           <BasicTools documentKey={documentKey} />
           <ToolbarDivider />
           <GroupButtons documentKey={documentKey} isMenu={groupsInMenu} />
           <GroupTools documentKey={documentKey} hasDivider {...tools} />
-          <div className="ml-auto flex items-center pl-2">{hasSwitch && <CompactSwitch />}</div>
-        </>
+          <div className="ml-auto flex items-center gap-0.5 pl-2">
+            <FavoritesSwitch />
+            {hasSwitch && <CompactSwitch />}
+          </div>
+        </div>
       )}
     </FittingRow>
   )
@@ -130,7 +157,10 @@ function ExpandedRows({ documentKey, content }: RowProps) {
             <BasicTools documentKey={documentKey} />
             <ToolbarDivider />
             <GroupButtons documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />
-            <div className="flex min-w-fit flex-1 basis-0 justify-end pl-2">{isNamed && <CompactSwitch />}</div>
+            <div className="flex min-w-fit flex-1 basis-0 justify-end gap-0.5 pl-2">
+              <FavoritesSwitch />
+              {isNamed && <CompactSwitch />}
+            </div>
           </>
         )}
       </FittingRow>

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { isStandardToolMenuOpen, TOOL_MENU_ACTIONS, useToolMenuUpdates } from '@/canvas/toolbox/tool-menu'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { Popover } from '@/ui/kit/popover'
 import { TOOL_MENU_WIDTH } from '../../chrome-metrics'
@@ -41,6 +42,7 @@ export function ToolEditorPopover({
   isHidden,
   setIsOpen,
 }: ToolEditorPopoverProps) {
+  const hasPanels = useBreakpoint('lg')
   return (
     <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
       <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
@@ -52,7 +54,7 @@ export function ToolEditorPopover({
           if (event.target instanceof Element && event.target.closest('[data-toolbar]')) event.preventDefault()
         }}
       >
-        <ToolEditor toolId={toolId} documentKey={documentKey} />
+        <ToolEditor toolId={toolId} documentKey={documentKey} showPin={hasPanels} />
       </BarPopover>
     </Popover.Root>
   )

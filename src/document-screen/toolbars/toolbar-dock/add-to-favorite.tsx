@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { favoriteToolbarsStore } from '@/canvas/toolbox/favorite-toolbars'
@@ -9,10 +9,11 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Popover } from '@/ui/kit/popover'
+import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolbarIcon } from '../toolbar-switcher/toolbar-icon'
 
 /** Keeps the tool in hand, with its colours and widths, on a toolbar of the user's own. */
-export function AddToFavorite() {
+export function AddToFavorite(props: Omit<ComponentProps<typeof IconButton>, 'label'>) {
   const [isChoosing, setIsChoosing] = useState(false)
   const tool = useStoreSelector(selectCurrentToolRecord)
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
@@ -35,7 +36,9 @@ export function AddToFavorite() {
           aria-label="Add tool to favorite toolbar"
           icon={ICON_DEFINITIONS.addToFavorite}
           whyNot={!tool || tool.noFavorite ? 'Choose a tool to draw with first' : undefined}
+          onClickCapture={leaveFocusToPage}
           onClick={() => (hasChoice ? setIsChoosing(!isChoosing) : add())}
+          {...props}
         />
       </Popover.Anchor>
       <Popover.Content className="w-64 p-2">
