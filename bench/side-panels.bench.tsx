@@ -6,15 +6,19 @@ import { pointsToPath } from '@/core/geometry/path-commands'
 import { rectCorners } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { pageKeyOf } from '@/core/values/document-keys'
 import { BookmarksPanel } from '@/document-screen/bookmarks/bookmarks-panel'
+import { DocumentPage } from '@/document-screen/frame/document-page'
 import { PagesPanel } from '@/document-screen/pages/pages-panel'
+import { canvasPanelLayoutStore } from '@/document-screen/panels/panel-layout'
 import { openBesidePages } from '@/document-screen/sample-screen'
 import { SearchPanel } from '@/document-screen/search/search-panel'
 import { setPageAnnotations } from '@/documents/annotations/collection'
-import { pageWithText } from '@/documents/opening/sample-document'
+import { keepFile, pageWithText } from '@/documents/opening/sample-document'
 import { setDocumentBookmarks } from '@/documents/store/bookmarks'
 import { setDocument } from '@/documents/store/documents-slice'
-import { setDocumentPages } from '@/documents/store/pages-slice'
+import { getDocumentPages, setDocumentPages } from '@/documents/store/pages-slice'
+import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
 import { lateFrames } from './frames'
 import { nextFrame, untilPainted, withScreen } from './screen'
@@ -30,6 +34,16 @@ function setPages(count: number) {
   const pages = Array.from({ length: count }, (_, index) => ({ id: `page ${index}`, index, documentKey, dimensions }))
   setDocument({ id: documentKey.documentId, title: '', role: 'owner' })
   setDocumentPages(documentKey.documentId, pages)
+}
+
+/** 2,000 markups for a page */
+function crowd() {
+  const markups = Array.from({ length: 2000 }, (_, index) => {
+    const [left, top] = [(index % 50) * 4, Math.floor(index / 50) * 7]
+    const geometry = pointsToPath(rectCorners({ left, top, right: left + 3, bottom: top + 5 }), true)
+    return normalizeAnnotation({ type: 'rectangle', id: `${index}`, userId: 'guest', geometry })
+  })
+  return Object.fromEntries(markups.map((markup) => [markup.id, markup]))
 }
 
 async function openingTime(count: number): Promise<number> {
@@ -64,14 +78,8 @@ describe('panels beside the pages', () => {
     async measure() {
       await page.viewport(1000, 950)
       setPages(100)
-      const markups = Array.from({ length: 2000 }, (_, index) => {
-        const [left, top] = [(index % 50) * 4, Math.floor(index / 50) * 7]
-        const geometry = pointsToPath(rectCorners({ left, top, right: left + 3, bottom: top + 5 }), true)
-        return normalizeAnnotation({ type: 'rectangle', id: `${index}`, userId: 'guest', geometry })
-      })
       const pageKey = { ...documentKey, pageId: 'page 0', page: 1 }
-      const byId = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
-      setWholeState(setPageAnnotations(getState(), pageKey, byId))
+      setWholeState(setPageAnnotations(getState(), pageKey, crowd()))
       const panel = (
         <div id="panel" style={{ width: 340, height: 800 }}>
           <PagesPanel documentKey={documentKey} />
@@ -86,6 +94,37 @@ describe('panels beside the pages', () => {
             if (element) element.style.width = `${340 + (frame % 30) * 2}px`
             await nextFrame()
           }
+        })
+      })
+    },
+  })
+
+  figure('frames that are late while the edge of a panel is dragged beside 2,000 markups', {
+    unit: 'percent',
+    limit: 3,
+    async measure() {
+      await page.viewport(1400, 900)
+      const documentId = 'edge'
+      await keepFile(documentId, [{}])
+      setDocument({ id: documentId, title: '', role: 'owner' })
+      canvasPanelLayoutStore.openPanel({ slot: 'left', panelId: 'layers', pinned: true })
+      const screen = (
+        <div style={{ position: 'fixed', inset: 0 }}>
+          <DocumentPage documentKey={{ documentId }} onOpenDocumentError={console.error} />
+        </div>
+      )
+      return withScreen(screen, async () => {
+        await until(() => document.querySelector('[data-page] svg') !== null)
+        const [first] = getDocumentPages(documentId)(getState())
+        if (first) setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId }, first), crowd()))
+        await until(() => document.querySelectorAll('[data-page] svg path').length >= 2000)
+        await untilPainted()
+        return lateFrames(async () => {
+          const edge = document.querySelector('[data-slot-resize-handle]')?.getBoundingClientRect()
+          const x = (edge?.left ?? 0) + 2
+          await realInput.mouse('down', [x, 450])
+          for (let frame = 0; frame < 60; frame++) await realInput.mouse('move', [x + (frame % 30) * 5, 450])
+          await realInput.mouse('up', [x, 450])
         })
       })
     },

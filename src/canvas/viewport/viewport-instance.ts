@@ -28,6 +28,7 @@ interface Layout {
 export class ViewportInstance extends ViewportNavigation {
   readonly viewer: DocumentViewerInstance
   readonly #noPadding: boolean
+  #isPaddingDragged = false
   readonly #resizeListeners = new Listeners<[]>()
   readonly #sceneListeners = new Listeners<[]>()
   readonly #sceneTransformListeners = new Listeners<[]>()
@@ -57,7 +58,9 @@ export class ViewportInstance extends ViewportNavigation {
     })
   }
 
-  setPadding(padding: Sides): void {
+  /** The pages glide to their new place; while a hand drags what covers them, they keep up with it. */
+  setPadding(padding: Sides, { isDragged = false } = {}): void {
+    this.#isPaddingDragged = isDragged
     this.#changeLayout(() => this.keepPadding(padding))
   }
 
@@ -124,6 +127,7 @@ export class ViewportInstance extends ViewportNavigation {
     }
     const x = after.left - before.left + before.right - after.right
     const y = after.top - before.top + before.bottom - after.bottom
-    this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
+    if (this.#isPaddingDragged) this.translate(x, y, BY_ITSELF)
+    else this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
   }
 }

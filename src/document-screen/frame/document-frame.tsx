@@ -1,9 +1,7 @@
-import { Suspense, useContext, useLayoutEffect } from 'react'
+import { Suspense, useContext } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { selectIsCanvasHeaderCollapsed, selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
-import { useViewport } from '@/canvas/viewport/viewport-context'
 import { lazyPart } from '@/core/async/load-part'
-import type { Sides } from '@/core/geometry/rectangles'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -20,7 +18,7 @@ import {
 import { ActiveBanner, useActiveLayerBanner } from '../layers/focus-mode/active-layer-banner'
 import { MobileFooter } from '../mobile-footer/mobile-footer'
 import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
-import { type Furniture, useCanvasLayout } from '../panels/grid/canvas-layout'
+import type { Furniture } from '../panels/grid/canvas-layout'
 import { togglePanel } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
@@ -33,18 +31,6 @@ import { HeaderBar } from './header-bar'
 import { useOpenSearch } from './open-search'
 
 const SearchDrawer = lazyPart(async () => (await import('../search/search-panel')).SearchDrawer)
-
-/** Paper touches neither the bars nor the window. */
-export const ROOM = 12
-
-/** Pages are fitted and centred in what is left free. */
-function useViewportPadding({ top, right, bottom, left }: Sides): void {
-  const viewport = useViewport()
-  useLayoutEffect(
-    () => viewport?.setPadding({ top: top + ROOM, right: right + ROOM, bottom: bottom + ROOM, left: left + ROOM }),
-    [viewport, top, right, bottom, left],
-  )
-}
 
 /** The bars that the user wants, as far as the window has room for them */
 function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
@@ -69,8 +55,6 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   const isMobile = !useBreakpoint('lg')
   const banner = useActiveLayerBanner(documentKey)
   const furniture = useFurniture(isMobile, banner !== undefined)
-  const layout = useCanvasLayout(WRITTEN_PANELS, isMobile, furniture)
-  useViewportPadding(layout.viewportPadding)
   useToolKeys(documentKey)
   const hasSearchDrawer = useOpenSearch(isMobile)
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
@@ -80,7 +64,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   return (
     // Above the scroll bars of the pages
     <div className="dark pointer-events-none absolute inset-0 z-10">
-      <CanvasGrid layout={layout} panelRegistry={WRITTEN_PANELS}>
+      <CanvasGrid panelRegistry={WRITTEN_PANELS} isMobile={isMobile} furniture={furniture}>
         <CanvasGridArea name="toolbar" ref={useMessagesBelow()}>
           {furniture.toolbarHeight > 0 && <MarkupToolbar documentKey={documentKey} />}
         </CanvasGridArea>

@@ -11,8 +11,9 @@ import { getDocumentRole } from '@/documents/worker/open-documents'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { useVisibleDrawing } from '../layers/focus-mode/visible-drawing'
 import { PageContent } from '../page-content/page-content'
+import { ROOM } from '../panels/grid/canvas-grid'
 import { SelectionDataProvider } from '../selection/selection-data'
-import { DocumentFrame, ROOM } from './document-frame'
+import { DocumentFrame } from './document-frame'
 
 /** Only what is on the screen is in memory; whoever comes back to this tab also sees what was drawn in another one. */
 function useDocumentData({ documentId }: DocumentKey): void {

@@ -2,11 +2,11 @@ import { type ReactNode, Suspense } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { selectShowFavoriteToolbar } from '@/canvas/toolbox/toolbar-visibility'
 import { lazyPart } from '@/core/async/load-part'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useRightSlotInset } from '../panels/floating-card'
-import { useCanvasGrid } from '../panels/grid/canvas-layout'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
 import { PageScaleBar } from '../scales/scale-bar/page-scale-bar'
@@ -48,7 +48,7 @@ const FloatingBar = ({ children }: { readonly children: ReactNode }) => (
 
 /** Who has no bar below the pages can have its parts over them. */
 function useFloatingParts() {
-  const { isMobile } = useCanvasGrid()
+  const isMobile = !useBreakpoint('lg')
   const hasBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const showUndoRedo = useStoreSelector(getUserSetting('showUndoRedo'))
   const showPageIndicator = useStoreSelector(getUserSetting('showPageIndicator'))
@@ -62,7 +62,7 @@ function useFloatingParts() {
 
 /** All that floats over the pages */
 export function FloatingControls({ documentKey }: PartProps) {
-  const { isMobile } = useCanvasGrid()
+  const isMobile = !useBreakpoint('lg')
   const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
   return (

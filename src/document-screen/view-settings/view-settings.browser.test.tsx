@@ -6,7 +6,7 @@ import { dispatch, getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getViewSetting, updateActiveTab } from '@/documents/store/tabs'
 import { getGrid, getHideAnnotations, setGrid, setHideAnnotations } from '@/documents/store/viewer-state'
-import { CanvasGridContext, type CanvasLayout } from '../panels/grid/canvas-layout'
+import { CanvasWidthProvider } from '../panels/grid/canvas-breakpoint'
 import { openBesidePages } from '../sample-screen'
 import { UtilityBar } from './utility-bar/utility-bar'
 
@@ -16,11 +16,11 @@ interface BarProps {
 }
 
 const Bar = ({ documentKey, canvasWidth }: BarProps) => (
-  <CanvasGridContext value={{ canvasWidth, canvasHeight: 600 } as CanvasLayout}>
+  <CanvasWidthProvider width={canvasWidth}>
     <div className="absolute bottom-0 left-0 h-9 w-[900px]">
       <UtilityBar documentKey={documentKey} />
     </div>
-  </CanvasGridContext>
+  </CanvasWidthProvider>
 )
 
 const open = (canvasWidth = 1400, count = 12) =>

@@ -1,8 +1,12 @@
-import type { ComponentProps, CSSProperties } from 'react'
+import { type ComponentProps, type CSSProperties, useLayoutEffect } from 'react'
+import { useViewport } from '@/canvas/viewport/viewport-context'
+import type { Sides } from '@/core/geometry/rectangles'
 import { canvasPanelLayoutStore } from '../panel-layout'
 import { PanelRegistryContext } from '../panel-registry'
+import { getPassingSizes } from '../passing-sizes'
 import type { PanelRegistry } from '../side-panel-table'
-import { CanvasGridContext, type CanvasLayout } from './canvas-layout'
+import { CanvasWidthProvider } from './canvas-breakpoint'
+import { CanvasGridContext, type CanvasLayout, type Furniture, useCanvasLayout } from './canvas-layout'
 
 const EASING = '200ms ease-in-out'
 
@@ -29,8 +33,21 @@ function gridStyle(layout: CanvasLayout, isResizing: boolean): CSSProperties {
 }
 
 interface CanvasGridProps extends ComponentProps<'div'> {
-  readonly layout: CanvasLayout
   readonly panelRegistry: PanelRegistry
+  readonly isMobile: boolean
+  readonly furniture: Furniture
+}
+
+/** Paper touches neither the bars nor the window. */
+export const ROOM = 12
+
+/** Pages are fitted and centred in what is left free. */
+function useViewportPadding({ top, right, bottom, left }: Sides): void {
+  const viewport = useViewport()
+  useLayoutEffect(() => {
+    const padding = { top: top + ROOM, right: right + ROOM, bottom: bottom + ROOM, left: left + ROOM }
+    viewport?.setPadding(padding, { isDragged: getPassingSizes().dragged !== undefined })
+  }, [viewport, top, right, bottom, left])
 }
 
 /**
@@ -46,17 +63,21 @@ interface CanvasGridProps extends ComponentProps<'div'> {
  *     │      │ bottom  │       │    The panel at the bottom can take these corners.
  *     └──────┴─────────┴───────┘
  */
-export function CanvasGrid({ layout, panelRegistry, style, ...rest }: CanvasGridProps) {
+export function CanvasGrid({ panelRegistry, isMobile, furniture, style, ...rest }: CanvasGridProps) {
+  const layout = useCanvasLayout(panelRegistry, isMobile, furniture)
+  useViewportPadding(layout.viewportPadding)
   const isResizing = canvasPanelLayoutStore.useSelector((state) => state.isResizing)
   return (
     <PanelRegistryContext value={panelRegistry}>
       <CanvasGridContext value={layout}>
-        <div
-          data-canvas-grid
-          className="pointer-events-none absolute isolate grid"
-          style={{ ...gridStyle(layout, isResizing), ...style }}
-          {...rest}
-        />
+        <CanvasWidthProvider width={layout.canvasWidth}>
+          <div
+            data-canvas-grid
+            className="pointer-events-none absolute isolate grid"
+            style={{ ...gridStyle(layout, isResizing), ...style }}
+            {...rest}
+          />
+        </CanvasWidthProvider>
       </CanvasGridContext>
     </PanelRegistryContext>
   )

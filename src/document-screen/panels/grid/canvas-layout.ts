@@ -1,7 +1,7 @@
 import { createContext, useContext, useMemo } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import type { Sides } from '@/core/geometry/rectangles'
-import { BREAKPOINTS, type BreakpointName, useWindowHeight, useWindowWidth } from '@/core/platform/screen-breakpoints'
+import { useWindowHeight, useWindowWidth } from '@/core/platform/screen-breakpoints'
 import { canvasPanelLayoutStore, type PanelLayoutState, type SlotName } from '../panel-layout'
 import { usePassingSizes } from '../passing-sizes'
 import type { PanelRegistry } from '../side-panel-table'
@@ -92,21 +92,4 @@ export function useCanvasGrid(): CanvasLayout {
   const layout = useContext(CanvasGridContext)
   if (!layout) throw new UnexpectedError('useCanvasGrid must be used within a <CanvasGrid> tree')
   return layout
-}
-
-const NAMES = Object.keys(BREAKPOINTS) as BreakpointName[]
-
-/** As for a window, but of the room that the panels leave for the pages */
-export function useCanvasBreakpoint() {
-  const layout = useContext(CanvasGridContext)
-  if (!layout) throw new UnexpectedError('useCanvasBreakpoint must be used within a <CanvasGrid> tree')
-  const { canvasWidth, canvasHeight } = layout
-  const isCanvasBreakpointOrAbove = (name: BreakpointName) => canvasWidth >= BREAKPOINTS[name]
-  return {
-    canvasWidth,
-    canvasHeight,
-    widthBreakpoints: new Set(NAMES.filter(isCanvasBreakpointOrAbove)),
-    isCanvasBreakpointOrAbove,
-    isCompact: !isCanvasBreakpointOrAbove('lg'),
-  }
 }

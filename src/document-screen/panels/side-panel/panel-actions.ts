@@ -1,6 +1,6 @@
 import { trackEvent } from '@/account/usage-events'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useFeatureFlag } from '@/core/user/feature-flags'
-import { useCanvasGrid } from '../grid/canvas-layout'
 import { canvasPanelLayoutStore, type SlotName, withoutEasing } from '../panel-layout'
 import { isPinTargetOfSplit, panelsAvailableForSlot, splitOf, usePanelRegistry } from '../panel-registry'
 
@@ -36,7 +36,7 @@ export function splitWith(slot: SlotName, panelId: string): void {
 
 /** Where the panel stands, and what can be done with it there */
 export function usePanelPlace(panelKey: string) {
-  const { isMobile } = useCanvasGrid()
+  const isMobile = !useBreakpoint('lg')
   const registry = usePanelRegistry()
   const canSplit = useFeatureFlag('panelSplit')
   const slots = layout.useSelector((state) => state.slots)

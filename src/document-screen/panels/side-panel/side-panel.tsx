@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { memo, Suspense } from 'react'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { usePanelRegistry } from '../panel-registry'
 import type { SidePanelProps } from '../side-panel-table'
@@ -10,11 +10,12 @@ interface Props extends SidePanelProps {
 }
 
 /** A panel of the table, from its header to its end. It fills the room that it is given. */
-export const SidePanel = ({ panelKey, documentKey }: Props) => (
+export const SidePanel = memo(({ panelKey, documentKey }: Props) => (
   <SidePanelProvider key={panelKey} panelKey={panelKey}>
     <PanelBox panelKey={panelKey} documentKey={documentKey} />
   </SidePanelProvider>
-)
+))
+SidePanel.displayName = 'SidePanel'
 
 function PanelBox({ panelKey, documentKey }: Props) {
   const panel = usePanelRegistry()[panelKey]

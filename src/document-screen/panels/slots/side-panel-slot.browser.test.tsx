@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { lazyPart } from '@/core/async/load-part'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { CanvasGrid, CanvasGridArea } from '../grid/canvas-grid'
+import { canvasPanelLayoutStore as layout } from '../panel-layout'
+import { SIDE_PANELS } from '../side-panel-table'
+import { SidePanelSlot } from './side-panel-slot'
+
+const Contents = lazyPart(async () => () => <p>Contents</p>)
+const { layers, search, annotationsHistory } = SIDE_PANELS
+const PANELS = {
+  layers: { ...layers, Contents },
+  search: { ...search, Contents },
+  annotationsHistory: { ...annotationsHistory, Contents },
+}
+const FURNITURE = {
+  headerHeight: 0,
+  sidebarWidth: 0,
+  toolbarHeight: 38,
+  utilityBarHeight: 0,
+  bannerHeight: 0,
+  rightDockInset: 0,
+  mobileFooterHeight: 0,
+}
+const documentKey = { documentId: 'plan' }
+
+beforeEach(async () => {
+  await page.viewport(1200, 700)
+  for (const slot of ['left', 'bottom', 'right'] as const) layout.closeSlot(slot)
+  layout.setPanelSize({ panelId: 'layers', size: { width: 340 } })
+  mount(
+    <CanvasGrid panelRegistry={PANELS} isMobile={false} furniture={FURNITURE}>
+      <CanvasGridArea name="canvas" />
+      <SidePanelSlot name="left" documentKey={documentKey} />
+      <SidePanelSlot name="bottom" documentKey={documentKey} />
+    </CanvasGrid>,
+  )
+})
+
+const width = () => find('[data-panel-container]').getBoundingClientRect().width
+const canvasLeft = () => find('[data-canvas-grid-area=canvas]').getBoundingClientRect().left
+const edge = (name = 'Resize Layers') => page.getByRole('separator', { name })
+const isOpen = (label: string) => page.getByRole('region', { name: label }).query() !== null
+
+test.each(['mouse', 'touch'] as const)('an edge is dragged by %s, and pushes the pages at once', async (pointer) => {
+  layout.openPanel({ slot: 'left', panelId: 'layers', pinned: true })
+  await expect.element(edge()).toBeVisible()
+  await vi.waitFor(() => expect(canvasLeft()).toBe(340))
+  const move = (x: number) =>
+    pointer === 'mouse' ? realInput.mouse('move', [x, 300]) : realInput.touch('move', [x, 300])
+  await (pointer === 'mouse' ? realInput.mouse('down', [340, 300]) : realInput.touch('start', [340, 300]))
+  await move(400)
+  await move(440)
+  await vi.waitFor(() => expect([width(), canvasLeft()]).toEqual([440, 440]))
+  // Nobody else needs to know before it is let go.
+  expect(layout.getState().panelSizes.layers?.width).toBe(340)
+  await (pointer === 'mouse' ? realInput.mouse('up', [440, 300]) : realInput.touch('end'))
+  await vi.waitFor(() => expect(layout.getState().panelSizes.layers?.width).toBe(440))
+})
+
+test('keys move an edge too; two clicks give the first size back, and one closes the panel', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'layers', pinned: true })
+  await expect.element(edge()).toBeVisible()
+  find('[data-slot-resize-handle]').focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{Shift>}{ArrowLeft}{/Shift}')
+  await vi.waitFor(() => expect(width()).toBe(310))
+  await edge().dblClick()
+  await vi.waitFor(() => expect(width()).toBe(340))
+  await edge().click()
+  await vi.waitFor(() => expect(isOpen('Layers')).toBe(false))
+})
+
+test('a panel over the pages folds to its edge, unfolds, and closes with a press beside it', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'layers' })
+  await edge().click()
+  await vi.waitFor(() => expect([isOpen('Layers'), canvasLeft()]).toEqual([false, 4]))
+  await edge('Open Layers').click()
+  await vi.waitFor(() => expect([isOpen('Layers'), canvasLeft()]).toEqual([true, 0]))
+  await realInput.mouse('down', [800, 300])
+  await realInput.mouse('up', [800, 300])
+  await vi.waitFor(() => expect(isOpen('Layers')).toBe(false))
+})
+
+test('a panel goes to another side by its menu, and two share a slot', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'annotationsHistory', pinned: true })
+  await page.getByRole('button', { name: 'Panel settings' }).click()
+  await page.getByRole('menuitem', { name: 'Move to Bottom' }).click()
+  await vi.waitFor(() => expect(find('[data-panel-container]').dataset.panelContainer).toBe('bottom'))
+  layout.openPanel({ slot: 'left', panelId: 'layers' })
+  layout.splitSlot({ slot: 'left', panelIdB: 'search' })
+  await vi.waitFor(() => expect([isOpen('Layers'), isOpen('Search')]).toEqual([true, true]))
+  // One pin for both
+  expect(page.getByRole('button', { name: /pin panel/i }).elements()).toHaveLength(2)
+})
