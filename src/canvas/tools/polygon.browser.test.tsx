@@ -92,12 +92,16 @@ test('Escape takes back one point after the other, Enter keeps what there is', a
   await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
 })
 
-test('an area that crosses itself says so and is not kept', async () => {
-  open('area')
+test('an area that crosses itself says so and waits until it is mended, also while another tool is used', async () => {
+  const show = open('area')
   await click(A, C, B, D)
   await userEvent.keyboard('{Enter}')
   expect([markups(), vertices()]).toEqual([[], 4])
   expect(Object.values(getState().messages.collection)).toMatchObject([{ children: 'Cannot self-intersect' }])
+  show(null)
+  await wait(50)
+  open('area')
+  await vi.waitFor(() => expect(vertices()).toBe(4))
   // A vertex that is dragged elsewhere mends it.
   await drag(D, [600, 260])
   await drag([600, 260], [380, 150])

@@ -43,6 +43,9 @@ const { alternateSnapKeyModifiers: removeModifiers } = keyboardShortcuts
 const escapes$ = fromCanvasEscape()
 const confirms$ = fromCanvasShortcut(defineKeyShortcut('enter'))
 
+/** Shapes that could be neither kept nor, with so many points, dropped when their tool was put away: it goes on with them. */
+const unfinished = new Map<string, Points>()
+
 /** A shape that is set point by point, from its first one until it is kept. */
 class GrowingShape {
   points: Points = []
@@ -202,6 +205,19 @@ class GrowingShape {
     if (this.points.length > 0) this.#set(this.points.slice(0, -1))
   }
 
+  /** Goes on with what was left behind; returns what ends it. */
+  readonly stay = (): (() => void) => {
+    const { pageId } = this.#used.current.page.pageId
+    const key = `${this.#type} ${pageId}`
+    const points = unfinished.get(key)
+    unfinished.delete(key)
+    if (points) this.#set(points)
+    return () => {
+      this.leave()
+      if (this.points.length > 0) unfinished.set(key, this.points)
+    }
+  }
+
   /** Whoever goes on with something else has finished the shape, if it is one yet. */
   readonly leave = (): void => {
     if (this.points.length >= fewestVertices(this.#type)) this.confirm()
@@ -234,7 +250,7 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
     },
     { capture: true },
   )
-  useEffect(() => shape.leave, [shape])
+  useEffect(() => shape.stay(), [shape])
 
   const invalidPoint = isLastPointInvalid(type, points) ? points.at(-1) : null
   const handles = points.length > 0 && (

@@ -51,8 +51,12 @@ export const ShapeHandles = memo(function ShapeHandles(props: ShapeHandlesProps)
   const refusals = refusalsOf(type, points)
   const places = points.map((point): DisplayPoint => transformPoint(point, dimensions.matrix))
   const { left, right, top, bottom } = boundsOfPoints(places)
+  // The next point is likely to be set near the last one: there, the buttons would catch the click.
+  const isLastAbove = (places.at(-1)?.y ?? bottom) < (top + bottom) / 2
+  const room = BUTTON_DISTANCE + SATELLITE_SIZE / 2
+  const hasRoomBelow = (dimensions.height - bottom) * scale > room
   // Beyond the page's upper edge, they might lie under the application's bar.
-  const isAbove = top * scale > BUTTON_DISTANCE + SATELLITE_SIZE / 2
+  const isAbove = top * scale > room && !(isLastAbove && hasRoomBelow)
   const beside: DisplayPoint = { x: (left + right) / 2, y: isAbove ? top : bottom }
   const distance = isAbove ? -BUTTON_DISTANCE : BUTTON_DISTANCE
   const isInvalid = refusals.complete === 'invalid' && refusals.close === 'invalid'
