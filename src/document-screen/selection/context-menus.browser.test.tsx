@@ -67,6 +67,15 @@ test('the menu key asks about the selection: it is locked, and then only what ne
   await vi.waitFor(() => expect(markups()).toHaveLength(4))
 })
 
+test('the subject is edited where the menu was', async () => {
+  await open([box('a', 100), box('b', 200)], ['a', 'b'])
+  await userEvent.keyboard('{ContextMenu}')
+  await item('Edit subject').click()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  await userEvent.keyboard('Doors{Enter}')
+  await vi.waitFor(() => expect(markups().map(({ subject }) => subject)).toEqual(['Doors', 'Doors']))
+})
+
 test('markups go to another layer, in one step; the menu says where they are', async () => {
   setDocumentLayer(SAMPLE_PAGE, { id: 'walls', label: 'Walls', isStatic: false, isPrivate: false })
   await open([box('a', 100), box('b', 200, { layerId: 'walls' })], ['a', 'b'])

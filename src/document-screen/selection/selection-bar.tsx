@@ -21,6 +21,7 @@ import { useSelectionData } from './selection-data'
 import { useSelectionFacts } from './selection-facts'
 import { SelectionMenuItems } from './selection-menu-items'
 import { BAR_SECTIONS, type BarSection } from './selection-sections'
+import { SubjectEditor } from './subject-menu'
 
 function SectionItem({ section }: { readonly section: BarSection }) {
   const { properties } = useSelectionData()
@@ -142,7 +143,9 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
           onClick={expandSelectionMenu}
         />
       ),
-      <MoreMenu key="more" target={target} />,
+      <SubjectEditor key="more">
+        <MoreMenu target={target} />
+      </SubjectEditor>,
     ],
   ]
   return (

@@ -3,6 +3,7 @@ import type { MarkupTarget } from '@/canvas/interaction/context-menu/markup-targ
 import { DropdownMenu } from '@/ui/kit/menu'
 import { ChangeLayerMenu } from '../layers/dialogs/change-layer-menu'
 import { useSelectionData } from './selection-data'
+import { EditSubjectItem } from './subject-menu'
 
 /** All that can be done with the selection, for every menu that offers it */
 export function SelectionMenuItems({ target }: { readonly target: MarkupTarget }) {
@@ -13,6 +14,7 @@ export function SelectionMenuItems({ target }: { readonly target: MarkupTarget }
       {canEditSome && (
         <>
           <DropdownMenu.Separator />
+          <EditSubjectItem />
           <ChangeLayerMenu pageKey={target.pageKey} ids={target.ids} />
         </>
       )}
