@@ -3,7 +3,10 @@ import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import { type AnnotationRecord, withoutReference } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
 import { type Matrix2D, rotateVectorQuarterTurns, toCssMatrix } from '@/core/geometry/matrices'
+import { useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import { useIsInPicture } from '../pages/pdf-page/file-markups'
+import { selectCurrentTool } from '../toolbox/current-tool'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle, type DrawShape } from './annotation-outline'
@@ -38,9 +41,14 @@ function Tape(props: RendererProps<'tape'>) {
   return <Shape {...props} draw={(drawing) => <Path {...edge} {...drawing} />} />
 }
 
-/** An underlined link draws the first edge of its area. */
+const isLinkToolInHand = (state: RootState) => selectCurrentTool(state) === 'hyperlink'
+/** Of the system, for what is marked */
+const LIT = { fill: 'Highlight', fillOpacity: 0.3 }
+
+/** An underlined link draws the first edge of its area. Whoever makes links sees those that are there. */
 function Hyperlink(props: RendererProps<'hyperlink'>) {
-  const { annotation } = props
+  const { annotation, maskIdPrefix } = props
+  const isLit = useStoreSelector(isLinkToolInHand) && maskIdPrefix === undefined
   const path = getAnnotationGeometry(annotation).drawable()
   const { linkStyle } = annotation
   return (
@@ -50,7 +58,11 @@ function Hyperlink(props: RendererProps<'hyperlink'>) {
       path={path}
       draw={(drawing) => (
         <>
-          <Path {...drawing} strokeWidth={linkStyle === LINK_STYLES.stroke ? drawing.strokeWidth : 0} />
+          <Path
+            {...drawing}
+            {...(isLit && !drawing.outline && LIT)}
+            strokeWidth={linkStyle === LINK_STYLES.stroke ? drawing.strokeWidth : 0}
+          />
           {linkStyle === LINK_STYLES.underline && <Path {...drawing} path={path.slice(0, 2)} />}
         </>
       )}

@@ -13,6 +13,7 @@ import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/ann
 import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
 import { mount, nextFrame } from '@/ui/kit/mount'
 import { tellPictureShown } from '../pages/pdf-page/file-markups'
+import { setCurrentTool } from '../toolbox/current-tool'
 import { ListBase } from './annotation'
 import { AnnotationRenderer } from './annotation-renderer'
 import { moveLayer } from './transform-preview'
@@ -32,6 +33,16 @@ const draw = (annotation: AnnotationRecord, props = {}) => {
 }
 
 describe('AnnotationRenderer', () => {
+  it('lights up links while the tool for links is in hand, but not in previews', async () => {
+    const link = make({ id: 'a', type: 'hyperlink', fill: 'none', fillOpacity: 0 })
+    const fillOf = (props = {}) => draw(link, props).querySelector('path')?.getAttribute('fill')
+    const before = store.getState()
+    expect(fillOf()).not.toBe('Highlight')
+    store.dispatch(setCurrentTool('hyperlink'))
+    expect([fillOf(), fillOf({ maskIdPrefix: 'preview' })]).toEqual(['Highlight', 'none'])
+    setWholeState(before)
+  })
+
   it('masks the fill under a translucent stroke', () => {
     const node = draw(make({ id: 'a', type: 'rectangle', fillOpacity: 0.3, strokeOpacity: 0.5 }), {
       maskIdPrefix: 'preview',

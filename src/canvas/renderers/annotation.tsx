@@ -185,7 +185,7 @@ export const Annotation = memo(function Annotation({ id, ...list }: AnnotationIt
 export function StaticAnnotation({ id, pageKey, ...list }: AnnotationItemProps) {
   const annotation = useStoreSelector((state) => getAnnotation(state, pageKey, id))
   if (!annotation || isAnnotationHidden(annotation, list)) return null
-  return <AnnotationRenderer annotation={annotation} turns={list.dimensions.turns} />
+  return <AnnotationRenderer annotation={annotation} turns={list.dimensions.turns} maskIdPrefix="thumbnail" />
 }
 
 interface ListBaseProps extends Omit<AnnotationListProps, 'dimensions'> {
