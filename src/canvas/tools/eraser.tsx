@@ -13,6 +13,7 @@ import { canvasPageAnnotationsDelete, canvasPageAnnotationsReplace } from '@/syn
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import type { DragGesture } from '../viewport/pointer-surface/gestures'
 import { useDragAndDrop } from '../viewport/pointer-surface/playground'
+import { isEraserEnd } from '../viewport/tool-events'
 import { DashedGesturePath } from './dashed-gesture-path'
 import { cutInk, findErased } from './erasing'
 import { INK_DRAG, useInkHost } from './ink/ink-tool'
@@ -136,7 +137,8 @@ export function EraserTool(page: PageToolProps) {
     used.surface,
     (start) => {
       const { event } = start
-      if (!(event instanceof PointerEvent) || event.button !== LEFT_BUTTON || !page.canMarkup) return undefined
+      if (!(event instanceof PointerEvent) || !page.canMarkup) return undefined
+      if (event.button !== LEFT_BUTTON && !isEraserEnd(event)) return undefined
       if (used.interaction.state.markups.selection.length > 0) used.interaction.clearSelection()
       const erasing = new Erasure(used)
       if (hasExactModifiers(event, keyboardShortcuts.snapToggleModifiers)) return drawRegion(start, erasing)

@@ -12,3 +12,7 @@ export const tellPageToolStart = () => window.dispatchEvent(new CustomEvent('onP
 export const tellPageToolStop = () => window.dispatchEvent(new CustomEvent('onPageToolStop'))
 export const tellAnnotationsTransforming = (isTransforming: boolean) =>
   window.dispatchEvent(new CustomEvent('annotationsTransforming', { detail: isTransforming }))
+
+/** As browsers report a pen that is turned round */
+export const isEraserEnd = ({ button, buttons }: Pick<PointerEvent, 'button' | 'buttons'>): boolean =>
+  button === 5 && buttons === 32

@@ -8,8 +8,10 @@ import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/do
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { usePanKey } from '../document-canvas/pan-key'
+import { usePenEraser } from '../document-canvas/pen-eraser'
+import { useToolRights } from '../document-canvas/tool-rights'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
-import { useVisibleDrawing } from '../layers/focus-mode/visible-drawing'
 import { PageContent } from '../page-content/page-content'
 import { ROOM } from '../panels/grid/canvas-grid'
 import { SelectionDataProvider } from '../selection/selection-data'
@@ -51,7 +53,9 @@ interface DocumentPageProps {
 export function DocumentPage(props: DocumentPageProps) {
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
-  useVisibleDrawing(props.documentKey)
+  useToolRights(props.documentKey)
+  usePanKey()
+  usePenEraser()
   const role = useStoreSelector(getDocumentRole(props.documentKey))
   return (
     <DocumentRefProvider>

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import { dispatch, getState } from '@/core/store/access'
+import { find, mount } from '@/ui/kit/mount'
+import { usePanKey } from './pan-key'
+import { usePenEraser } from './pen-eraser'
+
+function Keys() {
+  usePanKey()
+  usePenEraser()
+  return (
+    <>
+      <input />
+      <button type="button">Press</button>
+    </>
+  )
+}
+
+beforeEach(() => {
+  dispatch(setCurrentTool('ink'))
+  mount(<Keys />)
+})
+
+const tool = () => selectCurrentTool(getState())
+
+function space(type: 'keydown' | 'keyup', at: number) {
+  const event = new KeyboardEvent(type, { code: 'Space', key: ' ', bubbles: true, cancelable: true })
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  document.body.dispatchEvent(event)
+  return tool()
+}
+
+test('a tap on Space changes between the hand and the tool before; held, it lends the hand', () => {
+  expect([space('keydown', 0), space('keyup', 200)]).toEqual(['pan', 'pan'])
+  expect([space('keydown', 1000), space('keyup', 1100)]).toEqual(['ink', 'ink'])
+  expect([space('keydown', 2000), space('keydown', 2100), space('keyup', 2500)]).toEqual(['pan', 'pan', 'ink'])
+})
+
+test('Space writes in a field and presses a button that the keyboard has reached', async () => {
+  await userEvent.click(find('input'))
+  await userEvent.keyboard('a b')
+  expect([find<HTMLInputElement>('input').value, tool()]).toEqual(['a b', 'ink'])
+  const onClick = vi.fn()
+  find('button').addEventListener('click', onClick)
+  await userEvent.keyboard('{Tab} ')
+  expect([onClick.mock.calls.length, tool()]).toEqual([1, 'ink'])
+})
+
+const point = (type: string, pointerId: number, isEraser = false) =>
+  document.body.dispatchEvent(
+    new PointerEvent(type, { pointerId, bubbles: true, ...(isEraser && { button: 5, buttons: 32 }) }),
+  )
+
+test('a pen that is turned round erases until it is lifted itself', async () => {
+  point('pointerdown', 1, true)
+  expect(tool()).toBe('eraser')
+  point('pointerdown', 2)
+  point('pointerup', 2)
+  point('pointerup', 1)
+  point('pointerdown', 1, true)
+  expect(tool()).toBe('eraser')
+  point('pointerup', 1)
+  await vi.waitFor(() => expect(tool()).toBe('ink'))
+})
