@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { SELECT_TOOL, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { queryClient } from '@/core/async/query-client'
@@ -49,11 +50,6 @@ registerUiValue('isGuestToolbarSyncRequested', undefined, { persist: true, reach
 
 export const requestGuestToolbarSync = (isRequested: boolean): void =>
   void dispatch(setUI('isGuestToolbarSyncRequested', isRequested))
-
-/** A tool that went on another device can't stay in hand. */
-function letGoOfLostTool(): void {
-  if (selectCurrentTool(getState()) && !selectCurrentToolRecord(getState())) dispatch(setCurrentTool(SELECT_TOOL))
-}
 
 function fail(what: string, cause: unknown): void {
   reportError(new UnexpectedError(what).withCause(cause))
@@ -118,7 +114,6 @@ async function loadAccountToolbars(): Promise<void> {
   for (const { id, isModifiedByAnonymous } of before) {
     if (!isModifiedByAnonymous && !known.has(id)) dropServerToolbar(id, { askedAt, now: Date.now() })
   }
-  letGoOfLostTool()
 }
 
 /** Whoever shows toolbars reads them from the store, where they stay as they are when this fails. */
@@ -136,7 +131,14 @@ const toolbarsQuery = (userId: string) => ({
   queryFn: loadFavoriteToolbars,
 })
 
-export const useFavoriteToolbars = () => useQuery(toolbarsQuery(useStoreSelector(getCurrentUserId)), queryClient)
+export function useFavoriteToolbars(): void {
+  useQuery(toolbarsQuery(useStoreSelector(getCurrentUserId)), queryClient)
+  const isToolLost = useStoreSelector((state) => selectCurrentToolRecord(state) === null)
+  useEffect(() => {
+    // It has gone in another window or on another device.
+    if (isToolLost) dispatch(setCurrentTool(SELECT_TOOL))
+  }, [isToolLost])
+}
 
 interface AddedFavorite {
   readonly tool: ToolDefinition
@@ -172,7 +174,6 @@ function isOwnEcho(toolbarId: string): boolean {
 export function onToolbarSaved(toolbar: ServerToolbar): void {
   if (isOwnEcho(toolbar.id)) return
   takeToolbar(toolbar, NEWS)
-  letGoOfLostTool()
 }
 
 export function onToolbarDeleted({ id }: Pick<ServerToolbar, 'id'>): void {

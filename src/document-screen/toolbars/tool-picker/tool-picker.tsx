@@ -1,31 +1,24 @@
-import { useMemo, useState } from 'react'
-import { incrementAnalyticsCounter } from '@/account/usage-events'
-import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { type ComponentProps, useMemo, useState } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Input } from '@/ui/kit/input/input'
 import { getEditorTranslation, interpolateMessage } from '@/ui/messages/lookup'
 import { findPickerTools } from './picker-tools'
-import { type TileDragHandlers, ToolTile } from './tool-tile'
+import { ToolTile } from './tool-tile'
 
-interface ToolPickerProps {
-  readonly isReplacement: boolean
-  /** Why the user can't choose one */
-  readonly whyNot: string | undefined
-  readonly onPick: (tool: ToolDefinition) => void
-  /** Where there is room beside it, tiles can be dragged onto the toolbar. */
-  readonly dragOf?: ((tool: ToolDefinition) => TileDragHandlers) | undefined
-}
+type ToolPickerProps = Omit<ComponentProps<typeof ToolTile>, 'tool'>
+
+const ALL_TOOLS = findPickerTools('')
 
 /** Every tool that a toolbar can hold */
-export function ToolPicker({ isReplacement, whyNot, onPick, dragOf }: ToolPickerProps) {
+export function ToolPicker(tile: ToolPickerProps) {
   const [search, setSearch] = useState('')
-  const groups = useMemo(() => findPickerTools(search), [search])
+  const found = useMemo(() => new Set(findPickerTools(search).flatMap(({ tools }) => tools)), [search])
   return (
     <div data-tool-picker className="flex size-full min-h-0 flex-col">
       <header className="flex items-center gap-3 px-4 pt-3 pb-2">
         <h2 className="flex-1 text-sm font-semibold">
-          {getEditorTranslation(isReplacement ? 'tools.replace.title' : 'tools.addFavorite')}
+          {getEditorTranslation(tile.isReplacement ? 'tools.replace.title' : 'tools.addFavorite')}
         </h2>
         <div className="relative w-40">
           <QlIcon
@@ -45,29 +38,22 @@ export function ToolPicker({ isReplacement, whyNot, onPick, dragOf }: ToolPicker
         </div>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto px-3 pb-3">
-        {groups.map(({ id, name, tools }) => (
-          <section key={id} aria-label={name}>
+        {ALL_TOOLS.map(({ id, name, tools }) => (
+          // Hidden and not taken away: bringing them back would take longer than the next letter.
+          <section key={id} aria-label={name} hidden={!tools.some((tool) => found.has(tool))}>
             <h3 className="sticky top-0 z-10 bg-back-100 px-1 py-1.5 text-2xs font-semibold text-fore-300 uppercase">
               {name}
             </h3>
             <div className="grid grid-cols-4 gap-1">
               {tools.map((tool) => (
-                <ToolTile
-                  key={tool.id}
-                  tool={tool}
-                  isReplacement={isReplacement}
-                  whyNot={whyNot}
-                  drag={isReplacement ? undefined : dragOf?.(tool)}
-                  onPick={(picked) => {
-                    onPick(picked)
-                    incrementAnalyticsCounter('QuilloryPDF.webHasAddedToolToToolbar')
-                  }}
-                />
+                <div key={tool.id} hidden={!found.has(tool)}>
+                  <ToolTile tool={tool} {...tile} />
+                </div>
               ))}
             </div>
           </section>
         ))}
-        {groups.length === 0 && (
+        {found.size === 0 && (
           <p className="px-1 py-6 text-center text-sm text-fore-200">
             {interpolateMessage(getEditorTranslation('tools.noneMatch'), { search })}
           </p>

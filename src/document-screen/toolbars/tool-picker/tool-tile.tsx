@@ -1,4 +1,5 @@
-import { type ComponentProps, useRef } from 'react'
+import { type ComponentProps, memo, type ReactElement, useRef } from 'react'
+import { incrementAnalyticsCounter } from '@/account/usage-events'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -23,14 +24,21 @@ interface ToolTileProps {
   readonly isReplacement: boolean
   readonly whyNot: string | undefined
   readonly onPick: (tool: ToolDefinition) => void
-  /** Without them, the tile can only be pressed. */
-  readonly drag: TileDragHandlers | undefined
+  /** Where there is room beside the tiles, they can be dragged onto the toolbar. */
+  readonly dragOf: ((tool: ToolDefinition) => TileDragHandlers) | undefined
 }
 
-export function ToolTile({ tool, isReplacement, whyNot, onPick, drag }: ToolTileProps) {
+/** It stays as it is while others are searched. */
+export const ToolTile = memo(function ToolTile({ tool, isReplacement, whyNot, onPick, dragOf }: ToolTileProps) {
   const wasDragged = useRef(false)
   const { visibleName } = tool
   if (tool.displayOnly) return <UnavailableTool tool={tool} />
+  const drag = isReplacement ? undefined : dragOf?.(tool)
+  function pick() {
+    if (wasDragged.current || whyNot) return
+    onPick(tool)
+    incrementAnalyticsCounter('QuilloryPDF.webHasAddedToolToToolbar')
+  }
   return (
     <DragAndDrop
       lazyStart
@@ -44,14 +52,14 @@ export function ToolTile({ tool, isReplacement, whyNot, onPick, drag }: ToolTile
         drag?.onStart?.(event)
       }}
     >
-      <Tooltip content={whyNot} size="xs">
+      <Explained text={whyNot}>
         <button
           type="button"
           data-tool={tool.name}
           aria-label={`${isReplacement ? 'Replace with' : 'Add'} tool ${visibleName}`}
           aria-disabled={whyNot ? true : undefined}
           className={cx(TILE, 'group text-fore-200', whyNot ? 'opacity-50' : 'hover:text-fore-100')}
-          onClick={() => !wasDragged.current && !whyNot && onPick(tool)}
+          onClick={pick}
         >
           <span className="relative">
             <ToolDisc tool={tool} className="group-hover:bg-back-400" />
@@ -63,10 +71,19 @@ export function ToolTile({ tool, isReplacement, whyNot, onPick, drag }: ToolTile
           </span>
           {visibleName}
         </button>
-      </Tooltip>
+      </Explained>
     </DragAndDrop>
   )
-}
+})
+
+const Explained = ({ text, children }: { readonly text: string | undefined; readonly children: ReactElement }) =>
+  text ? (
+    <Tooltip content={text} size="xs">
+      {children}
+    </Tooltip>
+  ) : (
+    children
+  )
 
 const UnavailableTool = ({ tool }: { readonly tool: ToolDefinition }) => (
   <Tooltip content="Not available on this device" size="xs">

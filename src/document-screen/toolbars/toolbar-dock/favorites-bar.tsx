@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { selectFavoriteMenu } from '@/canvas/toolbox/tool-menu'
+import { useFavoriteToolbars } from '@/canvas/toolbox/toolbar-sync'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -8,9 +9,12 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { MinimalToolbar } from './minimal-toolbar'
 import { ToolbarDock } from './toolbar-dock'
+import { useSavedEdits } from './use-saved-edits'
 
 /** The user's own tools at the right edge of the room that it is given; folded to a small square where that is narrow */
 export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKey }) {
+  useFavoriteToolbars()
+  useSavedEdits()
   const isLarge = useBreakpoint('lg')
   const [isCollapsed, setIsCollapsed] = useState(!isLarge)
   const hasMenu = useStoreSelector(selectFavoriteMenu) != null

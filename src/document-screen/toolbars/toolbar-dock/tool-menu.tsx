@@ -41,7 +41,7 @@ export function ToolMenuContainer({
             event.preventDefault()
             if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus()
           }}
-          className="top-auto bottom-0 mx-0 mb-0 h-[70dvh] w-full max-w-none overflow-hidden rounded-b-none"
+          className={cx('top-auto bottom-0 mx-0 mb-0 max-h-[70dvh] w-full max-w-none rounded-b-none', className)}
         >
           <Dialog.Title className="sr-only">Tool Menu</Dialog.Title>
           {children}

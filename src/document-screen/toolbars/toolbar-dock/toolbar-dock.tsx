@@ -4,7 +4,7 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { favoriteToolbarsStore, selectCurrentFavoriteToolbar, toolsOf } from '@/canvas/toolbox/favorite-toolbars'
 import { replaceFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
-import { addToFavorites, useFavoriteToolbars } from '@/canvas/toolbox/toolbar-sync'
+import { addToFavorites } from '@/canvas/toolbox/toolbar-sync'
 import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
@@ -29,7 +29,6 @@ import { chooseFavorite, DraggableTool, isReadyTool } from './favorite-tool'
 import { ToolMenuContainer } from './tool-menu'
 import { useFavoriteDrag } from './use-favorite-drag'
 import { useFavoriteMenu } from './use-favorite-menu'
-import { useSavedEdits } from './use-saved-edits'
 import { useTileDrag } from './use-tile-drag'
 
 /** The room that a tool takes on the bar */
@@ -63,12 +62,10 @@ export interface ToolbarDockProps {
 
 /** The tools of the user's own, in the room that it is given */
 export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
-  useFavoriteToolbars()
   const toolbar = useStoreSelector(selectCurrentFavoriteToolbar)
   const allTools = useStoreSelector((state) => favoriteToolbarsStore.getState(state).tools)
   const tools = useMemo(() => toolsOf({ tools: allTools }, toolbar).filter(isReadyTool), [allTools, toolbar])
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
-  useSavedEdits(toolbar)
   useDigits(tools, documentKey)
 
   const isHorizontal = placement === 'top'
@@ -197,7 +194,7 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
         anchor={anchor}
         className={cx(
           'flex flex-col overflow-hidden',
-          menu?.view === 'toolPicker' ? 'h-[min(620px,70dvh)] w-[352px]' : 'w-[260px]',
+          menu?.view === 'toolPicker' ? 'h-[min(620px,70dvh)] lg:w-[352px]' : 'lg:w-[260px]',
         )}
       >
         {menu?.view === 'toolEditor' && <ToolEditor toolId={menu.toolId} documentKey={documentKey} showPin={isLarge} />}
