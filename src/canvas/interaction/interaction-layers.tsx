@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isReferenceAnnotation } from '@/annotations/records'
 import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import { AnnotationsLayer } from './annotations-layer'
 import type { InteractionState, PageInteraction } from './gestures/page-interaction'
@@ -26,7 +27,9 @@ function editionLayer({ editedTextId, markups }: InteractionState): PreviewLayer
   const { annotations, selectedAnnotations, changedSelectedAnnotations, isRestyled } = markups
   const isEdited = isRestyled || selectedAnnotations !== changedSelectedAnnotations
   if (!isEdited && !selectedAnnotations.some(({ id }) => id === editedTextId)) return null
-  if (Object.keys(annotations).length <= MOST_REPAINTED) return null
+  // The picture of the page leaves out what is lifted: else the markups of the file would shine through their new look.
+  const isInPicture = selectedAnnotations.some(isReferenceAnnotation)
+  if (!isInPicture && Object.keys(annotations).length <= MOST_REPAINTED) return null
   return { annotations: selectedAnnotations, matrix: IDENTITY_MATRIX, areCopies: false }
 }
 
