@@ -46,11 +46,13 @@ function useWindowTitle({ documentId }: DocumentKey): void {
 
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
+  /** What is drawn on a document before that might belong to an older version of it. */
+  readonly isResolved?: boolean
   readonly onOpenDocumentError: (failure: unknown) => void
 }
 
 /** An open document with the few controls that drawing on it takes */
-export function DocumentPage(props: DocumentPageProps) {
+export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps) {
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
   useToolRights(props.documentKey)
@@ -62,7 +64,12 @@ export function DocumentPage(props: DocumentPageProps) {
       <NewLayerDialogProvider>
         <CanvasContextMenuRoot>
           <SelectionDataProvider documentKey={props.documentKey} canMarkup={can('document/markup', role)}>
-            <DocumentViewer {...props} room={ROOM} pageContentComponent={PageContent} className="dark bg-desk">
+            <DocumentViewer
+              {...props}
+              room={ROOM}
+              pageContentComponent={isResolved ? PageContent : undefined}
+              className="dark bg-desk"
+            >
               <DocumentFrame documentKey={props.documentKey} />
             </DocumentViewer>
           </SelectionDataProvider>

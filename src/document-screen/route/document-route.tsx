@@ -9,7 +9,9 @@ import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
 import { OpenFailure } from '@/documents/worker/open-failure'
 import { DocumentPage } from '../frame/document-page'
+import { type DocumentCheck, useDocumentCheck } from './cloud-check'
 import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
+import { DocumentAccessRevokedScreen, DocumentFetchingScreen, DocumentMigratingScreen } from './document-screens'
 import { useDocumentTab } from './document-tab'
 
 /** Of no use to anybody, however often they are tried. */
@@ -32,12 +34,21 @@ interface Failure {
   readonly name?: string | undefined
 }
 
+function findFailure(check: DocumentCheck, isKnown: boolean): Failure | undefined {
+  if (typeof check === 'object') return { type: check.error }
+  // It was deleted, here or in another window.
+  return isKnown || check !== 'resolved' ? undefined : { type: 'cloudDocumentNotFound' }
+}
+
 function OpenDocument({ documentId }: { readonly documentId: string }) {
   const name = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
+  const isRevoked = useStoreSelector((state) => getDocumentById(documentId)(state)?.accessRevoked === true)
+  const [attempt, setAttempt] = useState(0)
+  const check = useDocumentCheck(documentId, attempt)
   const [failed, setFailed] = useState<Failure>()
-  const failure = failed ?? (isKnown ? undefined : ({ type: 'cloudDocumentNotFound' } satisfies Failure))
+  const failure = failed ?? findFailure(check, isKnown)
   useDocumentTab(documentId, isKnown && isOpen)
   useEffect(() => {
     if (isOpen) setDocumentOpenedAt(documentId, Date.now())
@@ -55,17 +66,25 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     setFailed({ type, name: document?.title })
     if (document) forgetUnread(document, type)
   }
+  function retry() {
+    setFailed(undefined)
+    setAttempt(attempt + 1)
+  }
+  if (check === 'migrating') return <DocumentMigratingScreen documentId={documentId} name={name} />
+  if (isRevoked) return <DocumentAccessRevokedScreen documentId={documentId} name={name} />
   if (failure) {
     return (
-      <DocumentErrorScreen
-        documentId={documentId}
-        name={failure.name ?? name}
-        type={failure.type}
-        onRetry={() => setFailed(undefined)}
-      />
+      <DocumentErrorScreen documentId={documentId} name={failure.name ?? name} type={failure.type} onRetry={retry} />
     )
   }
-  return <DocumentPage documentKey={{ documentId }} onOpenDocumentError={onOpenDocumentError} />
+  if (!isKnown) return <DocumentFetchingScreen />
+  return (
+    <DocumentPage
+      documentKey={{ documentId }}
+      isResolved={check === 'resolved'}
+      onOpenDocumentError={onOpenDocumentError}
+    />
+  )
 }
 
 /** The document that the address names. What is known of one never reaches the next. */

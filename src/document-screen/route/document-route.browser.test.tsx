@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { createDeferred } from '@/core/async/calls'
+import { ForbiddenError, NotFoundError } from '@/core/errors'
+import { HistoryRouter } from '@/core/navigation/browser-history'
+import { getState } from '@/core/store/access'
+import { newId } from '@/core/values/ids'
+import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/cloud-documents'
+import { emitDocumentApvReady, emitDocumentDeleted } from '@/documents/store/document-events'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentById, setDocument, updateDocument } from '@/documents/store/documents-slice'
+import { mount } from '@/ui/kit/mount'
+import { DocumentRoute } from './document-route'
+
+afterEach(() => setCloudDocuments(undefined))
+
+const heading = (name: string) => page.getByRole('heading', { name, exact: true })
+const screen = (documentId: string) => (
+  <HistoryRouter>
+    <DocumentRoute params={{ documentId }} />
+  </HistoryRouter>
+)
+
+function open(fields: Partial<DocumentRecord> | undefined, server?: Partial<CloudDocuments>) {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const id = newId()
+  if (fields) setDocument({ id, title: 'Plan', ...fields })
+  const nothing = async () => undefined
+  if (server) setCloudDocuments({ bringUpToDate: nothing, migrate: nothing, ...server })
+  return { id, draw: mount(screen(id)) }
+}
+
+const failing = (failure: Error) => ({ bringUpToDate: () => Promise.reject(failure) })
+
+test.each<[string, Partial<DocumentRecord> | undefined, Partial<CloudDocuments> | undefined, string]>([
+  ['unknown here, without a server', undefined, undefined, 'We can’t find this document'],
+  ['unknown to the server', undefined, failing(new NotFoundError('A', '')), 'We can’t find this document'],
+  ['refused', { isCloud: true, apv: 3 }, failing(new ForbiddenError('A', '')), 'We can’t find this document'],
+  ['withdrawn', { isCloud: true, apv: 3, accessRevoked: true }, {}, 'Document unavailable'],
+  ['made by a newer version', { isCloud: true, apv: 4 }, {}, 'Update required to view document'],
+  ['out of reach', { isCloud: true, apv: 3 }, failing(new Error('offline')), 'Could not open this document'],
+])('a document that is %s says so', async (_name, fields, server, text) => {
+  open(fields, server)
+  await expect.element(heading(text)).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Close document' })).toBeVisible()
+})
+
+test('an old document waits until the server has brought it up to date; a failure ends that, and can be tried again', async () => {
+  const migrate = vi.fn<CloudDocuments['migrate']>().mockRejectedValueOnce(new Error('busy')).mockResolvedValue()
+  const { id } = open({ isCloud: true, apv: 2 }, { migrate })
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(heading('This document is being migrated')).toBeVisible()
+  updateDocument(id, (document) => ({ ...document, apv: 3 }))
+  emitDocumentApvReady({ documentId: id })()
+  await expect.element(heading('This document is being migrated')).not.toBeInTheDocument()
+  emitDocumentDeleted({ documentId: id })()
+  await expect.element(heading('We can’t find this document')).toBeVisible()
+})
+
+test('what the server says of a document that was left is not said of the next one', async () => {
+  const answer = createDeferred()
+  const { draw } = open({ isCloud: true, apv: 3 }, { bringUpToDate: () => answer.promise })
+  const next = newId()
+  setDocument({ id: next, title: 'Next', isCloud: true, apv: 3 })
+  setCloudDocuments({ bringUpToDate: async () => undefined, migrate: async () => undefined })
+  draw(screen(next))
+  answer.reject(new NotFoundError('A', ''))
+  await expect.element(page.getByRole('navigation', { name: 'Document' })).toBeVisible()
+  expect([heading('We can’t find this document').query(), getDocumentById(next)(getState())?.title]).toEqual([
+    null,
+    'Next',
+  ])
+})
