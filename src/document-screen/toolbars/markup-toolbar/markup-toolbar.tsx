@@ -1,12 +1,10 @@
 import { Toolbar } from 'radix-ui'
-import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import {
   selectIsStandardToolbarMinimal,
   selectShowFavoriteToolbar,
   setFavoriteToolbarVisible,
   setStandardToolbarMinimal,
 } from '@/canvas/toolbox/toolbar-visibility'
-import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -14,13 +12,12 @@ import { ToolbarDivider } from '@/ui/commands/toolbar'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { FittingRow, type RowForm } from '@/ui/kit/list/fitting-row'
-import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
 import { TOOLBAR_SIZE } from '../../chrome-metrics'
-import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
-import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
-import { GROUP_TOOL_COMMANDS, selectGroupTool, selectOpenGroup, selectSelectionTool } from '../tool-selection'
+import { BasicTools } from '../tool-buttons/basic-tools'
+import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import { selectGroupTool, selectOpenGroup } from '../tool-selection'
 import { GroupButtons } from './group-buttons'
 import { GroupTools, type ToolsForm } from './group-tools'
 
@@ -42,22 +39,6 @@ export function useMarkupToolbarHeight(): number {
   const isCompact = useIsToolbarCompact()
   const isOpen = useStoreSelector(selectOpenGroup) !== null
   return isOpen && !isCompact ? 2 * TOOLBAR_SIZE : TOOLBAR_SIZE
-}
-
-/** The hand, and the tools that select */
-function BasicTools({ documentKey }: MarkupToolbarProps) {
-  const selectionTool = useStoreSelector((state) => selectSelectionTool(state, documentKey))
-  const shown = GROUP_TOOL_COMMANDS.select.find(({ id }) => id === `tool ${selectionTool}`)
-  return (
-    <SharedActive className="flex gap-0.5">
-      <Toolbar.Button asChild>
-        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} />
-      </Toolbar.Button>
-      {shown && (
-        <ToolMenuButton command={shown} choices={GROUP_TOOL_COMMANDS.select} documentKey={documentKey} takesFirst />
-      )}
-    </SharedActive>
-  )
 }
 
 function FavoritesSwitch() {

@@ -1,10 +1,12 @@
 import { Toolbar } from 'radix-ui'
 import { Fragment, type ReactNode, useMemo, useRef } from 'react'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { isCustomTool, selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
 import { favoriteToolbarsStore, selectCurrentFavoriteToolbar, toolsOf } from '@/canvas/toolbox/favorite-toolbars'
 import { replaceFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
 import { addToFavorites } from '@/canvas/toolbox/toolbar-sync'
+import { selectShowStandardToolbar, selectTemporaryKeyTool } from '@/canvas/toolbox/toolbar-visibility'
 import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
@@ -22,6 +24,7 @@ import { TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { ToolEditor } from '../../tool-properties/tool-editor'
+import { BasicTools } from '../tool-buttons/basic-tools'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolPicker } from '../tool-picker/tool-picker'
 import { ToolbarSwitcher } from '../toolbar-switcher/toolbar-switcher'
@@ -68,6 +71,11 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
   useDigits(tools, documentKey)
 
+  const hasMarkupToolbar = useStoreSelector(selectShowStandardToolbar)
+  const isResting = useStoreSelector((state) => {
+    const tool = selectCurrentToolRecord(state)
+    return selectTemporaryKeyTool(state) != null || !tool || !isCustomTool(tool)
+  })
   const isHorizontal = placement === 'top'
   const menuSide = { top: 'bottom', left: 'right', right: 'left' } as const
   const bar = useRef<HTMLDivElement>(null)
@@ -102,6 +110,9 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
     replaceFavoriteToolbarTool({ toolbarId, tool, index }).catch(() => undefined)
   }
   const tile = useTileDrag(bar, isHorizontal, add)
+  const divider = (
+    <span aria-hidden className={cx('shrink-0 bg-shade-200', isHorizontal ? 'mx-1 h-5 w-px' : 'my-1 h-px w-5')} />
+  )
   const gap = <div aria-hidden className="size-9 shrink-0 rounded-md border border-dashed border-primary-400" />
 
   return (
@@ -112,11 +123,19 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
         orientation={isHorizontal ? 'horizontal' : 'vertical'}
         aria-label="Favorite tools"
         className={cx(
-          'relative flex min-h-0 min-w-0 items-center rounded-lg border border-shade-200 bg-back-100 text-fore-100 shadow-md',
+          'relative flex min-h-0 min-w-0 items-center rounded-lg border border-shade-200 text-fore-100 shadow-md transition-colors',
+          // A tool of the other toolbar is in hand.
+          hasMarkupToolbar && isResting ? 'bg-back-200' : 'bg-back-100',
           isHorizontal ? 'h-[38px] max-w-full' : 'max-h-full w-[38px] flex-col',
         )}
       >
         <ToolbarSwitcher isHorizontal={isHorizontal} side={menuSide[placement]} />
+        {!hasMarkupToolbar && (
+          <>
+            <BasicTools documentKey={documentKey} className={cx('shrink-0 p-0.5', !isHorizontal && 'flex-col')} />
+            {divider}
+          </>
+        )}
         <ScrollArea.Navigable
           ref={scroller}
           horizontal={isHorizontal}
@@ -150,7 +169,7 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
             {tile.drag?.place === order.length && gap}
           </DragReorder>
         </ScrollArea.Navigable>
-        <span aria-hidden className={cx('shrink-0 bg-shade-200', isHorizontal ? 'mx-1 h-5 w-px' : 'my-1 h-px w-5')} />
+        {divider}
         <Toolbar.Button asChild>
           <IconButton
             ref={addButton}

@@ -1,0 +1,31 @@
+import { Toolbar } from 'radix-ui'
+import { PAN_TOOL } from '@/annotations/tool-catalogue'
+import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { useStoreSelector } from '@/core/store/access'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { SharedActive } from '@/ui/kit/radio-group/shared-active'
+import { cx } from '@/ui/style/class-names'
+import { GROUP_TOOL_COMMANDS, selectSelectionTool } from '../tool-selection'
+import { ToolButton } from './tool-button'
+import { ToolMenuButton } from './tool-menu-button'
+
+interface BasicToolsProps {
+  readonly documentKey: DocumentKey
+  readonly className?: string
+}
+
+/** The hand, and the tools that select */
+export function BasicTools({ documentKey, className }: BasicToolsProps) {
+  const selectionTool = useStoreSelector((state) => selectSelectionTool(state, documentKey))
+  const shown = GROUP_TOOL_COMMANDS.select.find(({ id }) => id === `tool ${selectionTool}`)
+  return (
+    <SharedActive className={cx('flex gap-0.5', className)}>
+      <Toolbar.Button asChild>
+        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} />
+      </Toolbar.Button>
+      {shown && (
+        <ToolMenuButton command={shown} choices={GROUP_TOOL_COMMANDS.select} documentKey={documentKey} takesFirst />
+      )}
+    </SharedActive>
+  )
+}
