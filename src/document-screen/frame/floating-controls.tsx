@@ -6,6 +6,7 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
+import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
 import { useRightSlotInset } from '../panels/floating-card'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
@@ -68,6 +69,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   return (
     <FloatingGrid>
       <FloatingSlot name="top">
+        <AnonymousAccessDocumentBanner documentId={documentKey.documentId} />
         <CalibrationBanner documentKey={documentKey} />
       </FloatingSlot>
       {hasPageIndicator && (

@@ -1,19 +1,27 @@
-import { useStoreSelector } from '@/core/store/access'
+import {
+  selectShowFavoriteToolbar,
+  selectShowStandardToolbar,
+  setFavoriteToolbarVisible,
+  setShowStandardToolbar,
+} from '@/canvas/toolbox/toolbar-visibility'
+import { dispatch, useStoreSelector } from '@/core/store/access'
 import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import { OpenButton } from '@/document-actions/open-button'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { useCommand } from '@/ui/commands/use-command'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { Switch } from '@/ui/kit/checkbox-switch'
 import { Drawer } from '@/ui/kit/dialog/drawer'
+import { cx } from '@/ui/style/class-names'
 import { togglePanel } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
 
 const ROW = 'min-h-12 w-full gap-3 rounded-md px-4 text-sm'
 
-function Row({ icon, children, ...rest }: ButtonProps & { readonly icon: typeof ICON_DEFINITIONS.download }) {
+function Row({ icon, children, ...rest }: ButtonProps & { readonly icon: IconDefinition }) {
   return (
     <Button size={null} className={ROW} {...rest}>
       <QlIcon icon={icon} width={18} className="text-fore-200" />
@@ -32,6 +40,43 @@ function DownloadRow({ document, onDone }: { readonly document: DocumentHandle; 
     <Row icon={ICON_DEFINITIONS.download} disabled={whyNot !== undefined} onClick={download}>
       {label}
     </Row>
+  )
+}
+
+interface SwitchRowProps {
+  readonly icon: IconDefinition
+  readonly label: string
+  readonly isOn: boolean
+  readonly onChange: (isOn: boolean) => void
+}
+
+const SwitchRow = ({ icon, label, isOn, onChange }: SwitchRowProps) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
+  <label className={cx(ROW, 'flex cursor-pointer items-center')}>
+    <QlIcon icon={icon} width={18} className="text-fore-200" />
+    <span className="flex-1">{label}</span>
+    <Switch size="sm" checked={isOn} onCheckedChange={onChange} />
+  </label>
+)
+
+function ToolbarSwitchRows() {
+  const hasToolbar = useStoreSelector(selectShowStandardToolbar)
+  const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
+  return (
+    <>
+      <SwitchRow
+        icon={ICON_DEFINITIONS.tools}
+        label="Markup Toolbar"
+        isOn={hasToolbar}
+        onChange={(isOn) => dispatch(setShowStandardToolbar(isOn))}
+      />
+      <SwitchRow
+        icon={ICON_DEFINITIONS.favorite}
+        label="Favorites"
+        isOn={hasFavorites}
+        onChange={(isOn) => dispatch(setFavoriteToolbarVisible(isOn))}
+      />
+    </>
   )
 }
 
@@ -61,6 +106,8 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
         <QlIcon icon={ICON_DEFINITIONS.folder} width={18} className="text-fore-200" />
         Open a file
       </OpenButton>
+      <hr className="my-2 border-shade-200" />
+      <ToolbarSwitchRows />
     </Drawer>
   )
 }
