@@ -34,7 +34,7 @@ export function VisibilityToggleRow({ isVisible, onToggle, disabled, className, 
         onCheckedChange={onToggle}
         disabled={disabled ?? false}
       />
-      <span className="truncate">{children}</span>
+      <span className="min-w-0 leading-tight">{children}</span>
     </label>
   )
 }
@@ -86,7 +86,7 @@ function PlacementGroup({ label, value, onChange, choices }: PlacementGroupProps
           value={choice.value}
           aria-label={choice.name}
           title={choice.name}
-          className="px-2"
+          className="px-1.5"
         >
           <svg aria-hidden viewBox="0 0 16 16" width={16} fill="none" stroke="currentColor" strokeWidth={1.3}>
             {choice.drawing}
@@ -160,7 +160,7 @@ function CaptionLabelInput() {
   return (
     <Field label={name}>
       <Input
-        size="sm"
+        size="xs"
         variant="outline"
         ghost
         aria-label={name}

@@ -41,7 +41,7 @@ function PenTypes({ tool }: { readonly tool: ToolDefinition }) {
   return (
     <RadioGroup.Root
       aria-label="Pen"
-      className="w-full justify-between bg-transparent p-0"
+      className="w-full items-stretch justify-between bg-transparent p-0"
       value={tool.penType ?? 'fixed'}
       onValueChange={(penType) =>
         canvasToolUpdate(tool, { penType: penType === 'fixed' ? null : (penType as PenType) })
@@ -52,14 +52,14 @@ function PenTypes({ tool }: { readonly tool: ToolDefinition }) {
           key={penType}
           value={penType}
           size={null}
-          className="group/pen flex-1 flex-col gap-0.5 rounded-lg px-1 py-1"
+          className="group/pen min-w-0 flex-1 flex-col justify-start gap-0.5 rounded-lg px-0.5 py-1 text-center whitespace-normal"
           activeClassName="hidden"
         >
           <span className="rounded-full bg-white ring-1 ring-fore-500 group-data-[state=checked]/pen:ring-2 group-data-[state=checked]/pen:ring-ink-400">
             <PenPicture tool={tool} penType={penType} />
           </span>
           <span className="mt-1 text-xs font-semibold">{getEditorTranslation(`canvas.toolProp.ink.${key}.title`)}</span>
-          <span className="text-2xs text-fore-200">
+          <span className="text-2xs leading-tight text-fore-200">
             {getEditorTranslation(`canvas.toolProp.ink.${key}.description`)}
           </span>
         </RadioGroup.Item>

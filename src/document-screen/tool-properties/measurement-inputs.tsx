@@ -53,7 +53,7 @@ export function UnitSelect({ value, onValueChange, units = pdfUnits, ...trigger 
   const unit = isMixed(value) ? undefined : (value ?? undefined)
   return (
     <Select.Root value={unit ?? ''} onValueChange={(id) => onValueChange(id as UnitId)}>
-      <Select.TriggerButton aria-label="Unit" size="sm" variant="outline" ghost {...trigger}>
+      <Select.TriggerButton aria-label="Unit" size="xs" variant="outline" ghost {...trigger}>
         {unit ? getUnitShortDisplay(unit) : ''}
       </Select.TriggerButton>
       <Select.Content>
@@ -116,7 +116,7 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
         {title && <span className="w-14 shrink-0 text-xs text-fore-200">{title}</span>}
         <MeasureValueInput
           aria-label={title ?? getEditorTranslation('canvas.toolProp.depth')}
-          size="sm"
+          size="xs"
           variant="outline"
           ghost
           className="min-w-0 flex-1"

@@ -63,7 +63,9 @@ export function ToolEditor({ toolId, documentKey, isExpanded = false, showPin = 
       <ToolEditorHeader tool={tool} showPin={showPin} />
       <div className="flex min-h-0 flex-auto flex-col overflow-x-hidden overflow-y-auto overscroll-contain">
         {TOOL_TRAITS[tool.name].panel === 'preview' && (
-          <ToolPreview tool={tool} documentKey={documentKey} height={90} className="mb-3 shrink-0 bg-back-200" />
+          <div className="mb-3 shrink-0 px-4">
+            <ToolPreview tool={tool} documentKey={documentKey} height={90} />
+          </div>
         )}
         <ToolIntro toolName={tool.name} />
         {hasToolPanel(tool) && (

@@ -123,7 +123,7 @@ export function ToolIntro({ toolName }: { readonly toolName: string }) {
   return (
     <div className="flex flex-auto flex-col justify-center divide-y divide-fore-500 py-2 text-center">
       {steps.map(({ picture, title, description }) => (
-        <div key={title} className="flex flex-col items-center gap-1 py-4">
+        <div key={title} className="flex flex-col items-center gap-1 px-4 py-4">
           <Sheet>{picture}</Sheet>
           <p className="mt-1 text-sm font-semibold text-ink-400 dark:text-ink-200">{getEditorTranslation(title)}</p>
           {description && <p className="text-xs text-fore-200">{getEditorTranslation(description)}</p>}

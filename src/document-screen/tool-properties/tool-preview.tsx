@@ -95,7 +95,7 @@ function SampleWords() {
       fontFamily='"Inter", Helvetica, Arial, sans-serif'
       textAnchor="middle"
       dominantBaseline="central"
-      className="fill-fore-300"
+      fill="#8d95a3"
     >
       Sample Text
     </text>
@@ -117,7 +117,7 @@ function useSample(tool: ToolDefinition, documentKey: DocumentKey | null): Annot
   }, [tool, unit, stamp, scale])
 }
 
-/** What the tool in hand will draw */
+/** What the tool in hand will draw on paper */
 export function ToolPreview({ tool, documentKey, height, className }: PreviewProps) {
   const limit = widestLine(tool.type)
   const isTooWide = tool.type !== 'text' && (tool.strokeWidth ?? 0) > limit
@@ -126,7 +126,10 @@ export function ToolPreview({ tool, documentKey, height, className }: PreviewPro
   const isDrawn = tool.isForAnnotation && tool.name !== 'image' && tool.name !== 'markupLibrary'
   return (
     <div
-      className={cx('pointer-events-none relative flex w-full items-center justify-center overflow-hidden', className)}
+      className={cx(
+        'pointer-events-none relative flex w-full items-center justify-center overflow-hidden rounded-md bg-white',
+        className,
+      )}
       style={{ height }}
     >
       {isDrawn && sample ? (
