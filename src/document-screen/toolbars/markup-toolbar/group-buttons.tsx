@@ -15,14 +15,17 @@ interface GroupButtonsProps {
 
 export function GroupButtons({ documentKey, isMenu, isNamed }: GroupButtonsProps) {
   const open = useStoreSelector((state) => GROUP_COMMANDS.find(({ isOn }) => isOn?.(state, { documentKey })))
-  if (isMenu && open) return <ToolMenuButton command={open} choices={GROUP_COMMANDS} documentKey={documentKey} />
   return (
     <SharedActive className="flex gap-0.5">
-      {GROUP_COMMANDS.map((command) => (
-        <Toolbar.Button key={command.id} asChild>
-          <BarButton command={command} documentKey={documentKey} isNamed={isNamed} />
-        </Toolbar.Button>
-      ))}
+      {isMenu && open ? (
+        <ToolMenuButton command={open} choices={GROUP_COMMANDS} documentKey={documentKey} button={BarButton} />
+      ) : (
+        GROUP_COMMANDS.map((command) => (
+          <Toolbar.Button key={command.id} asChild>
+            <BarButton command={command} documentKey={documentKey} isNamed={isNamed} />
+          </Toolbar.Button>
+        ))
+      )}
     </SharedActive>
   )
 }

@@ -10,7 +10,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { cx } from '@/ui/style/class-names'
-import { leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
+import { BarButton, leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
 import { ToolEditorPopover, useToolEditor } from '../tool-property-strip/tool-editor-popover'
 import { ToolPropertyStrip } from '../tool-property-strip/tool-property-strip'
@@ -73,6 +73,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
             choices={commands}
             documentKey={documentKey}
             isNamed={!chosen}
+            button={chosen ? ToolButton : BarButton}
             isMuted={isResting}
             takesFirst={isResting}
           />

@@ -4,17 +4,25 @@ import { type Command, runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { useCommand } from '@/ui/commands/use-command'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { BarButton, keepFocusForKeys } from './tool-button'
+import { type BarButton, keepFocusForKeys, ToolButton } from './tool-button'
 
 interface ToolMenuButtonProps extends ComponentProps<typeof BarButton> {
   /** What the menu has to choose from */
   readonly choices: readonly Command<Pick<ComponentProps<typeof BarButton>, 'documentKey'>>[]
   /** The first press takes the tool that is shown; the menu opens once it is in hand. */
   readonly takesFirst?: boolean
+  readonly button?: typeof BarButton
 }
 
 /** Several tools behind one button, which shows one of them */
-export function ToolMenuButton({ choices, takesFirst = false, command, documentKey, ...rest }: ToolMenuButtonProps) {
+export function ToolMenuButton({
+  choices,
+  takesFirst = false,
+  button: Button = ToolButton,
+  command,
+  documentKey,
+  ...rest
+}: ToolMenuButtonProps) {
   const [isOpen, setIsOpen] = useState(false)
   const isInHand = useCommand(command, { documentKey }).isOn
   return (
@@ -28,7 +36,7 @@ export function ToolMenuButton({ choices, takesFirst = false, command, documentK
     >
       <Toolbar.Button asChild>
         <DropdownMenu.Trigger asChild>
-          <BarButton command={command} documentKey={documentKey} hasMenu onClick={() => undefined} {...rest} />
+          <Button command={command} documentKey={documentKey} hasMenu onClick={() => undefined} {...rest} />
         </DropdownMenu.Trigger>
       </Toolbar.Button>
       <DropdownMenu.Content align="start" sideOffset={8} onCloseAutoFocus={keepFocusForKeys}>
