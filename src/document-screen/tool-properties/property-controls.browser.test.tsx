@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
@@ -17,6 +18,7 @@ import { canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-inte
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { SelectionDataProvider, useSelectionData } from '../selection/selection-data'
+import { CaptionAttributes } from './caption-inputs'
 import { ColorControl } from './color-controls'
 import { PropertySourceProvider } from './property-source'
 import { OpacityControl, ThicknessControl } from './thickness-opacity'
@@ -48,10 +50,8 @@ const SelectionControls = () => (
   </PropertySourceProvider>
 )
 
-const ToolControls = ({ toolId }: { toolId: string }) => (
-  <PropertySourceProvider value={useToolProperties(toolId)}>
-    <Controls />
-  </PropertySourceProvider>
+const ToolControls = ({ toolId, children = <Controls /> }: { toolId: string; children?: ReactNode }) => (
+  <PropertySourceProvider value={useToolProperties(toolId)}>{children}</PropertySourceProvider>
 )
 
 const stored = (id: string) => getPageAnnotationMap(getState(), pageKey)?.[id]
@@ -155,6 +155,22 @@ describe('the tool in hand', () => {
     await page.getByRole('radio', { name: '#0066D4' }).last().click()
     const border = { tertiaryColor: '#0066D4', tertiaryOpacity: 1, tertiarySize: 0.5 }
     expect(tool('text')).toMatchObject({ ...border, stroke: TOOL_CATALOGUE.text.stroke })
+  })
+
+  test('keeps what was typed, when its field is left', async () => {
+    mount(
+      <ToolControls toolId="length">
+        <CaptionAttributes hasLengths hasAreas={false} hasPlacement hasSegments={false} />
+      </ToolControls>,
+    )
+    await page.getByRole('textbox', { name: 'Label' }).fill('Cable')
+    await userEvent.keyboard('{Tab}')
+    expect(tool('length')?.captionLabel).toBe('Cable')
+    await page.getByRole('checkbox', { name: 'Depth' }).click()
+    expect(tool('length')).toMatchObject({
+      captionLabel: 'Cable',
+      captionSectionVisibility: { length: true, depth: true },
+    })
   })
 
   test('forgets what the hand only passed', async () => {

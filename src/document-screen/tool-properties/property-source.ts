@@ -30,7 +30,7 @@ export interface PropertySource {
   ) => PropertyValue<Name> | Mixed
   /** The colours to offer */
   readonly palette: (group: EditGroup) => Palette
-  /** What isn't final yet is a preview: the hand still drags. Only what is given is written. */
+  /** What isn't final yet is a preview: the hand still drags. What is final takes all previews along, even an empty change. */
   readonly change: (group: EditGroup, changes: EditedProperties, isFinal: boolean) => void
   /** Back to how it was before the preview */
   readonly cancel: () => void

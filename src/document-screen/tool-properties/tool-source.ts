@@ -5,6 +5,7 @@ import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-c
 import { canvasToolUpdate, selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
+import { mergeDeep } from '@/core/values/records'
 import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
 import { editedField, getStyleGroups } from '@/sync/edit-properties'
 import { editedValue, styleEdits, withColor } from '@/sync/style-edits'
@@ -54,13 +55,25 @@ function createToolSource(
 ): PropertySource {
   /** The tool as it was when the hand began to drag: what the hand passes on its way leaves no trace. */
   let start: ToolDefinition | null = null
+  /** What isn't final yet */
+  let pending: readonly (readonly [EditGroup, EditedProperties])[] = []
   let touched: ToolChanges = {}
 
+  function editsOf(tool: ToolDefinition): ToolChanges {
+    const edits = pending.map(([group, changes]) => ({
+      ...(styleEdits(tool, group, withColor([tool], group, changes)) as ToolChanges),
+      ...(quickChoice !== undefined && quickChoiceEdits(tool, group, changes, quickChoice)),
+    }))
+    return Object.assign({}, ...edits)
+  }
   function update(edits: ToolChanges, isFinal: boolean) {
     canvasToolUpdate({ id: toolId }, { ...touched, ...edits })
     const before = Object.keys(edits).map((name) => [name, start && Reflect.get(start, name)])
     touched = isFinal ? {} : { ...touched, ...Object.fromEntries(before) }
-    if (isFinal) start = null
+    if (isFinal) {
+      start = null
+      pending = []
+    }
     onChange(isFinal)
   }
 
@@ -83,12 +96,11 @@ function createToolSource(
     change(group, changes, isFinal) {
       start ??= selectToolRecord(getState(), toolId)
       if (!start) return
-      const edits = styleEdits(start, group, withColor([start], group, changes)) as ToolChanges
-      update(
-        { ...edits, ...(quickChoice !== undefined && quickChoiceEdits(start, group, changes, quickChoice)) },
-        isFinal,
-      )
-      if (isFinal) incrementAnalyticsCounter('QuilloryPDF.webHasCustomizedTool')
+      const before = pending.find(([other]) => other === group)?.[1]
+      pending = [...pending.filter(([other]) => other !== group), [group, mergeDeep(before ?? {}, changes)]]
+      const edits = editsOf(start)
+      update(edits, isFinal)
+      if (isFinal && Object.keys(edits).length > 0) incrementAnalyticsCounter('QuilloryPDF.webHasCustomizedTool')
     },
     cancel() {
       if (start) update({}, true)
