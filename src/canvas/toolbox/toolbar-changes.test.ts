@@ -15,15 +15,12 @@ import {
 } from './favorite-toolbars'
 import {
   addFavoriteToolbarTool,
-  buildFavoriteToolbar,
-  createFavoriteToolbar,
-  deleteFavoriteToolbar,
-  GUEST_TOOLBAR_ID,
   removeFavoriteToolbarTool,
   reorderFavoriteToolbarTool,
   replaceFavoriteToolbarTool,
   sendEditedTools,
-} from './toolbar-changes'
+} from './tool-changes'
+import { buildFavoriteToolbar, createFavoriteToolbar, deleteFavoriteToolbar, GUEST_TOOLBAR_ID } from './toolbar-changes'
 import { type ApiToolbar, toApiToolbarTool } from './toolbar-records'
 import {
   loadFavoriteToolbars,

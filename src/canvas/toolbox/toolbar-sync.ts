@@ -24,9 +24,9 @@ import {
   toolsOf,
 } from './favorite-toolbars'
 import { loadIndustryToolbar } from './industry-presets'
+import { addFavoriteToolbarTool } from './tool-changes'
 import { setFavoriteMenu } from './tool-menu'
 import {
-  addFavoriteToolbarTool,
   addToolbarLocally,
   buildFavoriteToolbar,
   createFavoriteToolbar,

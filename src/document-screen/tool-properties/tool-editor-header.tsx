@@ -4,8 +4,8 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { canvasToolUpdate, isCustomTool } from '@/canvas/toolbox/current-tool'
 import { selectCurrentFavoriteToolbar } from '@/canvas/toolbox/favorite-toolbars'
+import { removeFavoriteToolbarTool } from '@/canvas/toolbox/tool-changes'
 import { closeToolMenu, dispatchToolMenuUpdate, TOOL_MENU_ACTIONS } from '@/canvas/toolbox/tool-menu'
-import { removeFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
 import { getState } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -42,7 +42,8 @@ function FavoriteToolActions({ tool }: { readonly tool: ToolDefinition }) {
   function remove() {
     const toolbar = selectCurrentFavoriteToolbar(getState())
     closeToolMenu()
-    if (toolbar) void removeFavoriteToolbarTool({ toolbarId: toolbar.id, toolId: tool.id })
+    // A failure has been told.
+    if (toolbar) removeFavoriteToolbarTool({ toolbarId: toolbar.id, toolId: tool.id }).catch(() => undefined)
   }
   const replace = () =>
     dispatchToolMenuUpdate({

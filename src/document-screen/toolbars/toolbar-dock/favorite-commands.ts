@@ -1,10 +1,11 @@
 import { getFavoriteToolbar } from '@/canvas/toolbox/favorite-toolbars'
-import { removeFavoriteToolbarTool, reorderFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
+import { removeFavoriteToolbarTool, reorderFavoriteToolbarTool } from '@/canvas/toolbox/tool-changes'
 import { defineShortcut } from '@/core/keyboard/keys'
 import { getState } from '@/core/store/access'
 import { isNonEmpty } from '@/core/values/lists'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import type { MenuSide } from './tool-menu'
 
 /** A tool on a toolbar of the user's own */
 export interface FavoritePlace {
@@ -12,7 +13,7 @@ export interface FavoritePlace {
   readonly toolId: string
   /** Of the tools that are shown */
   readonly order: readonly string[]
-  readonly isHorizontal: boolean
+  readonly side: MenuSide
   /** Opens the picker for another tool in its place. */
   readonly onReplace: () => void
 }
@@ -39,7 +40,7 @@ type FavoriteCommand = Command<FavoritePlace>
 
 const moveBack: FavoriteCommand = {
   id: 'move favorite back',
-  label: (_, { isHorizontal }) => (isHorizontal ? '!Move left' : '!Move up'),
+  label: (_, { side }) => (side === 'bottom' ? '!Move left' : '!Move up'),
   icon: ICON_DEFINITIONS.arrowUp,
   shortcuts: [defineShortcut('arrowUp', 'alt'), defineShortcut('arrowLeft', 'alt')],
   hasKeys: (_, place) => !isFirst(place),
@@ -48,7 +49,7 @@ const moveBack: FavoriteCommand = {
 
 const moveOn: FavoriteCommand = {
   id: 'move favorite on',
-  label: (_, { isHorizontal }) => (isHorizontal ? '!Move right' : '!Move down'),
+  label: (_, { side }) => (side === 'bottom' ? '!Move right' : '!Move down'),
   icon: ICON_DEFINITIONS.arrowDown,
   shortcuts: [defineShortcut('arrowDown', 'alt'), defineShortcut('arrowRight', 'alt')],
   hasKeys: (_, place) => !isLast(place),

@@ -85,7 +85,7 @@ export function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu
           label={isOn ? `Open ${tool.visibleName} properties` : tool.visibleName}
           aria-expanded={isMenuOpen}
           aria-label={`Favorite Tool ${tool.visibleName}`}
-          side={place.isHorizontal ? 'bottom' : 'left'}
+          side={place.side}
           isOn={isOn}
           whyNot={whyNot}
           className="relative size-9 scroll-m-9 text-fore-100"
@@ -108,7 +108,7 @@ export function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu
         <DropdownMenu.Trigger asChild>
           <span aria-hidden className="pointer-events-none absolute inset-0" />
         </DropdownMenu.Trigger>
-        <DropdownMenu.Content side={place.isHorizontal ? 'bottom' : 'left'} align="start">
+        <DropdownMenu.Content side={place.side} align="start">
           <CommandItems groups={favoriteCommands(place)} context={place} />
         </DropdownMenu.Content>
       </DropdownMenu.Root>

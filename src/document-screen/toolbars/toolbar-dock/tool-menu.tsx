@@ -4,10 +4,12 @@ import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
 
+export type MenuSide = 'left' | 'right' | 'bottom'
+
 interface ToolMenuContainerProps {
   readonly isOpen: boolean
   readonly onClose: () => void
-  readonly side: 'left' | 'right' | 'bottom'
+  readonly side: MenuSide
   /** What it stands beside */
   readonly anchor: RefObject<HTMLElement | null>
   /** Open, but out of the way: the user picks something on the pages. */

@@ -1,5 +1,5 @@
 import { type RefObject, useRef, useState } from 'react'
-import { removeFavoriteToolbarTool } from '@/canvas/toolbox/toolbar-changes'
+import { removeFavoriteToolbarTool } from '@/canvas/toolbox/tool-changes'
 import type { ReorderHandlers, ReorderItem } from '@/ui/kit/drag/reorder-drag'
 import { useReorderedList } from '@/ui/kit/drag/use-reordered-list'
 import { putFavoriteBefore } from './favorite-commands'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { favoriteToolbarsStore } from '@/canvas/toolbox/favorite-toolbars'
-import { sendEditedTools } from '@/canvas/toolbox/toolbar-changes'
+import { sendEditedTools } from '@/canvas/toolbox/tool-changes'
 
 /** The hand rests: a slider that is dragged changes the tool many times a second. */
 const REST_MS = 600

@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { mouseClientPoint } from '@/core/geometry/event-points'
@@ -30,12 +30,18 @@ interface TileDrag {
 export function useTileDrag(
   bar: RefObject<Element | null>,
   isHorizontal: boolean,
+  isPickerOpen: boolean,
   onAdd: (tool: ToolDefinition, place: number) => void,
 ) {
   const root = useAppRoot()
   const copy = useRef<HTMLDivElement>(null)
   const frame = useRef(0)
   const [drag, setDrag] = useState<TileDrag | null>(null)
+
+  useEffect(() => {
+    // The tile is gone with the picker, and nothing tells of its end.
+    if (!isPickerOpen) setDrag(null)
+  }, [isPickerOpen])
 
   const dragOf = (tool: ToolDefinition): TileDragHandlers => ({
     onStart: () => setDrag({ tool, place: null }),
@@ -69,5 +75,5 @@ export function useTileDrag(
       </div>,
       root ?? document.body,
     )
-  return { dragOf, drag, picture, stop: () => setDrag(null) }
+  return { dragOf, place: drag?.place, picture }
 }

@@ -8,13 +8,14 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Popover } from '@/ui/kit/popover'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import type { MenuSide } from '../toolbar-dock/tool-menu'
 import { ToolbarEditList } from './toolbar-edit-list'
 import { ToolbarIcon } from './toolbar-icon'
 import { ToolbarList } from './toolbar-list'
 
 interface ToolbarSwitcherProps {
   readonly isHorizontal: boolean
-  readonly side: 'left' | 'right' | 'bottom'
+  readonly side: MenuSide
 }
 
 type Editing = { readonly focusId: string | undefined } | null
