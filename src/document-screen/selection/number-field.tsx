@@ -97,7 +97,7 @@ export function NumberField({
       )}
       <div className="group/number relative min-w-0 flex-1">
         <Input
-          size="sm"
+          size="xs"
           variant="outline"
           ghost
           inputMode="decimal"
@@ -109,7 +109,7 @@ export function NumberField({
           onFocus={(event) => event.currentTarget.select()}
           onBlur={() => typed !== null && commitTyped()}
           onKeyDown={onKeyDown}
-          className="w-full pr-5"
+          className="w-full pr-5 pointer-coarse:h-control"
         />
         {!disabled && (
           <span className="absolute inset-y-px right-px flex w-4 flex-col">

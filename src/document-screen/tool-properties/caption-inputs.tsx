@@ -163,6 +163,7 @@ function CaptionLabelInput() {
         size="xs"
         variant="outline"
         ghost
+        className="pointer-coarse:h-control"
         aria-label={name}
         value={isMixed(label.value) ? '' : (label.value ?? '')}
         placeholder={isMixed(label.value) ? 'Mixed labels...' : undefined}

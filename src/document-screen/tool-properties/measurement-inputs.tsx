@@ -119,7 +119,7 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
           size="xs"
           variant="outline"
           ghost
-          className="min-w-0 flex-1"
+          className="min-w-0 flex-1 pointer-coarse:h-control"
           fractional={fractional}
           max={MAX_DEPTH}
           value={isMixed(formatted) ? '' : (pending ?? formatted)}
@@ -130,7 +130,7 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
           onKeyDown={onKeyDown}
         />
         <UnitSelect
-          className="w-17 shrink-0"
+          className="w-17 shrink-0 pointer-coarse:h-control"
           units={depthUnits}
           value={depthUnit}
           onValueChange={(next) => source.change('measure', { depthUnit: next }, true)}
