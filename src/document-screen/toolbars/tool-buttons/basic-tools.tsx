@@ -11,20 +11,28 @@ import { ToolMenuButton } from './tool-menu-button'
 
 interface BasicToolsProps {
   readonly documentKey: DocumentKey
+  /** Where the pages are */
+  readonly side?: 'left' | 'right' | 'bottom'
   readonly className?: string
 }
 
 /** The hand, and the tools that select */
-export function BasicTools({ documentKey, className }: BasicToolsProps) {
+export function BasicTools({ documentKey, side, className }: BasicToolsProps) {
   const selectionTool = useStoreSelector((state) => selectSelectionTool(state, documentKey))
   const shown = GROUP_TOOL_COMMANDS.select.find(({ id }) => id === `tool ${selectionTool}`)
   return (
     <SharedActive className={cx('flex gap-0.5', className)}>
       <Toolbar.Button asChild>
-        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} />
+        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} side={side} />
       </Toolbar.Button>
       {shown && (
-        <ToolMenuButton command={shown} choices={GROUP_TOOL_COMMANDS.select} documentKey={documentKey} takesFirst />
+        <ToolMenuButton
+          command={shown}
+          choices={GROUP_TOOL_COMMANDS.select}
+          documentKey={documentKey}
+          side={side}
+          takesFirst
+        />
       )}
     </SharedActive>
   )

@@ -39,7 +39,7 @@ export function ToolMenuButton({
           <Button command={command} documentKey={documentKey} hasMenu onClick={() => undefined} {...rest} />
         </DropdownMenu.Trigger>
       </Toolbar.Button>
-      <DropdownMenu.Content align="start" sideOffset={8} onCloseAutoFocus={keepFocusForKeys}>
+      <DropdownMenu.Content side={rest.side} align="start" sideOffset={8} onCloseAutoFocus={keepFocusForKeys}>
         <CommandItems groups={[choices]} context={{ documentKey }} />
       </DropdownMenu.Content>
     </DropdownMenu.Root>

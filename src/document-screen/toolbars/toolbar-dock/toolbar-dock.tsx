@@ -87,7 +87,11 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
         <ToolbarSwitcher isHorizontal={isHorizontal} side={side} />
         {!hasMarkupToolbar && (
           <>
-            <BasicTools documentKey={documentKey} className={cx('shrink-0 p-0.5', !isHorizontal && 'flex-col')} />
+            <BasicTools
+              documentKey={documentKey}
+              side={side}
+              className={cx('shrink-0 p-0.5', !isHorizontal && 'flex-col')}
+            />
             {divider}
           </>
         )}
