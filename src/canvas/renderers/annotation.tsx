@@ -11,6 +11,7 @@ import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import {
+  type AnnotationMap,
   type Changeset,
   changesOnlyLook,
   EMPTY_CHANGESET,
@@ -58,16 +59,24 @@ interface AnnotationItemProps extends AnnotationListProps {
 const hidesHighlights = (changeset: Changeset): boolean =>
   changeset !== EMPTY_CHANGESET && Object.keys(changeset).length > 0 && !('text' in changeset)
 
+/** So many outlines take several times as long to paint as the markups, whenever these are lifted or dropped. */
+const MANY_OUTLINES = 300
+
+/** The frame around all markups of a page says what is selected. */
+const needsNoOutlines = (selectedIds: ReadonlySet<string>, annotations: AnnotationMap | null | undefined): boolean =>
+  selectedIds.size >= MANY_OUTLINES && selectedIds.size === Object.keys(annotations ?? {}).length
+
 /** Thousands of markups ask at every change of the store: what they share is looked up once for all. */
 const readPage = memoizeLast((state: RootState, pageKey: PageKey) => {
   const changeset = getChangeset(state, pageKey)
   const selectedIds = new Set(getPageSelection(state, pageKey))
+  const annotations = getPageAnnotationMap(state, pageKey)
   return {
-    annotations: getPageAnnotationMap(state, pageKey),
+    annotations,
     selectedIds,
     changeset,
     edition: selectedIds.size > MOST_AT_ONCE && changesOnlyLook(changeset) ? IN_TURNS : changeset,
-    isHighlighting: !hidesHighlights(changeset),
+    isHighlighting: !hidesHighlights(changeset) && !needsNoOutlines(selectedIds, annotations),
     userId: getCurrentUserId(state),
     role: getDocumentRole(pageKey)(state),
   }

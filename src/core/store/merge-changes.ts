@@ -27,13 +27,14 @@ export function mergeChanges(base: unknown, ours: unknown, theirs: unknown): unk
 }
 
 /**
- * What was changed in a value. An object that was changed inside also comes whole if another tab may have deleted it.
- * Of an object that is gone with all that we knew in it, what another tab has added stays.
+ * What was changed in a value. An object that was changed inside also comes whole if another tab may have deleted it; of
+ * thousands that would be too much, so each of them stays deleted: `ifThere`. Of an object that is gone with all that we
+ * knew in it, what another tab has added stays.
  */
 export type Changes =
   | { readonly gone: true | readonly string[] }
   | { readonly value: unknown }
-  | { readonly within: Readonly<Record<string, Changes>>; readonly value?: unknown }
+  | { readonly within: Readonly<Record<string, Changes>>; readonly value?: unknown; readonly ifThere?: true }
 
 /** A text's box is fitted to its words: with the box of another tab, some of them would be cut off. */
 const FITTED_TO_CONTENT = ['bounds', 'matrix', 'geometry']
@@ -67,6 +68,7 @@ export function applyChanges(changes: Changes, stored: unknown): unknown {
   if (!('within' in changes) || (!isObject && 'value' in changes)) {
     return mergeChanges(undefined, changes.value, stored)
   }
+  if (!isObject && changes.ifThere) return stored
   const result: Record<string, unknown> = isObject ? stored : {}
   for (const [key, inner] of Object.entries(changes.within)) {
     const value = applyChanges(inner, result[key])

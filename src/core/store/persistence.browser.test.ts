@@ -249,6 +249,31 @@ describe('two tabs', () => {
     })
   })
 
+  it('write only what has changed of thousands, and leave deleted what the other one deleted', async () => {
+    const start = await openTab()
+    const shape = 'x'.repeat(1000)
+    const ids = Array.from({ length: 250 }, (_, index) => `id${index}`)
+    const markups = (x: number) => Object.fromEntries(ids.map((id) => [id, { id, x, shape }]))
+    start.set('canvasAnnotationsCollection', { doc: { page1: markups(0) } })
+    await start.persistor.flush()
+    await join()
+    const [first, second] = [await openTab(), await openTab()]
+    second.setMarkup('page1', 'id7', undefined)
+    await second.persistor.flush()
+    first.set('canvasAnnotationsCollection', { doc: { page1: markups(1) } })
+    first.set('a', { step: { changes: markups(2) } })
+    await first.persistor.flush()
+    const written = (await readRecords()).filter(({ key }) => key[0] === 'left')
+    const sizeOf = (name: string) =>
+      written.filter(({ key }) => key[2] === name).reduce((sum, { text }) => sum + text.length, 0)
+    expect(sizeOf('canvasAnnotationsCollection')).toBeLessThan(20_000)
+    expect(Math.max(...written.map(({ text }) => text.length))).toBeLessThan(120_000)
+    const next = await openTab()
+    const { id7: _deleted, ...rest } = markups(1)
+    expect(next.get('canvasAnnotationsCollection')).toEqual({ doc: { page1: rest } })
+    expect(next.get('a')).toEqual({ step: { changes: markups(2) } })
+  })
+
   it('do not delete what the other one wrote', async () => {
     const start = await openTab()
     start.setMarkup('page1', 'a', 1)

@@ -7,7 +7,7 @@ import {
   setLocalStorageItem,
 } from '../storage/local-storage'
 import { newId } from '../values/ids'
-import { isPlainObject } from '../values/records'
+import { isPlainObject, mapValues } from '../values/records'
 import { type LoadedState, leftOutsideKey, OLD_KEY } from './load-state'
 import { type Changes, findChanges } from './merge-changes'
 import type { Change, StateKeys } from './saved-records'
@@ -39,15 +39,52 @@ function isShared([key = '']: StateKeys): boolean {
   return reach !== 'window'
 }
 
+type Fields = Readonly<Record<string, unknown>>
+
+function chunksOf(fields: Fields): Fields[] {
+  const entries = Object.entries(fields)
+  return Array.from({ length: Math.ceil(entries.length / FIELDS_IN_RECORD) }, (_, index) =>
+    Object.fromEntries(entries.slice(index * FIELDS_IN_RECORD, (index + 1) * FIELDS_IN_RECORD)),
+  )
+}
+
+/** How deep a value is taken apart */
+const DEPTH = 3
+
+/** Laid over each other, they give the whole: the step that takes back a move of thousands is too long for one text. */
+function partsOf(value: unknown, depth = DEPTH): unknown[] {
+  if (!isPlainObject(value) || depth === 0 || Object.keys(value).length === 0) return [value]
+  const small: Record<string, unknown> = {}
+  const parts = Object.entries(value).flatMap(([name, inner]) => {
+    const pieces = partsOf(inner, depth - 1)
+    small[name] = pieces.length > 1 ? {} : inner
+    return pieces.length > 1 ? pieces.map((piece) => ({ [name]: piece })) : []
+  })
+  return [...chunksOf(small), ...parts]
+}
+
+/** What another tab has deleted needn't come back when thousands are changed: each would be written whole. */
+function withoutWhole(changes: Changes): Changes {
+  return 'within' in changes && 'value' in changes ? { within: changes.within, ifThere: true } : changes
+}
+
 /** Has the same effect one after the other. */
 function inParts(changes: Changes): Changes[] {
-  const [[name = '', fields] = [], ...others] = Object.entries(changes)
-  const entries = isPlainObject(fields) && others.length === 0 ? Object.entries(fields) : []
-  if (entries.length <= FIELDS_IN_RECORD) return [changes]
-  return Array.from({ length: Math.ceil(entries.length / FIELDS_IN_RECORD) }, (_, index) => {
-    const start = index * FIELDS_IN_RECORD
-    return { [name]: Object.fromEntries(entries.slice(start, start + FIELDS_IN_RECORD)) } as Changes
+  if ('gone' in changes) return [changes]
+  if (!('within' in changes)) return partsOf(changes.value).map((value) => ({ value }))
+  const { within } = changes
+  if ('value' in changes) return [changes]
+  if (Object.keys(within).length > FIELDS_IN_RECORD) {
+    return chunksOf(mapValues(within, withoutWhole)).map((part) => ({ within: part as typeof within }))
+  }
+  const small = { ...within }
+  const parts = Object.entries(within).flatMap(([name, inner]) => {
+    const pieces = 'gone' in inner || 'within' in inner ? [] : partsOf(inner.value)
+    if (pieces.length < 2) return []
+    delete small[name]
+    return pieces.map((value) => ({ within: { [name]: { value } } }))
   })
+  return Object.keys(small).length > 0 ? [{ within: small }, ...parts] : parts
 }
 
 function toText(keys: StateKeys, value: unknown): string | undefined {

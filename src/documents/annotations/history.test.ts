@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { dispatch, getState } from '@/core/store/access'
 import { createLegacyRootState, intentRegistry, intents } from '@/core/store/intents'
+import { getRules } from '@/core/store/state-rules'
 import { setWholeState, store } from '@/core/store/store'
 import { makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { setDocumentPages } from '../store/pages-slice'
@@ -62,6 +63,21 @@ it('undoes and redoes step by step; something new ends the redo chain', async ()
   expect(can()).toEqual([true, true])
   await edit('c')
   expect(can()).toEqual([true, false])
+})
+
+it('is the same after it was saved, though what a step has not changed of a markup is written once', async () => {
+  const place = (annotation: object) => ({ pageKey: makePageKey({ pageId: 'page', documentKey }), annotation })
+  const geometry = [{ type: 'M', x: 1234, y: 5678 }]
+  const before = place({ id: 'a', geometry, matrix: [1, 0, 0, 1, 0, 0], label: 'gone' })
+  const changes = [{ before, after: place({ id: 'a', geometry, matrix: [1, 0, 0, 1, 9, 9] }) }, change('b')]
+  const { canvasHistoryBookUndoAdd } = intents
+  canvasHistoryBookUndoAdd(documentKey, { documentKey, changes: changes as never, createdAt: 1, action: 'testEdit' })
+  const persist = getRules('canvasHistory')?.persist
+  const saved = JSON.stringify(persist?.save(getState().canvasHistory as never))
+  expect(saved.split('5678')).toHaveLength(2)
+  expect(JSON.parse(JSON.stringify(persist?.load(JSON.parse(saved))))).toMatchObject(
+    JSON.parse(JSON.stringify(getState().canvasHistory)),
+  )
 })
 
 it('notes nothing for an empty edit, and only ends the redo chain for one that skips the history', async () => {
