@@ -9,7 +9,9 @@ import { opacityTrack } from '@/ui/kit/color-picker/color-sliders'
 import { ValueField } from '@/ui/kit/input/value-field'
 import { Field } from '@/ui/kit/property-panel'
 import { Slider, type SliderProps } from '@/ui/kit/slider'
+import { positionOf, type SliderRange } from '@/ui/kit/slider-scale'
 import { getEditorTranslation } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
 import { isMixed, useProperty, usePropertySource } from './property-source'
 
 interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
@@ -20,6 +22,8 @@ interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
   isMixed?: boolean
   /** Beside the field */
   actions?: ReactNode
+  /** The values that are written below the track; else some of its scale */
+  marks?: readonly number[]
 }
 
 const parseNumber = (text: string): number => Number.parseFloat(text.replace(',', '.').replace(/[^\d.-]/g, ''))
@@ -52,9 +56,34 @@ export function AmountField({ value, min, max, isMixed: differs, ...rest }: Amou
   )
 }
 
+interface MarksProps extends SliderRange {
+  values: readonly number[]
+  /** The one that is chosen now */
+  chosen: number | null
+}
+
+/** Tells what lies where on an uneven track. The thumb's middle never reaches the track's ends. */
+const Marks = ({ values, chosen, ...range }: MarksProps) => (
+  <div aria-hidden className="relative mx-2 -mt-1 h-3 text-[10px] leading-3 text-fore-300 tabular-nums select-none">
+    {values.map((value) => (
+      <span
+        key={value}
+        className={cx('absolute -translate-x-1/2', value === chosen && 'font-semibold text-fore-100')}
+        style={{ left: `${positionOf(value, range) * 100}%` }}
+      >
+        {value}
+      </span>
+    ))}
+  </div>
+)
+
+/** There isn't room for all. */
+const everyOther = (scale: readonly number[]) => scale.filter((_, index) => index % 2 === 0)
+
 /** A number by hand, by key, or from a list */
-export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: LabeledSliderProps) {
-  const { label, value, min = 0, max = 100, isMixed: differs, disabled, onChange } = slider
+export function LabeledSlider({ unit, options, inputMax, actions, marks, ...slider }: LabeledSliderProps) {
+  const { label, value, min = 0, max = 100, scale, isMixed: differs, disabled, onChange } = slider
+  const marked = marks ?? (scale && [...everyOther(scale), max])
   return (
     <Field
       label={label}
@@ -71,6 +100,7 @@ export function LabeledSlider({ unit, options, inputMax, actions, ...slider }: L
       }
     >
       <Slider valueText={`${roundTo(value)} ${unit}`} {...slider} />
+      {marked && <Marks values={marked} chosen={differs ? null : value} {...{ min, max }} {...(scale && { scale })} />}
     </Field>
   )
 }
@@ -122,6 +152,7 @@ export function ThicknessControl({
 
 // ---- opacity ----
 
+const OPACITY_MARKS = [25, 50, 75, 100]
 const OPACITY_OPTIONS = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100]
 const MIN_PERCENT = MIN_OPACITY * 100
 
@@ -164,6 +195,7 @@ export function OpacityControl({ group, name, color }: OpacityControlProps) {
       unit="%"
       min={min}
       options={OPACITY_OPTIONS}
+      marks={OPACITY_MARKS}
       isMixed={isMixed(value)}
       value={isMixed(value) ? 50 : Math.round((value ?? 1) * 100)}
       trackStyle={opacityTrack(trackColor)}
