@@ -182,6 +182,13 @@ test('a panel that opens pushes the pages aside', () => {
   expect(view(viewport)).toEqual([scale, x + 300, y])
 })
 
+test('pages that fit beside a panel go on to fit, and are seen whole', () => {
+  const viewport = open()
+  viewport.setPadding(sides(300, 0), { isDragged: true })
+  const { left, right } = viewport.getVisibleArea()
+  expect([viewport.isFitted, left <= 0, right >= (viewport.scene?.width ?? 0)]).toEqual([true, true, true])
+})
+
 test('the current item is the one gone to until the view moves on', () => {
   const viewport = open()
   viewport.goTo({ itemIndexes: [0, 9] }, AT_ONCE)

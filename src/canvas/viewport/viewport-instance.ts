@@ -1,4 +1,4 @@
-import { type EdgeRect, rectCenter, type Sides } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectCenter, rectWidth, type Sides } from '@/core/geometry/rectangles'
 import { Listeners } from '@/core/messaging/listeners'
 import { deepEqual } from '@/core/values/deep-equal'
 import type { ViewerScene } from './scene'
@@ -58,10 +58,17 @@ export class ViewportInstance extends ViewportNavigation {
     })
   }
 
-  /** The pages glide to their new place; while a hand drags what covers them, they keep up with it. */
+  /**
+   * The pages glide to their new place, and go on to fit if they did; while a hand drags what covers them, they keep up
+   * with it.
+   */
   setPadding(padding: Sides, { isDragged = false } = {}): void {
+    const { left, right } = this.getPadding()
+    const hasOtherWidth = padding.left + padding.right !== left + right
+    const fitAgain = this.isReady && hasOtherWidth ? this.holdFit() : undefined
     this.#isPaddingDragged = isDragged
     this.#changeLayout(() => this.keepPadding(padding))
+    fitAgain?.({ duration: isDragged ? 0 : 200 })
   }
 
   /** Measures the container. */
@@ -125,7 +132,10 @@ export class ViewportInstance extends ViewportNavigation {
       this.translate(rectCenter(nextView).x - rectCenter(view).x, 0, BY_ITSELF)
       return
     }
-    const x = after.left - before.left + before.right - after.right
+    const isNarrow = (this.scene?.width ?? 0) * this.getTargetScale() <= rectWidth(nextView)
+    const pushed = after.left - before.left + before.right - after.right
+    // What still fits stays in the middle.
+    const x = isNarrow ? rectCenter(nextView).x - rectCenter(view).x : pushed
     const y = after.top - before.top + before.bottom - after.bottom
     if (this.#isPaddingDragged) this.translate(x, y, BY_ITSELF)
     else this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)

@@ -154,17 +154,18 @@ export class ViewportNavigation extends ViewportMotion {
   }
 
   /** Call it before the view changes its size. When pages fit it until then, what this returns makes them fit again. */
-  protected holdFit(): () => void {
+  protected holdFit(): (animation?: ViewportAnimation) => void {
     if (!this.isFitted) return () => {}
     const before = this.getTargetScale()
     const { width } = this.getContentDimensions()
     const { top, left, right } = this.getVisibleArea(this.getTargetTransformation())
-    return () => {
+    return (animation = { duration: 0 }) => {
       const view = this.getViewBox()
       // Nobody turns a phone on its side to read smaller letters.
       const scale = Math.max(this.#fitScale(), rectWidth(view) > width ? before : 0)
       const x = rectCenter(view).x - ((left + right) / 2) * scale
-      this.transform(this.getBoundTransformation([scale, 0, 0, scale, x, view.top - top * scale]), BY_ITSELF)
+      const place = this.getBoundTransformation([scale, 0, 0, scale, x, view.top - top * scale])
+      this.animateTransform(place, animation, BY_ITSELF)
     }
   }
 
