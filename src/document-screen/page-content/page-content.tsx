@@ -1,5 +1,6 @@
-import { type CSSProperties, type ReactNode, useContext } from 'react'
+import { type CSSProperties, type ReactNode, useContext, useMemo } from 'react'
 import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
+import { userColorAt } from '@/canvas/live/user-colors'
 import { useFocusOpacity } from '@/canvas/pages/pdf-page/raster-look'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
@@ -7,12 +8,15 @@ import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
 import type { PageContentProps } from '@/canvas/viewer/page-content'
 import { useIsLater } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
 import { shallowEqualObjects } from '@/core/values/records'
 import { getVisibilityOptions } from '@/documents/annotations/selection'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
+import { useDocumentUserIds } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
-import { isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { getUsersColor, isActiveLayerHidden } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { usePageSync } from './page-sync'
 import { TextHighlights } from './text-highlights'
 
 /** Milliseconds; pages that rush by don't draw their markups. */
@@ -24,15 +28,31 @@ function FocusOpacity({ children }: { readonly children: ReactNode }) {
   return <g style={style}>{children}</g>
 }
 
-function PageAnnotations({ pageKey, dimensions }: PageContentProps) {
-  const isWanted = useIsLater(ANNOTATIONS_LIST_DELAY_MS)
+/** While the user wants to see who drew what, everybody's markups have a colour of their own. */
+function useUserColors({ documentId }: PageKey) {
+  const uniqueColorsOn = useStoreSelector(getUsersColor)
+  const userIds = useDocumentUserIds({ documentId })
+  const userColorMap = useMemo(
+    () => Object.fromEntries(userIds.map((id, index) => [id, userColorAt(index)])),
+    [userIds],
+  )
+  return { uniqueColorsOn, userColorMap }
+}
+
+function Annotations({ pageKey, dimensions, cannotFetch }: PageContentProps) {
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
-  if (!isWanted) return null
+  const fetch = usePageSync(pageKey, cannotFetch)
+  const colors = useUserColors(pageKey)
   return (
     <FocusOpacity>
-      <ListBase {...visibility} pageKey={pageKey} dimensions={dimensions} />
+      <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} fetch={fetch} />
     </FocusOpacity>
   )
+}
+
+function PageAnnotations(props: PageContentProps) {
+  const isWanted = useIsLater(ANNOTATIONS_LIST_DELAY_MS)
+  return isWanted && <Annotations {...props} />
 }
 
 /** The tool in the user's hand, on this page */

@@ -70,6 +70,8 @@ declare module '@/core/store/root-state' {
     ) => Promise<PageResult | undefined>
     /** Fetches the markups of a page where the server has others. */
     canvasPageAnnotationsHashFetch: (pageKey: PageKey, document?: unknown) => Promise<unknown>
+    /** Fetches these markups of a page. */
+    canvasPageAnnotationsFetchBatch: (pageKey: PageKey, ids: readonly string[], document?: unknown) => Promise<unknown>
   }
 }
 
@@ -78,3 +80,4 @@ export const canvasAnnotationsCommands = intentRegistry.map('canvasAnnotationsCo
 export const canvasAnnotationsPagesCommands = intentRegistry.map('canvasAnnotationsPagesCommands')
 export const canvasPageAnnotationsReplace = intentRegistry.map('canvasPageAnnotationsReplace')
 export const canvasPageAnnotationsHashFetch = intentRegistry.map('canvasPageAnnotationsHashFetch')
+export const canvasPageAnnotationsFetchBatch = intentRegistry.map('canvasPageAnnotationsFetchBatch')
