@@ -5,7 +5,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { type Changeset, getChangeset } from '@/documents/annotations/collection'
 
 // Colours and lines of hundreds of markups can't be drawn anew in one frame. While the hand drags, the markups take
-// turns: each frame shows the newest look on a third of them, so that all of them follow and the hand isn't held up.
+// turns: each frame shows the newest look on some of them, so that all of them follow and the hand isn't held up.
 
 /** So many are drawn anew in one frame. */
 export const MOST_AT_ONCE = 32
@@ -31,7 +31,7 @@ function takeTurn() {
   frame = 0
   const turn = Array.from(followers)
     .filter(isBehind)
-    .slice(0, Math.max(MOST_AT_ONCE, Math.ceil(followers.size / 3)))
+    .slice(0, Math.max(MOST_AT_ONCE, Math.ceil(followers.size / 5)))
   for (const follower of turn) {
     followers.delete(follower)
     followers.add(follower)
