@@ -64,7 +64,15 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   return (
     // Above the scroll bars of the pages
     <div className="dark pointer-events-none absolute inset-0 z-10">
+      {/* In the order in which the keyboard goes through them */}
+      {furniture.headerHeight > 0 && (
+        <>
+          <HeaderBar documentKey={documentKey} />
+          <Sidebar document={document} />
+        </>
+      )}
       <CanvasGrid panelRegistry={WRITTEN_PANELS} isMobile={isMobile} furniture={furniture}>
+        <SidePanelSlot name="left" documentKey={documentKey} />
         <CanvasGridArea name="toolbar" ref={useMessagesBelow()}>
           {furniture.toolbarHeight > 0 && <MarkupToolbar documentKey={documentKey} />}
         </CanvasGridArea>
@@ -76,6 +84,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
           />
           <FloatingControls documentKey={documentKey} />
         </CanvasGridArea>
+        <SidePanelSlot name="right" documentKey={documentKey} />
         {hasUtilityBar && (
           <CanvasGridArea name="utility" className="pointer-events-none relative min-w-0">
             {/* Minimised, it takes nothing from the pages: its button stands over them. */}
@@ -84,8 +93,6 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
             </div>
           </CanvasGridArea>
         )}
-        <SidePanelSlot name="left" documentKey={documentKey} />
-        <SidePanelSlot name="right" documentKey={documentKey} />
         <SidePanelSlot name="bottom" documentKey={documentKey} />
       </CanvasGrid>
       {hasSearchDrawer && (
@@ -96,12 +103,6 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
         </div>
       )}
       {isMobile && <MobileFooter document={document} />}
-      {furniture.headerHeight > 0 && (
-        <>
-          <Sidebar document={document} />
-          <HeaderBar documentKey={documentKey} />
-        </>
-      )}
     </div>
   )
 }
