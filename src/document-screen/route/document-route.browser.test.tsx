@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createDeferred } from '@/core/async/calls'
 import { ForbiddenError, NotFoundError } from '@/core/errors'
-import { HistoryRouter } from '@/core/navigation/browser-history'
+import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
 import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/cloud-documents'
@@ -70,4 +70,10 @@ test('what the server says of a document that was left is not said of the next o
     null,
     'Next',
   ])
+})
+
+test('a guest who comes back without having signed in isn’t sent there again', async () => {
+  const { id } = open({})
+  pushLocation(`/?uploadToCloud=${id}&shareDocument=true&page=2`)
+  await vi.waitFor(() => expect(getHistory().location.search).toBe('?page=2'))
 })

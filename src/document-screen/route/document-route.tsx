@@ -13,6 +13,7 @@ import { type DocumentCheck, useDocumentCheck } from './cloud-check'
 import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
 import { DocumentAccessRevokedScreen, DocumentFetchingScreen, DocumentMigratingScreen } from './document-screens'
 import { useDocumentTab } from './document-tab'
+import { useUploadAfterSignIn } from './upload-after-sign-in'
 
 /** Of no use to anybody, however often they are tried. */
 const UNREADABLE: readonly DocumentErrorType[] = ['emptyFile', 'notPDF', 'invalidPDF', 'passwordRequired']
@@ -50,6 +51,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   const [failed, setFailed] = useState<Failure>()
   const failure = failed ?? findFailure(check, isKnown)
   useDocumentTab(documentId, isKnown && isOpen)
+  useUploadAfterSignIn(documentId)
   useEffect(() => {
     if (isOpen) setDocumentOpenedAt(documentId, Date.now())
   }, [documentId, isOpen])
