@@ -1,0 +1,89 @@
+import { describe } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { normalizeAnnotation } from '@/annotations/records'
+import { selectCurrentTool } from '@/canvas/toolbox/current-tool'
+import { pointsToPath } from '@/core/geometry/path-commands'
+import { rectCorners } from '@/core/geometry/rectangles'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { pageKeyOf } from '@/core/values/document-keys'
+import { DocumentPage } from '@/document-screen/frame/document-page'
+import { setPageAnnotations } from '@/documents/annotations/collection'
+import { keepFile } from '@/documents/opening/sample-document'
+import { setDocument } from '@/documents/store/documents-slice'
+import { getDocumentPages } from '@/documents/store/pages-slice'
+import { figure } from './figure'
+import { nextFrame, untilPainted, withScreen } from './screen'
+
+const documentId = 'toolbar'
+
+async function until(isReady: () => boolean): Promise<void> {
+  while (!isReady()) await nextFrame()
+}
+
+function crowd() {
+  const markups = Array.from({ length: 2000 }, (_, index) => {
+    const [left, top] = [(index % 50) * 4, Math.floor(index / 50) * 7]
+    const geometry = pointsToPath(rectCorners({ left, top, right: left + 3, bottom: top + 5 }), true)
+    return normalizeAnnotation({ type: 'rectangle', id: `${index}`, userId: 'guest', geometry })
+  })
+  return Object.fromEntries(markups.map((markup) => [markup.id, markup]))
+}
+
+/** From a press to the end of the frame that shows the tool in hand */
+async function change(type: 'keydown' | 'click', act: () => Promise<void>, toolId: string): Promise<number> {
+  const isShown = new Promise<number>((resolve) => {
+    const begin = () => {
+      const start = performance.now()
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel()
+        port2.onmessage = () => resolve(performance.now() - start)
+        port1.postMessage(null)
+      })
+    }
+    window.addEventListener(type, begin, { capture: true, once: true })
+  })
+  await act()
+  const time = await isShown
+  if (selectCurrentTool(getState()) !== toolId) throw new Error(`${toolId} is not in hand`)
+  return time
+}
+
+async function changeTools(): Promise<number> {
+  const times: number[] = []
+  const ellipse = page.getByRole('button', { name: 'Enable Ellipse Tool' })
+  for (let round = 0; round < 10; round++) {
+    times.push(await change('keydown', () => userEvent.keyboard('r'), 'rectangle'))
+    times.push(await change('click', () => ellipse.click(), 'ellipse'))
+    times.push(await change('keydown', () => userEvent.keyboard('p'), 'ink'))
+  }
+  return times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0
+}
+
+describe('the markup toolbar', () => {
+  figure('a tool is in hand after its key or click, beside 2,000 markups', {
+    unit: 'ms',
+    // One frame, which may just have begun
+    limit: 2 * 16.7,
+    async measure() {
+      await page.viewport(1400, 900)
+      await keepFile(documentId, [{}])
+      setDocument({ id: documentId, title: '', role: 'owner' })
+      const screen = (
+        <div style={{ position: 'fixed', inset: 0 }}>
+          <DocumentPage documentKey={{ documentId }} onOpenDocumentError={console.error} />
+        </div>
+      )
+      return withScreen(screen, async () => {
+        await until(() => document.querySelector('[data-page] svg') !== null)
+        await untilPainted()
+        console.log(`empty: ${await changeTools()}`)
+        const [first] = getDocumentPages(documentId)(getState())
+        if (first) setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId }, first), crowd()))
+        await until(() => document.querySelectorAll('[data-page] svg path').length >= 2000)
+        await untilPainted()
+        return changeTools()
+      })
+    },
+  })
+})
