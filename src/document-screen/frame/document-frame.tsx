@@ -23,6 +23,7 @@ import { togglePanel } from '../panels/panel-toggles'
 import { WRITTEN_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
 import { Sidebar } from '../sidebar/sidebar'
+import { useRightDockInset } from '../toolbars/floating-grid/toolbar-place'
 import { MarkupToolbar, useMarkupToolbarHeight } from '../toolbars/markup-toolbar/markup-toolbar'
 import { useToolKeys } from '../toolbars/tool-selection'
 import { UtilityBar } from '../view-settings/utility-bar/utility-bar'
@@ -37,6 +38,7 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
   const isHeaderHidden = useStoreSelector(selectIsCanvasHeaderCollapsed) || isMobile
   const hasToolbar = useStoreSelector(selectShowStandardToolbar)
   const toolbarHeight = useMarkupToolbarHeight()
+  const rightDockInset = useRightDockInset()
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const isUtilityBarMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
   return {
@@ -45,7 +47,7 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
     toolbarHeight: hasToolbar ? toolbarHeight : 0,
     utilityBarHeight: hasUtilityBar && !isUtilityBarMinimized ? UTILITY_BAR_HEIGHT : 0,
     bannerHeight: hasBanner ? ACTIVE_LAYER_BANNER_HEIGHT : 0,
-    rightDockInset: 0,
+    rightDockInset,
     mobileFooterHeight: isMobile ? MOBILE_FOOTER_HEIGHT : 0,
   }
 }

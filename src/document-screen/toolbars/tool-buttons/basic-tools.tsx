@@ -12,7 +12,7 @@ import { ToolMenuButton } from './tool-menu-button'
 interface BasicToolsProps {
   readonly documentKey: DocumentKey
   /** Where the pages are */
-  readonly side?: 'left' | 'right' | 'bottom'
+  readonly side?: 'left' | 'right' | 'bottom' | 'top'
   readonly className?: string
 }
 

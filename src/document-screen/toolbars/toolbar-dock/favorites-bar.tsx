@@ -1,45 +1,90 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { selectFavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import { useFavoriteToolbars } from '@/canvas/toolbox/toolbar-sync'
+import { useResizeObserverRef } from '@/core/hooks/elements'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { IconButton } from '@/ui/kit/button/icon-button'
-import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import { cx } from '@/ui/style/class-names'
+import { DropPlaces } from '../floating-grid/drop-places'
+import { type Room, shownPlacement, type ToolbarPlacement, toolbarFits } from '../floating-grid/placement'
+import { ToolbarHandle } from '../floating-grid/toolbar-handle'
+import {
+  saveToolbarPlacement,
+  selectToolbarPlacement,
+  setToolbarCollapse,
+  useToolbarCollapse,
+} from '../floating-grid/toolbar-place'
+import { useToolbarDrag } from '../floating-grid/use-toolbar-drag'
 import { MinimalToolbar } from './minimal-toolbar'
 import { ToolbarDock } from './toolbar-dock'
 import { useSavedEdits } from './use-saved-edits'
 
-/** The user's own tools at the right edge of the room that it is given; folded to a small square where that is narrow */
+/** At the sides, the corners stay free for what floats there. */
+const PLACES: Readonly<Record<ToolbarPlacement, string>> = {
+  top: 'inset-x-2.5 top-2.5 justify-center',
+  bottom: 'inset-x-2.5 bottom-2.5 justify-center',
+  left: 'inset-y-[100px] left-2.5 items-center',
+  right: 'inset-y-[100px] right-2.5 items-center',
+  rightDock: 'inset-y-0 right-0 *:h-full *:rounded-none *:border-y-0 *:border-r-0 *:shadow-none',
+}
+
+/** The user's own tools at an edge of the room that it is given; folded to a small square where that is narrow */
 export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   useFavoriteToolbars()
   useSavedEdits()
   const isLarge = useBreakpoint('lg')
-  const [isCollapsed, setIsCollapsed] = useState(!isLarge)
+  const saved = useStoreSelector(selectToolbarPlacement)
+  const collapse = useToolbarCollapse()
   const hasMenu = useStoreSelector(selectFavoriteMenu) != null
+
+  const room = useRef<HTMLDivElement>(null)
+  const holder = useRef<HTMLDivElement>(null)
+  const [size, setSize] = useState<Room>()
+  const measure = () => {
+    const { clientWidth: width = 0, clientHeight: height = 0 } = room.current ?? {}
+    setSize((last) => (last?.width === width && last.height === height ? last : { width, height }))
+  }
+  useLayoutEffect(measure, [])
+  const observe = useResizeObserverRef<HTMLDivElement>(measure)
+
+  const wanted = size ? shownPlacement(saved, size, !isLarge) : saved
+  const { drag, ...handlers } = useToolbarDrag({ room, holder, placement: wanted, onPlace: saveToolbarPlacement })
+  const placement = drag?.target ?? wanted
+  const fits = !size || toolbarFits(placement, size)
+  const isCollapsed = !drag && (collapse === 'collapsed' || (!fits && collapse !== 'expanded'))
   useEffect(() => {
-    if (hasMenu) setIsCollapsed(false)
-  }, [hasMenu])
-  if (isCollapsed) return <MinimalToolbar onExtend={() => setIsCollapsed(false)} />
+    if (hasMenu) setToolbarCollapse('expanded')
+    else if (fits && collapse === 'expanded' && isLarge) setToolbarCollapse('auto')
+  }, [hasMenu, fits, collapse, isLarge])
+
   return (
-    <div className="absolute inset-y-2.5 right-2.5 flex items-center *:pointer-events-auto">
-      <ToolbarDock
-        documentKey={documentKey}
-        placement="right"
-        end={
-          <IconButton
-            label="Fold toolbar"
-            icon={ICON_DEFINITIONS.brandMark}
-            side="left"
-            className="h-8 w-9 shrink-0 text-fore-300"
-            onClick={(event) => {
-              leaveFocusToPage(event)
-              setIsCollapsed(true)
-            }}
+    <div
+      ref={useMergedRefs(room, observe)}
+      data-toolbar-place={isCollapsed ? undefined : placement}
+      className="absolute inset-0"
+    >
+      {drag && size && <DropPlaces room={size} drag={drag} />}
+      {isCollapsed ? (
+        <MinimalToolbar onExtend={() => setToolbarCollapse('expanded')} />
+      ) : (
+        <div
+          ref={holder}
+          className={cx(
+            'absolute flex',
+            drag ? 'items-center justify-center' : ['*:pointer-events-auto', PLACES[placement]],
+          )}
+        >
+          <ToolbarDock
+            documentKey={documentKey}
+            placement={placement}
+            end={
+              <ToolbarHandle placement={placement} canMove={isLarge && (!size || size.width >= 960)} {...handlers} />
+            }
           />
-        }
-      />
+        </div>
+      )}
     </div>
   )
 }

@@ -4,7 +4,7 @@ import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
 
-export type MenuSide = 'left' | 'right' | 'bottom'
+export type MenuSide = 'left' | 'right' | 'bottom' | 'top'
 
 interface ToolMenuContainerProps {
   readonly isOpen: boolean

@@ -13,6 +13,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
+import { isHorizontalPlacement, MENU_SIDES, type ToolbarPlacement } from '../floating-grid/placement'
 import { BasicTools } from '../tool-buttons/basic-tools'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolbarSwitcher } from '../toolbar-switcher/toolbar-switcher'
@@ -25,11 +26,6 @@ import { useFavoriteDrag } from './use-favorite-drag'
 import { useFavoriteMenu } from './use-favorite-menu'
 import { useTileDrag } from './use-tile-drag'
 
-type Placement = 'top' | 'left' | 'right'
-
-/** Where menus and tooltips open: towards the pages */
-const MENU_SIDES: Readonly<Record<Placement, MenuSide>> = { top: 'bottom', left: 'right', right: 'left' }
-
 /** A tool of the markup toolbar is in hand, or one whose key is held. */
 function isFavoriteResting(state: RootState): boolean {
   const tool = selectCurrentToolRecord(state)
@@ -38,7 +34,7 @@ function isFavoriteResting(state: RootState): boolean {
 
 interface ToolbarDockProps {
   readonly documentKey: DocumentKey
-  readonly placement: Placement
+  readonly placement: ToolbarPlacement
   /** Stands at the end. */
   readonly end?: ReactNode
 }
@@ -54,7 +50,7 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
   const isResting = useStoreSelector(isFavoriteResting)
 
   const side = MENU_SIDES[placement]
-  const isHorizontal = placement === 'top'
+  const isHorizontal = isHorizontalPlacement(placement)
   const bar = useRef<HTMLDivElement>(null)
   const trash = useRef<HTMLDivElement>(null)
   const { menu, setMenu, isHidden } = useFavoriteMenu()
