@@ -26,6 +26,8 @@ export function useOpenSearch(isMobile: boolean): boolean {
   const isSearching = useStoreSelector(selectUiValue('canvasSearching')) ?? false
   useCommandKeys(COMMANDS, undefined)
   const isFirst = useRef(true)
+  const wasMobile = useRef(isMobile)
+  const goesOn = useRef(false)
   useEffect(() => {
     const { getState, openPanel, closePanel } = canvasPanelLayoutStore
     const slot = resolveSlot(SEARCH, SIDE_PANELS)
@@ -33,6 +35,14 @@ export function useOpenSearch(isMobile: boolean): boolean {
     // After a reload, the panel stands there before it begins to search.
     const isStarting = isFirst.current
     isFirst.current = false
+    // A tablet was turned: what goes ends the search, and what comes in its place takes it up again.
+    const hasTurned = wasMobile.current !== isMobile
+    wasMobile.current = isMobile
+    if (!isSearching && goesOn.current) {
+      goesOn.current = false
+      return uiSet('canvasSearching', true)
+    }
+    goesOn.current = hasTurned && isSearching
     if (isMobile && isOpen) closePanel(SEARCH)
     else if (!isMobile && isSearching && !isOpen) openPanel({ slot, panelId: SEARCH })
     else if (!isSearching && isOpen && !isStarting) closePanel(SEARCH)

@@ -1,3 +1,4 @@
+import { getKeptForReload, keepForReload } from '@/core/storage/kept-for-reload'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { clamp } from '@/core/values/numbers'
@@ -46,12 +47,19 @@ declare module '@/core/store/root-state' {
   }
 }
 
+const KEY = 'canvas-panel-layout'
+
 const layout = defineStore(store, {
-  key: 'canvas-panel-layout',
+  key: KEY,
   initialState: loadPanelLayout(undefined),
-  persist: { save: ({ isResizing: _now, ...state }) => state, load: loadPanelLayout },
+  persist: {
+    save: ({ isResizing: _now, ...state }) => state,
+    load: (stored) => loadPanelLayout(getKeptForReload(KEY) ?? stored),
+  },
   reach: 'window',
 })
+
+keepForReload(KEY, () => layout.getState())
 
 const changeSlot = (state: PanelLayoutState, name: SlotName, changes: Partial<SlotState>): PanelLayoutState => ({
   ...state,
