@@ -14,7 +14,7 @@ import { answerSave, forgetAnswered, forgetSave, isOlderThanSaves, startSave, ty
 
 type ById<T> = Readonly<Record<string, T>>
 
-export interface FavoriteToolbarsState {
+interface FavoriteToolbarsState {
   /** Each window has its own. */
   readonly currentToolbarId: string | null
   readonly toolbars: ById<FavoriteToolbarRecord>

@@ -16,7 +16,7 @@ const INDUSTRY_TOOLBARS = [
   { id: 'utilities', name: 'Utilities', icon: 'utilities' },
 ] as const satisfies readonly { id: string; name: string; icon: ToolbarIconId }[]
 
-export type Industry = (typeof INDUSTRY_TOOLBARS)[number]
+type Industry = (typeof INDUSTRY_TOOLBARS)[number]
 export type IndustryId = Industry['id']
 
 export const getIndustries = (): readonly Industry[] => INDUSTRY_TOOLBARS

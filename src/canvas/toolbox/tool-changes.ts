@@ -66,7 +66,7 @@ export const addFavoriteToolbarTool = ({ toolbarId, tool, index }: AddedTool): P
   })
 
 /** The one after it; the first one after the last; none after the first. */
-export function nextFavoriteToolAfterRemoval(toolbarId: string, toolId: string): string {
+function nextFavoriteToolAfterRemoval(toolbarId: string, toolId: string): string {
   const toolIds = findToolbar(toolbarId)?.toolIds ?? []
   const index = toolIds.indexOf(toolId)
   return index <= 0 ? SELECT_TOOL : (toolIds[index + 1] ?? toolIds[0] ?? SELECT_TOOL)

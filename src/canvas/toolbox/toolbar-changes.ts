@@ -36,7 +36,7 @@ export function uniqueToolbarName(name: string, exceptId?: string): string {
   return `${name} (${Math.max(...numbers) + 1})`
 }
 
-export interface NewToolbar {
+interface NewToolbar {
   readonly id: string
   readonly name: string
   readonly icon: ToolbarIconId

@@ -72,7 +72,7 @@ async function loadGuestToolbar(): Promise<void> {
 }
 
 /** The guest's toolbar goes only once the account has its copy. */
-export async function syncGuestToolbarToAccount(): Promise<FavoriteToolbarRecord | null> {
+async function syncGuestToolbarToAccount(): Promise<FavoriteToolbarRecord | null> {
   const toolbars = Object.values(selectFavoriteToolbars(getState()))
   const guest = toolbars.find(({ isModifiedByAnonymous }) => isModifiedByAnonymous)
   if (!guest) return null

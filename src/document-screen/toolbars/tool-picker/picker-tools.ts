@@ -74,7 +74,7 @@ function containsNearly(text: string, query: string, mistakes: number): boolean 
   return false
 }
 
-export function toolMatchesSearch(search: string) {
+function toolMatchesSearch(search: string) {
   const query = search.toLowerCase()
   const mistakes = Math.floor(query.length * TOLERANCE)
   return ({ name, visibleName }: ToolDefinition): boolean =>

@@ -22,7 +22,7 @@ const WITHOUT_THICKNESS: ReadonlySet<CatalogueToolId> = new Set<CatalogueToolId>
 ])
 
 /** ".5" for half a point; nothing for a tool without a width */
-export function toolThicknessBadge({ name, strokeWidth, isForAnnotation }: ToolDefinition): string {
+function toolThicknessBadge({ name, strokeWidth, isForAnnotation }: ToolDefinition): string {
   if (!strokeWidth || !isForAnnotation || WITHOUT_THICKNESS.has(name)) return ''
   return String(roundTo(strokeWidth)).replace(/^0/, '')
 }

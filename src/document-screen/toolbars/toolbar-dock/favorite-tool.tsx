@@ -33,13 +33,13 @@ export function chooseFavorite({ id }: ToolbarTool, documentKey: DocumentKey): v
 }
 
 /** Why the tool can't be taken in hand */
-export function useWhyNotTool({ canInReadOnly, displayOnly }: ToolbarTool, documentKey: DocumentKey) {
+function useWhyNotTool({ canInReadOnly, displayOnly }: ToolbarTool, documentKey: DocumentKey) {
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
   if (displayOnly) return 'Not available on this device'
   return canMarkup || canInReadOnly ? undefined : getEditorTranslation('canvas.readOnly')
 }
 
-export interface FavoriteToolProps extends FavoritePlace {
+interface FavoriteToolProps extends FavoritePlace {
   readonly tool: ToolbarTool
   readonly documentKey: DocumentKey
   readonly isDragged: boolean
@@ -48,7 +48,7 @@ export interface FavoriteToolProps extends FavoritePlace {
   readonly setMenu: (menu: FavoriteMenu | null) => void
 }
 
-export function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...place }: FavoriteToolProps) {
+function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...place }: FavoriteToolProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [hasCommands, setHasCommands] = useState(false)
   const isOn = useStoreSelector((state) => selectCurrentTool(state) === tool.id)
