@@ -35,7 +35,7 @@ import {
   removeToolbarLocally,
   uniqueToolbarName,
 } from './toolbar-changes'
-import { type FavoriteToolbarRecord, type ToolbarTool, toolbarFromApi } from './toolbar-records'
+import { type ToolbarTool, toolbarFromApi } from './toolbar-records'
 import { nextAwaited } from './toolbar-saves'
 
 declare module '@/core/store/ui-state' {
@@ -72,26 +72,19 @@ async function loadGuestToolbar(): Promise<void> {
 }
 
 /** The guest's toolbar goes only once the account has its copy. */
-async function syncGuestToolbarToAccount(): Promise<FavoriteToolbarRecord | null> {
+async function syncGuestToolbarToAccount(): Promise<void> {
   const toolbars = Object.values(selectFavoriteToolbars(getState()))
   const guest = toolbars.find(({ isModifiedByAnonymous }) => isModifiedByAnonymous)
-  if (!guest) return null
+  if (!guest) return
   const tools = toolsOf(favoriteToolbarsStore.getState(), guest)
-  if (tools.length > 0) {
-    const name = uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
-    const copy = { ...buildFavoriteToolbar({ icon: guest.icon, tools }), name }
-    try {
-      await createFavoriteToolbar(copy)
-    } catch (failure) {
-      fail('Failed to sync anonymous toolbar to API', failure)
-      requestGuestToolbarSync(true)
-      return null
-    }
+  const name = uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
+  try {
+    if (tools.length > 0) await createFavoriteToolbar({ ...buildFavoriteToolbar({ icon: guest.icon, tools }), name })
     removeToolbarLocally(guest.id)
-    return getFavoriteToolbar(getState(), copy.id) ?? null
+  } catch (failure) {
+    fail('Failed to sync anonymous toolbar to API', failure)
+    requestGuestToolbarSync(true)
   }
-  removeToolbarLocally(guest.id)
-  return null
 }
 
 // ---- the toolbars of an account ----
