@@ -38,6 +38,8 @@ export const isStandardToolMenuOpen = ({ location, action }: ToolMenuUpdate): bo
 /** What the toolbar of the user's own tools has open beside it */
 export type FavoriteMenu =
   | { readonly view: 'toolEditor'; readonly toolId: string }
+  /** For tools that this device can't use */
+  | { readonly view: 'toolInfo'; readonly toolId: string }
   /** A tool that is chosen comes to the end, or takes the place of another one. */
   | { readonly view: 'toolPicker'; readonly replacedId?: string }
 

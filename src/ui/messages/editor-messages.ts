@@ -300,6 +300,22 @@ export const EDITOR_MESSAGES = {
   'tools.addFavoriteTip.promote.description': 'Set up each tool once and pick it with one click.',
   'tools.addFavoriteTip.promote.subtext': 'You can change them at any time.',
   'tools.favTooltip.remove.button': 'Remove tool',
+  'upsell.feature.note.title': 'Notes',
+  'upsell.feature.note.description': 'Add notes anywhere on your documents or attach them to any annotation.',
+  'upsell.feature.textCleaner.title': 'Text Cleaner',
+  'upsell.feature.textCleaner.description':
+    'Get rid of text annotations such as underline and strike-through in your content.',
+  'upsell.feature.imgFromCamera.title': 'Insert from camera',
+  'upsell.feature.imgFromCamera.description':
+    'If your device has an inbuilt camera you can take a photo to insert in to your document!',
+  'upsell.feature.audio.title': 'Audio Notes',
+  'upsell.feature.audio.description':
+    'Record what there is to say, or upload a recording. Pin it to an area of the document. Others listen to it there.',
+  'upsell.feature.laserPointer.title': 'Laser Pointer',
+  'upsell.feature.laserPointer.description': 'Use the laser pointer to seamlessly point out sections of your page.',
+  'upsell.feature.redaction.title': 'Redaction',
+  'upsell.feature.redaction.description':
+    'Remove sensitive text or whole sections for good. What was removed can’t be brought back from the document.',
   'tools.replace.title': 'Replace tool with',
   'tools.replaceTool': 'Replace tool',
   'tools.pinPanel': 'Pin tool',

@@ -59,7 +59,7 @@ export function FavoriteList({
                   toolId={toolId}
                   order={order}
                   isDragged={toolId === draggedId}
-                  isMenuOpen={menu?.view === 'toolEditor' && menu.toolId === toolId}
+                  isMenuOpen={menu !== null && 'toolId' in menu && menu.toolId === toolId}
                   setMenu={setMenu}
                   onReplace={() => setMenu({ view: 'toolPicker', replacedId: toolId })}
                 />

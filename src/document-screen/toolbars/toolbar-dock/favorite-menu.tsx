@@ -11,6 +11,7 @@ import { getDocumentRole } from '@/documents/worker/open-documents'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { ToolEditor } from '../../tool-properties/tool-editor'
+import { ToolInformation } from '../tool-information/tool-information'
 import { ToolPicker } from '../tool-picker/tool-picker'
 import type { TileDragHandlers } from '../tool-picker/tool-tile'
 import { type MenuSide, ToolMenuContainer } from './tool-menu'
@@ -31,7 +32,7 @@ interface FavoriteMenuViewProps {
 export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setMenu, ...rest }: FavoriteMenuViewProps) {
   const isLarge = useBreakpoint('lg')
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
-  const selector = menu?.view === 'toolEditor' ? `[data-favorite-tool="${CSS.escape(menu.toolId)}"]` : '[data-add-tool]'
+  const selector = menu && 'toolId' in menu ? `[data-favorite-tool="${CSS.escape(menu.toolId)}"]` : '[data-add-tool]'
   // Looked up when it is asked for: a tool that was just added is drawn first.
   const anchor = {
     get current() {
@@ -57,6 +58,7 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
       )}
     >
       {menu?.view === 'toolEditor' && <ToolEditor toolId={menu.toolId} documentKey={documentKey} showPin={isLarge} />}
+      {menu?.view === 'toolInfo' && <ToolInformation toolId={menu.toolId} toolbarId={toolbarId} />}
       {menu?.view === 'toolPicker' && (
         <ToolPicker
           isReplacement={menu.replacedId !== undefined}

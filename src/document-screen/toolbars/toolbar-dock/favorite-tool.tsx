@@ -35,8 +35,8 @@ export function chooseFavorite({ id }: ToolbarTool, documentKey: DocumentKey): v
 /** Why the tool can't be taken in hand */
 function useWhyNotTool({ canInReadOnly, displayOnly }: ToolbarTool, documentKey: DocumentKey) {
   const canMarkup = useStoreSelector((state) => can('document/markup', getDocumentRole(documentKey)(state)))
-  if (displayOnly) return 'Not available on this device'
-  return canMarkup || canInReadOnly ? undefined : getEditorTranslation('canvas.readOnly')
+  // Its menu says why.
+  return canMarkup || canInReadOnly || displayOnly ? undefined : getEditorTranslation('canvas.readOnly')
 }
 
 interface FavoriteToolProps extends FavoritePlace {
@@ -56,6 +56,8 @@ function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...pl
   useEffect(() => {
     if (isOn) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' })
   }, [isOn])
+
+  const ownMenu: FavoriteMenu = { view: tool.displayOnly ? 'toolInfo' : 'toolEditor', toolId: tool.id }
 
   function runByKey(event: KeyboardEvent) {
     const command = favoriteCommands(place)
@@ -91,7 +93,7 @@ function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...pl
           className="relative size-9 scroll-m-9 text-fore-100"
           onClick={(event) => {
             // The tool in hand opens and closes its properties.
-            setMenu(isOn && !isMenuOpen ? { view: 'toolEditor', toolId: tool.id } : null)
+            setMenu((tool.displayOnly || isOn) && !isMenuOpen ? ownMenu : null)
             chooseFavorite(tool, documentKey)
             leaveFocusToPage(event)
           }}
