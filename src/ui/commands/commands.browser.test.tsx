@@ -9,7 +9,6 @@ import type { Command } from './command'
 import { CommandButton } from './command-button'
 import { useCommandKeys } from './command-keys'
 import { CommandItems } from './command-menu'
-import { CommandToolbar } from './toolbar'
 
 interface Sample {
   readonly isLocked: boolean
@@ -90,19 +89,5 @@ test('a menu has groups and submenus; what can’t be done leaves it open', asyn
   const item = page.getByRole('menuitemcheckbox', { name: 'Lock' })
   await expect.element(item).toBeChecked()
   await item.click()
-  expect(run).toHaveBeenCalledOnce()
-})
-
-test('a toolbar puts what doesn’t fit into its menu', async () => {
-  run.mockReset()
-  const tools = ['a', 'b', 'c', 'd', 'e'].map((name): Command => ({ id: name, label: `!Tool ${name}`, run }))
-  mount(
-    <div style={{ width: 150 }}>
-      <CommandToolbar label="Tools" groups={[tools]} context={undefined} />
-    </div>,
-  )
-  await expect.element(page.getByRole('button', { name: 'Tool a' })).toBeVisible()
-  await page.getByRole('button', { name: 'More' }).click()
-  await page.getByRole('menuitem', { name: 'Tool e' }).click()
   expect(run).toHaveBeenCalledOnce()
 })

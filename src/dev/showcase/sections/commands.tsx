@@ -3,8 +3,8 @@ import { defineShortcut } from '@/core/keyboard/keys'
 import type { Command } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
 import { type CommandGroups, CommandItems } from '@/ui/commands/command-menu'
-import { CommandToolbar, ToolbarRow } from '@/ui/commands/toolbar'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { FittingRow } from '@/ui/kit/list/fitting-row'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { Row, Section, type SectionProps } from '../section'
@@ -14,7 +14,7 @@ export const entry: SectionEntry = {
   group: 'organisms',
   id: 'commands',
   title: 'Commands',
-  words: 'CommandButton CommandItems CommandToolbar ToolbarRow IconButton useCommand shortcut',
+  words: 'CommandButton CommandItems FittingRow IconButton useCommand shortcut',
 }
 
 /** What the commands of this page work on */
@@ -91,17 +91,14 @@ export default function Commands({ id }: SectionProps) {
         </DropdownMenu.Root>
       </Row>
       <Row label="In a toolbar">
-        <div className="h-11 w-96 max-w-full resize-x overflow-hidden rounded-md border border-shade-200 px-2">
-          <ToolbarRow start="Start" end="End">
-            <CommandToolbar
-              label="Samples"
-              groups={[
-                [copy, remove],
-                [lock, pin, fail],
-              ]}
-              context={context}
-            />
-          </ToolbarRow>
+        <div className="w-96 max-w-full resize-x overflow-hidden rounded-md border border-shade-200 p-1">
+          <FittingRow forms={[{ isNamed: true }, { isNamed: false }]} content="samples">
+            {({ isNamed }) =>
+              [copy, remove, lock].map((command) => (
+                <CommandButton key={command.id} command={command} context={context} isNamed={isNamed} />
+              ))
+            }
+          </FittingRow>
         </div>
       </Row>
     </Section>

@@ -9,16 +9,16 @@ export interface RowForm {
   readonly from?: number
 }
 
-interface FittingRowProps<Form extends RowForm> extends Omit<ComponentProps<'div'>, 'children'> {
+interface FittingRowProps<Form extends object> extends Omit<ComponentProps<'div'>, 'children'> {
   /** From the widest to the narrowest, which has to fit everywhere */
-  readonly forms: readonly Form[]
+  readonly forms: readonly (Form & RowForm)[]
   /** Names what stands in the row: other things need other widths. */
   readonly content: string
   readonly children: (form: Form) => ReactNode
 }
 
 /** Shows the first of its forms that has room, before anybody sees another one. */
-export function FittingRow<Form extends RowForm>({
+export function FittingRow<Form extends object>({
   forms,
   content,
   children,
