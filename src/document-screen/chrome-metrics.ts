@@ -7,7 +7,6 @@ export const TOOLBAR_SIZE = 38
 export const TOOL_MENU_WIDTH = 260
 export const UTILITY_BAR_HEIGHT = 36
 export const ACTIVE_LAYER_BANNER_HEIGHT = 34
-export const FLOATING_CONTROL_HEIGHT = 32
 /** Between what floats over the pages, and from there to the edges */
 export const FLOATING_GRID_GAP = 10
 export const MOBILE_FOOTER_HEIGHT = 52

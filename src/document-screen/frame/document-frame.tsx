@@ -20,7 +20,7 @@ import { MobileFooter } from '../mobile-footer/mobile-footer'
 import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
 import type { Furniture } from '../panels/grid/canvas-layout'
 import { togglePanel } from '../panels/panel-toggles'
-import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { SIDE_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
 import { Sidebar } from '../sidebar/sidebar'
 import { useRightDockInset } from '../toolbars/floating-grid/toolbar-place'
@@ -73,7 +73,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
           <Sidebar document={document} />
         </>
       )}
-      <CanvasGrid panelRegistry={WRITTEN_PANELS} isMobile={isMobile} furniture={furniture}>
+      <CanvasGrid panelRegistry={SIDE_PANELS} isMobile={isMobile} furniture={furniture}>
         <SidePanelSlot name="left" documentKey={documentKey} />
         <CanvasGridArea name="toolbar" ref={useMessagesBelow()}>
           {furniture.toolbarHeight > 0 && <MarkupToolbar documentKey={documentKey} />}

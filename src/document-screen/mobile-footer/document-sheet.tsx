@@ -17,7 +17,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { cx } from '@/ui/style/class-names'
 import { togglePanel } from '../panels/panel-toggles'
-import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { SIDE_PANELS } from '../panels/side-panel-table'
 
 const ROW = 'min-h-12 w-full gap-3 rounded-md px-4 text-sm'
 
@@ -96,11 +96,9 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
   return (
     <Drawer open={isOpen} onClose={onClose} label="Document Panel" className="p-2">
       <h2 className="truncate px-4 py-3 font-semibold">{title}</h2>
-      {WRITTEN_PANELS.layers && (
-        <Row icon={ICON_DEFINITIONS.layers} onClick={showLayers}>
-          {WRITTEN_PANELS.layers.label}
-        </Row>
-      )}
+      <Row icon={ICON_DEFINITIONS.layers} onClick={showLayers}>
+        {SIDE_PANELS.layers.label}
+      </Row>
       <DownloadRow document={document} onDone={onClose} />
       <OpenButton size={null} className={ROW}>
         <QlIcon icon={ICON_DEFINITIONS.folder} width={18} className="text-fore-200" />

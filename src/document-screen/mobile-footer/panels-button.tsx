@@ -4,13 +4,13 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
-import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { SIDE_PANELS } from '../panels/side-panel-table'
 import { FooterButton } from './footer-button'
 
 /** The search has a button of its own, and the layers stand behind "More". */
-const PANELS = ['pagesOverview', 'bookmark', 'annotationsHistory'].flatMap((id) => {
-  const { label, toggle } = WRITTEN_PANELS[id] ?? {}
-  return label && toggle ? { id, label, ...toggle } : []
+const PANELS = (['pagesOverview', 'bookmark', 'annotationsHistory'] as const).flatMap((id) => {
+  const { label, toggle } = SIDE_PANELS[id]
+  return toggle ? { id, label, ...toggle } : []
 })
 
 /** Opens the panel that was open last. While one is open, it offers the others. */

@@ -13,8 +13,8 @@ export interface SidePanelDefinition {
   readonly label: string
   /** The button that opens it; the second icon shows while it is open. Without it, something else opens the panel. */
   readonly toggle?: { readonly name: string; readonly icon: IconDefinition; readonly openIcon: IconDefinition }
-  /** Fills the panel below its header. Until it is written, the panel is offered nowhere. */
-  readonly Contents?: LazyPart<SidePanelProps>
+  /** Fills the panel below its header. */
+  readonly Contents: LazyPart<SidePanelProps>
   /** Beside the title, such as a count */
   readonly Subtitle?: LazyPart<SidePanelProps>
   /** Buttons at the right of the header */
@@ -32,6 +32,15 @@ export interface SidePanelDefinition {
 }
 
 export type PanelRegistry = Readonly<Record<string, SidePanelDefinition>>
+
+/** Where lists stand that need no more than their lines */
+const LIST_AT_LEFT = {
+  allowedSlots: ['left'],
+  defaultSlot: 'left',
+  defaultSize: { width: 340, height: 280 },
+  minSize: { width: 280, height: 200 },
+  maxSize: { width: 1200, height: 1200 },
+} as const satisfies Partial<SidePanelDefinition>
 
 /** Every panel that can stand beside the pages, in the order of their buttons */
 export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
@@ -51,22 +60,14 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     label: 'Search',
     toggle: { name: 'Open Search Panel', icon: ICON_DEFINITIONS.search, openIcon: STATE_ICONS.searchOpen },
     Contents: lazyPart(async () => (await import('../search/search-panel')).SearchPanel),
-    allowedSlots: ['left'],
-    defaultSlot: 'left',
-    defaultSize: { width: 340, height: 280 },
-    minSize: { width: 280, height: 200 },
-    maxSize: { width: 1200, height: 1200 },
+    ...LIST_AT_LEFT,
   },
   bookmark: {
     label: 'Bookmarks',
     toggle: { name: 'Open Bookmarks Panel', icon: ICON_DEFINITIONS.bookmark, openIcon: STATE_ICONS.bookmarkOpen },
     Contents: lazyPart(async () => (await import('../bookmarks/bookmarks-panel')).BookmarksPanel),
     HeaderActions: lazyPart(async () => (await import('../bookmarks/bookmark-header')).BookmarkActions),
-    allowedSlots: ['left'],
-    defaultSlot: 'left',
-    defaultSize: { width: 340, height: 280 },
-    minSize: { width: 280, height: 200 },
-    maxSize: { width: 1200, height: 1200 },
+    ...LIST_AT_LEFT,
   },
   annotationsHistory: {
     label: 'Annotation History',
@@ -85,11 +86,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
   layers: {
     label: 'Layers',
     toggle: { name: 'Open Layers Panel', icon: ICON_DEFINITIONS.layers, openIcon: STATE_ICONS.layersOpen },
-    allowedSlots: ['left'],
-    defaultSlot: 'left',
-    defaultSize: { width: 340, height: 280 },
-    minSize: { width: 280, height: 200 },
-    maxSize: { width: 1200, height: 1200 },
+    ...LIST_AT_LEFT,
     Contents: lazyPart(async () => (await import('../layers/panel/layers-panel')).LayersPanel),
   },
   properties: {
@@ -105,7 +102,3 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     floatsInsideCanvas: true,
   },
 }
-
-const isWritten = ([, { Contents }]: [string, SidePanelDefinition]) => Contents !== undefined
-
-export const WRITTEN_PANELS: PanelRegistry = Object.fromEntries(Object.entries(SIDE_PANELS).filter(isWritten))

@@ -6,11 +6,11 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { CANVAS_SIDEBAR_WIDTH } from '../chrome-metrics'
 import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
-import { WRITTEN_PANELS } from '../panels/side-panel-table'
+import { SIDE_PANELS } from '../panels/side-panel-table'
 import { ToolbarSwitches } from '../toolbars/toolbar-switches'
 import { SidebarButton } from './sidebar-button'
 
-const TOGGLES = Object.entries(WRITTEN_PANELS).flatMap(([id, { label, toggle }]) =>
+const TOGGLES = Object.entries(SIDE_PANELS).flatMap(([id, { label, toggle }]) =>
   toggle ? { id, label, ...toggle } : [],
 )
 
@@ -69,7 +69,7 @@ export const Sidebar = ({ document }: SidebarProps) => (
       {document && (
         <div>
           <PanelToggles />
-          {TOGGLES.length > 0 && <hr className="mx-2.5 my-2 border-shade-200" />}
+          <hr className="mx-2.5 my-2 border-shade-200" />
           <DownloadButton document={document} />
         </div>
       )}

@@ -20,7 +20,7 @@ SidePanel.displayName = 'SidePanel'
 function PanelBox({ panelKey, documentKey }: Props) {
   const panel = usePanelRegistry()[panelKey]
   const { measureContainerRef } = useSidePanel()
-  if (!panel?.Contents) return null
+  if (!panel) return null
   const { Contents, label, hasOwnHeader } = panel
   return (
     <section ref={measureContainerRef} aria-label={label} className="flex size-full min-h-0 min-w-0 flex-col text-sm">
