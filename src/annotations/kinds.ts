@@ -94,7 +94,7 @@ export const kindOf = (type: MaybeType): Kind | undefined =>
   typeof type === 'string' && Object.hasOwn(KINDS, type) ? KINDS[type as AnnotationType] : undefined
 
 /** The kinds that have one of the features */
-export type KindWith<Feature extends KindFeature> = {
+type KindWith<Feature extends KindFeature> = {
   [Type in AnnotationType]: Feature extends (typeof KINDS)[Type]['has'][number] ? Type : never
 }[AnnotationType]
 
@@ -106,7 +106,7 @@ function having<Feature extends KindFeature>(...features: readonly Feature[]) {
 }
 
 export type TextType = KindWith<'text'>
-export type LengthType = KindWith<'length'>
+type LengthType = KindWith<'length'>
 export type AreaType = KindWith<'area'>
 export type MeasurementType = LengthType | AreaType
 export type TextMarkupType = KindWith<'markedText'>

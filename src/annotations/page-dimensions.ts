@@ -73,11 +73,6 @@ export function toPageDimensions({ width, height, matrix, crop }: PageView): Pag
   }
 }
 
-export const resizePageDimensions = (
-  dimensions: PageDimensions,
-  { width, height }: { readonly width: number; readonly height: number },
-): PageDimensions => ({ ...dimensions, width, height, ownWidth: dimensions.width, ownHeight: dimensions.height })
-
 /** How far a crop box moves the page's corner, as seen once the page is turned. */
 export function cropOffsetForTurns(base: Sides, crop: Sides, turns: QuarterTurns): Sides {
   const left = crop.left - base.left
@@ -92,7 +87,7 @@ export function cropOffsetForTurns(base: Sides, crop: Sides, turns: QuarterTurns
 
 const NO_SIDES: Sides = { left: 0, top: 0, right: 0, bottom: 0 }
 
-export function pageMatrixForCrop(crop: PageBox, rotation: Degrees): Matrix2D<'page'> {
+function pageMatrixForCrop(crop: PageBox, rotation: Degrees): Matrix2D<'page'> {
   const turns = degreesToQuarterTurns(rotation)
   const { left, top } = cropOffsetForTurns(NO_SIDES, crop, turns)
   return composeMatrices(flipVerticalMatrix(), quarterTurnMatrix(turns), translationMatrix(left, top))

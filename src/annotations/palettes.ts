@@ -38,7 +38,7 @@ export const COLOR_GRID: readonly Palette[] = [
 ]
 
 // Keys are ids of tools. Maps, for an id may come from a stored toolbar and name anything.
-export const STROKE_PALETTE_BY_TOOL: ReadonlyMap<string, Palette> = new Map<string, Palette>([
+const STROKE_PALETTE_BY_TOOL: ReadonlyMap<string, Palette> = new Map<string, Palette>([
   ['length', PALETTES.measure],
   ['area', PALETTES.measure],
   ['rectangleArea', PALETTES.measure],
@@ -54,7 +54,7 @@ export const STROKE_PALETTE_BY_TOOL: ReadonlyMap<string, Palette> = new Map<stri
   ['hyperlink', PALETTES.hyperlink],
 ])
 
-export const FILL_PALETTE_BY_TOOL: ReadonlyMap<string, Palette> = new Map<string, Palette>([
+const FILL_PALETTE_BY_TOOL: ReadonlyMap<string, Palette> = new Map<string, Palette>([
   ['ink', PALETTES.ink],
   ['highlighter', PALETTES.highlighter],
   ['textHighlight', PALETTES.highlighter],

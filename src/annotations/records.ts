@@ -264,7 +264,7 @@ export function normalizeAnnotation(draft: AnnotationDraft): AnnotationRecord {
 }
 
 /** Zero counts as a value for opacities and the z-order; for the other fields it means that nobody chose any. */
-export function fillAnnotationDefaults(draft: AnnotationDraft): AnnotationRecord {
+function fillAnnotationDefaults(draft: AnnotationDraft): AnnotationRecord {
   return {
     ...draft,
     id: draft.id || newId(),
@@ -288,7 +288,7 @@ export function fillAnnotationDefaults(draft: AnnotationDraft): AnnotationRecord
   }
 }
 
-export const unixSeconds = (): number => Math.round(Date.now() / 1000)
+const unixSeconds = (): number => Math.round(Date.now() / 1000)
 
 type AnyRecord = Pick<AnnotationRecord, 'type'>
 

@@ -11,7 +11,7 @@ const STAMP_COLOR = '#ff4f68'
 const { M, L, Z } = pathCommands
 
 /** A framed stamp of one or two lines. Leading spaces centre the words, and belong to the stamp's id. */
-export function makeTextStamp(lines: readonly string[]): StampPreset {
+function makeTextStamp(lines: readonly string[]): StampPreset {
   const frame = normalizeAnnotation({
     type: 'rectangle',
     zOrder: 0,

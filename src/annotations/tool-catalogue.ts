@@ -143,7 +143,7 @@ export interface ToolDefinition extends ToolStyle {
 
 type ToolProperties = Partial<ToolDefinition>
 
-export const DEFAULT_STROKE_WIDTH = 2
+const DEFAULT_STROKE_WIDTH = 2
 export const PAN_TOOL = 'pan' satisfies ToolId
 export const SELECT_TOOL = 'select' satisfies ToolId
 
@@ -453,16 +453,9 @@ export const TOOL_LIST: readonly ToolDefinition[] = Object.values(TOOL_CATALOGUE
 
 type MaybeId = string | null | undefined
 
-export const isToolId = (id: MaybeId): id is CatalogueToolId =>
-  typeof id === 'string' && Object.hasOwn(TOOL_CATALOGUE, id)
+const isToolId = (id: MaybeId): id is CatalogueToolId => typeof id === 'string' && Object.hasOwn(TOOL_CATALOGUE, id)
 
 export const getTool = (id: MaybeId): ToolDefinition | null => (isToolId(id) ? TOOL_CATALOGUE[id] : null)
-
-/** What people call a type of markup. */
-export function annotationTypeLabel(type: string): string {
-  if (type === 'documentReference') return 'Unknown'
-  return getTool(type)?.visibleName ?? type
-}
 
 export const isListedToolId = (id: MaybeId): id is ToolId => (TOOL_IDS as readonly unknown[]).includes(id)
 
@@ -471,7 +464,7 @@ export function canonicalToolId(id: MaybeId): ToolId | undefined {
   return id === 'rectangleArea' ? 'area' : id
 }
 
-export const PEN_LIKE_TOOLS: readonly CatalogueToolId[] = ['ink', 'highlighter', 'textHighlight']
+const PEN_LIKE_TOOLS: readonly CatalogueToolId[] = ['ink', 'highlighter', 'textHighlight']
 
 export const isPenLikeTool = (id: MaybeId): boolean => isToolId(id) && PEN_LIKE_TOOLS.includes(id)
 

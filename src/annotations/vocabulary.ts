@@ -187,13 +187,6 @@ export const STROKE_STYLE_MAPPING = {
 
 export type HyperlinkType = 'website' | 'page' | 'document' | 'drawing'
 
-export const HYPERLINK_TYPES: { readonly [T in HyperlinkType]: T } = {
-  website: 'website',
-  page: 'page',
-  document: 'document',
-  drawing: 'drawing',
-}
-
 /** Radius of the bumps of a cloud border, in stroke widths. */
 export const CLOUD_RADIUS_FACTOR = 5
 

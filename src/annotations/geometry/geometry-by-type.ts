@@ -35,9 +35,7 @@ interface StructuredDrawables {
   documentDereference: null
 }
 
-export type DrawableOf<Type extends AnnotationType> = Type extends keyof StructuredDrawables
-  ? StructuredDrawables[Type]
-  : Path
+type DrawableOf<Type extends AnnotationType> = Type extends keyof StructuredDrawables ? StructuredDrawables[Type] : Path
 
 interface CaptionsByType {
   length: LengthCaptions

@@ -5,7 +5,7 @@ import { mapRange } from '@/core/values/numbers'
 
 // The same brush draws a stroke while the pen moves, outlines it in its worker and makes the hit area of stored ink.
 
-export interface EllipseBrush {
+interface EllipseBrush {
   readonly type: 'ellipse'
   readonly radiusX: number
   readonly radiusY: number
@@ -17,7 +17,7 @@ export interface EllipseBrush {
   readonly quality?: number
 }
 
-export interface PolylineBrush {
+interface PolylineBrush {
   readonly type: 'polyline'
   /** The corners of the nib around (0, 0). */
   readonly shape: readonly Point[]
@@ -90,7 +90,7 @@ function slopeRadiusOf(x: number, y: number) {
 }
 
 export const slopeRadiusBetween = (from: Point, to: Point) => slopeRadiusOf(to.x - from.x, to.y - from.y)
-export const slopeRadiusOfDirection = ({ x, y }: Point) => (y <= 0 ? NARROW : slopeRadiusOf(x, y))
+const slopeRadiusOfDirection = ({ x, y }: Point) => (y <= 0 ? NARROW : slopeRadiusOf(x, y))
 
 /** The factor of the brush's width at the end of a segment. */
 export function getSlopeRadius(state: EllipseBrushState, _from: Point, to: Point): number {
@@ -109,7 +109,7 @@ export function getSlopeRadius(state: EllipseBrushState, _from: Point, to: Point
 }
 
 /** The smoothed direction of the stroke; turning back doesn't change it. */
-export function updateBrushDirection(state: EllipseBrushState, from: Point, to: Point): Point | null {
+function updateBrushDirection(state: EllipseBrushState, from: Point, to: Point): Point | null {
   const origin = (state.isCalligraphy && state.lastSlopePoint) || from
   const x = to.x - origin.x
   const y = to.y - origin.y

@@ -49,7 +49,7 @@ const FULL_HEADS = { preventShrinking: true }
 const LENGTH_LIFT_MARGIN_FACTOR = 0.5
 
 /** A length always ends in a mark, if only a bar. */
-export function toMeasurementEnd(style: LineEndStyle): LineEndStyle {
+function toMeasurementEnd(style: LineEndStyle): LineEndStyle {
   if (!style || style === 'none' || style === 'butt') return 'measurementButt'
   return style === 'slash' ? 'measurementSlash' : style
 }
@@ -103,11 +103,7 @@ export function leaderLine(
   return [MVec2(measured[index]), LVec2(end)]
 }
 
-export function getLengthCaption(
-  annotation: AnnotationRecord,
-  scale: MeasurementScale,
-  turns: QuarterTurns,
-): LengthCaptions {
+function getLengthCaption(annotation: AnnotationRecord, scale: MeasurementScale, turns: QuarterTurns): LengthCaptions {
   const measured = segmentOf(transformPathRaw(pathOf(annotation), annotation.matrix))
   const [start, end] = measured
   const strokeWidth = lineWidthOf(annotation)
@@ -157,7 +153,7 @@ function drawnEnd(style: LineEndStyle, flipped: boolean): DrawnEnd {
 
 const isBarOnLeaderLine = (style: LineEndStyle) => style === 'measurementButt' || style === 'measurementSlash'
 
-export function getLengthLine(
+function getLengthLine(
   path: Path,
   strokeWidth: number,
   startStyle: LineEndStyle,

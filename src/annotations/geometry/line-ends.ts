@@ -6,7 +6,7 @@ import { type Point, pointBeyond, pointDistance } from '@/core/geometry/points'
 const { MVec2, LVec2, AVec2, Z } = pathCommands
 
 /** Half the opening of an arrow head. */
-export const ARROW_ANGLE = Math.PI / 6
+const ARROW_ANGLE = Math.PI / 6
 
 export interface LineEndOptions {
   /** Measurements keep the full head on a short line: it stands for the measured point, not for a direction. */
@@ -21,7 +21,7 @@ export type LineEnd = [commands: PathCommand[], lineStop: Point]
 
 type LineEndShape = (from: Point, at: Point, width: number, options?: LineEndOptions) => LineEnd
 
-export function arrowHeadLength(width: number, length: number, options?: LineEndOptions): number {
+function arrowHeadLength(width: number, length: number, options?: LineEndOptions): number {
   return options?.preventShrinking ? 8 * width : Math.min(8 * width, 0.4 * length)
 }
 
@@ -150,7 +150,7 @@ export const LINE_END_SHAPES = {
   measurementButt: bar(1.5),
 } satisfies Record<string, LineEndShape>
 
-export type LineEndShapeName = keyof typeof LINE_END_SHAPES
+type LineEndShapeName = keyof typeof LINE_END_SHAPES
 
 /** What records carry: files and older records also hold 0, nothing, or names that nobody draws. */
 export type LineEndStyle = LineEndShapeName | (string & {}) | 0 | null | undefined
@@ -168,7 +168,7 @@ export function drawLineEnd(
   return LINE_END_SHAPES[isShapeName(style) ? style : 'none'](from, at, width, options)
 }
 
-export function shiftLineEnd(point: Point, other: Point, width: number, mode: LineEndMode): Point {
+function shiftLineEnd(point: Point, other: Point, width: number, mode: LineEndMode): Point {
   if (mode === 'normal') return point
   return pointBeyond(point, other, mode === 'flipped' ? width : -width)
 }
@@ -178,7 +178,7 @@ type EndPoint = Extract<PathCommand, { type: 'M' | 'L' }>
 const isEndPoint = (command: PathCommand): command is EndPoint => command.type === 'M' || command.type === 'L'
 
 /** The last point of a path. A line can only end in a straight piece: its cap would not know its direction otherwise. */
-export function getPathEnd(path: readonly PathCommand[]): EndPoint | undefined {
+function getPathEnd(path: readonly PathCommand[]): EndPoint | undefined {
   const last = path.at(-1)
   const end = last?.type === 'Z' && path.length > 1 ? path.at(-2) : last
   if (!end || isEndPoint(end)) return end

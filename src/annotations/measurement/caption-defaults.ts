@@ -37,7 +37,7 @@ export const AREA_CAPTION_SECTIONS: CaptionComponentDisplay = {
   volume: false,
 }
 
-export const VOLUME_CAPTION_SECTIONS: CaptionComponentDisplay = {
+const VOLUME_CAPTION_SECTIONS: CaptionComponentDisplay = {
   label: true,
   volume: true,
   perimeter: false,

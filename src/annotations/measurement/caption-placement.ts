@@ -37,7 +37,7 @@ import type { Segment } from '@/core/geometry/segments'
 import type { SegmentCaptionPlacement } from '../records'
 import { type CaptionBox, captionMargin, captionStemLength, measureCaptionBox } from './captions'
 
-export interface LineCaptionAnchor {
+interface LineCaptionAnchor {
   readonly type: 'line'
   readonly start: Point
   readonly end: Point
@@ -53,7 +53,7 @@ export interface LineCaptionAnchor {
 }
 
 /** What a caption stands on. */
-export type CaptionAnchor = LineCaptionAnchor | { readonly type: 'point'; readonly point: Point }
+type CaptionAnchor = LineCaptionAnchor | { readonly type: 'point'; readonly point: Point }
 
 /**
  * The caption's own frame: offsets count from its origin, x along the line.
@@ -73,7 +73,7 @@ interface CaptionFrame {
   readonly defaultOffset: Point
 }
 
-export function getCaptionAnchor(
+function getCaptionAnchor(
   anchor: CaptionAnchor,
   turns: QuarterTurns,
   box: CaptionBox,

@@ -59,7 +59,7 @@ export type CaptionStyleRecord = WithCapitalKeys<CaptionStyle>
 
 type StyledAnnotation = Partial<AnnotationRecord>
 
-export function getCaptionComponentDisplay({
+function getCaptionComponentDisplay({
   type,
   captionSectionVisibility,
 }: StyledAnnotation): CaptionComponentDisplay | null {
@@ -69,7 +69,7 @@ export function getCaptionComponentDisplay({
 }
 
 /** Old records keep the placement of segment captions in the field that says whether they are shown. */
-export const splitSegmentCaptionDisplay = (
+const splitSegmentCaptionDisplay = (
   value: CaptionDisplay | SegmentCaptionPlacement,
 ): { readonly display: CaptionDisplay; readonly placement: SegmentCaptionPlacement } =>
   value === 'Inline' || value === 'Upright' || value === 'Above'
@@ -135,7 +135,7 @@ export function captionStyleFromRecord(record: Nullable<CaptionStyleRecord>): Ca
 }
 
 /** The sections that a record shows: those of its type, but for what it says itself. */
-export const getCaptionSectionVisibility = (
+const getCaptionSectionVisibility = (
   { captionStyle }: { readonly captionStyle?: CaptionStyle | null },
   { type }: { readonly type?: AnnotationType },
 ) =>

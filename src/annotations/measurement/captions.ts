@@ -61,9 +61,9 @@ const decimalUnitScale = ({ unit, precision }: LengthScale): LengthScale => ({
   precision,
 })
 
-export const squareUnits = ({ unit, precision }: LengthScale): ValueFormat => ({ unit: `${unit}²`, precision })
+const squareUnits = ({ unit, precision }: LengthScale): ValueFormat => ({ unit: `${unit}²`, precision })
 
-export const cubicUnits = ({ unit, precision }: LengthScale): ValueFormat => ({ unit: `${unit}³`, precision })
+const cubicUnits = ({ unit, precision }: LengthScale): ValueFormat => ({ unit: `${unit}³`, precision })
 
 export const scaledPerimeter = (points: readonly Point[], scale: MeasurementScale, closed: boolean): number =>
   polylineSegments(points, closed).reduce((sum, [a, b]) => sum + applyToNumber(scale, pointDistance(a, b)), 0)
@@ -97,7 +97,7 @@ export const formatDepth = (depth: number, depthUnit: MaybeUnit, scale: LengthSc
   formatScale({ unit: depthUnit ?? scale?.unit ?? 'mm', precision: scale?.precision ?? 2 }, depth)
 
 /** The depth is given in the scale's unit. */
-export const formatWallArea = (length: number, depth: number, scale: LengthScale): string =>
+const formatWallArea = (length: number, depth: number, scale: LengthScale): string =>
   formatScale(squareUnits(decimalUnitScale(scale)), length * depth)
 
 /** Sections for which a depth has to be known. */
@@ -112,7 +112,7 @@ const CAPTION_VALUE_PREFIXES = {
   Volume: 'V',
 } as const
 
-export interface CaptionValueRow {
+interface CaptionValueRow {
   readonly type: keyof typeof CAPTION_VALUE_PREFIXES
   readonly value: string | undefined
 }
@@ -167,7 +167,7 @@ export function getCaptionLines(content: CaptionContent): string[] {
 }
 
 /** A single value needs no letter before it. */
-export function buildCaptionLines(label: string | undefined, rows: readonly CaptionValueRow[]): string[] {
+function buildCaptionLines(label: string | undefined, rows: readonly CaptionValueRow[]): string[] {
   const present = rows.filter(({ value }) => value !== undefined)
   const values = present.map(({ type, value }) =>
     present.length > 1 ? `${CAPTION_VALUE_PREFIXES[type]} = ${value}` : `${value}`,

@@ -1,5 +1,4 @@
 import { formatDecimals } from '@/core/values/number-format'
-import { roundTo } from '@/core/values/numbers'
 import {
   convertLength,
   formatFractional,
@@ -37,13 +36,13 @@ export interface MeasurementScale extends Partial<Calibration> {
   readonly displayUnit?: UnitId
 }
 
-export type ScaleCategory = 'standardMetric' | 'standardImperial' | 'custom' | 'recent'
+type ScaleCategory = 'standardMetric' | 'standardImperial' | 'custom' | 'recent'
 
 /** The state's root key of the scales that pages were given. */
 export const PAGE_SCALE_STORE_KEY = 'documentCalibrations'
 
 export const SCALE_PRECISIONS = [0, 1, 2, 3, 4] as const
-export const SCALE_MAX_PRECISION = 4
+const SCALE_MAX_PRECISION = 4
 
 export const METRIC_IDENTITY: MeasurementScale = Object.freeze({
   id: '032e7baf-ca48-4416-baeb-8669b0395bc0',
@@ -180,19 +179,12 @@ export function presetToCalibration(presetId: string, precision: number) {
 }
 
 /** A ratio whose smaller side is 1. */
-export const factorToFraction = (factor: number): readonly [number, number] =>
-  factor >= 1 ? [factor, 1] : [1, 1 / factor]
+const factorToFraction = (factor: number): readonly [number, number] => (factor >= 1 ? [factor, 1] : [1, 1 / factor])
 
 type LengthScale = Pick<MeasurementScale, 'factor' | 'unit'>
 
 /** A length on the page, in points, as one in the world, in the scale's unit. */
 export const applyToNumber = ({ factor, unit }: LengthScale, points: number): number => pspToUnit(points, unit) * factor
-
-export const applyDecimalPrecision = ({ precision }: Pick<MeasurementScale, 'precision'>, value = 0): number =>
-  roundTo(value, 10 ** precision)
-
-export const applyToNumberWithPrecision = (scale: MeasurementScale, points: number): number =>
-  applyDecimalPrecision(scale, applyToNumber(scale, points))
 
 /** The way back: a length in the world as points on the page. */
 export const revertToNumber = ({ factor, unit }: LengthScale, value: number): number => unitToPsp(value, unit) / factor

@@ -106,7 +106,7 @@ export const pdfUnits: readonly UnitId[] = [
 ]
 
 /** Units that the server's projects know, which are also those offered for depths. */
-export const projectsUnits = [
+const projectsUnits = [
   'fractional_in',
   'fractional_ft_in',
   'in',
@@ -124,14 +124,12 @@ export const depthUnits = projectsUnits
 /** Units for the paper side of a calibration. */
 export const FROM_UNITS: readonly UnitId[] = ['mm', 'cm', 'in']
 
-export const measurement = { Metric: 'mm', Imperial: 'in' } as const satisfies Record<string, UnitId>
-
 /** Step of the fields that take lengths, depths and the values of scales. */
 export const NUMERIC_INPUT_STEP = 0.01
 
 type ProjectsUnit = (typeof projectsUnits)[number]
 
-export const toUnitOptionsMap: Readonly<Record<ProjectsUnit, string>> = {
+const toUnitOptionsMap: Readonly<Record<ProjectsUnit, string>> = {
   fractional_in: 'in″',
   fractional_ft_in: 'ft′in″',
   in: 'in',
@@ -153,12 +151,12 @@ export type FractionalUnit = 'fractional_in' | 'fractional_ft_in'
 export const isFractionalUnit = (id: MaybeUnit): id is FractionalUnit =>
   id === 'fractional_in' || id === 'fractional_ft_in'
 
-export const isFractionalFeetAndInches = (id: MaybeUnit): id is 'fractional_ft_in' => id === 'fractional_ft_in'
+const isFractionalFeetAndInches = (id: MaybeUnit): id is 'fractional_ft_in' => id === 'fractional_ft_in'
 
 export const isImperialUnit = (id: MaybeUnit): boolean =>
   isFractionalUnit(id) || id === 'in' || id === 'ft' || id === 'yd' || id === 'mi'
 
-export const isProjUnit = (id: MaybeUnit): id is ProjectsUnit => (projectsUnits as readonly unknown[]).includes(id)
+const isProjUnit = (id: MaybeUnit): id is ProjectsUnit => (projectsUnits as readonly unknown[]).includes(id)
 
 /** The unit in which a fractional one holds its value. */
 export function decimalEquivalentUnit(id: UnitId): UnitId {
@@ -172,7 +170,7 @@ export const getUnitDisplayName = (id: MaybeUnit): string | undefined =>
 
 export const getUnitShortDisplay = (id: UnitId): string => (isProjUnit(id) ? toUnitOptionsMap[id] : id)
 
-export const fractionalUnitExample = (id: MaybeUnit): string => (isFractionalFeetAndInches(id) ? '5′-8 1/2″' : '8 1/2″')
+const fractionalUnitExample = (id: MaybeUnit): string => (isFractionalFeetAndInches(id) ? '5′-8 1/2″' : '8 1/2″')
 
 /** Old scales call points "psp". */
 export const pdfUnitToApi = (id: MaybeUnit): string | undefined => {
@@ -224,7 +222,7 @@ export const formatDecimal = ({ unit, precision }: ValueFormat, value: number): 
 export const formatScale = ({ unit, precision }: ValueFormat, value: number): string =>
   isFractionalUnit(unit) ? formatFractional({ unit, precision }, value) : formatDecimal({ unit, precision }, value)
 
-export function formatFeetInches(feet: number, inches: number): string {
+function formatFeetInches(feet: number, inches: number): string {
   const whole = Math.floor(inches)
   const parts = [whole || '', reducedFraction(inches - whole)].filter(Boolean).join(' ')
   if (!feet) return `${parts || 0}″`
@@ -274,7 +272,7 @@ function matchFractionalMeasure(text: string) {
   return INCHES_TEXT.exec(plain) ?? FEET_TEXT.exec(plain)
 }
 
-export const isValidFractionalMeasure = (text: string): boolean => matchFractionalMeasure(text) !== null
+const isValidFractionalMeasure = (text: string): boolean => matchFractionalMeasure(text) !== null
 
 export const fractionalMeasureError = (value: unknown, unit: MaybeUnit): string | undefined =>
   isValidFractionalMeasure(String(value ?? ''))

@@ -37,7 +37,7 @@ export function svgCursorCss(svg: string, x: number, y: number, fallback: string
 }
 
 /** A plus sign at the very point that counts, with the tool's picture beside it */
-export function toolCursor(iconMarkup = '', glyph: CursorGlyph = 'crosshair'): string {
+function toolCursor(iconMarkup = '', glyph: CursorGlyph = 'crosshair'): string {
   const size = `width="${SIZE}" height="${SIZE}"`
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none">${glyphMarkup(glyph)}<g transform="translate(20 2)">${iconMarkup}</g></svg>`
   return svgCursorCss(svg, HOTSPOT.x, HOTSPOT.y, 'crosshair')

@@ -19,7 +19,7 @@ import { nearlyEqual } from '@/core/values/numbers'
 import { type PointerPoint, snapAngleByModifiers } from './gripper-transforms'
 
 /** A caption of a measurement that is dragged, or what leads to it. */
-export interface CaptionDrag {
+interface CaptionDrag {
   readonly annotation: AnnotationRecord
   /** Where the drag began. */
   readonly originPoint: PagePoint

@@ -88,7 +88,7 @@ const byCorner =
   (frame, by) => ({ sx: x(frame, by), sy: y(frame, by), origin: frame[corner], axis: null })
 
 /** The fixed point lies opposite to where the gripper is seen; page space is y-up. */
-export const scaleByGripper: Readonly<Record<ScaleName, FactorFunction>> = {
+const scaleByGripper: Readonly<Record<ScaleName, FactorFunction>> = {
   scaleTC: (frame, by) => ({ sx: 1, sy: toTop(frame, by), origin: quadEdgeMidpoints(frame).top, axis: 'y' }),
   scaleBC: (frame, by) => ({ sx: 1, sy: toBottom(frame, by), origin: quadEdgeMidpoints(frame).bottom, axis: 'y' }),
   scaleRC: (frame, by) => ({ sx: toRight(frame, by), sy: 1, origin: quadEdgeMidpoints(frame).left, axis: 'x' }),
@@ -99,7 +99,7 @@ export const scaleByGripper: Readonly<Record<ScaleName, FactorFunction>> = {
   scaleBR: byCorner('bottomLeft', toRight, toBottom),
 }
 
-export const uniformScaleFactor = (sx: number, sy: number): number => (Math.abs(sy) > Math.abs(sx) ? sy : sx)
+const uniformScaleFactor = (sx: number, sy: number): number => (Math.abs(sy) > Math.abs(sx) ? sy : sx)
 
 interface GestureProps {
   readonly selectedAnnotations: Annotations
@@ -133,7 +133,7 @@ const scaleTransform =
 
 // ---- turning ----
 
-export const ROTATION_SNAP_STEP: Degrees = 5
+const ROTATION_SNAP_STEP: Degrees = 5
 const RIGHT_ANGLE_WINDOW: Degrees = 2 * ROTATION_SNAP_STEP
 const WHOLE_DEGREE: Degrees = 1
 
@@ -175,7 +175,7 @@ const rotationByPointer: GripperTransform = (bounds, pointer, initialPoint) => {
   return rotationMatrix(after - before, center)
 }
 
-export const GRIPPER_TRANSFORMS: Readonly<Record<GripperName, GripperTransform>> = {
+const GRIPPER_TRANSFORMS: Readonly<Record<GripperName, GripperTransform>> = {
   translate: (_bounds, pointer, initialPoint) => translationFromPoint(subtractPoints(pointer, initialPoint)),
   rotate: rotationByPointer,
   scaleTC: scaleTransform('scaleTC'),

@@ -18,9 +18,6 @@ export const isGroupableType = (type: string): boolean => kindOf(type)?.grouping
 /** Markups of text and links belong to the page's words and stay there when a group is moved. */
 export const canJoinGroup = ({ type }: Pick<AnnotationRecord, 'type'>): boolean => kindOf(type)?.grouping !== 'staysOut'
 
-export const containsGroups = (subjects: Subjects, annotations?: AnnotationMap): boolean =>
-  recordsOf(subjects, annotations).some(isGroupedAnnotation)
-
 /** One group alone is grouped already. */
 export function canGroupAnnotations(subjects: Subjects, annotations?: AnnotationMap): boolean {
   const records = recordsOf(subjects, annotations).filter(canJoinGroup)

@@ -41,7 +41,7 @@ export type GripperName = 'translate' | 'rotate' | ScaleName
 // ---- the rotation that markups share ----
 
 /** A markup of the file is turned by what it holds and by its own wrapper. */
-export function annotationRotation(annotation: AnnotationRecord): Radians {
+function annotationRotation(annotation: AnnotationRecord): Radians {
   const inner = unwrapReference(annotation)
   if (!inner || inner === annotation) return matrixRotation(annotation.matrix)
   return matrixRotation(multiplyMatrices(inner.matrix ?? IDENTITY_MATRIX, annotation.matrix ?? IDENTITY_MATRIX))

@@ -102,7 +102,7 @@ function quadsBetween({ rects, lines }: PageTextResult, first: number, last: num
 // ---- joining letters ----
 
 /** The letters from one to the other, both included, as they are read. */
-export function textOfGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): string {
+function textOfGlyphs(glyphs: readonly PageTextCharacter[], from: number, to: number): string {
   const lines: PageTextCharacter[][] = [[]]
   for (const glyph of glyphs.slice(from, to + 1)) {
     if (glyph.text === '\n') lines.push([])

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import { getState } from '@/core/store/access'
 import { mount } from '@/ui/kit/mount'
-import { hasToolProperties, renderToolCursorIcon, ToolIcon, toolIconColors } from './tool-icons'
+import { renderToolCursorIcon, ToolIcon, toolIconColors } from './tool-icons'
 
 const { ink, rectangle, area, textHighlight } = TOOL_CATALOGUE
 
@@ -40,5 +40,4 @@ test('shows nothing for a tool that nobody knows, and says so', () => {
 
 test('can be carried by the pointer', async () => {
   expect(await renderToolCursorIcon(ink, getState(), null).icon).toMatch(/^<svg.*--tool-stroke: ?#E11D2E/i)
-  expect([hasToolProperties('select'), hasToolProperties('ink')]).toEqual([false, true])
 })

@@ -1,8 +1,7 @@
 import { type ReactElement, useId } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { getTool, type ToolDefinition, type ToolId } from '@/annotations/tool-catalogue'
-import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import { getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { isVisibleColor, parseHexColor, perceivedBrightness, shadeColor } from '@/core/values/colors'
@@ -13,15 +12,7 @@ import { selectToolRecord } from '../toolbox/current-tool'
 import { strokeAsFill } from './new-annotations'
 
 export const TOOL_ICON_SIZE = 18
-export const TOOL_BUTTON_SIZE = 34
 export const TOOL_TILE_SIZE = 52
-export const TOOLBAR_POPOVER_OFFSET = 10
-
-export const hasToolProperties = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel !== null
-/** Whether the panel of a tool's properties shows what it will draw. */
-export const hasToolPreview = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel === 'preview'
-/** Whether the panel shows the markup library instead of properties. */
-export const hasLibraryPanel = (toolName: ToolId): boolean => TOOL_TRAITS[toolName].panel === 'library'
 
 type Tool = Pick<ToolDefinition, 'name'> & Partial<ToolDefinition>
 
@@ -100,15 +91,7 @@ interface ToolIconViewProps extends Omit<DrawingProps, 'fill' | 'stroke' | 'colo
   readonly size?: number
 }
 
-export function ToolIconView({
-  tool,
-  fill,
-  stroke,
-  color,
-  disabled,
-  size = TOOL_ICON_SIZE,
-  ...props
-}: ToolIconViewProps) {
+function ToolIconView({ tool, fill, stroke, color, disabled, size = TOOL_ICON_SIZE, ...props }: ToolIconViewProps) {
   const patternId = useId()
   const theme = useThemeClass()
   const colors: Partial<ReturnType<typeof toolIconColors>> = disabled
@@ -134,7 +117,7 @@ export function ToolIconView({
 type AnyToolIconProps = Omit<ToolIconViewProps, 'tool'>
 
 /** The icon of a tool with the settings that the user gave it. */
-export function StoreToolIcon({ toolId, ...props }: AnyToolIconProps & { readonly toolId: string }) {
+function StoreToolIcon({ toolId, ...props }: AnyToolIconProps & { readonly toolId: string }) {
   const tool = useStoreSelector((state) => selectToolRecord(state, toolId) ?? getTool(toolId))
   if (tool) return <ToolIconView tool={tool} {...props} />
   console.warn(`No tool found for toolId ${toolId}`)
@@ -153,7 +136,7 @@ export function ToolIcon({
 // ---- as a cursor ----
 
 /** Later, for a component may ask for this while React is drawing. */
-export const renderToHtml = (element: ReactElement): Promise<string> =>
+const renderToHtml = (element: ReactElement): Promise<string> =>
   new Promise((resolve) => {
     setTimeout(() => {
       const container = document.createElement('div')

@@ -18,7 +18,7 @@ import { Graphics } from '../graphics/graphics'
 type TemplateName = string | null | undefined
 
 /** The page that previews stand for, in points. */
-export const A4_PAGE_SIZE = { width: 595, height: 842 } as const
+const A4_PAGE_SIZE = { width: 595, height: 842 } as const
 
 const boundsWithin = (width: number, height: number, margin: number): PageBounds => ({
   xMin: margin,

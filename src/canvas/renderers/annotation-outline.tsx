@@ -53,7 +53,7 @@ export const bareOutlineStyle = (kind: OutlineKind, scale: number) => ({
 })
 
 /** Draws the markup again, three screen pixels wider. */
-export function AOutlineStroke({
+function AOutlineStroke({
   draw,
   scale,
   only,
@@ -83,7 +83,7 @@ export function AOutlineStroke({
   return <g data-hide-on-viewport-transform>{outline}</g>
 }
 
-export function OutlineStrokeWithScale(props: OutlineStrokeProps) {
+function OutlineStrokeWithScale(props: OutlineStrokeProps) {
   return <AOutlineStroke {...props} scale={useViewportScale()} />
 }
 

@@ -112,7 +112,7 @@ function DocumentReference(props: RendererProps<'documentReference'>) {
 
 const Nothing = () => null
 
-export const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: ComponentType<RendererProps<Type>> } = {
+const ANNOTATION_RENDERERS: { readonly [Type in AnnotationType]: ComponentType<RendererProps<Type>> } = {
   ink: Ink,
   ellipse: Shape,
   rectangle: Shape,

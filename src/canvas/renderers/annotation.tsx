@@ -39,7 +39,7 @@ import { IN_TURNS, MOST_AT_ONCE, useEditionInTurn } from './edition-turns'
 import { followRecords, hasOnlyMoved, useTransformPreview } from './transform-preview'
 
 /** What all markups of a page share. */
-export interface AnnotationListProps extends VisibilityOptions {
+interface AnnotationListProps extends VisibilityOptions {
   readonly pageKey: PageKey
   readonly dimensions: PageDimensions
   /** Asks for a markup that is missing here or newer on the server. */

@@ -29,7 +29,7 @@ interface TextBoxBackgroundProps {
 }
 
 /** The rounded box behind a caption. */
-export function TextBoxBackground({ x, y, width, height, fontSize, ...look }: TextBoxBackgroundProps) {
+function TextBoxBackground({ x, y, width, height, fontSize, ...look }: TextBoxBackgroundProps) {
   const scale = useViewportScale()
   if (!Number.isFinite(width) || !Number.isFinite(height)) return null
   const box = {
@@ -65,7 +65,7 @@ interface PathTextProps {
   readonly opacity?: number
 }
 
-export function PathText({ x, y, height, fontSize, lines, transform, fill, ...attributes }: PathTextProps) {
+function PathText({ x, y, height, fontSize, lines, transform, fill, ...attributes }: PathTextProps) {
   const lineHeight = TEXT_LAYOUT_OPTIONS.getLineHeight(fontSize)
   const firstLine = captionFirstLine(lines.length, height, fontSize)
   return (

@@ -2,8 +2,6 @@ import { Children, cloneElement, type ReactElement, type SVGProps } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Path as PathCommands } from '@/core/geometry/path-commands'
-import { pointsToPath } from '@/core/geometry/path-commands'
-import { type Quad, quadToPoints } from '@/core/geometry/quads'
 import { isVisibleColor } from '@/core/values/colors'
 import { AnnotationOutlineMask, type DrawingProps, type DrawShape, type OutlineKind } from './annotation-outline'
 import { annotationSvgAttributes, pathData } from './svg-attributes'
@@ -43,7 +41,7 @@ export function Path({ annotation, path, className, transform, clipPath, isRegul
 type XorPathProps = SVGProps<SVGPathElement> & Pick<DrawingProps, 'maskIdPrefix'>
 
 /** Half of the stroke lies inside the shape; where both are translucent, the fill would darken that half. */
-export function XorPath({ maskIdPrefix, transform, id, ...props }: XorPathProps) {
+function XorPath({ maskIdPrefix, transform, id, ...props }: XorPathProps) {
   const maskId = `${maskIdPrefix ? `${maskIdPrefix}-` : ''}fill-mask-${id}`
   const { d, strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit } = props
   const stroke = { strokeWidth, strokeLinecap, strokeLinejoin, strokeMiterlimit }
@@ -117,7 +115,7 @@ interface LineParts {
 }
 
 /** A line and its ends, which are never dashed. In an outline they are one path. */
-export function LinePath({ line, ends, ...drawing }: DrawingProps & LineParts) {
+function LinePath({ line, ends, ...drawing }: DrawingProps & LineParts) {
   if (drawing.outline) return <Path {...drawing} />
   return (
     <GroupedStrokeOpacity strokeOpacity={drawing.strokeOpacity ?? drawing.annotation.strokeOpacity}>
@@ -143,9 +141,4 @@ export function Line({ drawable, ...props }: LineProps) {
       draw={(drawing) => <LinePath {...drawing} line={line} ends={ends} />}
     />
   )
-}
-
-/** Marks a line of text that may be turned. */
-export function TextRect({ quad, ...attributes }: SVGProps<SVGPathElement> & { quad: Quad }) {
-  return <path {...attributes} d={pathData(pointsToPath(quadToPoints(quad)))} />
 }

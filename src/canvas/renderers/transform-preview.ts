@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-export interface TransformPreview {
+interface TransformPreview {
   readonly annotation: AnnotationRecord
   readonly invalidPoint: Point | null
 }

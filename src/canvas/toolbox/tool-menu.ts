@@ -2,7 +2,7 @@ import { useWindowEvent } from '@/core/hooks/effects'
 import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
 
 export const TOOL_MENU_ACTIONS = { OPEN: 1, CLOSE: 2, HIDE: 3, UNHIDE: 4 } as const
-export const TOOL_MENU_LOCATIONS = { standard: 'standard', favorites: 'favorites' } as const
+const TOOL_MENU_LOCATIONS = { standard: 'standard', favorites: 'favorites' } as const
 
 type ValueOf<T> = T[keyof T]
 

@@ -10,7 +10,6 @@ declare module '@/core/store/ui-state' {
   interface UiState {
     /** Icons only */
     isStandardToolbarMinimal?: boolean
-    isStandardToolbarExpanded?: boolean
     showStandardToolbar?: boolean
     showFavoriteToolbar?: boolean
     isCanvasHeaderCollapsed?: boolean
@@ -20,7 +19,6 @@ declare module '@/core/store/ui-state' {
 }
 
 registerUiValue('isStandardToolbarMinimal', undefined, { persist: true, reach: 'window' })
-registerUiValue('isStandardToolbarExpanded', undefined, { persist: true, reach: 'window' })
 registerUiValue('showStandardToolbar', undefined, { persist: true, reach: 'window' })
 registerUiValue('showFavoriteToolbar', undefined, { persist: true, reach: 'window' })
 registerUiValue('isCanvasHeaderCollapsed', undefined, { persist: true, reach: 'window' })
@@ -81,9 +79,4 @@ export const setTemporaryKeyTool = (toolId: string | null) => setUI('temporaryKe
 export const toggleCanvasHeaderCollapsed = (): Thunk => (dispatch, getState) => {
   trackEvent('Canvas.UX.ToggleCollapsedHeader', { collapsed: !selectIsCanvasHeaderCollapsed(getState()) })
   dispatch(uiToggleAction('isCanvasHeaderCollapsed'))
-}
-
-export const collapseStandardToolbar = (): Thunk => (dispatch) => {
-  dispatch(setUI('isStandardToolbarExpanded', false))
-  dispatch(setActiveGroup(null))
 }

@@ -23,7 +23,7 @@ import { snapDragPath } from './lines'
 import { type PageToolProps, usePageTool } from './tool-base'
 
 /** A length on the paper, in points, and the page where it was traced */
-export interface TracedLength {
+interface TracedLength {
   readonly length: number
   readonly pageIndex: number
 }

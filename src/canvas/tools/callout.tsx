@@ -35,7 +35,7 @@ const RIGHT = { x: 1, y: 0 }
 const SIDES: readonly Point[] = [ABOVE, LEFT, RIGHT, ABOVE, BELOW, RIGHT, LEFT, BELOW]
 
 /** A leader from what is meant to the knee, and the corners of a box beside the knee */
-export function calloutPath(start: PagePoint, knee: PagePoint, letters: Letters, turns: QuarterTurns): Path {
+function calloutPath(start: PagePoint, knee: PagePoint, letters: Letters, turns: QuarterTurns): Path {
   const size = boxSize(letters, turns)
   const eighth = Math.floor(normalizeRadians(vectorAngle(subtractPoints(start, knee))) / (Math.PI / 4))
   const side = SIDES[eighth % SIDES.length] ?? ABOVE

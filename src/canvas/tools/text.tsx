@@ -39,7 +39,7 @@ function placeWithRoom(at: PagePoint, { tool, page }: PageTool): PagePoint {
 }
 
 /** The place of one line of text: its upper left corner, as it is read, lies at the point. */
-export function textBoxAt(
+function textBoxAt(
   at: Point,
   fontSize: number,
   { turns }: Pick<PageDimensions, 'turns'>,

@@ -44,7 +44,7 @@ import type { ViewportInstance } from '../viewport/viewport-instance'
 import { useViewportScale } from '../viewport/viewport-scale'
 
 /** What a tool has been used for */
-export interface ToolUse {
+interface ToolUse {
   readonly pageKey: PageKey
   readonly annotations?: readonly AnnotationRecord[]
 }

@@ -1,12 +1,7 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { throttle } from '@/core/async/calls'
 import { rectArea } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { useStoreSelector } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
-import { type DocumentKey, makePageKey, type PageKey } from '@/core/values/document-keys'
-import type { PageRecord } from '@/documents/store/page-records'
-import { getPageAtIndex } from '@/documents/store/pages-slice'
 import type { ViewportInstance } from './viewport-instance'
 
 type Viewport = ViewportInstance | null | undefined
@@ -38,26 +33,6 @@ function useViewportReading<T extends number | boolean>(
 /** From 0 */
 export const useCurrentPageIndex = (viewport: Viewport): number =>
   useViewportReading(viewport, ({ viewer }) => viewer.getCurrentPage(), 0)
-
-/** The key of a page; of the document itself where it has no such page */
-export const pageKeyAt =
-  <Key extends DocumentKey | null | undefined>(documentKey: Key, index: number | null | undefined) =>
-  (state: RootState): PageKey | Key =>
-    keyOf(documentKey, documentKey && typeof index === 'number' ? findPage(documentKey, index)(state) : null)
-
-const findPage = (documentKey: DocumentKey, index: number) => getPageAtIndex(documentKey.documentId, index)
-
-const keyOf = <Key>(documentKey: Key, page: PageRecord | null): PageKey | Key =>
-  page?.documentKey ? makePageKey({ pageId: page.id, index: page.index, documentKey: page.documentKey }) : documentKey
-
-export function useCurrentPageKey<Key extends DocumentKey | null | undefined>(
-  viewport: Viewport,
-  documentKey: Key,
-): PageKey | Key {
-  const index = useCurrentPageIndex(viewport)
-  const page = useStoreSelector((state) => (documentKey ? findPage(documentKey, index)(state) : null))
-  return useMemo(() => keyOf(documentKey, page), [documentKey, page])
-}
 
 export const useThrottledViewportScale = (viewport: Viewport): number =>
   useViewportReading(viewport, (instance) => instance.getScale(), 1)

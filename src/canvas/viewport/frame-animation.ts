@@ -7,15 +7,6 @@ export const easeOutCubic: Easing = (t) => (t - 1) ** 3 + 1
 
 export const easeInOutCubic: Easing = (t) => (t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 2)
 
-const OVERSHOOT = 1.70158 * 1.525
-
-/** Swings out beyond both ends. */
-export function easeInOutBack(t: number): number {
-  const u = 2 * t
-  if (u < 1) return 0.5 * u ** 2 * ((OVERSHOOT + 1) * u - OVERSHOOT)
-  return 0.5 * ((u - 2) ** 2 * ((OVERSHOOT + 1) * (u - 2) + OVERSHOOT) + 2)
-}
-
 export interface FrameAnimation {
   /** Milliseconds */
   readonly duration?: number

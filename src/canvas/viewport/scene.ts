@@ -43,7 +43,7 @@ export interface ViewerScene {
 export type ScaleChoice = (widthScale: number, heightScale: number, target: GoToTarget) => number
 
 /** Whether the target stands in the middle of the view, or at its start */
-export type Centring = boolean | ((scene: ViewerScene) => boolean)
+type Centring = boolean | ((scene: ViewerScene) => boolean)
 
 /** What `goTo` brings into view: one of point, item, items and box. */
 export interface GoToTarget {

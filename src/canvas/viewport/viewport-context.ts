@@ -79,13 +79,6 @@ export function useItemViewportDistance(
   }, [tell, itemIndex])
 }
 
-export function useNearestViewportItem(
-  viewport: Viewport,
-  callback: (nearest: ItemViewportDistance | undefined) => void,
-): void {
-  useItemsMoved(viewport, () => callback(viewport?.itemViewportDistances.byDistance[0]))
-}
-
 /**
  * The indices of the items nearer than that many radii of the view. Draws the component again only when items come or
  * go, however long the document is.

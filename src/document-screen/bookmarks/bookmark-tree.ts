@@ -63,7 +63,7 @@ export function bookmarkRows(groups: BookmarksByParent, expanded: ReadonlySet<st
 
 // ---- new ones ----
 
-export const BOOKMARK_ADD_POSITIONS = { FIRST: 'first', AFTER: 'after', CHILD: 'child', LAST: 'last' } as const
+const BOOKMARK_ADD_POSITIONS = { FIRST: 'first', AFTER: 'after', CHILD: 'child', LAST: 'last' } as const
 export type BookmarkAddPosition = (typeof BOOKMARK_ADD_POSITIONS)[keyof typeof BOOKMARK_ADD_POSITIONS]
 
 const BOOKMARK_POSITION_PLACEMENTS: Readonly<Record<BookmarkAddPosition, SiblingPosition>> = {

@@ -8,7 +8,7 @@ const HEADER_ROOM = 24
 let context: CanvasRenderingContext2D | null | undefined
 
 /** In pixels */
-export function measureText(text: string, font: string): number {
+function measureText(text: string, font: string): number {
   context ??= document.createElement('canvas').getContext('2d')
   if (!context) return 0
   context.font = font

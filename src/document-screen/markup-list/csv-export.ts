@@ -7,7 +7,7 @@ const NOT_EXPORTED: ReadonlySet<ColumnId> = new Set(['toolType', 'lock', 'hide']
 const two = (value: number) => String(Math.trunc(Math.abs(value))).padStart(2, '0')
 
 /** "24/12/26 09:30:00 +01:00", in the time of whoever exports */
-export function csvDate(time: number): string {
+function csvDate(time: number): string {
   const date = new Date(time)
   const offset = -date.getTimezoneOffset()
   const day = [date.getDate(), date.getMonth() + 1, date.getFullYear() % 100].map(two).join('/')

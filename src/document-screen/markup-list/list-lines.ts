@@ -17,7 +17,7 @@ export const FILTERED_VALUES: Readonly<Record<ListFilter, (row: MarkupRow) => re
 
 const DAYS_AGO: Readonly<Record<DateRange, number>> = { today: 0, last7: 7, last30: 30 }
 
-export function startOfRange(range: DateRange, now = new Date()): number {
+function startOfRange(range: DateRange, now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() - DAYS_AGO[range]).getTime()
 }
 

@@ -14,7 +14,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { resolveScale } from '@/documents/store/page-scales'
 
-export const MEASUREMENTS = ['length', 'area', 'depth', 'wallArea', 'volume'] as const
+const MEASUREMENTS = ['length', 'area', 'depth', 'wallArea', 'volume'] as const
 export type Measurement = (typeof MEASUREMENTS)[number]
 
 interface Measured {

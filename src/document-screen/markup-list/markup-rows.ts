@@ -5,7 +5,7 @@ import { isVisibleColor } from '@/core/values/colors'
 import { resolveDisplaySubject, toolDisplayName } from '../selection/selection-subject'
 import { type Measurements, measure } from './markup-measurements'
 
-export type ColorProperty = 'stroke' | 'fill' | 'tertiary'
+type ColorProperty = 'stroke' | 'fill' | 'tertiary'
 
 export interface MarkupColor {
   readonly property: ColorProperty

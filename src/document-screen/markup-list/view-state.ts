@@ -5,7 +5,7 @@ export type ViewMode = 'basic' | 'advanced'
 export type RowSize = 'large' | 'default' | 'compact'
 export type DateRange = 'today' | 'last7' | 'last30'
 
-export const LIST_FILTERS = ['author', 'type', 'color', 'layer', 'subject', 'page'] as const
+const LIST_FILTERS = ['author', 'type', 'color', 'layer', 'subject', 'page'] as const
 export type ListFilter = (typeof LIST_FILTERS)[number]
 export type FilterName = ListFilter | 'date'
 

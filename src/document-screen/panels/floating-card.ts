@@ -6,12 +6,12 @@ import { canvasPanelLayoutStore } from './panel-layout'
 // page itself where things are: toolbars can be dragged and hidden.
 
 /** What floats over the pages stands in this grid; its lowest row may reach below the card. */
-export const FLOATING_GRID_SELECTOR = '[data-floating-grid]'
+const FLOATING_GRID_SELECTOR = '[data-floating-grid]'
 const LOWEST_ROW = ['bottom', 'bottom-left', 'bottom-right'].map((name) => `[data-floating-slot="${name}"]`).join()
 const UTILITY_BAR = '[data-utility-bar]'
 
 /** The first match, followed as elements come and go */
-export function useQueryElement(selector: string, isEnabled: boolean): Element | null {
+function useQueryElement(selector: string, isEnabled: boolean): Element | null {
   const [element, setElement] = useState<Element | null>(null)
   useLayoutEffect(() => {
     if (!isEnabled) return setElement(null)
@@ -44,7 +44,7 @@ export interface CardInsets {
 
 const NO_INSETS: CardInsets = { top: 0, right: 0, bottom: 0 }
 
-export function measureCardInsets(grid: Element, cardWidth: number): CardInsets {
+function measureCardInsets(grid: Element, cardWidth: number): CardInsets {
   const { top, right, bottom } = grid.getBoundingClientRect()
   const padding = rightPadding(grid)
   const cardLeft = right - padding - cardWidth

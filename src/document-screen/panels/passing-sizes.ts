@@ -25,7 +25,7 @@ export const usePassingSizes = (): PassingSizes => useSyncExternalStore(listener
 
 export const setDraggedSize = (dragged: PassingSizes['dragged']): void => change({ dragged })
 
-export const getDynamicMin = (panelId: string): number | undefined => sizes.headerWidths[panelId]
+const getDynamicMin = (panelId: string): number | undefined => sizes.headerWidths[panelId]
 export function setDynamicMin(panelId: string, width: number): void {
   if (getDynamicMin(panelId) !== width) change({ headerWidths: { ...sizes.headerWidths, [panelId]: width } })
 }

@@ -35,7 +35,7 @@ function loadSplit({ split }: StoredSlot): SlotState['split'] {
   return panelIdA === panelIdB ? null : { panelIdA, panelIdB, ratio: isNumber(split.ratio) ? Number(split.ratio) : 0.5 }
 }
 
-export function normalizeSlotState(stored: unknown): SlotState {
+function normalizeSlotState(stored: unknown): SlotState {
   const slot = parseSlot(stored) ?? {}
   return {
     activePanels: [...new Set((slot.activePanels ?? formerPanels(slot)).map(normalizePanelId))],

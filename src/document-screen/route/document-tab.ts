@@ -5,7 +5,7 @@ import { newId } from '@/core/values/ids'
 import { addActiveTab, getTabs, setActiveTab } from '@/documents/store/tabs'
 
 /** Shows the document's tab, in a new one if it has none; the address may name which one. */
-export function showDocumentTab(documentId: string, wantedId?: string | null): void {
+function showDocumentTab(documentId: string, wantedId?: string | null): void {
   const tab = getTabs(getState()).find((entry) => entry.documentId === documentId)
   if (tab) setActiveTab(tab.id)
   else addActiveTab({ id: wantedId ?? newId(), documentId })

@@ -9,7 +9,7 @@ import { cx } from '@/ui/style/class-names'
 import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
 
 /** Pixels */
-export const SEARCH_RESULT_HEIGHT = 38
+const SEARCH_RESULT_HEIGHT = 38
 const PAGE_HEADER_HEIGHT = 28
 const PAGE_MARGIN = 6
 /** Around a hit that is brought into view */

@@ -1,5 +1,5 @@
 import type { RootState } from '@/core/store/root-state'
-import { getSelectionMenu, setSelectionMenuIsExpanded } from '@/documents/store/viewer-state'
+import { setSelectionMenuIsExpanded } from '@/documents/store/viewer-state'
 import { PROPERTIES_PANEL_ID } from '../panels/panel-ids'
 import { canvasPanelLayoutStore, type PanelLayoutState, withoutEasing } from '../panels/panel-layout'
 
@@ -12,12 +12,11 @@ const isPinned = (layout: PanelLayoutState): boolean => layout.slots.right.pinne
 
 export const isSelectionPanelOpen = (state?: RootState): boolean => isOpen(getLayout(state))
 export const isSelectionPanelPinned = (state?: RootState): boolean => isPinned(getLayout(state))
-export const useIsSelectionPanelOpen = (): boolean => useSelector(isOpen)
 export const useIsSelectionPanelPinned = (): boolean => useSelector(isPinned)
 
-export const openSelectionPanel = (): void => void openPanel({ slot: 'right', panelId: PROPERTIES_PANEL_ID })
+const openSelectionPanel = (): void => void openPanel({ slot: 'right', panelId: PROPERTIES_PANEL_ID })
 
-export function closeSelectionPanel(): void {
+function closeSelectionPanel(): void {
   if (isSelectionPanelOpen()) openPanel({ slot: 'right', panelId: null })
 }
 
@@ -45,5 +44,3 @@ export function collapseSelectionMenu(): void {
   setSelectionMenuIsExpanded(false)
   setSelectionPanelOpen(false)
 }
-
-export const isSelectionMenuExpanded = (state: RootState): boolean => getSelectionMenu(state).isExpanded

@@ -18,7 +18,7 @@ interface ToggleRowProps {
   readonly children: ReactNode
 }
 
-export function VisibilityToggleRow({ isVisible, onToggle, disabled, className, children }: ToggleRowProps) {
+function VisibilityToggleRow({ isVisible, onToggle, disabled, className, children }: ToggleRowProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control
     <label

@@ -60,7 +60,7 @@ const SWATCH = 21
 const GAP = 6
 
 /** A row of colours as long as there is room, and a way to all others */
-export function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoiceProps & { colors: Palette }) {
+function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoiceProps & { colors: Palette }) {
   const [width, setWidth] = useState(Number.POSITIVE_INFINITY)
   const ref = useResizeObserverRef<HTMLDivElement>(([entry]) => setWidth(entry?.contentRect.width ?? width))
   const [isOpen, setIsOpen] = useState(false)

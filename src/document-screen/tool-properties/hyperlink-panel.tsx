@@ -85,7 +85,7 @@ export const LinkLookPicture = ({ look }: { readonly look: Choice }) => (
   </svg>
 )
 
-export function LinkStylePicker() {
+function LinkStylePicker() {
   const color = useProperty('link', 'stroke')?.value
   const { look, choose } = useLinkLook()
   const label = getEditorTranslation('canvas.toolProp.style')

@@ -119,7 +119,7 @@ function SubjectForm({ value, label, placeholder, onUpdate, close }: SubjectForm
   )
 }
 
-export function SubjectButton({ children, className, ...rest }: ButtonProps) {
+function SubjectButton({ children, className, ...rest }: ButtonProps) {
   return (
     <Button
       size={null}

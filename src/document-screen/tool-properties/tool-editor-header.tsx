@@ -17,7 +17,7 @@ import { pinSelectionPanel, unpinAndCloseSelectionPanel, useIsSelectionPanelPinn
 import { SubjectField } from './subject-editor'
 
 /** Keeps the tool's properties beside the pages. */
-export function ToolPanelPinButton() {
+function ToolPanelPinButton() {
   const isPinned = useIsSelectionPanelPinned()
   function toggle() {
     closeToolMenu()

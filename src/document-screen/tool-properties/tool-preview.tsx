@@ -49,7 +49,7 @@ const MARKS_WORDS: ReadonlySet<string> = new Set([
 ])
 
 /** A markup as the tool would draw it, to be shown on its own */
-export function buildToolPreviewAnnotation(
+function buildToolPreviewAnnotation(
   tool: ToolDefinition,
   userUnit: Parameters<typeof getToolAnnotationStyle>[1],
 ): AnnotationRecord | null {

@@ -3,13 +3,13 @@ import { clamp } from '@/core/values/numbers'
 /** In the window */
 export type WindowRect = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
 
-export interface BoxSize {
+interface BoxSize {
   readonly width: number
   readonly height: number
 }
 
 /** From a box to the edges of its room, and to what it keeps clear of */
-export const POPOVER_BOUNDS_MARGIN = 10
+const POPOVER_BOUNDS_MARGIN = 10
 const TARGET_GAP = 12
 /** A box wants this much beyond it, for the menus that open from it. */
 const SPARE_ROOM = 140

@@ -80,8 +80,6 @@ registerStartValue('canvasAnnotationsClipboard', undefined, { persist: { load: l
 type Path = readonly string[]
 type PathOf<Key> = (key: Key, ...rest: string[]) => Path
 
-export const keyDocumentId = ({ documentId }: AnyDocumentKey): string => documentId
-
 export const documentPath =
   (rootKey: keyof RootState, ...prefix: string[]): PathOf<AnyDocumentKey> =>
   (key, ...rest) => [rootKey, ...prefix, key.documentId, ...rest]
@@ -114,16 +112,10 @@ export function removeAtPath(state: RootState, path: Path): RootState {
 export const annotationsCollectionPath = documentPath('canvasAnnotationsCollection')
 const pageAnnotationsPath = pagePath(annotationsCollectionPath)
 
-export const getAnnotationsCollection = (state: RootState): ById<DocumentAnnotations> | null =>
-  state.canvasAnnotationsCollection
-
 export const [getDocumentAnnotations, setDocumentAnnotations, updateDocumentAnnotations] = pathAccessors<
   DocumentAnnotations,
   AnyDocumentKey
 >(annotationsCollectionPath)
-
-export const removeDocumentAnnotations = (state: RootState, documentKey: AnyDocumentKey): RootState =>
-  removeAtPath(state, annotationsCollectionPath(documentKey))
 
 export const [getPageAnnotationMap, setPageAnnotations, updatePageAnnotations] = pathAccessors<
   AnnotationMap,

@@ -29,7 +29,7 @@ export interface AnnotationChange {
 }
 
 /** What an operation is called with; callers may add fields, which the history keeps for the replay. */
-export interface HistoryPayload {
+interface HistoryPayload {
   readonly documentKey: DocumentKey
   readonly changes?: readonly AnnotationChange[] | null | undefined
   readonly [option: string]: unknown
@@ -234,11 +234,6 @@ export const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefin
 export const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
 pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
 export const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
-
-export const undoAction = intentRegistry.action('canvasHistoryBookUndo')
-export const redoAction = intentRegistry.action('canvasHistoryBookRedo')
-export const clearUndoAction = intentRegistry.action('canvasHistoryBookUndoClear')
-export const clearRedoAction = intentRegistry.action('canvasHistoryBookRedoClear')
 
 const hasSteps = (name: StackName) => (documentKey: DocumentKey) => (state: RootState) =>
   documentsOf(state, documentKey).some((key) => getStack(state, name, key).length > 0)

@@ -26,10 +26,6 @@ export interface ImageResource {
   readonly blob: Blob
 }
 
-/** How components that load a picture begin, with and without one to load. */
-export const IMAGE_LOADING_STATE = Object.freeze({ loading: true })
-export const IMAGE_IDLE_STATE = Object.freeze({ loading: false })
-
 /** The files that markups draw: pictures, stamps and snapshots. */
 export const annotationResourceStore = createKeyValueStore<StoredResource>('annotationsResources', {
   upgrade: createKeyValueStore.valKeyIndex('documentKey'),
@@ -74,7 +70,7 @@ export const uploadResource = (resourceId: string, file: File | Blob): Promise<u
     uploadFile(resourcePath, { resourceId }, file, { onSuccess, onFail })
   })
 
-export async function downloadAnnotationResource(key: string): Promise<Blob> {
+async function downloadAnnotationResource(key: string): Promise<Blob> {
   const { uri } = await getResourceDownloadUri(key)
   if (!uri) {
     throw new NotFoundError('NOT_FOUND_RESOURCE_URI', 'The api returned no download uri for the resource').withData({

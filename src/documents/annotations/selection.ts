@@ -61,10 +61,8 @@ const loadSelections = orNull(checkedOr({}, isSelections))
 registerStartValue('canvasSelections', {}, { persist: { load: loadSelections }, reach: 'window' })
 registerStartValue('canvasHighlights', undefined, { persist: false, reach: 'window' })
 
-export const selectionsPath = ({ documentId }: DocumentKey): Ids => ['canvasSelections', documentId]
-export const pageSelectionPath = ({ documentId, pageId }: PageKey): Ids => ['canvasSelections', documentId, pageId]
+const pageSelectionPath = ({ documentId, pageId }: PageKey): Ids => ['canvasSelections', documentId, pageId]
 
-export const getCanvasSelections = (state: RootState) => state.canvasSelections
 export const getBookSelection = (state: RootState, { documentId }: DocumentKey): BookSelection | undefined =>
   state.canvasSelections?.[documentId]
 export const getPageSelection = (state: RootState, pageKey: PageKey): Ids | undefined =>
@@ -77,7 +75,7 @@ export const hasAnySelection = (state: RootState): boolean =>
   Object.values(state.canvasSelections ?? {}).some((selection) => !isSelectionEmpty(selection))
 
 /** Selects these markups of a document and nothing else. An empty selection also ends the edition in progress. */
-export function setBookSelection(state: RootState, documentKey: DocumentKey, selection: MaybeSelection): RootState {
+function setBookSelection(state: RootState, documentKey: DocumentKey, selection: MaybeSelection): RootState {
   const next = isSelectionEmpty(selection) ? clearChangeset(state, documentKey) : state
   // Selections belong to the documents that a combined view shows, never to the view.
   const canvasSelections = isMultiBookDocumentKey(documentKey) ? null : { [documentKey.documentId]: selection ?? {} }
@@ -269,10 +267,8 @@ export const canvasPageSelectionSelectAll = pair('canvasPageSelectionSelectAll',
   canvasPageSelectionSet(pageKey, ids)
 })
 
-export const setHighlights = intentRegistry.action('canvasAnnotationsHighlightsSet')
 export const clearBookSelection = intentRegistry.action('canvasBookSelectionClear')
 export const clearAllSelections = intentRegistry.action('canvasBookSelectionClearAll')
-export const selectAnnotations = intentRegistry.action('canvasPageSelectionSetFromAnnotations')
 export const selectOnPage = intentRegistry.action('canvasPageSelectionSet')
 export const selectAllOnPage = intentRegistry.action('canvasPageSelectionSelectAll')
 

@@ -40,8 +40,7 @@ export interface ConversionOptions extends Progress {
 
 const DEFAULT_TOOL = 'sautinsoft'
 
-export const flattenFileToPdf = (file: File): Promise<File> =>
-  sdkCreateDocumentFromFlattening({ file, title: file.name })
+const flattenFileToPdf = (file: File): Promise<File> => sdkCreateDocumentFromFlattening({ file, title: file.name })
 
 /** Resolves with every answer, the refusals too. */
 const postForm = (url: string, body: FormData, headers: Record<string, string>, { onProgress }: Progress) =>

@@ -88,7 +88,7 @@ async function toInnerAnnotation(
 }
 
 /** Hides a markup of the file. */
-export const makeDereference = (
+const makeDereference = (
   item: Pick<DocumentReferenceAnnotation, 'referenceId'>,
   pageId: string,
   userId = '',
@@ -113,7 +113,7 @@ export const makeDereference = (
 })
 
 /** The records that a markup of the file means for the page: none for what the application has no counterpart for. */
-export async function prepareFileAnnotation(
+async function prepareFileAnnotation(
   documentId: string,
   { index, pageId, userId }: PageToRead,
   item: DocumentReferenceAnnotation,

@@ -194,9 +194,6 @@ export function getDocumentHandle(documentKey: DocumentKey): DocumentHandle {
   return handle
 }
 
-export const getPageResourceReference = ({ id }: DocumentHandle, index: number): PageResourceReference | undefined =>
-  getPageAtIndex(id, index)(getState())?.resourceReference
-
 /** The open document around a component. */
 export const DocumentHandleContext = createContext<DocumentHandle | null>(null)
 

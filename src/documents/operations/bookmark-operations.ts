@@ -64,7 +64,7 @@ export const deleteBookmarkAction =
   }
 
 /** Fetches a document's bookmarks from the server. */
-export const loadDocumentBookmarks =
+const loadDocumentBookmarks =
   (documentId: string): Thunk<Promise<void>> =>
   async () => {
     setDocumentBookmarkStatus(documentId, 'inProgress')

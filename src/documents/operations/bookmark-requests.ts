@@ -3,7 +3,7 @@ import { bookmarksPath } from '@/services/endpoints'
 import { httpGet, httpPost } from '@/services/http-client'
 import type { BookmarkRecord } from '../store/bookmarks'
 
-export const BOOKMARK_FIT_CODES: Readonly<Record<BookmarkFitMode, number>> = {
+const BOOKMARK_FIT_CODES: Readonly<Record<BookmarkFitMode, number>> = {
   full: 0,
   width: 1,
   zoom: 2,
@@ -15,7 +15,7 @@ export const BOOKMARK_FIT_CODES: Readonly<Record<BookmarkFitMode, number>> = {
   heightBox: 8,
 }
 
-export const BOOKMARK_FIT_NAMES: Readonly<Record<BookmarkFitMode, string>> = {
+const BOOKMARK_FIT_NAMES: Readonly<Record<BookmarkFitMode, string>> = {
   full: 'FitPage',
   width: 'FitWidth',
   zoom: 'Zoom',

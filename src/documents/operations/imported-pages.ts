@@ -22,13 +22,13 @@ import { freePageResource, inPageOrder } from './page-files'
 /** They tell the pages of one file from those of the next, in the document builder. */
 export const SOURCE_COLORS = ['lavender', 'aqua', 'orange', 'lime', 'carmine', 'yellow'] as const
 
-export const builderSourceData = (title: string, colorIndex: number): DocumentBuilderData => ({
+const builderSourceData = (title: string, colorIndex: number): DocumentBuilderData => ({
   title,
   createdAt: Date.now(),
   color: SOURCE_COLORS[colorIndex] ?? SOURCE_COLORS[0],
 })
 
-export const nextSourceColorIndex = (index: number): number => (index + 1) % SOURCE_COLORS.length
+const nextSourceColorIndex = (index: number): number => (index + 1) % SOURCE_COLORS.length
 
 /** Files from cloud drives and tools carry a title beside their name. */
 export type TitledSource = File & { readonly title?: string }
@@ -45,7 +45,7 @@ function checkSize({ name: fileName, size: fileSize }: File): void {
 }
 
 /** The pages of a file, which is kept on this device. The records are still to be stored. */
-export async function importPagesFromFile(
+async function importPagesFromFile(
   documentKey: DocumentKey,
   file: File,
   startIndex: number,

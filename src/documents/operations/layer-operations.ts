@@ -96,7 +96,7 @@ export const createLayerAction =
     return layer
   }
 
-export const putLayerAction =
+const putLayerAction =
   (documentKey: DocumentKey, layer: LayerRecord): Thunk<Promise<LayerRecord>> =>
   async (_dispatch, getState) => {
     if (isCloudDocumentKey(documentKey)(getState())) await updateLayerOnServer(documentKey, layer)
@@ -170,7 +170,7 @@ function pagesWithLayer(documentKey: DocumentKey, layerId: string | null | undef
   })
 }
 
-export const deleteLayerAnnotationsAction =
+const deleteLayerAnnotationsAction =
   (documentKey: DocumentKey, layerId: string): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
     const pages: Record<string, PageCommands> = {}
@@ -211,7 +211,7 @@ export const moveAnnotationsToLayerAction =
     return isNonEmpty(changes) ? canvasPageAnnotationsReplace(pageKey, changes) : null
   }
 
-export const moveLayerAnnotationsAction =
+const moveLayerAnnotationsAction =
   (documentKey: DocumentKey, from: string | null | undefined, to?: string | null): Thunk<Promise<void>> =>
   async (dispatch, getState) => {
     for (const { pageKey, annotations } of pagesWithLayer(documentKey, from, getState())) {
@@ -222,7 +222,7 @@ export const moveLayerAnnotationsAction =
 // ---- deleting ----
 
 /** The layer stays, marked: the PDF file still has it, and an export must know to leave it out. */
-export const softDeleteLayerAction =
+const softDeleteLayerAction =
   (
     documentKey: DocumentKey,
     layerId: string,

@@ -57,7 +57,7 @@ function requirePages(documentId: string): readonly PageRecord[] {
 // ---- deleting ----
 
 /** Whether other pages, here or in another document, lie in the same file. */
-export function isPageResourceShared(documentId: string, page: PageRecord): boolean {
+function isPageResourceShared(documentId: string, page: PageRecord): boolean {
   const fileOf = ({ resourceReference }: PageRecord) => resourceReference?.id ?? documentId
   if (page.resourceReference?.ownerDocumentId) return true
   return requirePages(documentId).some((other) => other.id !== page.id && fileOf(other) === fileOf(page))
@@ -104,7 +104,7 @@ export function movePageIds(ids: readonly string[], movingIds: readonly string[]
 }
 
 /** The records of the pages in this order; false when each page is where it was. */
-export function renumberPages(ids: readonly string[]): PageRecord[] | false {
+function renumberPages(ids: readonly string[]): PageRecord[] | false {
   let hasMoved = false
   const pages = ids.map((id, index) => {
     const page = getPageById(id)(getState())

@@ -121,9 +121,6 @@ export const addBookmark = defineSliceAction('add', (state, bookmark: BookmarkRe
   withAdded(state, bookmark.documentId, [bookmark]),
 )
 export const addBookmarks = defineSliceAction('addItems', withAdded)
-export const removeBookmark = defineSliceAction('remove', (state, bookmark: BookmarkRecord) =>
-  withoutBookmarks(state, [bookmark]),
-)
 export const removeBookmarks = defineSliceAction('removeItems', withoutBookmarks)
 export const updateBookmark = defineSliceAction('update', (state, bookmark: BookmarkRecord) =>
   withEntries(state, [bookmark]),

@@ -18,7 +18,7 @@ export interface FileSource {
   readonly [field: string]: unknown
 }
 
-export interface DocumentUser {
+interface DocumentUser {
   readonly id: string
   readonly role?: DocumentRole
   readonly firstName?: string | null
@@ -122,7 +122,7 @@ export const isTrashable = (document: MaybeDocument, userId: string): boolean =>
   isOwnCloudDocument(document, userId) && !document?.fileSource
 export const isSharedWithMe = (document: MaybeDocument, userId: string): boolean =>
   isCloudDocument(document) && document?.ownerId !== userId
-export const isOwnActiveCloudDocument = (document: MaybeDocument, userId: string): boolean =>
+const isOwnActiveCloudDocument = (document: MaybeDocument, userId: string): boolean =>
   isOwnCloudDocument(document, userId) && !isDocumentDeleted(document)
 
 export const countOwnCloudDocuments = (entries: ById<DocumentRecord>, userId: string): number =>
@@ -151,7 +151,7 @@ export function mapRole(role: string | null | undefined): string | undefined {
 
 const roleFromApi = (role: string | null | undefined) => mapRole(role) as DocumentRole | undefined
 
-export function toTimestamp(date: string | null | undefined): number | null {
+function toTimestamp(date: string | null | undefined): number | null {
   const time = date ? Date.parse(date) : Number.NaN
   return Number.isNaN(time) ? null : time
 }
@@ -273,7 +273,7 @@ export const documentFromApi =
   }
 
 /** In the order of the document; ids decide between pages of one index, for older servers counted them. */
-export function pagesFromApi(pages: readonly PageApiRecord[], { id }: Pick<DocumentApiRecord, 'id'>): PageRecord[] {
+function pagesFromApi(pages: readonly PageApiRecord[], { id }: Pick<DocumentApiRecord, 'id'>): PageRecord[] {
   const documentKey: PdfDocumentKey = { documentId: String(id) }
   return pages
     .toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0) || Number(a.id) - Number(b.id) || 0)

@@ -61,16 +61,15 @@ export const getDocumentById =
   (state: RootState): DocumentRecord | null =>
     ownValue(getDocumentEntries(state), id) ?? null
 
-export const getDocumentTitle = (id: string | null | undefined) => (state: RootState) =>
-  getDocumentById(id)(state)?.title
+const getDocumentTitle = (id: string | null | undefined) => (state: RootState) => getDocumentById(id)(state)?.title
 export const getDocumentKeyTitle = (key: Pick<DocumentKey, 'documentId'> | null | undefined) =>
   getDocumentTitle(key?.documentId)
 
 export const getDocumentsFetchStatus = (state: RootState) => getDocuments(state).fetchStatus
-export const getDeletedFetchStatus = (state: RootState) => getDocuments(state).deletedFetchStatus
+const getDeletedFetchStatus = (state: RootState) => getDocuments(state).deletedFetchStatus
 export const getStaleDeletedIds = (state: RootState) => getDocuments(state).staleDeletedIds
 
-export const isFetchInProgress = (status: DocumentsState['deletedFetchStatus']): boolean =>
+const isFetchInProgress = (status: DocumentsState['deletedFetchStatus']): boolean =>
   status === 'inProgress' || status === 'refreshing'
 /** Nothing is known of the trash yet. */
 export const isDeletedListPending = (state: RootState): boolean =>
@@ -78,8 +77,7 @@ export const isDeletedListPending = (state: RootState): boolean =>
 export const isDeletedListLoading = (state: RootState): boolean => isFetchInProgress(getDeletedFetchStatus(state))
 
 const deletedAmong = memoizeLast((entries: Entries) => Object.values(entries).filter(isDocumentDeleted))
-export const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] =>
-  deletedAmong(getDocumentEntries(state))
+const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] => deletedAmong(getDocumentEntries(state))
 export const getDeletedDocumentCount = (state: RootState): number => getDeletedDocuments(state).length
 
 /** The ids of those who have the document. */

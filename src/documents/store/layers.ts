@@ -49,7 +49,6 @@ export const STATIC_LAYERS = {
   personal: { id: 'personal', label: 'Personal', isStatic: true, isPrivate: true },
 } satisfies Record<string, LayerRecord>
 
-export const isStaticLayer = (layer: LayerRecord): boolean => layer.isStatic
 export const isCustomLayer = (layer: LayerRecord): boolean => !layer.isStatic
 export const isStaticLayerId = (id: string | null | undefined): id is keyof typeof STATIC_LAYERS =>
   id === STATIC_LAYERS.general.id || id === STATIC_LAYERS.personal.id

@@ -53,7 +53,7 @@ export function parsePageHash(hash: string): PageDestination | null {
   return place && { type: 'page', ...place }
 }
 
-export function pageIdHash({ pageId }: PagePlace): string {
+function pageIdHash({ pageId }: PagePlace): string {
   if (!pageId) throw new UnexpectedError('No pageId provided')
   return `#pageId-${pageId}`
 }
@@ -88,7 +88,7 @@ export function parseWebAddress(text: string): string | undefined {
   return url && OPENABLE_PROTOCOLS.includes(url.protocol) ? url.href : undefined
 }
 
-export const normalizeUrl = (text: string | null | undefined): string => (text && parseWebAddress(text)) || text || ''
+const normalizeUrl = (text: string | null | undefined): string => (text && parseWebAddress(text)) || text || ''
 
 // ---- links of markups ----
 

@@ -113,7 +113,7 @@ export interface PageApiRecord {
   readonly revision?: number
 }
 
-export function checkResourcePageNumber(pageNumber: unknown, isSending = false): number {
+function checkResourcePageNumber(pageNumber: unknown, isSending = false): number {
   if (typeof pageNumber === 'number' && pageNumber > 0) return pageNumber
   console.error(`${isSending ? 'sending' : 'received'} invalid resource reference page number ${pageNumber}`)
   return 1

@@ -104,8 +104,6 @@ const getState = documentCalibrations.getState
 export const getPageScale = (state: RootState, pageId: string | undefined): PageScale | undefined =>
   ownValue(getState(state).entries, pageId)
 
-export const getPageCalibration = (pageId: string) => (state: RootState) => getPageScale(state, pageId)
-
 export const defaultIdentityScale = (state: RootState): MeasurementScale =>
   isImperialUnit(getMeasurementUnit(state)) ? IMPERIAL_IDENTITY : METRIC_IDENTITY
 
@@ -117,7 +115,7 @@ interface ScalePlace {
 export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: string | null): MeasurementScale =>
   getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state)
 
-export const scaleSelector =
+const scaleSelector =
   ({ pageId, scaleId }: ScalePlace & { readonly scaleId?: string | null }) =>
   (state: RootState): MeasurementScale =>
     resolveScale(state, { pageId }, scaleId)

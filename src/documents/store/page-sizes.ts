@@ -25,7 +25,7 @@ export const PAGE_SIZES = {
   'US Legal': { width: 612, height: 1008 },
 } as const satisfies Record<string, PageSize>
 
-export type PageSizeName = keyof typeof PAGE_SIZES
+type PageSizeName = keyof typeof PAGE_SIZES
 
 /** Forms give the lengths of a size of one's own as texts. */
 type AnyPageSize = PageSizeName | { readonly width: number | string; readonly height: number | string }

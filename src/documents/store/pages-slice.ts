@@ -144,16 +144,6 @@ export const getDocumentPages =
     return pages
   }
 
-export const getCloudAnnotationsStatus = (pageId: string) => (state: RootState) =>
-  getPageById(pageId)(state)?.cloudAnnotationsStatus
-
-/** How many pages of the document have had their file's markups read. */
-export const countPagesWithFileAnnotations =
-  (documentId: string) =>
-  (state: RootState): number =>
-    getDocumentPages(documentId)(state).filter(({ documentAnnotationsStatus }) => documentAnnotationsStatus === 'done')
-      .length
-
 // ---- pages of a document ----
 
 const sortByOrder = (pages: readonly PageRecord[]): PageRecord[] =>

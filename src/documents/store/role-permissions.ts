@@ -57,9 +57,6 @@ export function canEditAnnotation(
 type EditPermission = Parameters<typeof canEditAnnotation> extends [unknown, ...infer Rest] ? Rest : never
 type MaybeAnnotations = readonly (AnnotationRecord | null | undefined)[]
 
-export const canEditAllAnnotations = (annotations: MaybeAnnotations, ...permission: EditPermission): boolean =>
-  annotations.every((annotation) => canEditAnnotation(annotation, ...permission))
-
 export const filterEditableAnnotations = (
   annotations: MaybeAnnotations,
   ...permission: EditPermission

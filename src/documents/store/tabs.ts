@@ -19,7 +19,7 @@ export interface DocumentTab extends Partial<ViewSettings> {
   readonly documentId?: string | undefined
 }
 
-export interface TabsState {
+interface TabsState {
   readonly entries: readonly DocumentTab[]
   /** The id of the tab that is shown. */
   readonly active?: string | undefined
@@ -46,7 +46,7 @@ const parseTab = recordParser<DocumentTab>(
 
 const INITIAL_STATE: TabsState = { entries: [] }
 
-export const canvasTabsSlice = defineStore(store, {
+const canvasTabsSlice = defineStore(store, {
   key: 'canvasTabs',
   initialState: INITIAL_STATE,
   persist: {
@@ -61,7 +61,7 @@ export const canvasTabsSlice = defineStore(store, {
 const { defineAction, defineSliceAction, defineSetterAction, getState: getTabsState, mapState } = canvasTabsSlice
 
 /** How documents open: the user's own settings, where something chosen can't be empty. */
-export function getDefaultViewSettings(state: RootState): ViewSettings {
+function getDefaultViewSettings(state: RootState): ViewSettings {
   return {
     pageFit: getUserSetting('pageFit')(state) || 'page',
     pageLayout: getUserSetting('pageLayout')(state) || 'single',

@@ -5,7 +5,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, recordParser } from '@/core/store/stored-values'
-import { type Checks, hasFields, isAnything, isFlag, isListOf, isMapOf, isNumber, isText } from '@/core/values/checks'
+import { type Checks, hasFields, isFlag, isListOf, isMapOf, isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
@@ -26,8 +26,6 @@ export interface SelectionMenuState {
   readonly isExpanded: boolean
   /** Whether each section of the menu is open. */
   readonly sections: Readonly<Record<string, boolean>>
-  /** The hyperlink whose target area is being picked. */
-  readonly linkAreaPick: { readonly annotationId: string; readonly stage: 'drawing' | 'done' } | null
   /** Where a context menu was asked for, in the window. */
   readonly contextMenuPoint: { readonly left: number; readonly top: number } | null
 }
@@ -36,7 +34,6 @@ export const DEFAULT_SELECTION_MENU: SelectionMenuState = {
   placement: 'insitu',
   isExpanded: false,
   sections: {},
-  linkAreaPick: null,
   contextMenuPoint: null,
 }
 
@@ -54,7 +51,6 @@ export interface DocumentViewerState {
   /** Only the active layer can be edited. */
   readonly isLayerFocusMode: boolean
   readonly hiddenLayerIdsByDocument: Readonly<Record<string, readonly string[]>>
-  readonly status: readonly unknown[]
   readonly textSelect: TextSelection | null
   readonly hideAnnotations: boolean
   /** Whose markups are hidden. */
@@ -71,14 +67,13 @@ declare module '@/core/store/root-state' {
   }
 }
 
-export const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
+const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
   grid: null,
   focusedDocumentPageKey: null,
   contentOpacity: null,
   activeLayerId: null,
   isLayerFocusMode: false,
   hiddenLayerIdsByDocument: {},
-  status: [],
   textSelect: null,
   hideAnnotations: false,
   hiddenUsers: null,
@@ -95,7 +90,6 @@ const VIEWER_CHECKS: Checks<DocumentViewerState> = {
   activeLayerId: isText,
   isLayerFocusMode: isFlag,
   hiddenLayerIdsByDocument: isMapOf(isIds),
-  status: isAnything,
   textSelect: isMapOf(isListOf(hasFields({ text: isText }))),
   hideAnnotations: isFlag,
   hiddenUsers: isIds,
@@ -109,13 +103,11 @@ export const documentViewerSlice = defineStore(store, {
   key: 'documentViewer',
   initialState: DOCUMENT_VIEWER_INITIAL_STATE,
   persist: {
-    save({ status: _status, selectionMenu = DEFAULT_SELECTION_MENU, ...state }) {
-      const { linkAreaPick: _pick, contextMenuPoint: _point, ...menu } = selectionMenu
+    save({ selectionMenu = DEFAULT_SELECTION_MENU, ...state }) {
+      const { contextMenuPoint: _point, ...menu } = selectionMenu
       return { ...state, selectionMenu: menu }
     },
-    load(stored) {
-      return { ...likeStart(DOCUMENT_VIEWER_INITIAL_STATE, parseViewer(stored)), status: [] }
-    },
+    load: (stored) => likeStart(DOCUMENT_VIEWER_INITIAL_STATE, parseViewer(stored)),
   },
   // Another window may show another document.
   reach: 'window',
@@ -134,7 +126,6 @@ export const setHideAnnotations = defineSetterAction('setHideAnnotations', 'hide
 export const setFocusedDocumentPageKey = defineSetterAction('setFocusedDocumentPageKey', 'focusedDocumentPageKey')
 export const setHiddenUsers = defineSetterAction('setHiddenUsers', 'hiddenUsers', IN_ALL_WINDOWS)
 export const setUsersColor = defineSetterAction('setUsersColor', 'usersColor', IN_ALL_WINDOWS)
-export const setStatus = defineSetterAction('setStatus', 'status')
 export const setTextSelect = defineSetterAction('setTextSelect', 'textSelect')
 export const setLastClickedPageIndex = defineSetterAction('setLastClickedViewportIndex', 'lastClickedPageIndex')
 
@@ -146,7 +137,6 @@ const defineMenuSetter = <Field extends keyof SelectionMenuState>(name: string, 
 
 export const setSelectionMenuPlacement = defineMenuSetter('setSelectionMenuPlacement', 'placement')
 export const setSelectionMenuIsExpanded = defineMenuSetter('setSelectionMenuIsExpanded', 'isExpanded')
-const setLinkAreaPick = defineMenuSetter('setSelectionMenuLinkAreaPick', 'linkAreaPick')
 /** Where a context menu of the selection was asked for; null closes it. */
 export const setSelectionMenuContextMenuPoint = defineMenuSetter('setSelectionMenuContextMenuPoint', 'contextMenuPoint')
 export const setSelectionMenuSectionOpen = defineSliceAction(
@@ -224,10 +214,6 @@ const forgetDocument = (state: DocumentViewerState, documentId: string | undefin
   return { ...state, hiddenLayerIdsByDocument }
 }
 
-documentViewerSlice.handleExternalActionByKey(
-  'clearUserData',
-  mapState((state) => ({ ...state, status: [] })),
-)
 documentViewerSlice.handleExternalAction(
   removeDocumentLayer,
   mapState((state, { documentId }, layerId) => {
@@ -273,26 +259,6 @@ export const setGridState = (grid: string | null): ((state: RootState) => RootSt
   mapState((state) => ({ ...state, grid }))
 
 export const getSelectionMenu = (state?: RootState): SelectionMenuState => getViewer(state).selectionMenu
-
-// The user draws the area of the page to which a link leads.
-
-export const startLinkAreaPick = (annotationId: string): void =>
-  void setLinkAreaPick({ annotationId, stage: 'drawing' })
-
-export function finishLinkAreaPick(): void {
-  const pick = getSelectionMenu().linkAreaPick
-  if (pick) setLinkAreaPick({ ...pick, stage: 'done' })
-}
-
-export function cancelLinkAreaPick(): void {
-  if (getSelectionMenu().linkAreaPick) setLinkAreaPick(null)
-}
-
-/** Null for every other link */
-export function getLinkAreaPickStage(state: RootState, annotationId: string): 'drawing' | 'done' | null {
-  const { linkAreaPick } = getSelectionMenu(state)
-  return linkAreaPick?.annotationId === annotationId ? linkAreaPick.stage : null
-}
 
 const GENERAL = STATIC_LAYERS.general.id
 

@@ -180,7 +180,7 @@ async function openFile(file: Blob, id: string, documentId: string): Promise<Eng
 }
 
 /** Finds the file: at hand, on this device or at the server. */
-export function openDocumentSource(context: OpenContext): Promise<EngineDocumentRef | null> {
+function openDocumentSource(context: OpenContext): Promise<EngineDocumentRef | null> {
   const { document, documentFile, resourceId, documentKey } = context
   const { documentId } = documentKey
   if (documentFile) {

@@ -81,7 +81,7 @@ function savingPageCall<Rest extends unknown[], R>(method: OnPage<Rest, R>) {
 
 // ---- opening, keeping and closing ----
 
-export const withDocumentIds =
+const withDocumentIds =
   (id: string, documentId = id) =>
   (document: EngineDocumentRef): EngineDocumentRef => ({ ...document, id, documentId })
 

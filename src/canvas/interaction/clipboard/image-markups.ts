@@ -19,7 +19,7 @@ import { withComputedBounds } from '../../renderers/annotation-bounds'
 import { placeImageAtPageCentre, placeImageBox } from '../../viewport/pointer-surface/image-placement'
 
 /** Larger ones are made smaller: everybody who opens the page loads them. */
-export const MAX_IMAGE_FILE_BYTES = 1_000_000
+const MAX_IMAGE_FILE_BYTES = 1_000_000
 const PHOTO_QUALITY = 0.8
 /** At most this part of the page's width and height. */
 const INSERTED_SIZE = 0.5
@@ -48,11 +48,7 @@ async function prepareImage(file: Blob, { onFileTooLarge }: ProcessOptions): Pro
 }
 
 /** Makes a picture ready for a markup. The user hears when it can't be used. */
-export async function processImageFile(
-  file: Blob,
-  options: ProcessOptions,
-  { documentId }: PageKey,
-): Promise<ProcessedImage> {
+async function processImageFile(file: Blob, options: ProcessOptions, { documentId }: PageKey): Promise<ProcessedImage> {
   try {
     return await prepareImage(file, options)
   } catch (cause) {
@@ -64,7 +60,7 @@ export async function processImageFile(
 }
 
 /** Keeps a picture on this device, ready to be drawn. */
-export async function storeImageResource(file: Blob, { documentId }: PageKey): Promise<ResourceReference> {
+async function storeImageResource(file: Blob, { documentId }: PageKey): Promise<ResourceReference> {
   const key = newId()
   await saveAnnotationResource(key, { file }, { documentId })
   insertAnnotationImage(key, file)

@@ -28,7 +28,7 @@ export interface PasteTarget {
 const SNAPSHOT_SIZE = 0.5
 
 /** Shows the first page of a PDF, around the point. */
-export async function pdfToSnapshotAnnotation(
+async function pdfToSnapshotAnnotation(
   file: Blob,
   { pageKey, point, dimensions }: PasteTarget,
 ): Promise<AnnotationRecord> {

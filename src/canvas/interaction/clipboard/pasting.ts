@@ -36,7 +36,7 @@ const withKeptResources = async ({ annotations, turns }: PastePayload): Promise<
 })
 
 /** What the system's clipboard holds, as markups for a page; null when there is nothing for it. */
-export async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PastePayload | null> {
+async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PastePayload | null> {
   const content = event ? readClipboardEvent(event) : await readClipboard()
   if (content?.type === 'annotations') return withKeptResources(content.annotations)
   const annotation = content && (await contentToAnnotation(content, target))

@@ -9,7 +9,7 @@ import type { PageRecord } from '@/documents/store/page-records'
 import { annotationBounds, annotationsBoundingBox } from '../../renderers/annotation-bounds'
 
 /** Marks the element that carries markups in the HTML of the clipboard, so that they survive other programs. */
-export const ANNOTATIONS_CLIPBOARD_ATTRIBUTE = 'data-quillory-pdf-annotations'
+const ANNOTATIONS_CLIPBOARD_ATTRIBUTE = 'data-quillory-pdf-annotations'
 
 /** Markups that are to be pasted, and how the page lies that they were made for. */
 export type PastePayload = Pick<ClipboardPayload, 'annotations' | 'turns'>

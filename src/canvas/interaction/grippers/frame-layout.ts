@@ -15,7 +15,7 @@ import type { ScaleName } from '../selection-geometry'
 /** Of the page as it is displayed: y grows downwards, whichever way the page is turned. */
 export type DisplayPoint = Point<'display'>
 
-export interface GripperPlace {
+interface GripperPlace {
   readonly point: DisplayPoint
   /** Away from the selection; one unit long */
   readonly outward: DisplayPoint

@@ -13,7 +13,7 @@ interface VertexGripperProps extends Omit<GripperProps, 'point' | 'width' | 'str
   readonly dimensions: Pick<PageDimensions, 'matrix'>
 }
 
-export const VertexGripper = ({ vertex, dimensions, ...gripper }: VertexGripperProps) => (
+const VertexGripper = ({ vertex, dimensions, ...gripper }: VertexGripperProps) => (
   <Gripper
     {...gripper}
     point={transformPoint(vertex, dimensions.matrix)}

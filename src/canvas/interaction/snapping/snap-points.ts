@@ -50,11 +50,3 @@ export function annotationSnapPoints(annotation: AnnotationRecord): Points {
   pointsOfRecord.set(annotation, points)
   return points
 }
-
-/** The points of markups that are moved together. */
-export function selectionSnapPoints(annotations: readonly AnnotationRecord[]): Points {
-  const [first, ...others] = annotations
-  if (first && others.length === 0) return annotationSnapPoints(first)
-  const box = annotationsBoundingBox(annotations, { flush: true })
-  return box ? frameSnapPoints(rectToQuad(box)) : []
-}

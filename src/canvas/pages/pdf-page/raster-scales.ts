@@ -10,7 +10,7 @@ export interface RasterScales {
 }
 
 /** The raster scale at which the page has so many pixels */
-export const rasterScaleForPixelBudget = (
+const rasterScaleForPixelBudget = (
   budget: number,
   { width, height }: Pick<PageDimensions, 'width' | 'height'>,
 ): number => Math.sqrt(budget / (width * RASTER_ZOOM * height * RASTER_ZOOM))

@@ -48,7 +48,7 @@ declare global {
 type PageId = Pick<PageKey, 'pageId'>
 
 /** Also the key of the picture's file on this device */
-export const rasterStoreKey = ({ pageId }: PageId, name: RasterName): string => `${pageId}/${name}`
+const rasterStoreKey = ({ pageId }: PageId, name: RasterName): string => `${pageId}/${name}`
 
 export const isSameLook = (a: RasterLook, b: RasterLook): boolean =>
   a.rotation === b.rotation &&

@@ -3,7 +3,7 @@ import { clampedMapRange, lerp } from '@/core/values/numbers'
 import { PenPredictor } from './pen-predictor'
 
 /** Times in seconds, lengths in the units of the samples. */
-export const STROKE_MODELER_PARAMS = {
+const STROKE_MODELER_PARAMS = {
   /** A resting hand trembles: below the floor of speed, the pen counts as where it was on average for so long. */
   wobbleTimeout: 0.05,
   wobbleSpeedFloor: 1.31,

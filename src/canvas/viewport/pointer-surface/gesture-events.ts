@@ -20,7 +20,7 @@ interface ElementPoint extends Point {
 }
 
 /** In pixels from the element's upper left corner */
-export function clientPointToElement({ x, y }: ClientPoint, element: Element, noClamp = false): ElementPoint {
+function clientPointToElement({ x, y }: ClientPoint, element: Element, noClamp = false): ElementPoint {
   const { left, top, width, height } = element.getBoundingClientRect()
   const point = { x: x - left, y: y - top }
   const inside = noClamp ? point : { x: clamp(point.x, 0, width), y: clamp(point.y, 0, height) }

@@ -17,7 +17,7 @@ import { LayerMenuItems } from './layer-menu-items'
 import { useNewLayerDialog } from './new-layer-dialog'
 
 /** How many markups lie on each layer; a group counts as one. */
-export function countByLayer(onPage: AnnotationMap, ids: readonly string[]): ReadonlyMap<string, number> {
+function countByLayer(onPage: AnnotationMap, ids: readonly string[]): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   const groups = new Set<string>()
   for (const id of ids) {

@@ -3,7 +3,7 @@ import { getState } from '@/core/store/access'
 import { orderIndexFor, type SiblingPlace, type SiblingPosition } from '@/core/values/sibling-order'
 import { type LayerMap, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
 
-export type LayerGroup = 'static' | 'public' | 'private'
+type LayerGroup = 'static' | 'public' | 'private'
 export type LayerGroups = Readonly<Record<LayerGroup, readonly LayerRecord[]>>
 
 const byLabel = new Intl.Collator()

@@ -4,9 +4,9 @@ import { activePanelOf } from '../panel-registry'
 import type { PanelRegistry } from '../side-panel-table'
 
 /** The largest share of the window that a slot takes */
-export const SLOT_MAX_FRACTIONS = { left: 0.5, right: 0.3, bottom: 0.6 } as const satisfies Record<SlotName, number>
+const SLOT_MAX_FRACTIONS = { left: 0.5, right: 0.3, bottom: 0.6 } as const satisfies Record<SlotName, number>
 /** What is left of a folded slot */
-export const COLLAPSED_SLOT_SIZE = 4
+const COLLAPSED_SLOT_SIZE = 4
 
 export type PanelAxis = keyof PanelSize
 
@@ -34,7 +34,7 @@ export interface SlotSizeInput {
 }
 
 /** How large a panel wants to be, as far as its row in the table allows that */
-export function resolvePanelSize(
+function resolvePanelSize(
   panelId: string | null,
   axis: PanelAxis,
   registry: PanelRegistry,

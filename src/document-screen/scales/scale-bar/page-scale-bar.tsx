@@ -10,7 +10,7 @@ import { scaleBarLength } from './scale-length'
 import { SetPageScale } from './set-page-scale'
 import { useVisibleScale } from './visible-scale'
 
-export function pageScaleLabel({ factor, unit, precision, isImplicit, presetScaleId }: PageScale): string {
+function pageScaleLabel({ factor, unit, precision, isImplicit, presetScaleId }: PageScale): string {
   const ratio = formatScaleRatioLabel({ factor, displayUnit: unit, precision }) ?? ''
   if (isImplicit) return `${ratio} ${getEditorTranslation('canvas.pageScale.unscaledSuffix')}`
   return getPresetScale(presetScaleId)?.title ?? ratio

@@ -56,7 +56,7 @@ const toPresetOption = (scale: MeasurementScale): ScaleOption => ({
   scale: presetChoice(scale),
 })
 
-export const PRESET_SCALE_OPTIONS: readonly ScaleOption[] = [...PRESET_SCALES_BY_ID.values()].map(toPresetOption)
+const PRESET_SCALE_OPTIONS: readonly ScaleOption[] = [...PRESET_SCALES_BY_ID.values()].map(toPresetOption)
 
 function optionId(scale: ScaleChoice, category: ScaleOptionCategory): string {
   if (scale.kind === 'preset') return `${category}:preset:${scale.presetScaleId}`

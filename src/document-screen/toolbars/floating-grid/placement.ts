@@ -3,7 +3,7 @@ import { clamp } from '@/core/values/numbers'
 import { FLOATING_GRID_GAP, TOOLBAR_SIZE } from '../../chrome-metrics'
 
 /** Where the toolbar with the favourites stands: over the pages, or beside them in a dock */
-export const TOOLBAR_PLACEMENTS = ['top', 'left', 'right', 'bottom', 'rightDock'] as const
+const TOOLBAR_PLACEMENTS = ['top', 'left', 'right', 'bottom', 'rightDock'] as const
 export type ToolbarPlacement = (typeof TOOLBAR_PLACEMENTS)[number]
 
 export const isToolbarPlacement = (value: unknown): value is ToolbarPlacement =>
@@ -29,7 +29,7 @@ export interface Room {
 /** Seven tools, and what stands around them */
 const NEEDED_LENGTH = 7 * TOOLBAR_SIZE + 60
 /** What floats in the corners has this much of a vertical edge. */
-export const VERTICAL_RESERVE = 200
+const VERTICAL_RESERVE = 200
 
 /** Between what floats in the corners at the upper and the lower edge */
 function middleWidth(width: number): number {

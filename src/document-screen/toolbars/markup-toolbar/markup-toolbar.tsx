@@ -29,7 +29,7 @@ interface MarkupToolbarProps {
 }
 
 /** Phones have room for one row only. */
-export function useIsToolbarCompact(): boolean {
+function useIsToolbarCompact(): boolean {
   const hasRoom = useBreakpoint('lg')
   return useStoreSelector(selectIsStandardToolbarMinimal) || !hasRoom
 }

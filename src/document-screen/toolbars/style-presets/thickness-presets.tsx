@@ -20,7 +20,7 @@ export interface ThicknessRange {
 }
 
 /** The widths of presets are told apart by what is drawn, not by what they measure. */
-export function presetGlyphWidth(widths: readonly number[], width: number, isPen: boolean): number {
+function presetGlyphWidth(widths: readonly number[], width: number, isPen: boolean): number {
   const widest = Math.max(0, ...widths)
   const largest = (widths.length - 0.5) * (isPen ? 3.2 : 1.8)
   return widest > 0 ? Math.max(1, (largest * width) / widest) : 1
@@ -31,7 +31,7 @@ interface ThicknessMenuProps extends ThicknessRange {
   readonly onChange: (value: number) => void
 }
 
-export function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProps) {
+function ThicknessMenu({ value, min, max, options, onChange }: ThicknessMenuProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const unit = getEditorTranslation('canvas.toolProp.thickness.unit')
   function finish() {

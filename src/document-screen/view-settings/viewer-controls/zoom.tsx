@@ -89,7 +89,7 @@ function ZoomMenu({ viewport }: { readonly viewport: ViewportInstance }) {
 }
 
 /** The zoom is written into the button, which isn't drawn anew while the view moves. */
-export function ZoomLabel() {
+function ZoomLabel() {
   const viewport = useViewport()
   const text = useRef<HTMLSpanElement>(null)
   const update = () => {
