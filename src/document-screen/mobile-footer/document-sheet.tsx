@@ -16,7 +16,7 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { cx } from '@/ui/style/class-names'
-import { togglePanel } from '../panels/panel-toggles'
+import { toggleOnlyPanel } from '../panels/panel-toggles'
 import { SIDE_PANELS } from '../panels/side-panel-table'
 
 const ROW = 'min-h-12 w-full gap-3 rounded-md px-4 text-sm'
@@ -91,7 +91,7 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
   const title = useStoreSelector((state) => getDocumentById(document.id)(state)?.title)
   const showLayers = () => {
     onClose()
-    togglePanel('layers')
+    toggleOnlyPanel('layers')
   }
   return (
     <Drawer open={isOpen} onClose={onClose} label="Document Panel" className="p-2">

@@ -3,7 +3,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
-import { togglePanel, useOpenPanels } from '../panels/panel-toggles'
+import { toggleOnlyPanel, useOpenPanels } from '../panels/panel-toggles'
 import { SIDE_PANELS } from '../panels/side-panel-table'
 import { FooterButton } from './footer-button'
 
@@ -29,7 +29,7 @@ export function PanelsButton() {
   const icon = ICON_DEFINITIONS.pagesSearch
   if (!active) {
     return (
-      <FooterButton label="Panels" icon={icon} onClick={() => togglePanel(shown.id)}>
+      <FooterButton label="Panels" icon={icon} onClick={() => toggleOnlyPanel(shown.id)}>
         {badge}
       </FooterButton>
     )
@@ -47,7 +47,7 @@ export function PanelsButton() {
             key={id}
             icon={id === active.id ? openIcon : closed}
             className={cx('min-h-10 text-sm', id === active.id ? 'font-semibold' : 'text-fore-200')}
-            onSelect={() => togglePanel(id)}
+            onSelect={() => toggleOnlyPanel(id)}
           >
             {label}
           </DropdownMenu.IconItem>

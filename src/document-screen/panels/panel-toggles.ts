@@ -1,11 +1,11 @@
 import { trackEvent } from '@/account/usage-events'
+import { uiSet } from '@/core/store/ui-state'
 import { canvasPanelLayoutStore, resolveSlot } from './panel-layout'
 import { activePanelOf } from './panel-registry'
 import { SIDE_PANELS } from './side-panel-table'
 
 const { getState, openPanel } = canvasPanelLayoutStore
 
-/** A phone has room for one thing over the pages. */
 export function closePanels(): void {
   for (const slot of ['left', 'bottom'] as const) openPanel({ slot, panelId: null })
 }
@@ -17,6 +17,14 @@ export function togglePanel(panelId: string): void {
   const isOpen = activePanelOf(state) === panelId && !state.collapsed
   openPanel({ slot, panelId: isOpen ? null : panelId })
   if (panelId === 'search') trackEvent('QuilloryPDF.DocumentSearch')
+}
+
+/** The same where there is room for one thing over the pages */
+export function toggleOnlyPanel(panelId: string): void {
+  const isOpen = Object.values(getState().slots).some(({ activePanels }) => activePanels.includes(panelId))
+  closePanels()
+  uiSet('canvasSearching', false)
+  if (!isOpen) togglePanel(panelId)
 }
 
 /** The panels that any slot shows */

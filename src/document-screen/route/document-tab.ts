@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react'
+import { useDocumentEvent } from '@/core/hooks/effects'
 import { useSearchParams } from '@/core/hooks/subscriptions'
 import { getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
@@ -18,4 +19,8 @@ export function useDocumentTab(documentId: string, isOpen: boolean): void {
   useLayoutEffect(() => {
     if (isOpen) showDocumentTab(documentId, wantedId)
   }, [documentId, isOpen, wantedId])
+  // Another window may have closed it: all have the same tabs.
+  useDocumentEvent('visibilitychange', () => {
+    if (isOpen && document.visibilityState === 'visible') showDocumentTab(documentId)
+  })
 }
