@@ -39,10 +39,13 @@ export type Changes =
 /** A text's box is fitted to its words: with the box of another tab, some of them would be cut off. */
 const FITTED_TO_CONTENT = ['bounds', 'matrix', 'geometry']
 
+/** Keys of pages have functions, which no text can hold. */
+const isAbsent = (value: unknown): boolean => value === undefined || typeof value === 'function'
+
 /** Nothing when both are the same. */
 export function findChanges(base: unknown, ours: unknown): Changes | undefined {
-  if (isSame(ours, base)) return undefined
-  if (ours === undefined) return { gone: true }
+  if (isSame(ours, base) || (isAbsent(ours) && isAbsent(base))) return undefined
+  if (isAbsent(ours)) return { gone: true }
   if (!isPlainObject(base) || !isPlainObject(ours)) return { value: ours }
   const within: Record<string, Changes> = {}
   for (const key of Object.keys(base)) if (!(key in ours)) within[key] = { gone: true }
