@@ -4,13 +4,13 @@ import { page } from 'vitest/browser'
 import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { DocumentViewer } from '@/canvas/viewer/document-viewer'
 import type { DocumentViewerInstance } from '@/canvas/viewport/viewer-interface'
+import { replaceLocation } from '@/core/navigation/browser-history'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
 import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab } from '@/documents/store/tabs'
 import { mount } from '@/ui/kit/mount'
-
-let count = 0
 
 /** For tests: opens a file with these pages, and beside them what the document screen shows there. */
 export async function openBesidePages(
@@ -19,7 +19,10 @@ export async function openBesidePages(
   options?: Parameters<typeof keepFile>[2],
 ) {
   await page.viewport(900, 600)
-  const documentId = `screen-${++count}`
+  // Else it opens at the page where the test before has ended.
+  replaceLocation((location) => ({ ...location, hash: '' }))
+  // Tests that run at the same time share the files of this device.
+  const documentId = newId()
   await keepFile(documentId, pages, options)
   setDocument({ id: documentId, title: 'Plan', role: 'owner' })
   addActiveTab({ id: documentId, documentId })

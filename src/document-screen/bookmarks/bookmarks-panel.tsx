@@ -69,13 +69,16 @@ function useLoadedBookmarks({ documentId }: DocumentKey) {
 /** The user wants to see what they have just made. Others may make some, too, and nobody wants to be led away by them. */
 function useMadeBookmark(bookmarks: readonly BookmarkRecord[], onMade: (bookmark: BookmarkRecord) => void): void {
   const request = useStoreSelector(selectUiValue('bookmarkRequest'))
+  const isExpected = useRef(false)
   const before = useRef(bookmarks)
   const notice = useStableCallback(onMade)
   useEffect(() => {
     // New ones come first.
     const [first] = bookmarks
-    if (request && 'parent' in request && first && bookmarks.length === before.current.length + 1) notice(first)
+    if (isExpected.current && first && bookmarks.length === before.current.length + 1) notice(first)
     before.current = bookmarks
+    // The dialog may be gone by the time that the bookmark is seen here.
+    isExpected.current = request ? 'parent' in request : false
   }, [bookmarks, request, notice])
 }
 

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { useViewport, useViewportEvent } from '@/canvas/viewport/viewport-context'
 
 /** Marks the page in view. Written into the elements: the grid isn't drawn anew while the pages scroll. */
@@ -12,9 +12,9 @@ export function CurrentPageMark({ grid }: { readonly grid: RefObject<HTMLElement
     marked.current = grid.current?.querySelector(`[data-page-index="${index}"]`) ?? null
     marked.current?.setAttribute('aria-current', 'page')
   }
-  // Thumbnails come and go with every render.
-  useLayoutEffect(update)
   useViewportEvent(viewport, 'onTransform', update)
   useViewportEvent(viewport, 'onSceneChangeEvent', update)
+  // Thumbnails come and go with every render.
+  useEffect(update)
   return null
 }

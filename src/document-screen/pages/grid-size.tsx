@@ -51,7 +51,7 @@ export function PagesFooterSlider(props: PagesPanelPartProps) {
   const isWide = useSidePanel().containerWidth >= WIDE
   if (isWide || pageCount === 0) return null
   return (
-    <footer className="shrink-0 border-fore-500 border-t px-4">
+    <footer className="shrink-0 border-fore-500 border-t px-4 py-2">
       <GridSizeSlider pageCount={pageCount} className="w-full" />
     </footer>
   )

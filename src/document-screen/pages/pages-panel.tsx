@@ -1,8 +1,17 @@
 import { defaultRangeExtractor } from '@tanstack/react-virtual'
-import { type ComponentProps, type MouseEvent, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  type MouseEvent,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { turnToPage } from '@/canvas/viewer/viewer-commands'
-import { useViewport } from '@/canvas/viewport/viewport-context'
+import { useViewport, useViewportEvent } from '@/canvas/viewport/viewport-context'
 import type { PagePoint } from '@/core/geometry/points'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { useMergedRefs } from '@/core/hooks/refs'
@@ -63,6 +72,19 @@ function usePageMenu(pages: readonly PageRecord[], documentKey: DocumentKey) {
   }
 }
 
+/** The list begins at the page in view, once there is one. Afterwards it is the user's to scroll. */
+function useFirstReveal(isDrawn: boolean, reveal: () => void): void {
+  const viewport = useViewport()
+  const isDone = useRef(false)
+  const tryReveal = () => {
+    if (isDone.current || !isDrawn || !viewport?.currentTransformation) return
+    isDone.current = true
+    reveal()
+  }
+  useViewportEvent(viewport, 'onTransform', tryReveal)
+  useEffect(tryReveal)
+}
+
 const indexOf = (target: EventTarget): number | undefined => {
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-page-index]') : null
   return tile ? Number(tile.dataset.pageIndex) : undefined
@@ -113,10 +135,11 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page at the upper edge stays there in other columns.
   useLayoutEffect(() => {
-    if (!isDrawn) return
-    if (topPage.current === undefined) reveal(currentPage())
-    else list.current?.virtualizer.scrollToIndex(rowOf(topPage.current), { align: 'start' })
+    if (isDrawn && topPage.current !== undefined) {
+      list.current?.virtualizer.scrollToIndex(rowOf(topPage.current), { align: 'start' })
+    }
   }, [columns, columnWidth, isDrawn])
+  useFirstReveal(isDrawn, () => reveal(currentPage()))
 
   function onClick(event: MouseEvent) {
     const index = indexOf(event.target)

@@ -6,6 +6,7 @@ import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
 import { useAppRoot } from './app-root'
 import { Button, type ButtonProps } from './button/button'
+import { isDialogFocused } from './dialog/dialog-focus'
 import { KEY_FOCUS } from './key-focus'
 import { useThemeClass } from './theme-class'
 
@@ -186,6 +187,11 @@ const OPENING = [
   'data-[side=right]:slide-in-from-right-2 data-[side=top]:slide-in-from-top-2',
 ]
 
+/** What was chosen may have opened a dialog. Whoever already types there would press the menu's button instead. */
+function leaveFocusToDialog(event: Event): void {
+  if (isDialogFocused()) event.preventDefault()
+}
+
 export function createMenuContent<P extends { className?: string; children?: ReactNode }>(
   content: ComponentType<P>,
   portalPrimitive: ComponentType<{ container?: HTMLElement | null; children?: ReactNode }>,
@@ -208,6 +214,7 @@ export function createMenuContent<P extends { className?: string; children?: Rea
       <Content
         {...PLACES.get(content)}
         {...KEY_FOCUS}
+        onCloseAutoFocus={leaveFocusToDialog}
         {...rest}
         className={cx(
           theme,

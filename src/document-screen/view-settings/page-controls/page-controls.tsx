@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { PAGE_COMMANDS, turnToPage } from '@/canvas/viewer/viewer-commands'
 import { useViewport, useViewportEvent, useViewportEventDone } from '@/canvas/viewport/viewport-context'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
@@ -23,11 +23,12 @@ function usePageNumber(show: (number: number) => void, ...onChangeOf: readonly u
   const update = () => {
     if (viewport?.isReady) show(viewport.viewer.getCurrentPage() + 1)
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another document, or more pages
-  useLayoutEffect(update, [viewport, ...onChangeOf])
   useViewportEvent(viewport, 'onSceneChangeEvent', update)
   useViewportEvent(viewport, 'onTransform', update)
   useViewportEvent(viewport, 'onResize', update)
+  // After it listens: the view may have found its place just before.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another document, or more pages
+  useEffect(update, [viewport, ...onChangeOf])
 }
 
 /** Whether there are pages before and behind the one in view */
@@ -39,9 +40,9 @@ function useCanGo(): readonly [canGoPrev: boolean, canGoNext: boolean] {
   }
   const [canGo, setCanGo] = useState(read)
   const update = () => setCanGo(read())
-  useLayoutEffect(update)
   useViewportEvent(viewport, 'onSceneChangeEvent', update)
   useViewportEventDone(viewport, 'onTransform', update, 100)
+  useEffect(update)
   return [canGo % 2 === 1, canGo >= 2]
 }
 

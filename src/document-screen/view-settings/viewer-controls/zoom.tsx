@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import { useViewport, useViewportEvent, useViewportEventDone } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
@@ -95,9 +95,10 @@ function ZoomLabel() {
   const update = () => {
     if (text.current && viewport?.scene?.width) text.current.textContent = `${currentPercent(viewport)}%`
   }
-  useLayoutEffect(update)
   useViewportEvent(viewport, 'onTransform', update)
   useViewportEvent(viewport, 'onSceneChangeEvent', update)
+  // After it listens: the view may have found its place just before.
+  useEffect(update)
   return (
     <Popover.Root>
       <Popover.Trigger asChild>
