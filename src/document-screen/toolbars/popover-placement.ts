@@ -9,7 +9,7 @@ interface BoxSize {
 }
 
 /** From a box to the edges of its room, and to what it keeps clear of */
-const POPOVER_BOUNDS_MARGIN = 10
+export const POPOVER_BOUNDS_MARGIN = 10
 const TARGET_GAP = 12
 /** A box wants this much beyond it, for the menus that open from it. */
 const SPARE_ROOM = 140

@@ -4,6 +4,7 @@ import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { clearSelection, getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -51,6 +52,8 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
   const toolId = useStoreSelector((state) => group && selectGroupTool(state, group)) ?? undefined
   const tool = useStoreSelector((state) => selectToolRecord(state, toolId))
   const isResting = useStoreSelector(selectIsGroupToolResting)
+  const hasSelection = useStoreSelector((state) => !isSelectionEmpty(getBookSelection(state, documentKey)))
+  const isMuted = isResting || hasSelection
   const editor = useToolEditor(toolId)
   const anchor = useRef<HTMLElement>(null)
   if (!group) return null
@@ -64,7 +67,11 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
     anchor.current = currentTarget
   }
   return (
-    <>
+    <div
+      className="flex items-center"
+      // What is selected has its own properties. Whoever turns to the tools goes on drawing.
+      onClickCapture={() => hasSelection && dispatch(clearSelection(documentKey))}
+    >
       {hasDivider && <ToolbarDivider />}
       <SharedActive key={group} className="flex items-center gap-0.5">
         {toolsInMenu ? (
@@ -99,11 +106,12 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
         // biome-ignore lint/a11y/noStaticElementInteractions: the tool's own button does the same for the keyboard.
         // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
         <div
+          data-toolbar-item
           className={cx('flex items-center gap-1', isResting && 'cursor-pointer')}
           onClick={isResting ? () => dispatch(takeTool(tool.id, documentKey)) : undefined}
         >
           <ToolbarDivider />
-          <div inert={isResting} className={cx('flex items-center gap-1.5', isResting && 'opacity-50')}>
+          <div inert={isResting} className={cx('flex items-center gap-1.5', isMuted && 'opacity-50')}>
             {hasStrip && <ToolPropertyStrip key={tool.id} tool={tool} hasWidths={strip === 'full'} />}
             {hasProperties && (
               <Toolbar.Button asChild>
@@ -136,6 +144,6 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
           onClick={() => dispatch(putToolAway(documentKey))}
         />
       </Toolbar.Button>
-    </>
+    </div>
   )
 }

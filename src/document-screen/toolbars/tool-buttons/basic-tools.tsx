@@ -1,6 +1,7 @@
 import { Toolbar } from 'radix-ui'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
@@ -8,6 +9,9 @@ import { cx } from '@/ui/style/class-names'
 import { GROUP_TOOL_COMMANDS, selectSelectionTool } from '../tool-selection'
 import { ToolButton } from './tool-button'
 import { ToolMenuButton } from './tool-menu-button'
+
+/** Its key also lends it, as long as it is held: the canvas listens to that itself. */
+const PAN = { ...TOOL_COMMANDS[PAN_TOOL], shortcuts: [keyboardShortcuts.panToolSwitchWithPrevious] }
 
 interface BasicToolsProps {
   readonly documentKey: DocumentKey
@@ -23,7 +27,7 @@ export function BasicTools({ documentKey, side, className }: BasicToolsProps) {
   return (
     <SharedActive className={cx('flex gap-0.5', className)}>
       <Toolbar.Button asChild>
-        <ToolButton command={TOOL_COMMANDS[PAN_TOOL]} documentKey={documentKey} side={side} />
+        <ToolButton command={PAN} documentKey={documentKey} side={side} />
       </Toolbar.Button>
       {shown && (
         <ToolMenuButton

@@ -3,11 +3,9 @@ import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blo
 import { isStandardToolMenuOpen, TOOL_MENU_ACTIONS, useToolMenuUpdates } from '@/canvas/toolbox/tool-menu'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { Popover } from '@/ui/kit/popover'
-import { TOOL_MENU_WIDTH } from '../../chrome-metrics'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 import { ToolEditor } from '../../tool-properties/tool-editor'
-import { BarPopover } from '../tool-buttons/bar-popover'
+import { ToolMenuContainer } from '../toolbar-dock/tool-menu'
 
 /** All properties of a tool, below one of its buttons. While they are pinned beside the pages, they stand only there. */
 export function useToolEditor(toolId: string | undefined) {
@@ -34,28 +32,16 @@ interface ToolEditorPopoverProps extends Pick<ReturnType<typeof useToolEditor>, 
   readonly anchor: RefObject<HTMLElement | null>
 }
 
-export function ToolEditorPopover({
-  toolId,
-  documentKey,
-  anchor,
-  isOpen,
-  isHidden,
-  setIsOpen,
-}: ToolEditorPopoverProps) {
-  const hasPanels = useBreakpoint('lg')
+export function ToolEditorPopover({ toolId, documentKey, anchor, setIsOpen, ...state }: ToolEditorPopoverProps) {
   return (
-    <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
-      <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
-      <BarPopover
-        style={{ width: TOOL_MENU_WIDTH, visibility: isHidden ? 'hidden' : undefined }}
-        className="flex flex-col"
-        // Its button closes it, and the colours beside it can be tried meanwhile.
-        onInteractOutside={(event) => {
-          if (event.target instanceof Element && event.target.closest('[data-toolbar]')) event.preventDefault()
-        }}
-      >
-        <ToolEditor toolId={toolId} documentKey={documentKey} showPin={hasPanels} />
-      </BarPopover>
-    </Popover.Root>
+    <ToolMenuContainer
+      {...state}
+      onClose={() => setIsOpen(false)}
+      side="bottom"
+      anchor={anchor}
+      className="flex flex-col lg:w-[260px]"
+    >
+      <ToolEditor toolId={toolId} documentKey={documentKey} showPin={useBreakpoint('lg')} />
+    </ToolMenuContainer>
   )
 }

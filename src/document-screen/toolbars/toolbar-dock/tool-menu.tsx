@@ -3,6 +3,7 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
+import { useMenuBounds } from '../menu-bounds'
 
 export type MenuSide = 'left' | 'right' | 'bottom' | 'top'
 
@@ -32,6 +33,7 @@ export function ToolMenuContainer({
   children,
 }: ToolMenuContainerProps) {
   const isLarge = useBreakpoint('lg')
+  const bounds = useMenuBounds(isOpen && isLarge)
   const closeWhen = (isStillOpen: boolean) => !isStillOpen && onClose()
   if (!isLarge) {
     return (
@@ -57,6 +59,7 @@ export function ToolMenuContainer({
       <Popover.Content
         side={side}
         sideOffset={10}
+        {...bounds}
         className={cx(className, isHidden && 'hidden')}
         onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
         onInteractOutside={(event) => isOnToolbar(event.detail.originalEvent) && event.preventDefault()}
