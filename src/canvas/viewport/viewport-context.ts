@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { createContext, useContext, useEffect, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
 import { shallowEqualArrays } from '@/core/values/lists'
@@ -25,7 +25,8 @@ export function useViewportEvent<Name extends ViewportEventName>(
   callback: Parameters<ViewportInstance[Name]>[0],
 ): void {
   const call = useStableCallback(callback)
-  useEffect(() => viewport?.[eventName](call), [viewport, eventName, call])
+  // Not later: who has read the view in this commit would miss what happens before the browser has painted.
+  useLayoutEffect(() => viewport?.[eventName](call), [viewport, eventName, call])
 }
 
 /** Calls back some milliseconds after the last event: for what is too costly at every move. */

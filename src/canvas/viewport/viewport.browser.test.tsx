@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { dispatch } from '@/core/store/access'
@@ -7,7 +8,7 @@ import { setCurrentTool } from '../toolbox/current-tool'
 import { sampleScene, sampleViewer } from './sample-scene'
 import { tellPageToolStart, tellPageToolStop } from './tool-events'
 import { EViewport, type EViewportProps } from './viewport'
-import { useNearItems, useViewport } from './viewport-context'
+import { useNearItems, useViewport, useViewportEvent } from './viewport-context'
 
 beforeEach(() => page.viewport(1100, 700))
 
@@ -221,4 +222,22 @@ test('the scene gives way while a tool draws at the edge of the view, but not to
   await draw('rectangle', [980, 300])
   await vi.waitFor(() => expect(viewport.getTranslation().x).toBeLessThan(x - 10))
   tellPageToolStop()
+})
+
+function ViewReader({ resized }: { readonly resized: () => void }) {
+  useViewportEvent(useViewport(), 'onResize', resized)
+  return null
+}
+
+function BarAbove({ resized }: { readonly resized: () => void }) {
+  const viewport = useViewport()
+  useLayoutEffect(() => viewport?.setPadding({ ...NOTHING, top: 100 }), [viewport])
+  return <ViewReader resized={resized} />
+}
+
+test('who reads the view as it comes to the screen also hears what happens in that moment', () => {
+  const resized = vi.fn()
+  const bar = <BarAbove resized={resized} />
+  mount(<EViewport viewer={sampleViewer()} scene={sampleScene()} noPadding staticChildren={bar} />)
+  expect(resized).toHaveBeenCalled()
 })
