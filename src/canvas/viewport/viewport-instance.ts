@@ -136,7 +136,8 @@ export class ViewportInstance extends ViewportNavigation {
     const pushed = after.left - before.left + before.right - after.right
     // What still fits stays in the middle.
     const x = isNarrow ? rectCenter(nextView).x - rectCenter(view).x : pushed
-    const y = after.top - before.top + before.bottom - after.bottom
+    // Below, a panel only covers: whoever reads goes on at the same line.
+    const y = after.top - before.top
     if (this.#isPaddingDragged) this.translate(x, y, BY_ITSELF)
     else this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
   }
