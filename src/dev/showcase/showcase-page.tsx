@@ -53,7 +53,6 @@ function Header({ mode, setMode, deprecated, setDeprecated, query, setQuery }: H
         onClear={() => setQuery('')}
         className="w-full max-sm:order-last sm:w-64"
       />
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold. */}
       <label className="flex items-center gap-2">
         Deprecated components:
         <Switch color="primary" checked={deprecated} onValueChange={() => setDeprecated(!deprecated)} />

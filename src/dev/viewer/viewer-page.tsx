@@ -53,7 +53,6 @@ function Choice({ label, value, options, onChange }: ChoiceProps) {
 
 function Toggle({ label, ...rest }: { readonly label: string } & ComponentProps<typeof Switch>) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
     <label className="flex items-center gap-2">
       <Switch size="sm" {...rest} />
       {label}

@@ -51,7 +51,6 @@ interface SwitchRowProps {
 }
 
 const SwitchRow = ({ icon, label, isOn, onChange }: SwitchRowProps) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
   <label className={cx(ROW, 'flex cursor-pointer items-center')}>
     <QlIcon icon={icon} width={18} className="text-fore-200" />
     <span className="flex-1">{label}</span>

@@ -20,7 +20,6 @@ interface ToggleRowProps {
 
 function VisibilityToggleRow({ isVisible, onToggle, disabled, className, children }: ToggleRowProps) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is its control
     <label
       className={cx(
         'flex min-h-6 min-w-0 flex-1 items-center gap-2 text-xs pointer-coarse:min-h-9',

@@ -73,7 +73,6 @@ function UnavailableFeature({ feature }: { readonly feature: 'pressure' | 'toLin
   const textOf = (part: 'title' | 'description') =>
     getEditorTranslation(`canvas.toolProp.ink.${feature}.${part}` satisfies EditorMessageKey)
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is its control
     <label className="flex items-center gap-3 text-fore-300">
       <span className="min-w-0 flex-1">
         <span className="block text-sm">{textOf('title')}</span>

@@ -177,7 +177,6 @@ export function LengthEndsPicker() {
     <Field
       label={ENDINGS}
       actions={
-        // biome-ignore lint/a11y/noLabelWithoutControl: the switch is its control
         <label className="flex items-center gap-2 text-xs text-fore-200">
           Separate line endings
           <Switch size="sm" checked={isSeparate} onCheckedChange={setIsSeparate} />

@@ -5,7 +5,6 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 export function SpellCheckSwitch() {
   const isOn = useStoreSelector(selectUiValue('spellCheckTextbox'))
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is its control
     <label className="flex min-h-7 items-center gap-2 text-xs">
       <Switch size="sm" checked={isOn} onCheckedChange={(next) => uiSet('spellCheckTextbox', next)} />
       Check spelling while editing

@@ -23,7 +23,6 @@ interface CheckboxItemProps extends ComponentProps<'label'> {
 /** One setting that is on or off; a click anywhere in the row switches it. */
 export function CheckboxItem({ label, value, onValueChange, className, ...rest }: CheckboxItemProps) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
     <label className={cx('flex min-h-9 w-full cursor-pointer items-center gap-3', className)} {...rest}>
       <span className="flex-1 text-sm font-semibold">{label}</span>
       <Switch checked={value} onValueChange={onValueChange} />

@@ -97,7 +97,6 @@ export function PageScaleDialog({ mode }: { mode: ShowcaseMode }) {
               </RadioGroup.Root>
             </div>
           </div>
-          {/* biome-ignore lint/a11y/noLabelWithoutControl: the box is a button, which a label may hold. */}
           <label className="flex items-center gap-2.5">
             <Checkbox.Root size="sm" />
             Set as default

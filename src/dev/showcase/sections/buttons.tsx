@@ -63,7 +63,6 @@ export default function Buttons({ id }: SectionProps) {
         </Button>
         <Button disabled>Button!</Button>
       </Row>
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button with a role, which labels may hold. */}
       <label className="my-4 flex items-center gap-2 text-sm">
         Show new buttons?
         <Switch value={showsNew} onValueChange={setShowsNew} />

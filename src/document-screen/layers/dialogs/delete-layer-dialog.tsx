@@ -54,7 +54,6 @@ interface ChoiceProps {
 }
 
 const Choice = ({ isOn, onChange, children }: ChoiceProps) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is a button, which a label may hold.
   <label className="flex cursor-pointer items-center gap-2.5">
     <Checkbox.Root size="sm" checked={isOn} onValueChange={onChange} />
     <span>{children}</span>

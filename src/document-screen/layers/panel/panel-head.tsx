@@ -60,7 +60,6 @@ export function FocusSwitch({ isFocusMode, activeLayer }: FocusSwitchProps) {
   const explanation = isFocusMode ? 'Show and allow edits on other layers' : 'Dim and prevent edits on other layers'
   return (
     <Tooltip content={explanation} size="xs">
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold. */}
       <label
         className={cx(
           'relative -mr-1 flex h-7 cursor-pointer items-center gap-2.5 overflow-hidden rounded-full pr-1 pl-3',

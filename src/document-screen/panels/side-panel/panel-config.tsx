@@ -39,7 +39,6 @@ interface PanelOptionProps {
 
 /** One choice that is on or off; a click anywhere in the row switches it. */
 export const PanelOption = ({ icon, label, value, onValueChange }: PanelOptionProps) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
   <label className="flex min-h-control cursor-pointer items-center gap-6 px-1.5 text-xs">
     <span className="flex flex-1 items-center gap-2.5">
       {icon && <QlIcon icon={icon} width={14} className="text-fore-200" />}

@@ -252,7 +252,6 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
               />
             </Section>
           )}
-          {/* biome-ignore lint/a11y/noLabelWithoutControl: the box is a button, which a label may hold. */}
           <label className="flex w-fit items-center gap-2.5">
             <Checkbox.Root
               size="sm"

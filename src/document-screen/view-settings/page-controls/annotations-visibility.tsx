@@ -14,7 +14,6 @@ export function ToggleAnnotationsVisibility({ children }: { readonly children?: 
   const { hideAnnotations, toggle } = useAnnotationsVisibility()
   if (!hideAnnotations) return null
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
     <label className="animate-in fade-in-0 slide-in-from-top-2 pointer-events-auto flex h-8 cursor-pointer items-center gap-3 rounded-md border border-fore-500 bg-back-100 px-3 text-xs text-fore-100 shadow-md duration-200">
       {getEditorTranslation('canvas.showAnnotations')}
       {children}

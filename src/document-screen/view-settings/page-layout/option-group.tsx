@@ -76,7 +76,6 @@ interface CheckboxItemProps extends Omit<OptionRowProps, 'children'> {
 
 /** A click anywhere in the row switches it. */
 export const CheckboxItem = ({ label, value, onValueChange, ...row }: CheckboxItemProps) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold.
   <label className={row.disabled ? 'cursor-default' : 'cursor-pointer'}>
     <OptionRow {...row}>
       <Switch size="sm" aria-label={label} checked={value} disabled={row.disabled} onValueChange={onValueChange} />

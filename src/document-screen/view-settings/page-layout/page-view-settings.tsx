@@ -83,7 +83,6 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
   }
   return (
     <div className={`flex min-h-control items-center gap-2 ${pageLayout === 'grid' && !isDrawing ? '' : 'opacity-50'}`}>
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside. */}
       <label className="flex flex-1 items-center gap-2">
         Grid {horizontalLayout ? 'rows' : 'columns'}
         {!isSame(columns, defaults.pageLayoutGridColumns) && <DiffersFromDefaultDot />}
@@ -102,7 +101,6 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
           }
         />
       </label>
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may hold. */}
       <label className="flex items-center gap-2">
         Auto
         <Switch size="sm" checked={isAuto} disabled={isDrawing} onValueChange={setAuto} />
