@@ -1,10 +1,11 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { clamp, roundTo } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Draggable } from '@/ui/kit/drag/draggable'
 import { Input } from '@/ui/kit/input/input'
+import { useTypedText } from '@/ui/kit/input/typed-text'
 import { useLiveEdit } from '@/ui/kit/live-edit'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
@@ -35,12 +36,11 @@ export function NumberField({
   onPreview,
   onCommit,
 }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
   const start = useRef(0)
   const within = (next: number) => roundTo(clamp(next, min, Number.POSITIVE_INFINITY))
 
   function commit(next: number) {
-    setTyped(null)
+    forget()
     const rounded = within(next)
     if (value === null || roundTo(value) !== rounded) onCommit(rounded)
     else onPreview(null)
@@ -54,11 +54,10 @@ export function NumberField({
     },
     onCancel: () => onPreview(null),
   })
-  function commitTyped() {
-    const number = Number.parseFloat((typed ?? '').replace(',', '.'))
+  const { typed, type, forget, leaving } = useTypedText((text) => {
+    const number = Number.parseFloat(text.replace(',', '.'))
     if (Number.isFinite(number)) commit(number)
-    else setTyped(null)
-  }
+  })
   const current = () => {
     const number = Number.parseFloat(typed ?? '')
     return Number.isFinite(number) ? number : (value ?? 0)
@@ -67,13 +66,10 @@ export function NumberField({
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key]
-    if (steps === undefined && event.key !== 'Enter' && event.key !== 'Escape') return
+    if (steps === undefined) return leaving.onKeyDown(event)
     event.preventDefault()
     event.stopPropagation()
-    if (steps !== undefined) return stepBy(event.shiftKey ? 10 * steps : steps)
-    if (event.key === 'Enter') commitTyped()
-    else setTyped(null)
-    event.currentTarget.blur()
+    stepBy(event.shiftKey ? 10 * steps : steps)
   }
 
   const name = <span className={cx('shrink-0 text-xs text-fore-200', labelClassName)}>{label}</span>
@@ -105,9 +101,9 @@ export function NumberField({
           disabled={disabled}
           value={typed ?? (pull.shown === null ? '' : String(roundTo(pull.shown)))}
           placeholder={value === null ? getEditorTranslation('selectionMenu.mixed') : undefined}
-          onValueChange={(text) => setTyped(String(text))}
+          onValueChange={type}
           onFocus={(event) => event.currentTarget.select()}
-          onBlur={() => typed !== null && commitTyped()}
+          onBlur={leaving.onBlur}
           onKeyDown={onKeyDown}
           className="w-full pr-5 pointer-coarse:h-control"
         />

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { CaptionSectionVisibility } from '@/annotations/records'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
+import { leaveByKey } from '@/ui/kit/input/typed-text'
 import { Field } from '@/ui/kit/property-panel'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -168,13 +169,7 @@ function CaptionLabelInput() {
         placeholder={isMixed(label.value) ? 'Mixed labels...' : undefined}
         onValueChange={(text) => label.change(String(text), false)}
         onBlur={() => source.change('measure', {}, true)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' && event.key !== 'Escape') return
-          event.preventDefault()
-          event.stopPropagation()
-          if (event.key === 'Escape') source.cancel()
-          event.currentTarget.blur()
-        }}
+        onKeyDown={leaveByKey(source.cancel)}
       />
     </Field>
   )

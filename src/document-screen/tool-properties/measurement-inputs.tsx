@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { getMeasurementUnit } from '@/account/settings'
 import {
   depthUnits,
@@ -15,6 +15,7 @@ import {
 import { useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { Input, type InputProps } from '@/ui/kit/input/input'
+import { leaveByKey } from '@/ui/kit/input/typed-text'
 import { Select } from '@/ui/kit/select/select'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
@@ -97,15 +98,9 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
     if (!error) setTyped(null)
     source.change('measure', {}, true)
   }
-  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
-    if (event.key !== 'Enter' && event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-    if (event.key === 'Escape') {
-      source.cancel()
-      setTyped(null)
-    }
-    event.currentTarget.blur()
+  function takeBack() {
+    source.cancel()
+    setTyped(null)
   }
 
   const formatted =
@@ -127,7 +122,7 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
           error={error}
           onValueChange={type}
           onBlur={finish}
-          onKeyDown={onKeyDown}
+          onKeyDown={leaveByKey(takeBack)}
         />
         <UnitSelect
           className="w-17 shrink-0 pointer-coarse:h-control"

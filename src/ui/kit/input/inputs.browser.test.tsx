@@ -9,6 +9,7 @@ import { ExtendableInput } from './extendable-input'
 import { Input, UncontrolledWhenFocusedInput } from './input'
 import { NumberInput } from './number-input'
 import { PromptOnLeave } from './prompt-on-leave'
+import { ValueField } from './value-field'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -167,4 +168,17 @@ test('a page with unsaved input is left only when the user says so', async () =>
   await vi.waitFor(() => expect(leave()).toBe(false))
   history.push(start)
   expect(confirm).toHaveBeenCalledTimes(2)
+})
+
+test('a value counts when its field is left, and Escape forgets it', async () => {
+  const change = vi.fn()
+  mount(<ValueField label="Width" text="10" parse={Number} onChange={change} />)
+  const field = page.getByRole('textbox', { name: 'Width' })
+  await field.fill('55')
+  await userEvent.keyboard('{Escape}')
+  await field.fill('66')
+  await userEvent.keyboard('{Tab}')
+  await field.fill('77')
+  await userEvent.keyboard('{Enter}')
+  expect(change.mock.calls).toEqual([[66], [77]])
 })

@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { cx } from '../../style/class-names'
 import { Popover } from '../popover'
+import { useTypedText } from './typed-text'
 
 export interface ValueFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   label: string
@@ -56,7 +57,10 @@ export function ValueField({
   disabled,
   ...rest
 }: ValueFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null)
+  const { typed, type, forget, commit } = useTypedText((next) => {
+    const value = next === text ? undefined : parse(next)
+    if (value !== undefined) onChange(value)
+  })
   const [isOpen, setIsOpen] = useState(false)
   const input = useRef<HTMLInputElement>(null)
   const listId = useId()
@@ -66,18 +70,13 @@ export function ValueField({
     setIsOpen(next)
     onOpenChange?.(next)
   }
-  function finish() {
-    const value = typed === null || typed === text ? undefined : parse(typed)
-    setTyped(null)
-    if (value !== undefined) onChange(value)
-  }
   function handleKey(event: KeyboardEvent) {
     if (event.key === 'Enter') {
-      finish()
+      commit()
       show(false)
     }
     if (event.key !== 'Escape') return
-    setTyped(null)
+    forget()
     show(false)
     input.current?.blur()
   }
@@ -111,8 +110,8 @@ export function ValueField({
               show(true)
             }}
             onClick={() => show(true)}
-            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-            onBlur={finish}
+            onChange={({ currentTarget }) => type(currentTarget.value)}
+            onBlur={commit}
             onKeyDown={handleKey}
             {...rest}
           />
@@ -138,7 +137,7 @@ export function ValueField({
           isChosen={(option) => String(option) === text}
           unit={unit}
           onChoose={(option) => {
-            setTyped(null)
+            forget()
             onChange(option)
             show(false)
           }}

@@ -1,0 +1,36 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+
+/** Enter and Escape leave a field, and do nothing to the form and the window around it. */
+export const leaveByKey = (onEscape: () => void) => (event: KeyboardEvent<HTMLElement>) => {
+  if (event.key !== 'Enter' && event.key !== 'Escape') return
+  event.preventDefault()
+  event.stopPropagation()
+  if (event.key === 'Escape') onEscape()
+  event.currentTarget.blur()
+}
+
+/** For a field whose text counts when the user is done: with Enter, or by leaving it. Escape forgets what was typed. */
+export function useTypedText(onCommit: (text: string) => void) {
+  const [typed, setTyped] = useState<string | null>(null)
+  // Whoever leaves by a key is asked for the text before the field is drawn again.
+  const latest = useRef(typed)
+  function set(text: string | null) {
+    latest.current = text
+    setTyped(text)
+  }
+  const forget = () => set(null)
+  function commit() {
+    const text = latest.current
+    forget()
+    if (text !== null) onCommit(text)
+  }
+  return {
+    /** Null while nobody types */
+    typed,
+    type: (text: string | number) => set(String(text)),
+    forget,
+    commit,
+    /** For the field itself */
+    leaving: { onBlur: commit, onKeyDown: leaveByKey(forget) },
+  }
+}
