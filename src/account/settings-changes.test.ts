@@ -1,7 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
-import { appResetAction, store } from '@/core/store/store'
-import { getUserSettings, setCurrentUser, setSettings, type UserFields } from '@/core/user/current-user'
+import { appResetAction, setWholeState, store } from '@/core/store/store'
+import {
+  getUserSettings,
+  setAuthTokenState,
+  setCurrentUser,
+  setSettings,
+  type UserFields,
+} from '@/core/user/current-user'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
@@ -14,6 +20,7 @@ import {
   ANALYTICS_SAVE_DELAY,
   getAnalyticsCounter,
   incrementAnalyticsCounter,
+  sendToolUsage,
   setAnalyticsClients,
   trackEvent,
 } from './usage-events'
@@ -129,4 +136,29 @@ test('an event that counts is sent once, at its threshold, and saved later', asy
     UseNote: { count: 5 },
     webHasCustomizedTool: { count: 1 },
   })
+})
+
+test('how much tools are used is told of a user; by mail only of one who signed in', async () => {
+  const identify = vi.fn()
+  const push = vi.fn()
+  setAnalyticsClients({ product: { logEvent: vi.fn(), identify }, mail: { push } })
+  const counted = { QuilloryPDF: { webEraserCount: { count: 3 }, webHasCustomizedTool: { count: 1 } } }
+  fetched.mockResolvedValue({ settings: { analyticsEvents: JSON.stringify(counted) } })
+  await dispatch(requireUserSettingsAction())
+
+  const ids = { id: 'mara', deviceId: 'laptop' }
+  const counts = { webDefaultPenCount: 0, webEraserCount: 3 }
+  sendToolUsage(ids)
+  expect(identify).toHaveBeenCalledExactlyOnceWith({
+    ...counts,
+    webHasCustomizedTool: true,
+    webHasAddedToolToToolbar: false,
+  })
+  expect(push).not.toHaveBeenCalled()
+
+  setWholeState(setAuthTokenState(getState(), 'token'))
+  sendToolUsage(ids)
+  const texts = { webHasCustomizedTool: 'true', webHasAddedToolToToolbar: 'false' }
+  expect(push).toHaveBeenCalledExactlyOnceWith(['user', { ...ids, ...counts, ...texts }])
+  setWholeState(setAuthTokenState(getState(), null))
 })

@@ -12,10 +12,10 @@ type EventData = Record<string, unknown>
 
 /** Where events go. Each client is missing until a setting names its service. */
 export interface AnalyticsClients {
-  product?: { logEvent(name: string, data: EventData): void }
+  product?: { logEvent(name: string, data: EventData): void; identify?(properties: EventData): void }
   /** The advertising pixel. */
   pixel?: (command: 'track', name: string, data: EventData) => void
-  mail?: { push(entry: ['track', string, EventData]): void }
+  mail?: { push(entry: ['track', string, EventData] | ['user', EventData]): void }
 }
 
 const clients: AnalyticsClients = {}
@@ -90,4 +90,20 @@ export function trackEvent(
     if (sendToAnalytics && (!onceOnly || count + 1 === threshold)) send(name, counter, data)
   })
   return true
+}
+
+/** Says of the user, not of an event, how much tools are used and made one's own. For when the clients know who it is. */
+export function sendToolUsage(ids: { readonly id: string; readonly deviceId: string }): void {
+  const count = (name: string) => getAnalyticsCounter(`QuilloryPDF.${name}`)?.count
+  const counts = { webDefaultPenCount: count('webDefaultPenCount') ?? 0, webEraserCount: count('webEraserCount') }
+  const webHasCustomizedTool = Boolean(count('webHasCustomizedTool'))
+  const webHasAddedToolToToolbar = Boolean(count('webHasAddedToolToToolbar'))
+  clients.product?.identify?.({ ...counts, webHasCustomizedTool, webHasAddedToolToToolbar })
+  if (!isSignedIn(getState())) return
+  // This service takes no truth values.
+  const asText = {
+    webHasCustomizedTool: String(webHasCustomizedTool),
+    webHasAddedToolToToolbar: String(webHasAddedToolToToolbar),
+  }
+  clients.mail?.push(['user', { ...ids, ...counts, ...asText }])
 }
