@@ -4,7 +4,8 @@ import { getState } from '@/core/store/access'
 import type { UiState } from '@/core/store/ui-state'
 import { uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { getMessagesList } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
+import { getPageAtIndex, setPage } from '../store/pages-slice'
 import { type DocumentHandle, getDocumentHandle, PdfDocumentComponent } from './document-handle'
 import { makeMixedDocument, pageWithText } from './sample-document'
 import { getTextLineAtPoint, PdfDocumentSearch, searchDocument } from './text-search'
@@ -57,6 +58,20 @@ describe('searching an open document', () => {
     set({ canvasSearching: true, canvasSearch: 'door' })
     await new Promise((resolve) => setTimeout(resolve, 300))
     expect(getState().ui.canvasSearchResults).toBe(before)
+  })
+
+  it('names a page that cannot be searched, and goes on with the others', async () => {
+    const page = getPageAtIndex(key.documentId, 1)(getState())
+    if (!page) throw new Error('No page')
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    setPage({ ...page, resourceReference: { id: 'gone', pageNumber: 1 } })
+    set({ canvasSearching: true, canvasSearch: 'window' })
+    await eventually(() => expect(Object.keys(results() ?? {})).toEqual(['2']))
+    await eventually(() =>
+      expect(getMessage(getState(), 'unsearchable pages')).toMatchObject({ children: "Page 2 can't be searched." }),
+    )
+    log.mockRestore()
+    forgetMessage('unsearchable pages')
   })
 
   it('tells once of failures that follow each other', async () => {
