@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
@@ -28,7 +28,9 @@ interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
 
 const parseNumber = (text: string): number => Number.parseFloat(text.replace(',', '.').replace(/[^\d.-]/g, ''))
 
-interface AmountFieldProps extends Pick<LabeledSliderProps, 'label' | 'unit' | 'options' | 'isMixed' | 'disabled'> {
+interface AmountFieldProps
+  extends Pick<LabeledSliderProps, 'label' | 'unit' | 'options' | 'isMixed'>,
+    Omit<ComponentProps<'input'>, 'value' | 'min' | 'max' | 'onChange'> {
   value: number
   min: number
   max: number

@@ -34,7 +34,9 @@ describe('without a mouse', () => {
         <button type="button">After</button>
       </>,
     )
-    await userEvent.keyboard('{Tab}{ArrowRight}{ArrowRight}')
+    await userEvent.keyboard('{Tab}{ArrowRight}')
+    await expect.element(button('Enable Select Tool')).toHaveFocus()
+    await userEvent.keyboard('{ArrowRight}')
     await expect.element(button('Free-form')).toHaveFocus()
     await userEvent.keyboard(' ')
     await expect.element(button('Enable Pen Tool')).toBeVisible()
@@ -43,6 +45,19 @@ describe('without a mouse', () => {
     await expect.element(button('Free-form')).toHaveFocus()
     await userEvent.keyboard('{Tab}')
     await expect.element(button('After')).toHaveFocus()
+  })
+
+  it('walks through the field for the width, too', async () => {
+    dispatch(setCurrentTool('line'))
+    mount(draw(1400))
+    await button('Thickness Picker Preset 3').click()
+    ;(button('Thickness Picker Preset 3').element() as HTMLElement).focus()
+    await userEvent.keyboard('{ArrowRight}')
+    await expect.element(page.getByRole('combobox', { name: 'Thickness' })).toHaveFocus()
+    await userEvent.keyboard('3{Enter}{ArrowRight}')
+    await expect.element(button('More properties')).toHaveFocus()
+    expect(tool('line')?.strokeWidth).toBe(3)
+    expect(page.getByRole('toolbar').element().querySelectorAll('[tabindex="0"]')).toHaveLength(1)
   })
 })
 

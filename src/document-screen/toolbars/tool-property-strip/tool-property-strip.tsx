@@ -100,13 +100,15 @@ function Width({ tool, hasWidths }: StripProps) {
           {...range}
         />
       )}
-      <AmountField
-        label={getEditorTranslation(letters ? 'canvas.toolProp.size' : 'canvas.toolProp.thickness')}
-        unit={getEditorTranslation('canvas.toolProp.thickness.unit')}
-        value={width.value ?? 0}
-        onChange={width.change}
-        {...range}
-      />
+      <Toolbar.Button asChild>
+        <AmountField
+          label={getEditorTranslation(letters ? 'canvas.toolProp.size' : 'canvas.toolProp.thickness')}
+          unit={getEditorTranslation('canvas.toolProp.thickness.unit')}
+          value={width.value ?? 0}
+          onChange={width.change}
+          {...range}
+        />
+      </Toolbar.Button>
     </>
   )
 }

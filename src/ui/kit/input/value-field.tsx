@@ -1,4 +1,5 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '../../style/class-names'
 import { Popover } from '../popover'
 import { useTypedText } from './typed-text'
@@ -55,6 +56,9 @@ export function ValueField({
   onOpenChange,
   className,
   disabled,
+  onFocus,
+  onKeyDown,
+  ref,
   ...rest
 }: ValueFieldProps) {
   const { typed, type, forget, commit } = useTypedText((next) => {
@@ -93,7 +97,7 @@ export function ValueField({
           )}
         >
           <input
-            ref={input}
+            ref={useMergedRefs(input, ref)}
             aria-label={label}
             {...(options.length > 0 && {
               role: 'combobox',
@@ -105,15 +109,20 @@ export function ValueField({
             disabled={disabled}
             value={typed ?? text}
             className="w-0 min-w-0 flex-1 bg-transparent text-right outline-none"
-            onFocus={({ currentTarget }) => {
-              currentTarget.select()
+            onFocus={(event) => {
+              event.currentTarget.select()
               show(true)
+              onFocus?.(event)
             }}
             onClick={() => show(true)}
             onChange={({ currentTarget }) => type(currentTarget.value)}
             onBlur={commit}
-            onKeyDown={handleKey}
+            onKeyDown={(event) => {
+              handleKey(event)
+              onKeyDown?.(event)
+            }}
             {...rest}
+            type="text"
           />
           {unit && text && <span className="ml-0.5 text-fore-200">{unit}</span>}
         </label>
