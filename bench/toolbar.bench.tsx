@@ -2,9 +2,10 @@ import { describe } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { normalizeAnnotation } from '@/annotations/records'
 import { selectCurrentTool } from '@/canvas/toolbox/current-tool'
+import { setFavoriteToolbarVisible } from '@/canvas/toolbox/toolbar-visibility'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { rectCorners } from '@/core/geometry/rectangles'
-import { getState } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { pageKeyOf } from '@/core/values/document-keys'
 import { DocumentPage } from '@/document-screen/frame/document-page'
@@ -12,7 +13,9 @@ import { setPageAnnotations } from '@/documents/annotations/collection'
 import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
+import { realInput } from '@/ui/kit/real-input'
 import { figure } from './figure'
+import { lateFrames } from './frames'
 import { nextFrame, untilPainted, withScreen } from './screen'
 
 const documentId = 'toolbar'
@@ -60,30 +63,56 @@ async function changeTools(): Promise<number> {
   return times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0
 }
 
-describe('the markup toolbar', () => {
+/** An open document of one page, empty at first */
+async function onPage(measure: (fill: () => Promise<void>) => Promise<number>): Promise<number> {
+  await page.viewport(1400, 900)
+  await keepFile(documentId, [{}])
+  setDocument({ id: documentId, title: '', role: 'owner' })
+  const screen = (
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <DocumentPage documentKey={{ documentId }} onOpenDocumentError={console.error} />
+    </div>
+  )
+  return withScreen(screen, async () => {
+    await until(() => document.querySelector('[data-page] svg') !== null)
+    return measure(async () => {
+      const [first] = getDocumentPages(documentId)(getState())
+      if (first) setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId }, first), crowd()))
+      await until(() => document.querySelectorAll('[data-page] svg path').length >= 2000)
+      await untilPainted()
+    })
+  })
+}
+
+describe('toolbars', () => {
   figure('a tool is in hand after its key or click, beside 2,000 markups', {
     unit: 'ms',
     // One frame, which may just have begun
     limit: 2 * 16.7,
-    async measure() {
-      await page.viewport(1400, 900)
-      await keepFile(documentId, [{}])
-      setDocument({ id: documentId, title: '', role: 'owner' })
-      const screen = (
-        <div style={{ position: 'fixed', inset: 0 }}>
-          <DocumentPage documentKey={{ documentId }} onOpenDocumentError={console.error} />
-        </div>
-      )
-      return withScreen(screen, async () => {
-        await until(() => document.querySelector('[data-page] svg') !== null)
+    measure: () =>
+      onPage(async (fill) => {
         await untilPainted()
-        console.log(`empty: ${await changeTools()}`)
-        const [first] = getDocumentPages(documentId)(getState())
-        if (first) setWholeState(setPageAnnotations(getState(), pageKeyOf({ documentId }, first), crowd()))
-        await until(() => document.querySelectorAll('[data-page] svg path').length >= 2000)
-        await untilPainted()
+        console.log(`on an empty page: ${await changeTools()} ms`)
+        await fill()
         return changeTools()
-      })
-    },
+      }),
+  })
+
+  figure('frames that are late while a toolbar is dragged over 2,000 markups', {
+    unit: 'percent',
+    limit: 3,
+    measure: () =>
+      onPage(async (fill) => {
+        dispatch(setFavoriteToolbarVisible(true))
+        await fill()
+        await until(() => document.querySelector('[data-toolbar-handle]') !== null)
+        return lateFrames(async () => {
+          const { x = 0, y = 0 } = document.querySelector('[data-toolbar-handle]')?.getBoundingClientRect() ?? {}
+          await realInput.mouse('down', [x + 9, y + 9])
+          for (let frame = 0; frame < 60; frame++) await realInput.mouse('move', [900 - (frame % 30) * 10, 450])
+          await realInput.mouse('move', [x, y])
+          await realInput.mouse('up', [x, y])
+        })
+      }),
   })
 })

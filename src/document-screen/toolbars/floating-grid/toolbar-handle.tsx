@@ -67,6 +67,7 @@ export function ToolbarHandle({ placement, canMove, start, move, stop }: Toolbar
         <IconButton
           ref={button}
           data-toolbar-item
+          data-toolbar-handle
           label={canMove ? 'Drag toolbar' : 'Minimize toolbar'}
           icon={ICON_DEFINITIONS.brandMark}
           side={side}
