@@ -53,7 +53,7 @@ it('reports a write as done only when the browser has it safe', async () => {
   expect((await store.get('a'))?.val).toBe('old')
 })
 
-it('tells the user once that a database can not be set up, and fails at once from then on', async () => {
+it('tells the user once that a database can not be set up', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const store = createKeyValueStore(newName(), {
     upgrade() {
@@ -64,6 +64,20 @@ it('tells the user once that a database can not be set up, and fails at once fro
   expect(failures.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   await expect(store.has('a')).rejects.toThrow()
   expect(log.mock.calls).toEqual([[expect.stringContaining('Unable to set up test-')]])
+})
+
+it('opens as soon as there is room on the disk again', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const store = createKeyValueStore<number>(newName())
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await expect(store.set('a', 1)).rejects.toThrow()
+  await expect(store.get('a')).rejects.toThrow()
+  expect(log.mock.calls).toEqual([[expect.stringContaining('keep this page open')]])
+  open.mockRestore()
+  await store.set('a', 2)
+  expect((await store.get('a'))?.val).toBe(2)
 })
 
 it('answers with an empty value when errors are wrapped', async () => {

@@ -1,11 +1,15 @@
 import { type IDBPDatabase, type IDBPIndex, type IDBPObjectStore, openDB } from 'idb'
 import { IndexedDbError, UnexpectedError } from '../errors'
+import { isFullDisk } from './disk-space'
 import { areDatabasesRefused, noteOpenDatabase, useMemoryDatabases } from './memory-databases'
-import { tellUser } from './tell-user'
+import { tellSuccess, tellUser } from './tell-user'
 
 type ObjectStore<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, ArrayLike<string>, string, Mode>
 type UpgradeStep = (objectStore: ObjectStore<'versionchange'>, database: IDBPDatabase) => unknown
 type Key = IDBValidKey
+
+const FULL_DISK =
+  'This device has no space left, so what it keeps for this page can’t be read or saved. Free some space and keep this page open.'
 
 export interface KeyValueRecord<V> {
   key: string
@@ -34,6 +38,8 @@ export function createKeyValueStore<V = unknown>(
   const dropListeners = new Set<() => void>()
 
   let migrationError: Error | undefined
+  /** What the user was told about when opening failed */
+  let told: string | undefined
 
   async function openOnce(): Promise<IDBPDatabase> {
     const database = await openDB(storeName, version, {
@@ -68,21 +74,32 @@ export function createKeyValueStore<V = unknown>(
     return database
   }
 
+  /** Once, until it has worked. */
+  function tellFailure(failure: unknown): void {
+    if (told) return
+    told = isFullDisk(failure) ? 'full disk' : `database ${storeName}`
+    const advice = 'Try refreshing the page, or if problem persists, contact support.'
+    tellUser(isFullDisk(failure) ? FULL_DISK : `Unable to set up ${storeName} database. ${advice}`, told)
+    new UnexpectedError(`IndexedDB failed to open${migrationError ? ' due to migration error' : ''}.`)
+      .withCause(migrationError ?? failure)
+      .withData({ dataBaseName: storeName, version })
+      .captureInSentry()
+  }
+
   async function open(): Promise<IDBPDatabase> {
     try {
-      return await openOnce().catch(async (failure) => {
+      const database = await openOnce().catch(async (failure) => {
         if (!areDatabasesRefused(failure)) throw failure
         await useMemoryDatabases()
         return openOnce()
       })
+      if (told) tellSuccess(told)
+      told = undefined
+      return database
     } catch (failure) {
-      tellUser(
-        `Unable to set up ${storeName} database. Try refreshing the page, or if problem persists, contact support.`,
-      )
-      new UnexpectedError(`IndexedDB failed to open${migrationError ? ' due to migration error' : ''}.`)
-        .withCause(migrationError ?? failure)
-        .withData({ dataBaseName: storeName, version })
-        .captureInSentry()
+      // The next call tries again: a full disk is full only until the user has freed some space.
+      opening = undefined
+      tellFailure(failure)
       throw failure
     }
   }
@@ -106,8 +123,10 @@ export function createKeyValueStore<V = unknown>(
       if (mode === 'readwrite') await done
       return result
     } catch (failure) {
+      // When the browser has ended it, the request only says that it was ended.
+      const cause = current.error ?? failure
       abort(current)
-      throw failure
+      throw cause
     }
   }
 

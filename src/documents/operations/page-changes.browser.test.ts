@@ -117,10 +117,17 @@ describe('a document in a file of its own', () => {
   })
 
   it('stays as it was when the disk is full', async () => {
-    const write = vi.spyOn(documentStore, 'set').mockRejectedValue(new DOMException('full', 'QuotaExceededError'))
+    const full = new DOMException('full', 'QuotaExceededError')
+    const read = vi.spyOn(documentStore, 'get')
+    vi.spyOn(documentStore, 'set').mockImplementation(() => {
+      // From then on, the browser can't even read.
+      read.mockRejectedValue(full)
+      return Promise.reject(full)
+    })
     await expect(dispatch(deletePageAction(keyAt(0), document))).rejects.toThrow('full')
+    expect(await shown()).toBe('abc')
     await expect(dispatch(rotatePageAction(keyAt(1), 1, document))).rejects.toThrow('full')
-    write.mockRestore()
+    vi.restoreAllMocks()
     expect([await shown(), await stored(), pages()[1]?.dimensions?.width]).toEqual(['abc', 'abc', 200])
   })
 

@@ -4,10 +4,16 @@ import { tellUser } from '@/core/storage/tell-user'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { uploadResource } from '../annotations/resources'
 import { forgetFileChange, noteFileChange } from '../opening/interrupted-changes'
-import { deleteStoredDocument, putDocumentFile } from '../storage/browser-storage'
+import { deleteStoredDocument, findStoredFile, putDocumentFile } from '../storage/browser-storage'
 import { type DocumentRecord, isCloudDocument } from '../store/document-records'
 import type { PageRecord } from '../store/page-records'
-import { pdfDataCache, tellFileChanged } from '../worker/open-documents'
+import {
+  clearPendingDocumentFile,
+  getPendingDocumentFile,
+  pdfDataCache,
+  setPendingDocumentFile,
+  tellFileChanged,
+} from '../worker/open-documents'
 import { closeDocument, getDocumentPdfFile, storeDocumentFile } from '../worker/pdf-worker-client'
 import { addPageCommand, postPageCommands } from './page-commands'
 
@@ -23,6 +29,21 @@ export function inPageOrder<T>(documentId: string, change: () => Promise<T>): Pr
   return queue(change)()
 }
 
+/** After a failure, the document is again what it was. */
+async function changeOrReopen<T>(id: string, change: () => Promise<T>): Promise<T> {
+  // On a full disk, the browser may no longer find even what it has.
+  const before = getPendingDocumentFile(id) ?? (await findStoredFile(id))
+  try {
+    const result = await change()
+    clearPendingDocumentFile(id)
+    return result
+  } catch (failure) {
+    if (before) setPendingDocumentFile(id, before)
+    await pdfDataCache.expire(id)
+    throw failure
+  }
+}
+
 /**
  * Changes pages in the document's own file, which then has those of the ids. The screen shows the change only when it is
  * safe on the disk.
@@ -34,14 +55,12 @@ export async function changeOwnFile<T>(
 ): Promise<T> {
   try {
     await noteFileChange(id, pageIds)
-    const result = await change()
+    const result = await changeOrReopen(id, change)
     tellFileChanged(id)
     // Its turn comes when the list of pages has followed.
     inPageOrder(id, () => forgetFileChange(id)).catch((failure) => console.warn('Saving the pages failed', failure))
     return result
   } catch (failure) {
-    // The open document is ahead of its file.
-    await pdfDataCache.expire(id)
     if (isFullDisk(failure)) {
       tellUser(`The pages of "${title}" stay as they are: this device has no room left for the changed document.`)
     }

@@ -208,7 +208,7 @@ export async function loadPdfData(context: OpenContext): Promise<EngineDocumentR
   })
   if (!document) throw new OpenFailure('sourceNotFound')
   // Without room on the disk, memory is the only place that has the file.
-  if (getPendingDocumentFile(id) && (await hasStoredDocument(id))) clearPendingDocumentFile(id)
+  if (getPendingDocumentFile(id) && (await hasStoredDocument(id).catch(() => false))) clearPendingDocumentFile(id)
   return document
 }
 
