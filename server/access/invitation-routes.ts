@@ -1,0 +1,191 @@
+import { sql } from 'kysely'
+import { hasFields, isAnything, isText } from '@/core/values/checks'
+import { changeDocument, documentEvent } from '../documents/changes'
+import type { Call } from '../http/call'
+import { forDocument, forEverybody, forNamed, type Routes, readBody } from '../http/call'
+import { forbidden, invalid, notFound } from '../http/failures'
+import { createLimit } from '../http/limits'
+import { isEmail } from '../identity/accounts'
+import { hashSecret, newSecret } from '../identity/secrets'
+import { sendMail } from '../mail/mails'
+import { isAtLeast, parseRole, requireAccess } from './access'
+import { share } from './people-routes'
+
+const DAYS = 30 * 24 * 3_600_000
+const mails = createLimit(200, 24 * 3600)
+
+const nameOf = (person: { given_name: string; family_name: string; email: string | null }) =>
+  `${person.given_name} ${person.family_name}`.trim() || (person.email ?? '')
+
+async function findInvitation({ db, params }: Call, userId?: string) {
+  const invitation = await db
+    .selectFrom('tickets')
+    .innerJoin('documents', 'documents.id', 'tickets.document_id')
+    .selectAll('tickets')
+    .select(['documents.title', 'documents.owner_id'])
+    .where('token_hash', '=', hashSecret(params.token ?? ''))
+    .where('kind', '=', 'invitation')
+    .where('expires', '>', sql<Date>`now()`)
+    .where('documents.deleted', 'is', null)
+    .executeTakeFirst()
+  // It holds once, but whoever has used it may open it again.
+  if (!invitation || (invitation.used_by && invitation.used_by !== userId))
+    throw notFound({ errorMessage: 'Invalid invitation' })
+  return invitation
+}
+
+async function answerRequest(call: Parameters<Parameters<typeof forNamed>[0]>[0], isApproved: boolean) {
+  const { db, params, caller } = call
+  const hash = hashSecret(params.token ?? '')
+  const request = await db
+    .selectFrom('tickets')
+    .selectAll()
+    .where('token_hash', '=', hash)
+    .where('kind', '=', 'access request')
+    .where('expires', '>', sql<Date>`now()`)
+    .executeTakeFirst()
+  if (!request?.document_id || !request.user_id) throw notFound({ propertyName: 'token', errorCode: 'NotFound' })
+  const { document_id: documentId, user_id: userId } = request
+  const access = await requireAccess(db, documentId, caller.id, 'Owner')
+  const forget = (queries: typeof db) => queries.deleteFrom('tickets').where('token_hash', '=', hash).execute()
+  if (!isApproved) {
+    await forget(db)
+    return
+  }
+  await changeDocument(db, access, async (transaction) => {
+    await forget(transaction as typeof db)
+    await share(transaction, documentId, userId, 'Collaborator')
+    return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: userId })] }
+  })
+}
+
+export const invitationRoutes: Routes = {
+  'POST /api/v1/documents/:documentId/invites': forDocument('Admin', async (call) => {
+    const { db, caller, access, settings } = call
+    if (caller.isAnonymous) throw forbidden()
+    const { invitee, inviteeRole } = await readBody<{ invitee: string; inviteeRole: string }>(
+      call,
+      hasFields({ invitee: isText, inviteeRole: isText }),
+    )
+    const [email, role] = [invitee.trim(), parseRole(inviteeRole)]
+    if (!isEmail(email)) throw invalid('This is not an e-mail address.', { propertyName: 'invitee' })
+    if (!role || role === 'Owner') throw invalid('There is no such role.', { propertyName: 'inviteeRole' })
+    const known = await db
+      .selectFrom('document_users')
+      .innerJoin('users', 'users.id', 'user_id')
+      .select(['role'])
+      .where('document_id', '=', access.documentId)
+      .where((row) => row(row.fn('lower', ['email']), '=', email.toLowerCase()))
+      .executeTakeFirst()
+    if (known && isAtLeast(known.role, role))
+      throw invalid('This person has access already.', { propertyName: 'invitee' })
+    mails.take(caller.id)
+    const token = newSecret()
+    const [sender, { title }] = await Promise.all([
+      db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow(),
+      db.selectFrom('documents').select('title').where('id', '=', access.documentId).executeTakeFirstOrThrow(),
+    ])
+    await db
+      .insertInto('tickets')
+      .values({
+        token_hash: hashSecret(token),
+        kind: 'invitation',
+        document_id: access.documentId,
+        email,
+        role,
+        created_by: caller.id,
+        expires: new Date(Date.now() + DAYS),
+      })
+      .execute()
+    const link = `${settings.publicUrl}/documents/invites/${token}/accept`
+    await sendMail(db, settings, {
+      to: email,
+      subject: `${nameOf(sender)} shares "${title}" with you`,
+      text: `${nameOf(sender)} invites you to "${title}" in Quillory PDF.\n\nOpen it: ${link}\n\nThe link holds for 30 days.`,
+    })
+  }),
+  'GET /api/v1/documents/invitationdetails/:token': forEverybody(async (call) => {
+    const invitation = await findInvitation(call, call.caller?.id)
+    const people = await call.db
+      .selectFrom('users')
+      .selectAll()
+      .where('id', 'in', [invitation.owner_id, invitation.created_by ?? ''])
+      .execute()
+    const [owner, creator] = [invitation.owner_id, invitation.created_by].map((id) =>
+      people.find((person) => person.id === id),
+    )
+    const first = await call.db
+      .selectFrom('pages')
+      .select('resource_id')
+      .where('document_id', '=', invitation.document_id ?? '')
+      .orderBy('position')
+      .limit(1)
+      .executeTakeFirst()
+    // Whoever opens it has no account yet: the picture is shown by the right of the one who invites.
+    const thumbnail =
+      first && call.addresses.make({ by: invitation.created_by ?? '', fileId: first.resource_id, page: 1 })
+    return {
+      result: {
+        title: invitation.title,
+        thumbnail,
+        role: invitation.role,
+        owner: owner && nameOf(owner),
+        ownerAvatar: owner?.avatar ?? undefined,
+        creator: creator && nameOf(creator),
+        creatorAvatar: creator?.avatar ?? undefined,
+      },
+    }
+  }),
+  'POST /api/v1/documents/consumeinvitation/:token': forNamed(async (call) => {
+    const { document_id, role, token_hash } = await findInvitation(call, call.caller.id)
+    const documentId = document_id ?? ''
+    await changeDocument(call.db, { documentId, userId: call.caller.id }, async (db) => {
+      const { numUpdatedRows } = await db
+        .updateTable('tickets')
+        .set({ used_by: call.caller.id })
+        .where('token_hash', '=', token_hash)
+        .where((row) => row.or([row('used_by', 'is', null), row('used_by', '=', call.caller.id)]))
+        .executeTakeFirst()
+      if (numUpdatedRows === 0n) throw notFound({ errorMessage: 'Invalid invitation' })
+      await share(db, documentId, call.caller.id, role ?? 'Reader')
+      return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: call.caller.id })] }
+    })
+    return { documentId }
+  }),
+
+  'POST /api/v1/documents/access/:documentId': forNamed(async (call) => {
+    await readBody(call, isAnything).catch(() => undefined)
+    const { db, caller, settings } = call
+    const documentId = call.params.documentId ?? ''
+    mails.take(caller.id)
+    const document = await db
+      .selectFrom('documents')
+      .innerJoin('users', 'users.id', 'owner_id')
+      .select(['title', 'email'])
+      .where('documents.id', '=', documentId)
+      .executeTakeFirst()
+    // The same answer for what doesn't exist: nobody finds out ids this way.
+    if (!document?.email) return
+    const token = newSecret()
+    const person = await db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
+    const expires = new Date(Date.now() + DAYS)
+    await db
+      .insertInto('tickets')
+      .values({
+        token_hash: hashSecret(token),
+        kind: 'access request',
+        document_id: documentId,
+        user_id: caller.id,
+        expires,
+      })
+      .execute()
+    const link = (answer: string) => `${settings.publicUrl}/documents/${documentId}/access/${answer}?token=${token}`
+    await sendMail(db, settings, {
+      to: document.email,
+      subject: `${nameOf(person)} asks for access to "${document.title}"`,
+      text: `${nameOf(person)} (${person.email ?? ''}) would like to work on "${document.title}".\n\nAllow it: ${link('approve')}\n\nRefuse it: ${link('reject')}`,
+    })
+  }),
+  'POST /api/v1/documents/access/approve/:token': forNamed((call) => answerRequest(call, true)),
+  'POST /api/v1/documents/access/reject/:token': forNamed((call) => answerRequest(call, false)),
+}

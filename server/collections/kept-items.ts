@@ -1,0 +1,53 @@
+import type { Queries } from '../database/database'
+import { toJson } from '../database/json'
+import type { UserItemsTable } from '../database/tables'
+import { claimFiles } from '../files/file-rights'
+
+export type ItemKind = UserItemsTable['kind']
+
+interface Item {
+  readonly id: string
+  readonly record: object
+  readonly position?: number
+  readonly files?: readonly string[]
+}
+
+/** What somebody keeps for all documents: the same for every kind. The oldest come first, unless they have places. */
+export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
+  const nameOf = (id: string) => `${kind}/${id}`
+  const own = () => db.selectFrom('user_items').where('user_id', '=', userId).where('kind', '=', kind)
+  return {
+    async list(): Promise<{ id: string; record: Record<string, unknown> }[]> {
+      return own().select(['id', 'record']).orderBy('position').orderBy('created').orderBy('id').execute()
+    },
+    async find(id: string): Promise<Record<string, unknown> | undefined> {
+      return (await own().select('record').where('id', '=', id).executeTakeFirst())?.record
+    },
+    async count(): Promise<number> {
+      const { count } = await own()
+        .select((row) => row.fn.countAll<number>().as('count'))
+        .executeTakeFirstOrThrow()
+      return Number(count)
+    },
+    async put({ id, record, position = 0, files = [] }: Item): Promise<void> {
+      const written = toJson(record)
+      await db
+        .insertInto('user_items')
+        .values({ user_id: userId, kind, id, position, record: written })
+        .onConflict((conflict) => conflict.columns(['user_id', 'kind', 'id']).doUpdateSet({ record: written }))
+        .execute()
+      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', '=', nameOf(id)).execute()
+      await claimFiles(db, userId, [{ userId, item: nameOf(id), files }])
+    },
+    async remove(ids: readonly string[]): Promise<void> {
+      if (ids.length === 0) return
+      await db
+        .deleteFrom('user_items')
+        .where('user_id', '=', userId)
+        .where('kind', '=', kind)
+        .where('id', 'in', ids)
+        .execute()
+      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', 'in', ids.map(nameOf)).execute()
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { Kysely, PostgresDialect, sql, type Transaction } from 'kysely'
+import pg from 'pg'
+import { MIGRATIONS } from './migrations'
+import type { Tables } from './tables'
+
+export type Database = Kysely<Tables>
+/** For what also works inside a transaction */
+export type Queries = Database | Transaction<Tables>
+
+// Numbers of files and events never reach what a number can't hold exactly.
+pg.types.setTypeParser(pg.types.builtins.INT8, Number)
+
+/** Two servers that start at once on an empty database make its tables once. */
+const MIGRATION_LOCK = 7_144_201
+
+async function migrate(db: Database): Promise<void> {
+  await db.transaction().execute(async (transaction) => {
+    await sql`select pg_advisory_xact_lock(${MIGRATION_LOCK})`.execute(transaction)
+    await sql`create table if not exists migrations (step integer primary key)`.execute(transaction)
+    const { rows } = await sql<{ step: number }>`select step from migrations`.execute(transaction)
+    const done = new Set(rows.map(({ step }) => step))
+    for (const [step, statements] of MIGRATIONS.entries()) {
+      if (done.has(step)) continue
+      await sql.raw(statements).execute(transaction)
+      await sql`insert into migrations values (${step})`.execute(transaction)
+    }
+  })
+}
+
+export async function openDatabase(url: string): Promise<Database> {
+  const pool = new pg.Pool({ connectionString: url, max: 20 })
+  // A connection that breaks while nobody uses it is replaced; it must not end the server.
+  pool.on('error', (failure) => console.error('A connection to the database was lost:', failure.message))
+  const db = new Kysely<Tables>({ dialect: new PostgresDialect({ pool }) })
+  await migrate(db)
+  return db
+}

@@ -1,0 +1,251 @@
+import type { ColumnType, Generated, JSONColumnType } from 'kysely'
+
+type Time = ColumnType<Date, Date | undefined, Date>
+type MaybeTime = ColumnType<Date | null, Date | null | undefined, Date | null>
+type Json<T> = JSONColumnType<T & object, string | (T & object), string | (T & object)>
+
+export type Role = 'Owner' | 'Admin' | 'Collaborator' | 'Reader'
+
+export interface UsersTable {
+  id: string
+  /** None for those who came by a link */
+  email: string | null
+  password: string | null
+  /** Opens an anonymous account again; only its hash is kept. */
+  secret: Buffer | null
+  given_name: Generated<string>
+  family_name: Generated<string>
+  company: Generated<string>
+  industry: Generated<string>
+  secondary_email: Generated<string>
+  secondary_email_confirmed: Generated<boolean>
+  avatar: string | null
+  settings: ColumnType<Record<string, unknown>, string | undefined, string>
+  statistics: ColumnType<Record<string, unknown>, string | undefined, string>
+  last_event: Generated<number>
+  created: Time
+}
+
+/** What the sign-in library keeps, under hashed ids */
+export interface OidcTable {
+  model: string
+  id: string
+  payload: ColumnType<Record<string, unknown>, string, string>
+  grant_id: string | null
+  uid: string | null
+  account_id: string | null
+  consumed: MaybeTime
+  expires: MaybeTime
+}
+
+export interface DocumentsTable {
+  id: string
+  title: string
+  owner_id: string
+  /** Rises with what others see of the document itself */
+  version: Generated<number>
+  last_event: Generated<number>
+  file_size: Generated<number>
+  source: ColumnType<Record<string, unknown> | null, string | null | undefined, string | null>
+  created: Time
+  modified: Time
+  deleted: MaybeTime
+}
+
+export interface DocumentUsersTable {
+  document_id: string
+  user_id: string
+  role: Role
+  tags: Generated<string[]>
+  accessed: MaybeTime
+  modified: MaybeTime
+}
+
+export interface LinksTable {
+  document_id: string
+  role: Role
+  allow_anonymous: boolean
+  /** The token is made from it and our key: it can be told again, and isn't in the database. */
+  seed: Buffer
+  token_hash: Buffer
+}
+
+export interface TicketsTable {
+  token_hash: Buffer
+  kind: 'invitation' | 'access request' | 'e-mail'
+  document_id: string | null
+  user_id: string | null
+  email: string | null
+  role: Role | null
+  created_by: string | null
+  used_by: string | null
+  expires: Time
+}
+
+export interface PagesTable {
+  document_id: string
+  id: string
+  position: number
+  resource_id: string
+  revision: Generated<number>
+  record: ColumnType<Record<string, unknown>, string, string>
+}
+
+export interface MarkupsTable {
+  document_id: string
+  page_id: string
+  id: string
+  revision: number
+  author_id: string
+  layer_id: string | null
+  /** Only this person sees it */
+  private_to: string | null
+  record: ColumnType<Record<string, unknown>, string, string>
+}
+
+export interface LayersTable {
+  document_id: string
+  id: string
+  owner_id: string
+  is_personal: boolean
+  position: number
+  record: ColumnType<Record<string, unknown>, string, string>
+}
+
+export interface BookmarksTable {
+  document_id: string
+  id: string
+  parent: string | null
+  position: number
+  record: ColumnType<Record<string, unknown>, string, string>
+}
+
+export interface ScalesTable {
+  document_id: string
+  page_id: string
+  record: ColumnType<Record<string, unknown>, string, string>
+}
+
+/** What a command was answered, for the same one sent again */
+export interface CommandsTable {
+  document_id: string
+  id: string
+  user_id: string
+  answer: ColumnType<Record<string, unknown>, string, string>
+  created: Time
+}
+
+export interface EventsTable {
+  /** A document's id, or an account's behind an @ */
+  channel: string
+  number: number
+  /** The hub's method, and who hears it */
+  target: string
+  audience: Json<Audience>
+  payload: ColumnType<Record<string, unknown>, string, string>
+  created: Time
+}
+
+/** Who hears an event: whoever has the document open, everybody with access to it, or these accounts */
+export type Audience =
+  | { readonly to: 'listeners'; readonly only?: readonly string[]; readonly except?: readonly string[] }
+  | { readonly to: 'people'; readonly also?: readonly string[] }
+  | { readonly to: 'accounts'; readonly only: readonly string[] }
+
+export interface FilesTable {
+  id: string
+  hash: string
+  size: number
+  type: string
+  sender_id: string
+  created: Time
+}
+
+export interface FileReadersTable {
+  file_id: string
+  user_id: string
+}
+
+/** What a document, somebody's private markup in it (both ids), or something that somebody keeps refers to */
+export interface FileUsesTable {
+  file_id: string
+  document_id: string | null
+  user_id: string | null
+  item: string
+  /** Who named a file that wasn't there yet: only when that person sends it, does it belong here. */
+  waits_for: string | null
+}
+
+export interface UserItemsTable {
+  user_id: string
+  kind: 'signature' | 'toolbar' | 'stamp' | 'markup' | 'template'
+  id: string
+  position: Generated<number>
+  record: ColumnType<Record<string, unknown>, string, string>
+  created: Time
+}
+
+export interface OrganizationsTable {
+  id: string
+  name: string
+}
+
+export interface MembersTable {
+  organization_id: string
+  user_id: string
+  /** 0, 1 and 2: member, administrator, owner of the account */
+  role: number
+  is_enabled: Generated<boolean>
+}
+
+export interface MemberInvitesTable {
+  id: string
+  organization_id: string
+  email: string
+  role: number
+}
+
+export interface DriveAccountsTable {
+  user_id: string
+  drive: string
+  id: string
+  email: string
+  name: string | null
+  picture: string | null
+  status: string
+  tokens: Buffer
+  expires: Time
+}
+
+export interface MailsTable {
+  id: Generated<number>
+  recipient: string
+  subject: string
+  text: string
+  created: Time
+}
+
+export interface Tables {
+  users: UsersTable
+  oidc: OidcTable
+  documents: DocumentsTable
+  document_users: DocumentUsersTable
+  links: LinksTable
+  tickets: TicketsTable
+  pages: PagesTable
+  markups: MarkupsTable
+  layers: LayersTable
+  bookmarks: BookmarksTable
+  scales: ScalesTable
+  commands: CommandsTable
+  events: EventsTable
+  files: FilesTable
+  file_readers: FileReadersTable
+  file_uses: FileUsesTable
+  user_items: UserItemsTable
+  organizations: OrganizationsTable
+  members: MembersTable
+  member_invites: MemberInvitesTable
+  drive_accounts: DriveAccountsTable
+  mails: MailsTable
+}

@@ -1,0 +1,219 @@
+import { sql } from 'kysely'
+import { hasFields, isListOf, isText } from '@/core/values/checks'
+import { cleanText, toJson } from '../database/json'
+import { type AccountCall, forAccounts, forDocument, forNamed, type Routes, readBody } from '../http/call'
+import { ApiFailure, invalid, notFound } from '../http/failures'
+import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
+import { isDuplicate } from '../identity/accounts'
+import { changeDocument, documentEvent, ownEvent, raiseVersion } from './changes'
+import { deleteForGood } from './delete-for-good'
+import { listDocuments, readDocument } from './document-records'
+import { recordDocumentEvents } from './events'
+import { insertPages, isPageList, type PageRecord, readPages } from './page-records'
+
+interface NewDocument {
+  readonly id: string
+  readonly name: string
+  readonly resourceId: string
+  readonly pages: readonly PageRecord[]
+  readonly source?: object | null
+}
+
+const isNewDocument = hasFields({
+  id: isDocumentId,
+  name: isTitle,
+  resourceId: isId,
+  pages: isPageList,
+  source: maybe(hasFields({ name: isText })),
+})
+
+async function createDocument({ db, caller }: AccountCall, document: NewDocument): Promise<{ documentId: string }> {
+  const { id, name, resourceId, pages, source } = document
+  if (new Set(pages.map((page) => page.id)).size < pages.length) throw invalid('Two pages have the same id.')
+  try {
+    await db.transaction().execute(async (transaction) => {
+      const files = [...new Set([resourceId, ...pages.map((page) => page.resourceId)])]
+      const { size } = await transaction
+        .selectFrom('files')
+        .select((row) => row.fn.sum<string>('size').as('size'))
+        .where('id', 'in', files)
+        .executeTakeFirstOrThrow()
+      await transaction
+        .insertInto('documents')
+        .values({
+          id,
+          title: cleanText(name),
+          owner_id: caller.id,
+          file_size: Number(size ?? 0),
+          source: source ? toJson(source) : null,
+        })
+        .execute()
+      const owner = { document_id: id, user_id: caller.id, role: 'Owner', accessed: new Date() } as const
+      await transaction.insertInto('document_users').values(owner).execute()
+      await insertPages(transaction, id, caller.id, pages)
+      await recordDocumentEvents(transaction, id, [ownEvent(id, caller.id, 'DocumentListReady')])
+    })
+  } catch (failure) {
+    if (!isDuplicate(failure)) throw failure
+    const known = await db.selectFrom('documents').select('owner_id').where('id', '=', id).executeTakeFirst()
+    // An answer that got lost is given once more.
+    if (known?.owner_id !== caller.id) throw new ApiFailure(409)
+  }
+  return { documentId: id }
+}
+
+const MOST_TAGS = 200
+const isTagList = isListOf(isShortText(50))
+
+export const documentRoutes: Routes = {
+  'GET /api/v1/documents': forAccounts((call) =>
+    listDocuments(call, call.caller, 'shown', call.query.get('continuationToken') ?? ''),
+  ),
+  'GET /api/v1/documents/deleted': forNamed((call) =>
+    listDocuments(call, call.caller, 'deleted', call.query.get('continuationToken') ?? ''),
+  ),
+  'POST /api/v2/documents': forNamed(async (call) => createDocument(call, await readBody(call, isNewDocument))),
+
+  'GET /api/v1/documents/:documentId': forDocument('Reader', async (call) => {
+    const { documentId } = call.access
+    const document = await readDocument(call, call.caller, documentId)
+    if (!document) throw notFound()
+    const pages = await readPages(call.db, documentId)
+    const thumbnails = pages.map(({ resourceId, resourcePageNo }) =>
+      call.addresses.make({ by: call.caller.id, fileId: resourceId, page: resourcePageNo }),
+    )
+    return { document: { ...document, thumbnails, pages } }
+  }),
+  'HEAD /api/v1/documents/:documentId': forDocument('Reader', async ({ db, access }) => {
+    const { version } = await db
+      .selectFrom('documents')
+      .select('version')
+      .where('id', '=', access.documentId)
+      .executeTakeFirstOrThrow()
+    return new Response(null, { headers: { 'x-document-version': String(version) } })
+  }),
+  'PATCH /api/v1/documents/:documentId': forDocument('Owner', async (call) => {
+    const { documentId, userId } = call.access
+    const change = await readBody<{ title?: string; unlinkExternalStorage?: boolean }>(
+      call,
+      hasFields({ title: maybe(isTitle) }),
+    )
+    if (!change.title && !change.unlinkExternalStorage)
+      throw invalid('ExternalSyncNotEnabled', { errorCode: 'ExternalSyncNotEnabled' })
+    await changeDocument(call.db, call.access, async (db) => {
+      const changed = {
+        ...(change.title && { title: cleanText(change.title) }),
+        ...(change.unlinkExternalStorage && { source: null }),
+      }
+      await db.updateTable('documents').set(changed).where('id', '=', documentId).execute()
+      return { result: undefined, events: [documentEvent(documentId, 'Changed', { actionUser: userId })] }
+    })
+  }),
+
+  'DELETE /api/v1/documents/:documentId': forDocument('Reader', async ({ db, access }) => {
+    const { documentId, userId, role } = access
+    await db.transaction().execute(async (transaction) => {
+      if (role !== 'Owner') {
+        await transaction
+          .deleteFrom('document_users')
+          .where('document_id', '=', documentId)
+          .where('user_id', '=', userId)
+          .execute()
+        await recordDocumentEvents(transaction, documentId, [
+          ownEvent(documentId, userId, 'Delete'),
+          documentEvent(documentId, 'Changed', { actionUser: userId }),
+          await raiseVersion(transaction, documentId, userId),
+        ])
+        return
+      }
+      const { source } = await transaction
+        .updateTable('documents')
+        .set({ deleted: sql<Date>`coalesce(deleted, now())` })
+        .where('id', '=', documentId)
+        .returning('source')
+        .executeTakeFirstOrThrow()
+      // What lies in a drive is deleted there.
+      if (source) await deleteForGood(transaction, [documentId])
+      else await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'Delete')])
+    })
+  }),
+  'POST /api/v1/documents/:documentId/restore': forDocument('Owner', async ({ db, access: { documentId } }) => {
+    await db.transaction().execute(async (transaction) => {
+      await transaction.updateTable('documents').set({ deleted: null }).where('id', '=', documentId).execute()
+      await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'Restored')])
+    })
+  }),
+  'DELETE /api/v1/documents/:documentId/permanent': forDocument('Owner', ({ db, access }) =>
+    db.transaction().execute((transaction) => deleteForGood(transaction, [access.documentId])),
+  ),
+  'POST /api/v1/documents/deleted/empty': forNamed(({ db, caller }) =>
+    db.transaction().execute(async (transaction) => {
+      const trash = await transaction
+        .selectFrom('documents')
+        .select('id')
+        .where('owner_id', '=', caller.id)
+        .where('deleted', 'is not', null)
+        .execute()
+      await deleteForGood(
+        transaction,
+        trash.map(({ id }) => id),
+      )
+    }),
+  ),
+
+  // All records have the latest form already.
+  'PATCH /api/v1/documents/:documentId/migrate': forDocument('Reader', ({ db, access: { documentId, userId } }) =>
+    recordDocumentEvents(db, documentId, [ownEvent(documentId, userId, 'DocumentMigrated')]),
+  ),
+  'PUT /api/v1/documents/recent/:documentId': forDocument('Reader', async ({ db, access, query }) => {
+    const { documentId, userId } = access
+    const told = Date.parse(query.get('dateAccessed') ?? '')
+    const accessed = new Date(Math.min(Date.now(), Number.isFinite(told) ? told : Date.now()))
+    await changeDocument(db, access, async (transaction) => {
+      await transaction
+        .updateTable('document_users')
+        .set({ accessed })
+        .where('document_id', '=', documentId)
+        .where('user_id', '=', userId)
+        .execute()
+      return { result: undefined, events: [documentEvent(documentId, 'DocumentAccessed', { actionUser: userId })] }
+    })
+  }),
+  'POST /api/v1/documents/:documentId/tags': forDocument('Reader', async (call) => {
+    const { AddTags, RemoveTags } = await readBody<{ AddTags: string[]; RemoveTags: string[] }>(
+      call,
+      hasFields({ AddTags: isTagList, RemoveTags: isTagList }),
+    )
+    await call.db.transaction().execute(async (db) => {
+      const mine = db
+        .selectFrom('document_users')
+        .select('tags')
+        .where('document_id', '=', call.access.documentId)
+        .where('user_id', '=', call.access.userId)
+      const { tags } = await mine.forUpdate().executeTakeFirstOrThrow()
+      const kept = tags.filter((tag) => !RemoveTags.includes(tag))
+      const next = [...new Set([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])]
+      if (next.length > MOST_TAGS) throw invalid('A document has at most 200 tags.')
+      await db
+        .updateTable('document_users')
+        .set({ tags: next })
+        .where('document_id', '=', call.access.documentId)
+        .where('user_id', '=', call.access.userId)
+        .execute()
+    })
+  }),
+
+  'GET /api/v1/documents/:documentId/uri': forDocument('Reader', async ({ db, access, caller, addresses }) => {
+    const id = access.documentId
+    const own = await db.selectFrom('files').select('id').where('id', '=', id).executeTakeFirst()
+    const [first] = own ? [] : await readPages(db, id)
+    const fileId = own?.id ?? first?.resourceId
+    if (!fileId) throw notFound()
+    return { uri: addresses.make({ by: caller.id, fileId }) }
+  }),
+  'GET /api/v1/documents/:documentId/thumbnails': forDocument('Reader', async ({ db, access, caller, addresses }) => ({
+    uris: (await readPages(db, access.documentId)).map(({ resourceId, resourcePageNo }) =>
+      addresses.make({ by: caller.id, fileId: resourceId, page: resourcePageNo }),
+    ),
+  })),
+}

@@ -1,0 +1,116 @@
+import { sql } from 'kysely'
+import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/checks'
+import { visibleTo } from '../access/access'
+import type { Queries } from '../database/database'
+import { storeResource } from '../files/resource-routes'
+import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
+import { invalid } from '../http/failures'
+import { isId, maybe } from '../http/field-checks'
+import { type Batch, isBatch, toStored } from './markup-records'
+import { toMarkup } from './markup-writer'
+
+const MAX_POST = 100 * 2 ** 20
+const MOST_ON_PAGE = 50
+const MOST_IN_ALL = 300
+/** What a bulk answer holds at most */
+const MOST_MARKUPS = 2000
+
+async function readIndex(db: Queries, documentId: string, pageId: string, userId: string) {
+  const markups = await db
+    .selectFrom('markups')
+    .select(['id', 'revision'])
+    .where('document_id', '=', documentId)
+    .where('page_id', '=', pageId)
+    .where(visibleTo(userId))
+    .orderBy('id')
+    .execute()
+  return markups
+}
+
+/** Over what the caller can see: a private markup of somebody else doesn't change it. */
+async function readHash(db: Queries, documentId: string, pageId: string, userId: string): Promise<string> {
+  const { rows } = await sql<{ hash: string }>`
+    select md5(coalesce(string_agg(id || ':' || revision, ',' order by id), '')) as hash
+    from markups where document_id = ${documentId} and page_id = ${pageId} and ${visibleTo(userId)}`.execute(db)
+  return rows[0]?.hash ?? ''
+}
+
+async function postBatches(call: DocumentCall, batches: Readonly<Record<string, Batch>>, most: number) {
+  const entries = Object.entries(batches)
+  const count = entries.reduce((sum, [, { commands }]) => sum + commands.length, 0)
+  if (count > most) throw invalid(`At most ${most} commands go together.`)
+  for (const [, { resources }] of entries)
+    for (const { id, data } of resources ?? [])
+      await storeResource(call, id, (files) => files.putBytes(Buffer.from(data, 'base64')))
+  const pages = entries.map(([pageId, { commands }]) => ({ pageId, commands }))
+  const results = await call.writeMarkups(call.access.documentId, call.caller.id, pages)
+  return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))
+}
+
+const isBulkQuestion: Check = hasFields({
+  pageIds: maybe(isListOf(isId)),
+  resumeOnPageId: maybe(isText),
+  continuationToken: maybe(isText),
+})
+
+export const markupRoutes: Routes = {
+  'GET /api/v1/documents/:documentId/data/:pageId/annotations': forDocument('Reader', async (call) => {
+    const { documentId, pageId = '' } = call.params
+    const where = [call.db, documentId ?? '', pageId, call.caller.id] as const
+    // The hash first: a change between the two is fetched once more instead of never.
+    const hash = await readHash(...where)
+    return { hash, annotations: await readIndex(...where) }
+  }),
+  'GET /api/v1/documents/:documentId/data/:pageId/annotations/:clientHash': forDocument('Reader', async (call) => {
+    const { documentId = '', pageId = '', clientHash } = call.params
+    return { isUpToDate: (await readHash(call.db, documentId, pageId, call.caller.id)) === clientHash }
+  }),
+  'POST /api/v1/documents/:documentId/data/:pageId/annotations/fetch-batch': forDocument('Reader', async (call) => {
+    const { batchIds } = await readBody<{ batchIds: string[] }>(call, hasFields({ batchIds: isListOf(isId) }))
+    if (batchIds.length > 512) throw invalid('At most 512 markups come together.')
+    if (batchIds.length === 0) return { annotations: [] }
+    const rows = await call.db
+      .selectFrom('markups')
+      .selectAll()
+      .where('document_id', '=', call.access.documentId)
+      .where('page_id', '=', call.params.pageId ?? '')
+      .where('id', 'in', batchIds)
+      .where(visibleTo(call.caller.id))
+      .execute()
+    return { annotations: rows.map((row) => toStored(toMarkup(row))) }
+  }),
+  'POST /api/v1/documents/:documentId/data/annotations/fetch-batch': forDocument('Reader', async (call) => {
+    const { pageIds, resumeOnPageId, continuationToken } = await readBody<{
+      pageIds: string[] | null
+      resumeOnPageId: string | null
+      continuationToken: string | null
+    }>(call, isBulkQuestion)
+    if (pageIds?.length === 0) return { annotations: [] }
+    const rows = await call.db
+      .selectFrom('markups')
+      .selectAll()
+      .where('document_id', '=', call.access.documentId)
+      .where(visibleTo(call.caller.id))
+      .$if(pageIds !== null && pageIds !== undefined, (query) => query.where('page_id', 'in', pageIds ?? []))
+      .$if(Boolean(resumeOnPageId), (query) =>
+        query.where(sql<boolean>`(page_id, id) > (${resumeOnPageId ?? ''}, ${continuationToken ?? ''})`),
+      )
+      .orderBy('page_id')
+      .orderBy('id')
+      .limit(MOST_MARKUPS)
+      .execute()
+    const last = rows.length === MOST_MARKUPS ? rows.at(-1) : undefined
+    return {
+      annotations: rows.map((row) => ({ ...toStored(toMarkup(row)), pageId: row.page_id })),
+      ...(last && { resumeOnPageId: last.page_id, continuationToken: last.id }),
+    }
+  }),
+  'POST /api/v1/documents/:documentId/data/:pageId/annotations': forDocument('Collaborator', async (call) => {
+    const { pageId = '' } = call.params
+    const results = await postBatches(call, { [pageId]: await readBody<Batch>(call, isBatch, MAX_POST) }, MOST_ON_PAGE)
+    return results[pageId]
+  }),
+  'POST /api/v2/documents/:documentId/data/bulk-annotations': forDocument('Collaborator', async (call) =>
+    postBatches(call, await readBody(call, isMapOf(isBatch), MAX_POST), MOST_IN_ALL),
+  ),
+}

@@ -1,0 +1,62 @@
+import { type Check, hasFields, isListOf, isNumber, isOneOf, isText } from '@/core/values/checks'
+import type { Queries } from '../database/database'
+import { toJson } from '../database/json'
+import { claimFiles } from '../files/file-rights'
+import { isBox, isId, maybe } from '../http/field-checks'
+
+export interface PageRecord {
+  readonly id: string
+  readonly index: number
+  readonly resourceId: string
+  readonly resourcePageNo: number
+  readonly revision?: number
+  readonly [further: string]: unknown
+}
+
+const isBackground = hasFields({ color: isText, rotation: isNumber, standardTemplate: maybe(isText) })
+
+export const isPageRecord: Check = hasFields({
+  id: isId,
+  index: isNumber,
+  resourceId: isId,
+  resourcePageNo: (value) => Number.isInteger(value) && Number(value) > 0,
+  cropBounds: isBox,
+  rotation: isOneOf(0, 90, 180, 270),
+  extendedCropBounds: maybe(isBox),
+  background: maybe(isBackground),
+  extendedBackground: maybe(isBackground),
+})
+export const isPageList = isListOf(isPageRecord)
+
+export const pageItem = (pageId: string) => `page/${pageId}`
+
+export async function insertPages(
+  db: Queries,
+  documentId: string,
+  userId: string,
+  pages: readonly PageRecord[],
+): Promise<void> {
+  const uses = pages.map(({ id, resourceId }) => ({ documentId, item: pageItem(id), files: [resourceId] }))
+  await claimFiles(db, userId, uses)
+  for (let from = 0; from < pages.length; from += 5000) {
+    const rows = pages.slice(from, from + 5000).map((page) => ({
+      document_id: documentId,
+      id: page.id,
+      position: page.index,
+      resource_id: page.resourceId,
+      record: toJson({ ...page, pageId: page.id, revision: undefined }),
+    }))
+    await db.insertInto('pages').values(rows).execute()
+  }
+}
+
+export async function readPages(db: Queries, documentId: string) {
+  const rows = await db
+    .selectFrom('pages')
+    .select(['record', 'revision'])
+    .where('document_id', '=', documentId)
+    .orderBy('position')
+    .orderBy('id')
+    .execute()
+  return rows.map(({ record, revision }) => ({ ...(record as unknown as PageRecord), revision }))
+}

@@ -1,0 +1,45 @@
+import { createHmac, timingSafeEqual } from 'node:crypto'
+import type { Settings } from '../settings'
+
+const HOUR = 3_600_000
+const PICTURE_HOURS = 24
+
+interface Signed {
+  readonly by: string
+  readonly fileId: string
+  /** A picture of this page instead of the file */
+  readonly page?: number
+}
+
+const textOf = ({ by, fileId, page }: Signed, end: string) => JSON.stringify([by, fileId, page ?? null, end])
+
+/**
+ * Addresses of files, for one account each. They are fetched without a token, also by workers and as pictures,
+ * so they carry a signature, and end by themselves. The account's right is tested once more at each use.
+ */
+export function createFileAddresses({ key, publicUrl }: Pick<Settings, 'key' | 'publicUrl'>) {
+  const secret = key('file addresses')
+  const sign = (text: string) => createHmac('sha256', secret).update(text).digest('base64url')
+
+  return {
+    make(signed: Signed): string {
+      const hours = signed.page === undefined ? 2 : PICTURE_HOURS + 1
+      // The same address for an hour: browsers keep what they have fetched.
+      const end = new Date((Math.floor(Date.now() / HOUR) + hours) * HOUR).toISOString()
+      const query = new URLSearchParams({ by: signed.by, se: end, sig: sign(textOf(signed, end)) })
+      if (signed.page !== undefined) query.set('page', String(signed.page))
+      return `${publicUrl}/files/${encodeURIComponent(signed.fileId)}?${query}`
+    },
+    /** Whose address it is, while it holds */
+    read(fileId: string, query: URLSearchParams): Signed | null {
+      const [by, end, signature] = [query.get('by') ?? '', query.get('se') ?? '', query.get('sig') ?? '']
+      const page = query.has('page') ? Number(query.get('page')) : undefined
+      const signed = { by, fileId, ...(page !== undefined && { page }) }
+      const [given, expected] = [Buffer.from(signature), Buffer.from(sign(textOf(signed, end)))]
+      const isRight = given.length === expected.length && timingSafeEqual(given, expected)
+      return isRight && Date.parse(end) > Date.now() ? signed : null
+    },
+  }
+}
+
+export type FileAddresses = ReturnType<typeof createFileAddresses>

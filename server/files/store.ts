@@ -1,0 +1,90 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { access, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { ApiFailure } from '../http/failures'
+import { type FileType, findFileType } from './file-types'
+
+export interface StoredFile {
+  readonly hash: string
+  readonly size: number
+  readonly type: FileType
+}
+
+const FIRST_BYTES = 1024
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+/** Bytes of files in a folder, each once, under its hash */
+export function createFileStore(folder: string) {
+  const pathOf = (hash: string) => join(folder, 'files', hash.slice(0, 2), hash)
+  const incoming = join(folder, 'incoming')
+
+  /** Puts bytes aside until somebody says what for; nothing of a broken upload stays. */
+  async function receive(source: Readable, limit: number) {
+    await mkdir(incoming, { recursive: true })
+    const path = join(incoming, randomUUID())
+    const hash = createHash('sha256')
+    let [size, first] = [0, Buffer.alloc(0)]
+    try {
+      await pipeline(
+        source,
+        async function* measure(chunks: AsyncIterable<Buffer>) {
+          for await (const chunk of chunks) {
+            size += chunk.byteLength
+            if (size > limit) throw new ApiFailure(413)
+            if (first.byteLength < FIRST_BYTES) first = Buffer.concat([first, chunk.subarray(0, FIRST_BYTES)])
+            hash.update(chunk)
+            yield chunk
+          }
+        },
+        createWriteStream(path, { flush: true }),
+      )
+    } catch (failure) {
+      await rm(path, { force: true })
+      throw failure
+    }
+    return { path, size, hash: hash.digest('hex'), type: findFileType(first) }
+  }
+
+  return {
+    pathOf,
+    receive,
+    discard: (path: string) => rm(path, { force: true }),
+
+    async put(source: Readable, limit: number): Promise<StoredFile> {
+      const { path, size, hash, type } = await receive(source, limit)
+      if (!type) {
+        await rm(path, { force: true })
+        throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
+      }
+      const target = pathOf(hash)
+      if (await exists(target)) await rm(path)
+      else {
+        await mkdir(dirname(target), { recursive: true })
+        await rename(path, target)
+        const directory = await open(dirname(target))
+        await directory.sync().finally(() => directory.close())
+      }
+      return { hash, size, type }
+    },
+    putBytes(bytes: Uint8Array): Promise<StoredFile> {
+      return this.put(Readable.from([Buffer.from(bytes)]), bytes.byteLength)
+    },
+
+    read: (hash: string): Promise<Buffer> => readFile(pathOf(hash)),
+    async stream(hash: string, range?: { start: number; end: number }) {
+      const path = pathOf(hash)
+      const { size } = await stat(path)
+      return { size, body: Readable.toWeb(createReadStream(path, range)) as ReadableStream<Uint8Array> }
+    },
+    remove: (hash: string) => rm(pathOf(hash), { force: true }),
+  }
+}
+
+export type FileStore = ReturnType<typeof createFileStore>

@@ -1,0 +1,70 @@
+import type { HttpBindings } from '@hono/node-server'
+import type { Context, Hono } from 'hono'
+import { requireAccess } from '../access/access'
+import type { Call, Caller, Route, Routes, Services } from './call'
+import { ApiFailure, forbidden, notFound } from './failures'
+
+type Bindings = { Bindings: HttpBindings }
+
+/** Ids, tokens and names alike: nothing else is ever put into an address. */
+const SEGMENT = /^[\w.|~:-]{1,400}$/
+
+/** "/documents/deleted" stands before "/documents/:documentId". */
+function compareKeys(a: string, b: string): number {
+  const order = (key: string) => key.replace(/:\w+/g, '\uffff')
+  return order(a) < order(b) ? -1 : 1
+}
+
+async function answerRoute(route: Route, call: Call, caller: Caller | null): Promise<unknown> {
+  if (route.who === 'everybody') return route.run({ ...call, caller })
+  if (!caller) throw new ApiFailure(401)
+  if (route.who === 'account') return route.run({ ...call, caller })
+  if (route.who === 'named') {
+    if (caller.isAnonymous) throw forbidden()
+    return route.run({ ...call, caller })
+  }
+  const access = await requireAccess(call.db, call.params.documentId ?? '', caller.id, route.who)
+  return route.run({ ...call, caller, access })
+}
+
+function toResponse(result: unknown): Response {
+  if (result instanceof Response) return result
+  return result === undefined ? new Response(null, { status: 204 }) : Response.json(result)
+}
+
+function describeFailure(failure: unknown): Response {
+  if (failure instanceof ApiFailure) return failure.toResponse()
+  // What went wrong inside is nobody else's business.
+  console.error(failure)
+  return Response.json({ errors: [] }, { status: 500 })
+}
+
+/** Answers the calls of the route tables. */
+export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Services): void {
+  const answer = (route: Route) => async (context: Context<Bindings>) => {
+    let response: Response
+    try {
+      const params = context.req.param() as Record<string, string>
+      if (!Object.values(params).every((param) => SEGMENT.test(param))) throw notFound()
+      const caller = await services.tokens.read(context.req.header('Authorization') ?? null)
+      const call = {
+        ...services,
+        request: context.req.raw,
+        params,
+        query: new URL(context.req.url).searchParams,
+        address: context.env.incoming?.socket.remoteAddress ?? '',
+      }
+      response = toResponse(await answerRoute(route, call, caller))
+    } catch (failure) {
+      response = describeFailure(failure)
+    }
+    const correlation = context.req.header('X-CorrelationId')
+    if (correlation) response.headers.set('X-CorrelationId', correlation)
+    if (!response.headers.has('Cache-Control')) response.headers.set('Cache-Control', 'no-store')
+    return response
+  }
+  for (const [key, route] of Object.entries(routes).sort(([a], [b]) => compareKeys(a, b))) {
+    const [method = '', path = ''] = key.split(' ')
+    app.on(method, path, answer(route))
+  }
+}

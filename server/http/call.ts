@@ -1,0 +1,87 @@
+import type { Check } from '@/core/values/checks'
+import type { Access } from '../access/access'
+import type { Database } from '../database/database'
+import type { Role } from '../database/tables'
+import type { MarkupWriter } from '../documents/markup-writer'
+import type { FileAddresses } from '../files/addresses'
+import type { PagePictures } from '../files/page-pictures'
+import type { FileStore } from '../files/store'
+import type { Tokens } from '../identity/tokens'
+import type { Settings } from '../settings'
+import { invalid } from './failures'
+
+/** What all calls work with */
+export interface Services {
+  readonly db: Database
+  readonly settings: Settings
+  readonly tokens: Tokens
+  readonly files: FileStore
+  readonly addresses: FileAddresses
+  readonly pictures: PagePictures
+  readonly writeMarkups: MarkupWriter
+}
+
+/** Who calls, as the token says */
+export interface Caller {
+  readonly id: string
+  /** Came by a link, and has no e-mail address */
+  readonly isAnonymous: boolean
+  /** Ends with the sign-in that it belongs to */
+  readonly sessionId: string
+  readonly scopes: ReadonlySet<string>
+}
+
+export interface Call extends Services {
+  readonly request: Request
+  readonly params: Readonly<Record<string, string>>
+  readonly query: URLSearchParams
+  /** The address that the call came from */
+  readonly address: string
+}
+
+export type AccountCall = Call & { readonly caller: Caller }
+export type DocumentCall = AccountCall & { readonly access: Access }
+
+type Run<C> = (call: C) => Promise<unknown>
+
+/** A route with who may call it. Whoever leaves that out has no call to work with. */
+export type Route =
+  | { readonly who: 'everybody'; readonly run: Run<Call & { readonly caller: Caller | null }> }
+  | { readonly who: 'account' | 'named'; readonly run: Run<AccountCall> }
+  | { readonly who: Role; readonly run: Run<DocumentCall> }
+
+export const forEverybody = (run: Run<Call & { readonly caller: Caller | null }>): Route => ({ who: 'everybody', run })
+/** Anonymous accounts, too */
+export const forAccounts = (run: Run<AccountCall>): Route => ({ who: 'account', run })
+export const forNamed = (run: Run<AccountCall>): Route => ({ who: 'named', run })
+/** Of the document in the address: whoever has at least this role */
+export const forDocument = (role: Role, run: Run<DocumentCall>): Route => ({ who: role, run })
+
+/** "GET /api/v1/documents/:documentId" */
+export type Routes = Readonly<Record<string, Route>>
+
+const MAX_BODY = 10 * 2 ** 20
+
+async function readText(request: Request, limit: number): Promise<string> {
+  const decoder = new TextDecoder()
+  let [text, size] = ['', 0]
+  for await (const chunk of request.body ?? []) {
+    size += chunk.byteLength
+    if (size > limit) throw invalid('The request is too large.', { errorCode: 'Invalid' })
+    text += decoder.decode(chunk, { stream: true })
+  }
+  return text + decoder.decode()
+}
+
+/** The body of a call, if it is what the check wants */
+export async function readBody<T>({ request }: Pick<Call, 'request'>, check: Check, limit = MAX_BODY): Promise<T> {
+  let body: unknown
+  try {
+    body = JSON.parse(await readText(request, limit))
+  } catch (failure) {
+    if (failure instanceof SyntaxError) throw invalid('The request is not JSON.')
+    throw failure
+  }
+  if (!check(body)) throw invalid('The request has another form than expected.')
+  return body as T
+}

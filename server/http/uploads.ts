@@ -1,0 +1,43 @@
+import { Readable } from 'node:stream'
+import busboy from 'busboy'
+import type { Call } from './call'
+import { invalid } from './failures'
+
+/** Takes the first file of a form, as it comes in, with the fields that stand before it. */
+export function receiveUpload<T>(
+  { request }: Pick<Call, 'request'>,
+  take: (file: Readable, fields: ReadonlyMap<string, string>) => Promise<T>,
+): Promise<T> {
+  return new Promise<T>((resolve, reject) => {
+    const fields = new Map<string, string>()
+    let taken: Promise<T> | undefined
+    let form: busboy.Busboy
+    try {
+      form = busboy({
+        headers: { 'content-type': request.headers.get('content-type') ?? '' },
+        limits: { files: 1, fields: 20, fieldSize: 2 ** 16 },
+      })
+    } catch {
+      reject(invalid('A file was expected.'))
+      return
+    }
+    const source = request.body
+      ? Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0])
+      : Readable.from([])
+    form.on('field', (name, value) => fields.set(name, value))
+    form.on('file', (_name, file) => {
+      taken = take(file, fields)
+      // Whoever refuses a file doesn't read it to its end.
+      taken.catch((failure: unknown) => {
+        source.unpipe(form)
+        source.resume()
+        reject(failure)
+      })
+    })
+    form.on('error', () => reject(invalid('The upload is damaged.')))
+    form.on('close', () => (taken ? taken.then(resolve, reject) : reject(invalid('A file was expected.'))))
+    // A connection that breaks mustn't look like the file's end.
+    source.on('error', (failure) => form.destroy(failure))
+    source.pipe(form)
+  })
+}

@@ -1,0 +1,168 @@
+import { hasFields, isText } from '@/core/values/checks'
+import { isPlainObject } from '@/core/values/records'
+import { toJson } from '../database/json'
+import { deleteForGood } from '../documents/delete-for-good'
+import { recordAccountEvent } from '../documents/events'
+import { isPicture } from '../files/file-types'
+import { type AccountCall, forAccounts, forEverybody, forNamed, type Routes, readBody } from '../http/call'
+import { ApiFailure, invalid, notFound } from '../http/failures'
+import { isShortText, maybe } from '../http/field-checks'
+import { createLimit } from '../http/limits'
+import { receiveUpload } from '../http/uploads'
+import { EMAIL_TAKEN, isEmail } from './accounts'
+import { claimAccount } from './claim-account'
+import { mailConfirmation } from './email-confirmation'
+import { readClaims } from './provider'
+import { hashSecret, newSecret } from './secrets'
+
+const MAX_AVATAR = 5 * 2 ** 20
+const MAX_SETTINGS = 256 * 2 ** 10
+const wrongSecrets = createLimit(10, 15 * 60)
+
+const isSecret = hasFields({ userId: isText, secret: isText })
+
+interface ProfileChange {
+  readonly givenName?: string
+  readonly familyName?: string
+  readonly email?: string
+  readonly secondaryEmail?: string
+  readonly company?: string
+  readonly industry?: string
+}
+
+const isName = maybe(isShortText(100))
+const isAddress = maybe(isShortText(254))
+const isProfileChange = hasFields({
+  givenName: isName,
+  familyName: isName,
+  email: isAddress,
+  secondaryEmail: isAddress,
+  company: isName,
+  industry: isName,
+})
+
+const readUser = ({ db, caller }: AccountCall) =>
+  db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
+
+async function changeProfile(call: AccountCall): Promise<void> {
+  const { db, caller } = call
+  const change = await readBody<ProfileChange>(call, isProfileChange)
+  for (const name of ['email', 'secondaryEmail'] as const)
+    if (change[name] && !isEmail(change[name])) throw invalid('This is not an e-mail address.', { propertyName: name })
+  const user = await readUser(call)
+  const { email, secondaryEmail } = change
+  if (email && email.toLowerCase() !== user.email?.toLowerCase()) {
+    const other = await db
+      .selectFrom('users')
+      .select('id')
+      .where((row) => row(row.fn('lower', ['email']), '=', email.toLowerCase()))
+      .executeTakeFirst()
+    if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
+    await mailConfirmation(call, email, 'email')
+  }
+  const isOtherSecond = secondaryEmail !== undefined && secondaryEmail !== user.secondary_email
+  const columns = {
+    given_name: change.givenName ?? user.given_name,
+    family_name: change.familyName ?? user.family_name,
+    company: change.company ?? user.company,
+    industry: change.industry ?? user.industry,
+    ...(isOtherSecond && { secondary_email: secondaryEmail, secondary_email_confirmed: false }),
+  }
+  await db.transaction().execute(async (transaction) => {
+    await transaction.updateTable('users').set(columns).where('id', '=', caller.id).execute()
+    await recordAccountEvent(transaction, caller.id, {
+      actionPerformed: 'ProfileChanged',
+      firstName: columns.given_name,
+      lastName: columns.family_name,
+      company: columns.company,
+      industry: columns.industry,
+      ...(isOtherSecond && { secondaryEmail, secondaryEmailConfirmed: false }),
+    })
+  })
+  if (isOtherSecond && secondaryEmail) await mailConfirmation(call, secondaryEmail, 'secondaryEmail')
+}
+
+async function replaceAvatar(call: AccountCall): Promise<string> {
+  const { db, caller, files, settings } = call
+  const { hash, size, type } = await receiveUpload(call, (file) => files.put(file, MAX_AVATAR))
+  if (!isPicture(type)) throw new ApiFailure(422)
+  // It stands in profiles that others keep, so its address has no end; nobody can guess it.
+  const url = `${settings.publicUrl}/files/people/${newSecret()}`
+  await db.transaction().execute(async (transaction) => {
+    const id = `avatar-${hashSecret(url).toString('hex')}`
+    await transaction.insertInto('files').values({ id, hash, size, type, sender_id: caller.id }).execute()
+    await transaction.deleteFrom('file_uses').where('user_id', '=', caller.id).where('item', '=', 'avatar').execute()
+    await transaction
+      .insertInto('file_uses')
+      .values({ file_id: id, document_id: null, user_id: caller.id, item: 'avatar', waits_for: null })
+      .execute()
+    await transaction.updateTable('users').set({ avatar: url }).where('id', '=', caller.id).execute()
+    await recordAccountEvent(transaction, caller.id, { actionPerformed: 'AvatarUpdated', url })
+  })
+  return url
+}
+
+async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
+  await db.transaction().execute(async (transaction) => {
+    const own = await transaction.selectFrom('documents').select('id').where('owner_id', '=', caller.id).execute()
+    await deleteForGood(
+      transaction,
+      own.map(({ id }) => id),
+    )
+    await transaction.deleteFrom('markups').where('private_to', '=', caller.id).execute()
+    await transaction.deleteFrom('oidc').where('account_id', '=', caller.id).execute()
+    await transaction.deleteFrom('users').where('id', '=', caller.id).execute()
+  })
+}
+
+export const accountRoutes: Routes = {
+  'POST /identity/api/v1/token/anonymous': forEverybody(async (call) => {
+    const { userId, secret } = await readBody<{ userId: string; secret: string }>(call, isSecret)
+    const attempt = `${userId} ${call.address}`
+    wrongSecrets.take(attempt)
+    const user = await call.db.selectFrom('users').select('secret').where('id', '=', userId).executeTakeFirst()
+    if (!user?.secret?.equals(hashSecret(secret))) throw notFound()
+    wrongSecrets.forget(attempt)
+    return { accessToken: await call.tokens.signAnonymous(userId), refreshToken: '' }
+  }),
+  'POST /api/v1/users/me/claim-anonymous': forNamed(async (call) => {
+    const { userId, secret } = await readBody<{ userId: string; secret: string }>(call, isSecret)
+    await claimAccount(call.db, userId, hashSecret(secret), call.caller.id)
+  }),
+
+  'GET /identity/userinfo': forNamed(async ({ db, caller }) => ({
+    ...(await readClaims(db, caller.id)),
+    sid: caller.sessionId,
+  })),
+  'GET /identity/api/v2/profile': forAccounts(async (call) => {
+    const user = await readUser(call)
+    return {
+      firstName: user.given_name,
+      lastName: user.family_name,
+      email: user.email ?? undefined,
+      secondaryEmail: user.secondary_email,
+      secondaryEmailConfirmed: user.secondary_email_confirmed,
+      company: user.company,
+      industry: user.industry,
+      avatar: user.avatar ?? undefined,
+    }
+  }),
+  'POST /identity/api/v2/profile': forNamed(changeProfile),
+  'POST /identity/api/v2/profile/resend-secondary-email-confirmation': forNamed(async (call) => {
+    const { secondary_email: address, secondary_email_confirmed: isConfirmed } = await readUser(call)
+    if (!address) throw notFound()
+    if (!isConfirmed) await mailConfirmation(call, address, 'secondaryEmail')
+  }),
+
+  'PUT /api/v1/users/me/avatar': forNamed(replaceAvatar),
+  'GET /api/v1/users/me/settings': forNamed(async (call) => ({ settings: (await readUser(call)).settings })),
+  'POST /api/v1/users/me/settings': forNamed(async (call) => {
+    const isSettings = hasFields({ settings: isPlainObject })
+    const { settings } = await readBody<{ settings: object }>(call, isSettings, MAX_SETTINGS)
+    // What another version of the application has stored there stays.
+    const merged = toJson({ ...(await readUser(call)).settings, ...settings })
+    await call.db.updateTable('users').set({ settings: merged }).where('id', '=', call.caller.id).execute()
+  }),
+  'GET /api/v1/users/me/statistics': forAccounts(async (call) => ({ statistics: (await readUser(call)).statistics })),
+  'DELETE /api/v1/users/me': forNamed(deleteAccount),
+}

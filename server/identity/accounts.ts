@@ -1,0 +1,69 @@
+import { newId } from '@/core/values/ids'
+import { createFirstToolbar } from '../collections/toolbar-routes'
+import type { Database, Queries } from '../database/database'
+import { cleanText } from '../database/json'
+import { ApiFailure } from '../http/failures'
+import { hashPassword, hashSecret, isPassword, newSecret } from './secrets'
+
+export interface NewAccount {
+  readonly email: string
+  readonly password: string
+  readonly firstName: string
+  readonly lastName: string
+}
+
+export const EMAIL_TAKEN = 'Account with this email already exists'
+const EMAIL = /^[^\s@]{1,64}@[^\s@.]+(\.[^\s@.]+)*$/
+export const MIN_PASSWORD = 8
+
+export const isEmail = (text: string): boolean => text.length <= 254 && EMAIL.test(text)
+
+export const isDuplicate = (failure: unknown) => (failure as { code?: string } | null)?.code === '23505'
+
+export async function register(db: Database, account: NewAccount): Promise<string> {
+  const { email, firstName, lastName } = account
+  const [id, password] = [newId(), await hashPassword(account.password)]
+  try {
+    await db.transaction().execute(async (transaction) => {
+      const user = { id, email, password, given_name: cleanText(firstName), family_name: cleanText(lastName) }
+      await transaction.insertInto('users').values(user).execute()
+      await createFirstToolbar(transaction, id)
+    })
+  } catch (failure) {
+    if (isDuplicate(failure)) throw new ApiFailure(400, { errorMessage: EMAIL_TAKEN, propertyName: 'email' })
+    throw failure
+  }
+  return id
+}
+
+/** The account's id, if the password is right */
+export async function checkPassword(db: Queries, email: string, password: string): Promise<string | null> {
+  const user = await db
+    .selectFrom('users')
+    .select(['id', 'password'])
+    .where((table) => table(table.fn('lower', ['email']), '=', email.toLowerCase()))
+    .executeTakeFirst()
+  return (await isPassword(password, user?.password)) ? (user?.id ?? null) : null
+}
+
+/** For somebody who came by a link. The secret is told once. */
+export async function createAnonymous(db: Queries): Promise<{ userId: string; secret: string }> {
+  const [userId, secret] = [newId(), newSecret()]
+  await db
+    .insertInto('users')
+    .values({ id: userId, email: null, password: null, secret: hashSecret(secret) })
+    .execute()
+  return { userId, secret }
+}
+
+/** A new secret for an anonymous account; the old one no longer opens it. */
+export async function giveSecret(db: Queries, userId: string): Promise<string> {
+  const secret = newSecret()
+  await db
+    .updateTable('users')
+    .set({ secret: hashSecret(secret) })
+    .where('id', '=', userId)
+    .where('email', 'is', null)
+    .execute()
+  return secret
+}

@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto'
+import { sql } from 'kysely'
+import type { Adapter, AdapterPayload } from 'oidc-provider'
+import type { Database } from '../database/database'
+import type { createSeal } from './secrets'
+
+type Seal = ReturnType<typeof createSeal>
+
+/** The library's ids are its tokens: whoever reads the database must not be able to use them. */
+const hashed = (id: string) => createHash('sha256').update(id).digest('base64url')
+
+/** Tabs that renew at once all use the same token: it is good for a little while after its first use. */
+const REUSE_SECONDS = 60
+
+/** Keeps what the sign-in library remembers. */
+export const createOidcStore = (db: Database, { seal, open }: Seal) =>
+  class OidcStore implements Adapter {
+    constructor(readonly model: string) {}
+
+    async upsert(id: string, payload: AdapterPayload, expiresIn?: number): Promise<void> {
+      const { grantId = null, uid = null, accountId = null, consumed } = payload
+      const { jti, ...stored } = payload
+      const values = {
+        payload: JSON.stringify({ ...stored, ...(jti && { sealedId: seal(jti) }) }),
+        grant_id: grantId,
+        uid: uid && hashed(uid),
+        account_id: accountId,
+        consumed: typeof consumed === 'number' ? new Date(consumed * 1000) : null,
+        expires: expiresIn ? new Date(Date.now() + expiresIn * 1000) : null,
+      }
+      await db
+        .insertInto('oidc')
+        .values({ model: this.model, id: hashed(id), ...values })
+        .onConflict((conflict) => conflict.columns(['model', 'id']).doUpdateSet(values))
+        .execute()
+    }
+
+    async #find(column: 'id' | 'uid', value: string): Promise<AdapterPayload | undefined> {
+      const row = await db
+        .selectFrom('oidc')
+        .select(['payload', 'consumed', 'expires'])
+        .where('model', '=', this.model)
+        .where(column, '=', hashed(value))
+        .executeTakeFirst()
+      if (!row || (row.expires && row.expires.getTime() < Date.now())) return undefined
+      const usedFor = row.consumed ? (Date.now() - row.consumed.getTime()) / 1000 : 0
+      const isUsed = this.model === 'RefreshToken' ? usedFor > REUSE_SECONDS : row.consumed !== null
+      const { consumed: _consumed, sealedId, ...payload } = row.payload as AdapterPayload & { sealedId?: string }
+      return {
+        ...payload,
+        ...(sealedId && { jti: open(sealedId) }),
+        ...(isUsed && row.consumed && { consumed: Math.floor(row.consumed.getTime() / 1000) }),
+      }
+    }
+
+    find(id: string) {
+      return this.#find('id', id)
+    }
+    findByUid(uid: string) {
+      return this.#find('uid', uid)
+    }
+    findByUserCode() {
+      return Promise.resolve(undefined)
+    }
+
+    async consume(id: string): Promise<void> {
+      await db
+        .updateTable('oidc')
+        .set({ consumed: sql<Date>`coalesce(consumed, now())` })
+        .where('model', '=', this.model)
+        .where('id', '=', hashed(id))
+        .execute()
+    }
+
+    async destroy(id: string): Promise<void> {
+      await db.deleteFrom('oidc').where('model', '=', this.model).where('id', '=', hashed(id)).execute()
+    }
+
+    async revokeByGrantId(grantId: string): Promise<void> {
+      await db.deleteFrom('oidc').where('grant_id', '=', grantId).execute()
+    }
+  }
+
+/** Whether a sign-in still holds: its grant goes when the person signs out. */
+export async function isGrantAlive(db: Database, grantId: string): Promise<boolean> {
+  const row = await db
+    .selectFrom('oidc')
+    .select('expires')
+    .where('model', '=', 'Grant')
+    .where('id', '=', hashed(grantId))
+    .executeTakeFirst()
+  return row !== undefined && (row.expires === null || row.expires.getTime() > Date.now())
+}

@@ -1,0 +1,45 @@
+import { html, raw } from 'hono/html'
+
+/** As the application looks, in light and dark, in one small file that needs nothing else. */
+const STYLE = `
+:root { color-scheme: light dark; --back: #f1f1f1; --card: #fff; --fore: #15191f; --soft: #626975; --line: #cacbce; --ink: #2f4ea0; --bad: #b3261e }
+@media (prefers-color-scheme: dark) { :root { --back: #15191f; --card: #2b313c; --fore: #f1f1f1; --soft: #b4b9c1; --line: #626975; --ink: #4a6bc4; --bad: #ff9d94 } }
+* { box-sizing: border-box }
+body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 16px; background: var(--back); color: var(--fore);
+  font: 400 14px/1.4 -apple-system, BlinkMacSystemFont, Inter, Helvetica, Arial, sans-serif }
+main { width: min(100%, 360px); padding: 32px; background: var(--card); border-radius: 7px; box-shadow: 1px 4px 15px #0003 }
+h1 { margin: 0 0 4px; font-size: 22px; font-weight: 600 }
+p { margin: 0 0 16px; color: var(--soft) }
+label { display: block; margin: 12px 0 4px; font-size: 13px; font-weight: 500 }
+input { width: 100%; height: 40px; padding: 0 12px; font: inherit; font-size: 16px; color: inherit; background: transparent; border: 1px solid var(--line); border-radius: 5px }
+input:focus-visible, button:focus-visible, a:focus-visible { outline: 2px solid var(--ink); outline-offset: 1px }
+button { width: 100%; height: 40px; margin: 24px 0 16px; font: inherit; font-weight: 600; color: #fff; background: var(--ink); border: 0; border-radius: 5px; cursor: pointer }
+a { color: inherit }
+[role=alert] { margin: 12px 0 0; color: var(--bad) }
+.names { display: grid; grid-template-columns: 1fr 1fr; gap: 0 12px }
+.end { margin: 0; text-align: center }
+`
+
+export const PAGE_HEADERS = {
+  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; form-action 'self' com-quillory:; frame-ancestors 'none'; base-uri 'none'`,
+  'Referrer-Policy': 'no-referrer',
+  'Cache-Control': 'no-store',
+}
+
+type Markup = ReturnType<typeof html>
+
+/** The frame of the server's few pages of its own */
+export const pageFrame = (title: string, content: Markup) => html`<!doctype html>
+  <html lang="en">
+    <head>
+      <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width" />
+      <title>${title} – Quillory PDF</title>
+      <style>
+        ${raw(STYLE)}
+      </style>
+    </head>
+    <body>
+      <main>${content}</main>
+    </body>
+  </html>`

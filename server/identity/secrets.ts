@@ -1,0 +1,62 @@
+import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+
+const derive = promisify(scrypt) as (
+  password: string,
+  salt: Buffer,
+  length: number,
+  options: { N: number; r: number; p: number; maxmem: number },
+) => Promise<Buffer>
+
+const COST = { N: 2 ** 17, r: 8, p: 1, maxmem: 2 ** 28 }
+const MOST_AT_ONCE = 4
+
+// Each takes 128 MB for a moment: more of them at once would take the server's memory.
+let running = 0
+const waiting: (() => void)[] = []
+
+async function deriveInTurn(password: string, salt: Buffer): Promise<Buffer> {
+  if (running >= MOST_AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve))
+  running++
+  try {
+    return await derive(password.normalize('NFKC'), salt, 32, COST)
+  } finally {
+    running--
+    waiting.shift()?.()
+  }
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `${salt.toString('base64url')}.${(await deriveInTurn(password, salt)).toString('base64url')}`
+}
+
+/** Takes as long for an address that nobody has: the time would tell. */
+export async function isPassword(password: string, stored: string | null | undefined): Promise<boolean> {
+  const [salt = '', hash = ''] = (stored ?? `${randomBytes(16).toString('base64url')}.`).split('.')
+  const derived = await deriveInTurn(password, Buffer.from(salt, 'base64url'))
+  const expected = Buffer.from(hash, 'base64url')
+  return expected.length === derived.length && timingSafeEqual(derived, expected)
+}
+
+export const newSecret = (): string => randomBytes(24).toString('base64url')
+/** For what is long and random already: nobody can guess it from its hash. */
+export const hashSecret = (secret: string): Buffer => createHash('sha256').update(secret).digest()
+
+/** For what must be read again, but not by whoever has a copy of the database */
+export function createSeal(key: Buffer) {
+  return {
+    seal(text: string): string {
+      const nonce = randomBytes(12)
+      const cipher = createCipheriv('aes-256-gcm', key, nonce)
+      const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+      return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64url')
+    },
+    open(sealed: string): string {
+      const bytes = Buffer.from(sealed, 'base64url')
+      const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12))
+      decipher.setAuthTag(bytes.subarray(12, 28))
+      return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
+    },
+  }
+}

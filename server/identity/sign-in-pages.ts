@@ -1,0 +1,136 @@
+import type { HttpBindings } from '@hono/node-server'
+import { Hono } from 'hono'
+import { html } from 'hono/html'
+import { errors, type Provider } from 'oidc-provider'
+import type { Database } from '../database/database'
+import { ApiFailure } from '../http/failures'
+import { createLimit } from '../http/limits'
+import { checkPassword, isEmail, MIN_PASSWORD, register } from './accounts'
+import { PAGE_HEADERS, pageFrame } from './page-frame'
+
+interface FormState {
+  readonly values?: Readonly<Record<string, string>>
+  readonly failure?: string
+}
+
+const field = (name: string, label: string, type: string, complete: string, values: FormState['values']) => html`<div>
+  <label for="${name}">${label}</label>
+  <input
+    id="${name}"
+    name="${name}"
+    type="${type}"
+    autocomplete="${complete}"
+    value="${type === 'password' ? '' : (values?.[name] ?? '')}"
+    maxlength="${type === 'password' ? '200' : '254'}"
+    required
+  />
+</div>`
+
+const failureLine = (failure: string | undefined) => (failure ? html`<p role="alert">${failure}</p>` : '')
+
+const signInPage = (uid: string, { values, failure }: FormState) =>
+  pageFrame(
+    'Sign in',
+    html`<h1>Sign in</h1>
+      <p>Your documents, on every device.</p>
+      <form method="post" action="/identity/sign-in/${uid}">
+        ${field('email', 'E-mail address', 'email', 'username', values)}
+        ${field('password', 'Password', 'password', 'current-password', values)} ${failureLine(failure)}
+        <button>Sign in</button>
+      </form>
+      <p class="end">New here? <a href="/identity/sign-in/${uid}?register">Create an account</a></p>
+      <p class="end"><a href="/">Go on without an account</a></p>`,
+  )
+
+const registerPage = (uid: string, { values, failure }: FormState) =>
+  pageFrame(
+    'Create an account',
+    html`<h1>Create an account</h1>
+      <p>Keep your documents safe, share them, and work on them together.</p>
+      <form method="post" action="/identity/sign-in/${uid}?register">
+        <div class="names">
+          ${field('firstName', 'First name', 'text', 'given-name', values)}
+          ${field('lastName', 'Last name', 'text', 'family-name', values)}
+        </div>
+        ${field('email', 'E-mail address', 'email', 'email', values)}
+        ${field('password', 'Password', 'password', 'new-password', values)} ${failureLine(failure)}
+        <button>Create account</button>
+      </form>
+      <p class="end">You have one already? <a href="/identity/sign-in/${uid}?known">Sign in</a></p>`,
+  )
+
+const EXPIRED = pageFrame(
+  'Sign in',
+  html`<h1>This page has expired</h1>
+    <p>Please start signing in again.</p>
+    <p class="end"><a href="/">Back to Quillory PDF</a></p>`,
+)
+
+const MAX_NAME = 100
+
+function checkRegistration({ email = '', password = '', firstName = '', lastName = '' }: Record<string, string>) {
+  if (!firstName.trim() || !lastName.trim()) throw new ApiFailure(400, { errorMessage: 'Please enter your name.' })
+  if (!isEmail(email)) throw new ApiFailure(400, { errorMessage: 'Please enter a valid e-mail address.' })
+  if (password.length < MIN_PASSWORD || password.length > 200)
+    throw new ApiFailure(400, { errorMessage: `The password needs at least ${MIN_PASSWORD} characters.` })
+  const name = (text: string) => text.trim().slice(0, MAX_NAME)
+  return { email, password, firstName: name(firstName), lastName: name(lastName) }
+}
+
+/** Where people say who they are; the address holds the id of the sign-in that waits for it. */
+export function createSignInPages(db: Database, provider: Provider) {
+  const wrongPasswords = createLimit(10, 15 * 60)
+  const registrations = createLimit(100, 3600)
+  const pages = new Hono<{ Bindings: HttpBindings }>()
+
+  async function identify(form: Record<string, string>, isNew: boolean, address: string): Promise<string> {
+    if (isNew) {
+      registrations.take(address)
+      return register(db, checkRegistration(form))
+    }
+    const { email = '', password = '' } = form
+    const attempt = `${email.toLowerCase()} ${address}`
+    wrongPasswords.take(attempt)
+    const userId = await checkPassword(db, email, password)
+    if (!userId) throw new ApiFailure(400, { errorMessage: 'The e-mail address or the password is wrong.' })
+    wrongPasswords.forget(attempt)
+    return userId
+  }
+
+  pages.all('/:uid', async (context) => {
+    const { incoming, outgoing } = context.env
+    const { uid } = context.req.param()
+    const answer = (page: ReturnType<typeof pageFrame>, status: 200 | 400 | 429 = 200) =>
+      context.html(page, status, PAGE_HEADERS)
+    try {
+      const details = await provider.interactionDetails(incoming, outgoing)
+      if (details.uid !== uid) return answer(EXPIRED, 400)
+      const isNew =
+        context.req.query('register') !== undefined ||
+        (context.req.method === 'GET' &&
+          context.req.query('known') === undefined &&
+          String(details.params.acr_values ?? '')
+            .split(' ')
+            .includes('register:register'))
+      const page = isNew ? registerPage : signInPage
+      if (context.req.method !== 'POST') return answer(page(uid, {}))
+
+      const form = Object.fromEntries(new URLSearchParams((await context.req.text()).slice(0, 10_000)))
+      const values = { ...form, email: form.email?.trim() ?? '' }
+      try {
+        const accountId = await identify(values, isNew, incoming.socket.remoteAddress ?? '')
+        const next = await provider.interactionResult(incoming, outgoing, { login: { accountId, remember: true } })
+        return context.redirect(next, 303)
+      } catch (failure) {
+        if (!(failure instanceof ApiFailure)) throw failure
+        const isTooOften = failure.status === 429
+        const message = isTooOften ? 'Too many attempts. Please wait a quarter of an hour.' : failure.error.errorMessage
+        return answer(page(uid, { values, failure: message }), isTooOften ? 429 : 400)
+      }
+    } catch (failure) {
+      if (failure instanceof errors.SessionNotFound) return answer(EXPIRED, 400)
+      throw failure
+    }
+  })
+  return pages
+}

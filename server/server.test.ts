@@ -1,0 +1,232 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { newId } from '@/core/values/ids'
+import { type Caller, startTestServer } from './testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let ann: Caller
+let ben: Caller
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.register('ann')
+  ben = await server.register('ben')
+})
+afterAll(() => server.stop())
+
+const ONE_PAGE = `%PDF-1.7
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 600 800]>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R>>endobj
+trailer<</Root 1 0 R>>
+%%EOF`
+
+function fileForm(bytes = ONE_PAGE) {
+  const form = new FormData()
+  form.set('file', new Blob([bytes]), 'a.pdf')
+  return form
+}
+
+const pageOf = (resourceId: string, index = 0) => ({
+  id: newId(),
+  index,
+  resourceId,
+  resourcePageNo: 1,
+  cropBounds: [0, 800, 600, 0],
+  rotation: 0,
+})
+
+async function upload(person: Caller, name = 'Plan') {
+  const id = newId()
+  expect(await person('POST', `/api/v1/resources/${id}`, fileForm())).toMatchObject({ status: 204 })
+  const page = pageOf(id)
+  const document = { id, name, resourceId: id, pages: [page] }
+  expect(await person('POST', '/api/v2/documents', document)).toMatchObject({ status: 200, body: { documentId: id } })
+  return { id, page: page.id, document }
+}
+
+const markup = (more: object = {}) => ({ annotationId: newId(), type: 'Ink', ...more })
+
+const post = (
+  person: Caller,
+  { id, page }: { id: string; page: string },
+  commandType: string,
+  annotation: { annotationId: string },
+  more: object = {},
+) =>
+  person('POST', `/api/v1/documents/${id}/data/${page}/annotations?apv=2`, {
+    commands: [
+      { id: newId(), commandType, page: 1, annotId: annotation.annotationId, userId: '', annotation, ...more },
+    ],
+    resources: [],
+  }).then(({ status, body }) => (status === 200 ? body[0] : status))
+
+async function share(person: Caller, documentId: string, role: string, allowAnonymous = false) {
+  const { body } = await person('POST', `/api/v1/documents/${documentId}/links/${role}`, { allowAnonymous })
+  return /links\/([^/]+)\/consume$/.exec(body.link)?.[1] ?? ''
+}
+
+describe('documents', () => {
+  it('are found again, with their pages, file and picture', async () => {
+    const { id, document } = await upload(ann, 'Garden')
+    // The answer got lost.
+    expect(await ann('POST', '/api/v2/documents', document)).toMatchObject({ status: 200 })
+    const { body } = await ann('GET', '/api/v1/documents')
+    expect(body.documents).toContainEqual(expect.objectContaining({ id, title: 'Garden', pageCount: 1, role: 'Owner' }))
+
+    const found = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+    expect(found.pages).toMatchObject([{ ...document.pages[0], revision: 1 }])
+    const { uri } = (await ann('GET', `/api/v1/documents/${id}/uri`)).body
+    expect(await (await fetch(uri)).text()).toBe(ONE_PAGE)
+    const picture = await fetch(found.thumbnail)
+    expect([picture.status, picture.headers.get('Content-Type')]).toEqual([200, 'image/png'])
+  })
+
+  it('are nobody else’s', async () => {
+    const { id, page } = await upload(ann)
+    const addresses = [`/api/v1/documents/${id}`, `/api/v1/documents/${id}/uri`, `/api/v1/documents/${id}/layers`]
+    for (const address of addresses) expect(await ben('GET', address)).toMatchObject({ status: 403 })
+    expect(await server.guest('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 401 })
+    expect(await ben('GET', `/api/v1/resources/${id}`)).toMatchObject({ status: 404 })
+    expect(await post(ben, { id, page }, 'AddAnnot', markup())).toBe(403)
+    // Nor by naming its file in a document of one's own
+    const stolen = { id: newId(), name: 'Mine', resourceId: id, pages: [pageOf(id)] }
+    expect(await ben('POST', '/api/v2/documents', stolen)).toMatchObject({ status: 403 })
+    const own = await upload(ben)
+    expect(await post(ben, own, 'AddAnnot', markup({ resourceReferences: [id] }))).toMatchObject({ isSuccess: false })
+  })
+
+  it('wait in the trash, come back, or go for good', async () => {
+    const { id } = await upload(ann)
+    const token = await share(ann, id, 'Reader')
+    await ben('GET', `/api/v1/documents/links/${token}`)
+    expect(await ann('DELETE', `/api/v1/documents/${id}`)).toMatchObject({ status: 204 })
+    expect(await ben('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 404 })
+    const trash = await ann('GET', '/api/v1/documents/deleted')
+    expect(trash.body.documents).toMatchObject([{ id }])
+    await ann('POST', `/api/v1/documents/${id}/restore`)
+    expect(await ben('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 200 })
+    await ann('DELETE', `/api/v1/documents/${id}`)
+    await ann('POST', '/api/v1/documents/deleted/empty')
+    expect(await ann('GET', `/api/v1/documents/${id}`)).toMatchObject({ status: 404 })
+  })
+
+  it('change all their pages or none', async () => {
+    const { id, page, document } = await upload(ann)
+    const added = pageOf(id, 1024)
+    const add = { CommandType: 'AddPage', PageId: added.id, Page: added }
+    const stale = { CommandType: 'UpdatePage', PageId: page, Page: document.pages[0], CurrentRevision: 7 }
+    const send = (...commands: object[]) => ann('POST', `/api/v1/documents/${id}/pages`, { commands })
+    expect((await send(add, stale)).body).toEqual({ pages: [{ success: true }, { success: false }] })
+    expect((await ann('GET', `/api/v1/documents/${id}`)).body.document.pages).toHaveLength(1)
+    await send(add, { ...stale, CurrentRevision: 1 })
+    const { pages, version } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+    expect([pages.map((one: { revision: number }) => one.revision), version]).toEqual([[2, 1], 2])
+  })
+})
+
+describe('markups', () => {
+  it('keep their author and count their changes', async () => {
+    const place = await upload(ann)
+    await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)
+    const line = markup({ color: 'red', name: 'a\0b' })
+    expect(await post(ann, place, 'AddAnnot', line)).toMatchObject({ isSuccess: true })
+    expect(await post(ben, place, 'UpdateAnnot', { ...line, annotationId: line.annotationId })).toMatchObject({
+      error: 'Forbidden',
+    })
+    expect(await post(ann, place, 'UpdateAnnot', line, { currentRevision: 1, expectsRevision: true })).toMatchObject({
+      isSuccess: true,
+    })
+    expect(await post(ann, place, 'UpdateAnnot', line, { currentRevision: 1, expectsRevision: true })).toMatchObject({
+      errorCode: 'Stale',
+      stored: { currentRevision: 2 },
+    })
+    const all = await ben('POST', `/api/v1/documents/${place.id}/data/annotations/fetch-batch`, { pageIds: null })
+    expect(all.body.annotations).toMatchObject([{ currentRevision: 2, annotation: { color: 'red', name: 'ab' } }])
+  })
+
+  it('on a private layer don’t exist for others', async () => {
+    const place = await upload(ann)
+    await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Admin')}`)
+    const index = async (person: Caller) =>
+      (await person('GET', `/api/v1/documents/${place.id}/data/${place.page}/annotations`)).body
+    const before = await index(ann)
+    const secret = markup()
+    await post(ben, place, 'AddAnnot', secret, { layerId: 'personal' })
+    expect(await index(ann)).toEqual(before)
+    expect((await index(ben)).annotations).toHaveLength(1)
+    expect(await post(ann, place, 'UpdateAnnot', secret)).toMatchObject({ error: 'AnnotId-NotFound' })
+    await post(ben, place, 'UpdateAnnot', secret, { layerId: 'general' })
+    expect((await index(ann)).annotations).toEqual([{ id: secret.annotationId, revision: 2 }])
+  })
+
+  it('sent again are there once, and many people at once lose none', async () => {
+    const place = await upload(ann)
+    const command = { id: newId(), commandType: 'AddAnnot', page: 1, userId: '', annotId: newId() }
+    const body = { commands: [{ ...command, annotation: { annotationId: command.annotId } }], resources: [] }
+    const address = `/api/v1/documents/${place.id}/data/${place.page}/annotations`
+    const answers = [await ann('POST', address, body), await ann('POST', address, body)]
+    expect(answers.map((answer) => answer.body[0].isSuccess)).toEqual([true, true])
+    const results = await Promise.all(Array.from({ length: 60 }, () => post(ann, place, 'AddAnnot', markup())))
+    expect(results.every(({ isSuccess }) => isSuccess)).toBe(true)
+    expect((await ann('GET', address)).body.annotations).toHaveLength(61)
+  })
+})
+
+it('takes guests in by a link, and gives what they did to their later account', async () => {
+  const place = await upload(ann)
+  const token = await share(ann, place.id, 'Collaborator', true)
+  const guest = await server.guest('POST', `/api/v1/documents/links/${token}/anonymous`, { clientId: 'x' })
+  const { userId, secret } = guest.body
+  const wrong = await server.guest('POST', '/identity/api/v1/token/anonymous', { userId, secret: 'wrong' })
+  expect(wrong.status).toBe(404)
+  const { body } = await server.guest('POST', '/identity/api/v1/token/anonymous', { userId, secret })
+  const visitor = server.callerWith(body.accessToken)
+  await post(visitor, place, 'AddAnnot', markup())
+  expect(await visitor('POST', `/api/v1/documents/${place.id}/links/Reader`, { allowAnonymous: true })).toMatchObject({
+    status: 403,
+  })
+
+  expect(await ben('POST', '/api/v1/users/me/claim-anonymous', { userId, secret })).toMatchObject({ status: 204 })
+  expect(await visitor('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
+  const { users } = (await ben('GET', `/api/v1/documents/${place.id}`)).body.document
+  expect(users.map((person: { role: string }) => person.role).sort()).toEqual(['Collaborator', 'Owner'])
+  const all = await ben('POST', `/api/v1/documents/${place.id}/data/annotations/fetch-batch`, { pageIds: null })
+  expect(all.body.annotations[0].currentRevision).toBe(2)
+  await ann('DELETE', `/api/v1/documents/${place.id}/links/Collaborator`)
+  expect(await ben('GET', `/api/v1/documents/links/${token}`)).toMatchObject({ status: 404 })
+})
+
+it('invites by mail, for one person', async () => {
+  const { id } = await upload(ann)
+  const cara = await server.register('cara')
+  await ann('POST', `/api/v1/documents/${id}/invites`, { invitee: 'ben@test.example', inviteeRole: 'reader' })
+  const [mail] = await server.db.selectFrom('mails').selectAll().orderBy('id', 'desc').execute()
+  const [, token] = /invites\/([\w-]+)\/accept/.exec(mail?.text ?? '') ?? []
+  const accept = (person: Caller) => person('POST', `/api/v1/documents/consumeinvitation/${token}`)
+  expect(await server.guest('GET', `/api/v1/documents/invitationdetails/${token}`)).toMatchObject({
+    body: { result: { title: 'Plan', creator: 'ann Test', role: 'Reader' } },
+  })
+  expect(await accept(ben)).toMatchObject({ body: { documentId: id } })
+  expect([(await accept(ben)).status, (await accept(cara)).status]).toEqual([200, 404])
+})
+
+it('ends file addresses with the access', async () => {
+  const { id } = await upload(ann)
+  await ben('GET', `/api/v1/documents/links/${await share(ann, id, 'Reader')}`)
+  const { uri } = (await ben('GET', `/api/v1/documents/${id}/uri`)).body
+  expect((await fetch(uri)).status).toBe(200)
+  expect((await fetch(uri.replace('sig=', 'sig=a'))).status).toBe(403)
+  const { users } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
+  const { id: benId } = users.find((person: { role: string }) => person.role === 'Reader')
+  await ann('DELETE', `/api/v1/documents/${id}/users/${benId}`)
+  expect((await fetch(uri)).status).toBe(403)
+})
+
+it('keeps what belongs to an account', async () => {
+  await ann('POST', '/api/v1/users/me/settings', { settings: { theme: 'dark' } })
+  await ann('POST', '/api/v1/users/me/settings', { settings: { zoom: 2 } })
+  const again = await server.signInAgain('ann')
+  expect((await again('GET', '/api/v1/users/me/settings')).body).toEqual({ settings: { theme: 'dark', zoom: 2 } })
+  const [first] = (await again('GET', '/api/v1/users/me/toolbars')).body.toolbars
+  await again('PUT', `/api/v1/users/me/toolbars/${first.id}/tools`, [{ Id: '1' }])
+  expect((await ann('GET', `/api/v1/users/me/toolbars/${first.id}`)).body.toolbars[0].tools).toEqual([{ Id: '1' }])
+})

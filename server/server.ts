@@ -1,0 +1,102 @@
+import { createServer as createHttpServer, type Server } from 'node:http'
+import { Worker } from 'node:worker_threads'
+import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import { Hono } from 'hono'
+import { invitationRoutes } from './access/invitation-routes'
+import { peopleRoutes } from './access/people-routes'
+import { collectionRoutes } from './collections/markup-collections'
+import { toolbarRoutes } from './collections/toolbar-routes'
+import { type Database, openDatabase } from './database/database'
+import { bookmarkRoutes } from './documents/bookmark-routes'
+import { documentRoutes } from './documents/document-routes'
+import { layerRoutes } from './documents/layer-routes'
+import { markupRoutes } from './documents/markup-routes'
+import { createMarkupWriter } from './documents/markup-writer'
+import { pageRoutes } from './documents/page-changes'
+import { scaleRoutes } from './documents/scale-routes'
+import { createFileAddresses } from './files/addresses'
+import { createPagePictures } from './files/page-pictures'
+import { resourceRoutes } from './files/resource-routes'
+import { createFileStore } from './files/store'
+import { addRoutes } from './http/app'
+import type { Routes, Services } from './http/call'
+import { notFound } from './http/failures'
+import { addPage } from './http/page'
+import { accountRoutes } from './identity/account-routes'
+import { confirmationRoutes } from './identity/email-confirmation'
+import { createProvider } from './identity/provider'
+import { createSignInPages } from './identity/sign-in-pages'
+import { createTokens, readSigningKey } from './identity/tokens'
+import { outboxRoutes } from './mail/outbox-page'
+import type { Settings } from './settings'
+
+const ROUTES: Routes = {
+  ...accountRoutes,
+  ...bookmarkRoutes,
+  ...collectionRoutes,
+  ...confirmationRoutes,
+  ...documentRoutes,
+  ...invitationRoutes,
+  ...layerRoutes,
+  ...markupRoutes,
+  ...outboxRoutes,
+  ...pageRoutes,
+  ...peopleRoutes,
+  ...resourceRoutes,
+  ...scaleRoutes,
+  ...toolbarRoutes,
+}
+
+/** What the sign-in library answers itself */
+const SIGN_IN = /^\/(\.well-known\/|identity\/(authorize|token|keys|logout)\b)/
+
+export interface RunningServer {
+  readonly db: Database
+  readonly http: Server
+  stop(): Promise<void>
+}
+
+export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
+  const db = await openDatabase(databaseUrl)
+  const signingKey = await readSigningKey(settings)
+  const files = createFileStore(settings.dataFolder)
+  const startPainter = () => new Worker(settings.pictureProgram, { workerData: { engine: settings.engineFile } })
+  const services: Services = {
+    db,
+    settings,
+    files,
+    tokens: await createTokens(db, settings, signingKey),
+    addresses: createFileAddresses(settings),
+    pictures: createPagePictures(settings.dataFolder, files, startPainter),
+    writeMarkups: createMarkupWriter(db),
+  }
+
+  const provider = createProvider(db, settings, signingKey)
+  const app = new Hono<{ Bindings: HttpBindings }>()
+  addRoutes(app, ROUTES, services)
+  app.route('/identity/sign-in', createSignInPages(db, provider))
+  for (const path of ['/api/*', '/identity/*', '/accounts/*', '/files/*']) app.all(path, () => notFound().toResponse())
+  addPage(app, settings)
+
+  const signIn = provider.callback()
+  const answer = getRequestListener(app.fetch)
+  const http = createHttpServer((incoming, outgoing) => {
+    if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
+    else void answer(incoming, outgoing)
+  })
+  // A large file may take longer than the five minutes that are usual.
+  http.requestTimeout = 0
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject)
+    http.listen(settings.port, settings.host, resolve)
+  })
+  return {
+    db,
+    http,
+    async stop() {
+      http.closeAllConnections()
+      await new Promise((resolve) => http.close(resolve))
+      await db.destroy()
+    },
+  }
+}

@@ -1,0 +1,58 @@
+import { createHash, hkdfSync, randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+/** Every setting of the server, read once at its start */
+export interface Settings {
+  readonly port: number
+  readonly host: string
+  /** How browsers reach this server, without a slash at its end */
+  readonly publicUrl: string
+  /** Database, files, key and mails, where nothing else is named for them */
+  readonly dataFolder: string
+  readonly databaseUrl: string | undefined
+  readonly smtpUrl: string | undefined
+  readonly mailFrom: string
+  /** The built page */
+  readonly pageFolder: string
+  /** Draws pictures of pages */
+  readonly pictureProgram: string
+  /** The WebAssembly of the PDF engine */
+  readonly engineFile: string
+  readonly clientId: string
+  /** A key of its own for each purpose, so that none opens what another one protects */
+  readonly key: (purpose: string) => Buffer
+}
+
+const withoutSlash = (address: string) => address.replace(/\/+$/, '')
+
+function readMasterKey(folder: string, given: string | undefined): Buffer {
+  if (given) return createHash('sha256').update(given).digest()
+  const file = join(folder, 'key')
+  if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' })
+  return readFileSync(file)
+}
+
+/** Names the application towards the sign-in: a public client, so it is no secret. */
+const CLIENT_ID = '7c1f6e0b9a6d4e7f8a52d0c3b1e4f697'
+
+export function readSettings(environment: NodeJS.ProcessEnv): Settings {
+  const port = Number(environment.PORT ?? 4173)
+  const dataFolder = resolve(environment.DATA_FOLDER ?? 'data')
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
+  const master = readMasterKey(dataFolder, environment.SECRET_KEY)
+  return {
+    port,
+    host: environment.HOST ?? 'localhost',
+    publicUrl: withoutSlash(environment.PUBLIC_URL ?? `http://localhost:${port}`),
+    dataFolder,
+    databaseUrl: environment.DATABASE_URL,
+    smtpUrl: environment.SMTP_URL,
+    mailFrom: environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>',
+    pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),
+    pictureProgram: resolve('build/server/picture-worker.js'),
+    engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
+    clientId: environment.CLIENT_ID ?? CLIENT_ID,
+    key: (purpose) => Buffer.from(hkdfSync('sha256', master, '', `quillory ${purpose}`, 32)),
+  }
+}

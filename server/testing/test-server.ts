@@ -1,0 +1,127 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sql } from 'kysely'
+import { openDatabase } from '../database/database'
+import { type OwnDatabase, startDatabase } from '../database/postgres'
+import { startServer } from '../server'
+import { readSettings } from '../settings'
+
+let postgres: Promise<OwnDatabase> | undefined
+
+/** One PostgreSQL for all test files that a process runs. It ends with the process. */
+function sharedPostgres(): Promise<OwnDatabase> {
+  if (!postgres) {
+    const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+    postgres = startDatabase(folder, { isThrowaway: true })
+    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  }
+  return postgres
+}
+
+const password = 'correct horse battery'
+
+/** Goes through signing in as a browser does, and returns the access token. */
+export async function signIn(url: string, clientId: string, email: string, isNew = true): Promise<string> {
+  const cookies = new Map<string, string>()
+  const visit = async (address: string, init: RequestInit = {}) => {
+    const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ')
+    const response = await fetch(new URL(address, url), {
+      redirect: 'manual',
+      ...init,
+      headers: { ...init.headers, cookie },
+    })
+    for (const line of response.headers.getSetCookie()) {
+      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? []
+      if (value) cookies.set(name, value)
+      else cookies.delete(name)
+    }
+    return response
+  }
+  const follow = async (response: Response): Promise<string> => {
+    const next = response.headers.get('location') ?? ''
+    if (next.includes('/signin/callback') || next.includes('/identity/sign-in/')) return next
+    if (!next) throw new Error(`${response.status} ${await response.text()}`)
+    return follow(await visit(next))
+  }
+  const verifier = randomBytes(32).toString('base64url')
+  const returnTo = `${url}/signin/callback`
+  const question = new URLSearchParams({
+    client_id: clientId,
+    redirect_uri: returnTo,
+    response_type: 'code',
+    scope: 'openid profile quillorypdf offline_access analytics markuplibrary:read markuplibrary:write',
+    code_challenge: createHash('sha256').update(verifier).digest('base64url'),
+    code_challenge_method: 'S256',
+    state: 'given',
+  })
+  const form = await follow(await visit(`/identity/authorize?${question}`))
+  const [, firstName = ''] = /^(\w+)/.exec(email) ?? []
+  const fields = { email, password, ...(isNew && { firstName, lastName: 'Test' }) }
+  const sent = await visit(`${form}${isNew ? '?register' : ''}`, { method: 'POST', body: new URLSearchParams(fields) })
+  const callback = new URL(await follow(sent))
+  if (callback.searchParams.get('state') !== 'given') throw new Error('The state was lost.')
+  const answer = await fetch(`${url}/identity/token`, {
+    method: 'POST',
+    body: new URLSearchParams({
+      grant_type: 'authorization_code',
+      code: callback.searchParams.get('code') ?? '',
+      redirect_uri: returnTo,
+      client_id: clientId,
+      code_verifier: verifier,
+    }),
+  })
+  const tokens = (await answer.json()) as { access_token?: string; refresh_token?: string }
+  if (!tokens.access_token || !tokens.refresh_token) throw new Error(JSON.stringify(tokens))
+  return tokens.access_token
+}
+
+/** Calls the services in somebody's name. */
+export const createCaller =
+  (url: string, token: string | null) =>
+  // biome-ignore lint/suspicious/noExplicitAny: tests look at whatever comes
+  async (method: string, path: string, body?: unknown): Promise<{ status: number; body: any; headers: Headers }> => {
+    const isForm = body instanceof FormData
+    const response = await fetch(`${url}${path}`, {
+      method,
+      headers: {
+        ...(token && { Authorization: `Bearer ${token}` }),
+        ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
+      },
+      ...(body !== undefined && { body: isForm ? body : JSON.stringify(body) }),
+    })
+    const isJson = response.headers.get('Content-Type')?.includes('json')
+    return { status: response.status, headers: response.headers, body: isJson ? await response.json() : undefined }
+  }
+
+export type Caller = ReturnType<typeof createCaller>
+
+/** A server with an empty database of its own */
+export async function startTestServer() {
+  const { url } = await sharedPostgres()
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const admin = await openDatabase(url)
+  await sql`create database ${sql.id(name)}`.execute(admin)
+  const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const port = 20_000 + (randomBytes(2).readUInt16BE() % 40_000)
+  const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder })
+  const server = await startServer(settings, url.replace(/postgres$/, name))
+  const address = settings.publicUrl
+  return {
+    ...server,
+    url: address,
+    settings,
+    guest: createCaller(address, null),
+    callerWith: (token: string) => createCaller(address, token),
+    register: async (person: string) =>
+      createCaller(address, await signIn(address, settings.clientId, `${person}@test.example`)),
+    signInAgain: async (person: string) =>
+      createCaller(address, await signIn(address, settings.clientId, `${person}@test.example`, false)),
+    async stop() {
+      await server.stop()
+      await admin.destroy()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,16 @@
+import { defineConfig } from 'vite'
+
+/** The server as a program for Node. Its packages stay outside. */
+export default defineConfig({
+  resolve: { tsconfigPaths: true },
+  build: {
+    ssr: true,
+    outDir: 'build/server',
+    emptyOutDir: true,
+    target: 'node20',
+    rolldownOptions: {
+      input: { main: 'server/main.ts', 'picture-worker': 'server/files/picture-worker.ts' },
+      checks: { importIsUndefined: false, pluginTimings: false },
+    },
+  },
+})
