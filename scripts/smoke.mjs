@@ -1,5 +1,8 @@
 // Starts the application as a user does, opens a PDF in Chromium and draws on it.
 import { spawn } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { chromium } from 'playwright'
 import { findChromium } from './chromium.mjs'
 
@@ -12,7 +15,7 @@ trailer<</Root 1 0 R>>
 
 const server = spawn('node', ['scripts/start.mjs'], {
   stdio: ['ignore', 'pipe', 'inherit'],
-  env: { ...process.env, PORT: '0' },
+  env: { ...process.env, PORT: '0', DATA_FOLDER: mkdtempSync(join(tmpdir(), 'quillory-')) },
 })
 let browser
 try {
@@ -37,7 +40,8 @@ try {
 
   // A stroke on a page of its own, and once more after the page was loaded again.
   await page.locator('input[type=file]').setInputFiles({ name: 'a.pdf', mimeType: 'application/pdf', buffer: onePage })
-  await page.getByRole('button', { name: 'Pen', exact: true }).click()
+  await page.getByRole('button', { name: 'Free-form', exact: true }).click()
+  await page.getByRole('button', { name: 'Enable Pen Tool' }).click()
   await page.locator('[data-playground]').waitFor()
   await page.mouse.move(500, 300)
   await page.mouse.down()

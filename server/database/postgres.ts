@@ -77,7 +77,7 @@ export interface OwnDatabase {
 const WAITS = 100
 
 /** However the parent ends, its end of the pipe closes. */
-const ENDS_WITH_PARENT = '"$0" "$@" & cat > /dev/null; kill -INT $!; wait'
+const ENDS_WITH_PARENT = '"$0" "$@" & cat > /dev/null; kill -INT $!; wait; rm -rf "$THROWAWAY"'
 
 interface DatabaseOptions {
   /** For tests, whose data nobody misses */
@@ -125,7 +125,11 @@ export async function startDatabase(
   const [program = postgres, ...rest] = [...command, postgres, ...all]
   const start = () =>
     isThrowaway
-      ? spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], { env, stdio: ['pipe', 'ignore', 'pipe'], ...rights })
+      ? spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], {
+          ...rights,
+          env: { ...env, THROWAWAY: folder },
+          stdio: ['pipe', 'ignore', 'pipe'],
+        })
       : spawn(program, rest, { env, stdio: ['ignore', 'ignore', 'pipe'], ...rights })
   let child: ChildProcess = start()
   let log = ''

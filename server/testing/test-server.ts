@@ -15,7 +15,6 @@ function sharedPostgres(): Promise<OwnDatabase> {
   if (!postgres) {
     const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
     postgres = startDatabase(folder, { isThrowaway: true })
-    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
   }
   return postgres
 }
