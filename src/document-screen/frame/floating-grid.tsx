@@ -1,5 +1,6 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { cx } from '@/ui/style/class-names'
+import { useFloatingControls } from '../toolbars/floating-grid/use-floating-controls'
 
 /** Where things can float over the pages */
 const PLACES = {
@@ -15,9 +16,13 @@ interface FloatingSlotProps extends ComponentProps<'div'> {
 }
 
 /** What stands here takes the pointer itself; beside it, the pages do. */
-export const FloatingSlot = ({ name, className, ...rest }: FloatingSlotProps) => (
-  <div data-floating-slot={name} className={cx('flex min-w-0 gap-2', PLACES[name], className)} {...rest} />
-)
+export function FloatingSlot({ name, className, ...rest }: FloatingSlotProps) {
+  const slot = useRef<HTMLDivElement>(null)
+  useFloatingControls(slot)
+  return (
+    <div ref={slot} data-floating-slot={name} className={cx('flex min-w-0 gap-2', PLACES[name], className)} {...rest} />
+  )
+}
 
 /** Keeps what floats over the pages apart from each other. */
 export const FloatingGrid = ({ className, ...rest }: ComponentProps<'div'>) => (

@@ -16,6 +16,7 @@ import {
   setToolbarCollapse,
   useToolbarCollapse,
 } from '../floating-grid/toolbar-place'
+import { useFloatingControls } from '../floating-grid/use-floating-controls'
 import { useToolbarDrag } from '../floating-grid/use-toolbar-drag'
 import { MinimalToolbar } from './minimal-toolbar'
 import { ToolbarDock } from './toolbar-dock'
@@ -54,6 +55,7 @@ export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKe
   const placement = drag?.target ?? wanted
   const fits = !size || toolbarFits(placement, size)
   const isCollapsed = !drag && (collapse === 'collapsed' || (!fits && collapse !== 'expanded'))
+  useFloatingControls(isCollapsed ? room : holder)
   useEffect(() => {
     if (hasMenu) setToolbarCollapse('expanded')
     else if (fits && collapse === 'expanded' && isLarge) setToolbarCollapse('auto')
