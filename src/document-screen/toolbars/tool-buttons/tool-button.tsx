@@ -1,4 +1,5 @@
-import type { ComponentProps, MouseEvent } from 'react'
+import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
+import { markEvent } from '@/core/messaging/event-marks'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { Command } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
@@ -9,6 +10,11 @@ import { cx } from '@/ui/style/class-names'
 /** Whoever has clicked goes on drawing, and Space belongs to the page. Whoever came by keys goes on from here. */
 export function leaveFocusToPage({ detail, currentTarget }: MouseEvent<HTMLElement>): void {
   if (detail > 0) currentTarget.blur()
+}
+
+/** For toolbars: an arrow that walks through them neither turns pages nor moves them. */
+export function keepUsedKeys(event: KeyboardEvent): void {
+  if (event.isDefaultPrevented()) markEvent(event.nativeEvent, 'preventViewportScroll')
 }
 
 /** For what a menu over the pages does when it closes: its button gets the focus back only from the keys. */
