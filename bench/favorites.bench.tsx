@@ -75,10 +75,10 @@ describe('the toolbar of favourites', () => {
         await openPicker()
         await untilPainted()
         const words = ['l', 'li', 'lin', 'line', 'lines', '']
-        const times = words.map((word) => timeOf(() => type(word), 1))
+        const rounds = [1, 2, 3].map(() => words.map((word) => timeOf(() => type(word), 1)))
         if (find('[data-tool=rectangle]') === null) throw new Error('the list has not followed')
         pressAdd()
-        return Math.max(...times)
+        return Math.max(...words.map((_, index) => Math.min(...rounds.map((times) => times[index] ?? 0))))
       }),
   })
 

@@ -39,6 +39,7 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
       return bar.current?.querySelector<HTMLElement>(selector) ?? bar.current
     },
   }
+  const findToolInHand = () => bar.current?.querySelector<HTMLElement>('[data-favorite-tool][data-toolbar-item=active]')
   function replace(tool: ToolDefinition, toolId: string) {
     setMenu({ view: 'toolEditor', toolId })
     const index = getFavoriteToolbar(getState(), toolbarId)?.toolIds.indexOf(toolId)
@@ -49,6 +50,7 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
     <ToolMenuContainer
       isOpen={menu !== null}
       isHidden={rest.isHidden}
+      takesFocus={menu?.view === 'toolPicker'}
       onClose={() => setMenu(null)}
       side={side}
       anchor={anchor}
@@ -64,7 +66,13 @@ export function FavoriteMenuView({ documentKey, toolbarId, bar, side, menu, setM
           isReplacement={menu.replacedId !== undefined}
           whyNot={canMarkup ? undefined : getEditorTranslation('canvas.readOnly')}
           dragOf={isLarge ? rest.dragOf : undefined}
-          onPick={(tool) => (menu.replacedId ? replace(tool, menu.replacedId) : rest.onAdd(tool))}
+          onPick={(tool) => {
+            const isByKeys = document.activeElement?.matches(':focus-visible')
+            if (menu.replacedId) replace(tool, menu.replacedId)
+            else rest.onAdd(tool)
+            // The picker is gone, and the focus with it.
+            if (isByKeys) requestAnimationFrame(() => findToolInHand()?.focus())
+          }}
         />
       )}
     </ToolMenuContainer>

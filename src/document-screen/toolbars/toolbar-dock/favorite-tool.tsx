@@ -1,7 +1,7 @@
 import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
-import type { FavoriteMenu } from '@/canvas/toolbox/tool-menu'
+import { closeToolMenu, type FavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
 import { matchesShortcut } from '@/core/keyboard/keys'
@@ -28,6 +28,7 @@ export const isReadyTool = ({ name, displayOnly }: ToolbarTool): boolean =>
   displayOnly || PAGE_TOOL_COMPONENTS[name] !== null
 
 export function chooseFavorite({ id }: ToolbarTool, documentKey: DocumentKey): void {
+  closeToolMenu()
   dispatch(clearSelection(documentKey))
   if (selectCurrentTool(getState()) !== id) dispatch(setCurrentTool(id))
 }
@@ -92,9 +93,9 @@ function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...pl
           whyNot={whyNot}
           className="relative size-9 scroll-m-9 text-fore-100"
           onClick={(event) => {
+            chooseFavorite(tool, documentKey)
             // The tool in hand opens and closes its properties.
             setMenu((tool.displayOnly || isOn) && !isMenuOpen ? ownMenu : null)
-            chooseFavorite(tool, documentKey)
             leaveFocusToPage(event)
           }}
           onContextMenu={(event) => {

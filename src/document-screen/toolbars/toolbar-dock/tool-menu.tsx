@@ -15,6 +15,8 @@ interface ToolMenuContainerProps {
   readonly anchor: RefObject<HTMLElement | null>
   /** Open, but out of the way: the user picks something on the pages. */
   readonly isHidden: boolean
+  /** It begins with a field to write in. */
+  readonly takesFocus?: boolean
   readonly className: string
   readonly children: ReactNode
 }
@@ -26,6 +28,7 @@ const isOnToolbar = ({ target }: Event) => target instanceof Element && target.c
 export function ToolMenuContainer({
   isOpen,
   isHidden,
+  takesFocus = false,
   onClose,
   side,
   anchor,
@@ -61,6 +64,10 @@ export function ToolMenuContainer({
         sideOffset={10}
         {...bounds}
         className={cx(className, isHidden && 'hidden')}
+        onOpenAutoFocus={(event) => {
+          // Whoever came by the pointer goes on drawing, and the keys belong to the page.
+          if (!takesFocus && document.activeElement === document.body) event.preventDefault()
+        }}
         onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
         onInteractOutside={(event) => isOnToolbar(event.detail.originalEvent) && event.preventDefault()}
       >

@@ -68,7 +68,12 @@ test('a digit or a click takes a tool in hand, another click opens its propertie
   expect([inHand(), document.querySelector('[data-tool-editor]')]).toEqual(['my cloud', null])
   await userEvent.click(button('my cloud'))
   await vi.waitFor(() => find('[data-tool-editor]'))
-  await userEvent.click(button('my cloud'))
+  await userEvent.keyboard('1')
+  expect(inHand()).toBe('my ink')
+  await vi.waitFor(() => expect(document.querySelector('[data-tool-editor]')).toBeNull())
+  await userEvent.click(button('my ink'))
+  await vi.waitFor(() => find('[data-tool-editor]'))
+  await userEvent.click(button('my ink'))
   await vi.waitFor(() => expect(document.querySelector('[data-tool-editor]')).toBeNull())
 })
 
