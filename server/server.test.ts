@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
+import { ONE_PAGE, pageOf, post, share, upload } from './testing/documents'
 import { type Caller, startTestServer } from './testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -12,57 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.stop())
 
-const ONE_PAGE = `%PDF-1.7
-1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
-2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 600 800]>>endobj
-3 0 obj<</Type/Page/Parent 2 0 R>>endobj
-trailer<</Root 1 0 R>>
-%%EOF`
-
-function fileForm(bytes = ONE_PAGE) {
-  const form = new FormData()
-  form.set('file', new Blob([bytes]), 'a.pdf')
-  return form
-}
-
-const pageOf = (resourceId: string, index = 0) => ({
-  id: newId(),
-  index,
-  resourceId,
-  resourcePageNo: 1,
-  cropBounds: [0, 800, 600, 0],
-  rotation: 0,
-})
-
-async function upload(person: Caller, name = 'Plan') {
-  const id = newId()
-  expect(await person('POST', `/api/v1/resources/${id}`, fileForm())).toMatchObject({ status: 204 })
-  const page = pageOf(id)
-  const document = { id, name, resourceId: id, pages: [page] }
-  expect(await person('POST', '/api/v2/documents', document)).toMatchObject({ status: 200, body: { documentId: id } })
-  return { id, page: page.id, document }
-}
-
 const markup = (more: object = {}) => ({ annotationId: newId(), type: 'Ink', ...more })
-
-const post = (
-  person: Caller,
-  { id, page }: { id: string; page: string },
-  commandType: string,
-  annotation: { annotationId: string },
-  more: object = {},
-) =>
-  person('POST', `/api/v1/documents/${id}/data/${page}/annotations?apv=2`, {
-    commands: [
-      { id: newId(), commandType, page: 1, annotId: annotation.annotationId, userId: '', annotation, ...more },
-    ],
-    resources: [],
-  }).then(({ status, body }) => (status === 200 ? body[0] : status))
-
-async function share(person: Caller, documentId: string, role: string, allowAnonymous = false) {
-  const { body } = await person('POST', `/api/v1/documents/${documentId}/links/${role}`, { allowAnonymous })
-  return /links\/([^/]+)\/consume$/.exec(body.link)?.[1] ?? ''
-}
 
 describe('documents', () => {
   it('are found again, with their pages, file and picture', async () => {

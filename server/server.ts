@@ -7,6 +7,7 @@ import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
 import { toolbarRoutes } from './collections/toolbar-routes'
 import { type Database, openDatabase } from './database/database'
+import { sweepRegularly } from './database/sweeping'
 import { bookmarkRoutes } from './documents/bookmark-routes'
 import { documentRoutes } from './documents/document-routes'
 import { layerRoutes } from './documents/layer-routes'
@@ -22,6 +23,7 @@ import { addRoutes } from './http/app'
 import type { Routes, Services } from './http/call'
 import { notFound } from './http/failures'
 import { addPage } from './http/page'
+import { createHub } from './hub/hub'
 import { accountRoutes } from './identity/account-routes'
 import { confirmationRoutes } from './identity/email-confirmation'
 import { createProvider } from './identity/provider'
@@ -73,7 +75,9 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
 
   const provider = createProvider(db, settings, signingKey)
   const app = new Hono<{ Bindings: HttpBindings }>()
-  addRoutes(app, ROUTES, services)
+  const stopSweeping = sweepRegularly(db, files)
+  const hub = createHub(db, settings, databaseUrl)
+  addRoutes(app, { ...ROUTES, ...hub.routes }, services)
   app.route('/identity/sign-in', createSignInPages(db, provider))
   for (const path of ['/api/*', '/identity/*', '/accounts/*', '/files/*']) app.all(path, () => notFound().toResponse())
   addPage(app, settings)
@@ -84,6 +88,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
     else void answer(incoming, outgoing)
   })
+  hub.attach(http)
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
   await new Promise<void>((resolve, reject) => {
@@ -94,6 +99,8 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     db,
     http,
     async stop() {
+      stopSweeping()
+      await hub.stop()
       http.closeAllConnections()
       await new Promise((resolve) => http.close(resolve))
       await db.destroy()

@@ -1,4 +1,4 @@
-import { type Call, type Caller, forAccounts, forEverybody, type Routes } from '../http/call'
+import { type Call, type Caller, forAccounts, type Routes, withoutToken } from '../http/call'
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isId } from '../http/field-checks'
 import { receiveUpload } from '../http/uploads'
@@ -101,7 +101,7 @@ export const resourceRoutes: Routes = {
     if (!(await findReadable(db, caller.id, [resourceId])).has(resourceId)) throw notFound()
     return { uri: addresses.make({ by: caller.id, fileId: resourceId }) }
   }),
-  'GET /files/people/:secret': forEverybody(async (call) => {
+  'GET /files/people/:secret': withoutToken(async (call) => {
     const id = `avatar-${hashSecret(`${call.settings.publicUrl}/files/people/${call.params.secret}`).toString('hex')}`
     const file = await call.db
       .selectFrom('files')
@@ -112,7 +112,7 @@ export const resourceRoutes: Routes = {
     if (!file) throw notFound()
     return sendFile(call, file.hash, file.size, file.type)
   }),
-  'GET /files/:fileId': forEverybody(async (call) => {
+  'GET /files/:fileId': withoutToken(async (call) => {
     const { fileId = '' } = call.params
     const signed = call.addresses.read(fileId, call.query)
     if (!signed || !(await findReadable(call.db, signed.by, [fileId])).has(fileId)) throw forbidden()

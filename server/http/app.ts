@@ -15,7 +15,9 @@ function compareKeys(a: string, b: string): number {
   return order(a) < order(b) ? -1 : 1
 }
 
-async function answerRoute(route: Route, call: Call, caller: Caller | null): Promise<unknown> {
+async function answerRoute(route: Route, call: Call, readCaller: () => Promise<Caller | null>): Promise<unknown> {
+  if (route.who === 'unasked') return route.run(call)
+  const caller = await readCaller()
   if (route.who === 'everybody') return route.run({ ...call, caller })
   if (!caller) throw new ApiFailure(401)
   if (route.who === 'account') return route.run({ ...call, caller })
@@ -46,7 +48,6 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
     try {
       const params = context.req.param() as Record<string, string>
       if (!Object.values(params).every((param) => SEGMENT.test(param))) throw notFound()
-      const caller = await services.tokens.read(context.req.header('Authorization') ?? null)
       const call = {
         ...services,
         request: context.req.raw,
@@ -54,7 +55,9 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
         query: new URL(context.req.url).searchParams,
         address: context.env.incoming?.socket.remoteAddress ?? '',
       }
-      response = toResponse(await answerRoute(route, call, caller))
+      response = toResponse(
+        await answerRoute(route, call, () => services.tokens.read(context.req.header('Authorization') ?? null)),
+      )
     } catch (failure) {
       response = describeFailure(failure)
     }

@@ -46,10 +46,13 @@ type Run<C> = (call: C) => Promise<unknown>
 
 /** A route with who may call it. Whoever leaves that out has no call to work with. */
 export type Route =
+  | { readonly who: 'unasked'; readonly run: Run<Call> }
   | { readonly who: 'everybody'; readonly run: Run<Call & { readonly caller: Caller | null }> }
   | { readonly who: 'account' | 'named'; readonly run: Run<AccountCall> }
   | { readonly who: Role; readonly run: Run<DocumentCall> }
 
+/** For addresses that carry their right themselves: a token that comes along says nothing. */
+export const withoutToken = (run: Run<Call>): Route => ({ who: 'unasked', run })
 export const forEverybody = (run: Run<Call & { readonly caller: Caller | null }>): Route => ({ who: 'everybody', run })
 /** Anonymous accounts, too */
 export const forAccounts = (run: Run<AccountCall>): Route => ({ who: 'account', run })

@@ -9,6 +9,7 @@ import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isShortText, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
+import { tellProcesses } from '../hub/notices'
 import { EMAIL_TAKEN, isEmail } from './accounts'
 import { claimAccount } from './claim-account'
 import { mailConfirmation } from './email-confirmation'
@@ -112,6 +113,7 @@ async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
     await transaction.deleteFrom('markups').where('private_to', '=', caller.id).execute()
     await transaction.deleteFrom('oidc').where('account_id', '=', caller.id).execute()
     await transaction.deleteFrom('users').where('id', '=', caller.id).execute()
+    await tellProcesses(transaction, { kind: 'signedOut', userId: caller.id })
   })
 }
 

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { sql } from 'kysely'
 import type { Adapter, AdapterPayload } from 'oidc-provider'
 import type { Database } from '../database/database'
+import { tellProcesses } from '../hub/notices'
 import type { createSeal } from './secrets'
 
 type Seal = ReturnType<typeof createSeal>
@@ -78,6 +79,7 @@ export const createOidcStore = (db: Database, { seal, open }: Seal) =>
 
     async revokeByGrantId(grantId: string): Promise<void> {
       await db.deleteFrom('oidc').where('grant_id', '=', grantId).execute()
+      await tellProcesses(db, { kind: 'signedOut', sessionId: grantId })
     }
   }
 

@@ -76,11 +76,16 @@ export async function signIn(url: string, clientId: string, email: string, isNew
   return tokens.access_token
 }
 
-/** Calls the services in somebody's name. */
-export const createCaller =
-  (url: string, token: string | null) =>
+interface Answer {
+  readonly status: number
+  readonly headers: Headers
   // biome-ignore lint/suspicious/noExplicitAny: tests look at whatever comes
-  async (method: string, path: string, body?: unknown): Promise<{ status: number; body: any; headers: Headers }> => {
+  readonly body: any
+}
+
+/** Calls the services in somebody's name. */
+export function createCaller(url: string, token: string | null) {
+  async function call(method: string, path: string, body?: unknown): Promise<Answer> {
     const isForm = body instanceof FormData
     const response = await fetch(`${url}${path}`, {
       method,
@@ -93,6 +98,8 @@ export const createCaller =
     const isJson = response.headers.get('Content-Type')?.includes('json')
     return { status: response.status, headers: response.headers, body: isJson ? await response.json() : undefined }
   }
+  return Object.assign(call, { token })
+}
 
 export type Caller = ReturnType<typeof createCaller>
 

@@ -1,0 +1,104 @@
+import { type HubConnection, HubConnectionBuilder, LogLevel, Subject } from '@microsoft/signalr'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { newId } from '@/core/values/ids'
+import { post, share, upload } from '../testing/documents'
+import { type Caller, startTestServer } from '../testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let ann: Caller
+let ben: Caller
+const open: HubConnection[] = []
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.register('ann')
+  ben = await server.register('ben')
+})
+afterAll(async () => {
+  await Promise.all(open.map((connection) => connection.stop()))
+  await server.stop()
+})
+
+/** Connects as the page does, and notes all that comes. */
+async function connect(person: Caller) {
+  const connection = new HubConnectionBuilder()
+    .withUrl(`${server.url}/api/v1/notification-hub`, { accessTokenFactory: () => person.token ?? '' })
+    .configureLogging(LogLevel.None)
+    .build()
+  const heard: Record<string, unknown>[] = []
+  for (const target of [
+    'ReceiveConnect',
+    'ReceivePresent',
+    'ReceiveFollow',
+    'ReceiveDocument',
+    'ReceivePageData',
+    'ReceiveSelf',
+  ])
+    connection.on(target, (message) => heard.push({ target, ...(message.payload ?? message) }))
+  await connection.start()
+  open.push(connection)
+  return { connection, heard }
+}
+
+it('tells who is there, what changes, and where others point', async () => {
+  const place = await upload(ann)
+  await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)
+  const [anns, bens] = [await connect(ann), await connect(ben)]
+  await anns.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  await bens.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  await expect
+    .poll(() => anns.heard)
+    .toContainEqual(expect.objectContaining({ target: 'ReceiveConnect', connected: true }))
+  await expect.poll(() => bens.heard).toContainEqual(expect.objectContaining({ connected: true }))
+
+  const items: string[] = []
+  bens.connection
+    .stream('ReceiveLiveCursor', place.id)
+    .subscribe({ next: (item) => items.push(item), complete: () => undefined, error: () => undefined })
+  const cursor = new Subject<string>()
+  void anns.connection.send('SendLiveCursor', cursor, cursor)
+  cursor.next(place.id)
+  await expect
+    .poll(() => {
+      cursor.next('{"a":"1|2"}')
+      return items[0]
+    })
+    .toMatch(/^\w+\|[\w-]+\|\{"a":"1\|2"\}$/)
+
+  const line = { annotationId: newId() }
+  await post(ann, place, 'AddAnnot', line)
+  await post(ann, place, 'UpdateAnnot', line)
+  const hidden = { annotationId: newId() }
+  await post(ann, place, 'AddAnnot', hidden, { layerId: 'personal' })
+  await post(ann, place, 'DeleteAnnot', line)
+  await expect
+    .poll(() =>
+      bens.heard.filter(({ target }) => target === 'ReceivePageData').map(({ pageAnnotation }) => pageAnnotation),
+    )
+    .toMatchObject([
+      { commandType: 'AddAnnot', annotId: line.annotationId, currentRevision: 1 },
+      { commandType: 'UpdateAnnot', currentRevision: 1 },
+      { commandType: 'DeleteAnnot' },
+    ])
+})
+
+it('keeps strangers out, and puts out who loses access', async () => {
+  const place = await upload(ann)
+  const bens = await connect(ben)
+  await expect(bens.connection.invoke('DocumentListenStart', place.id, 'x')).rejects.toThrow('Forbidden')
+  await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Reader')}`)
+  await bens.connection.invoke('DocumentListenStart', place.id, 'x')
+  const { users } = (await ann('GET', `/api/v1/documents/${place.id}`)).body.document
+  const { id } = users.find((person: { role: string }) => person.role === 'Reader')
+  await ann('DELETE', `/api/v1/documents/${place.id}/users/${id}`)
+  await expect.poll(() => bens.heard).toContainEqual(expect.objectContaining({ actionPerformed: 'ShareRemoved' }))
+  await expect
+    .poll(() => bens.connection.invoke('SendPresent', place.id, true).catch((failure: Error) => failure.message))
+    .toContain('Forbidden')
+})
+
+it('tells all windows of an account of its changes', async () => {
+  const [first, second] = [await connect(ann), await connect(ann)]
+  await ann('POST', '/identity/api/v2/profile', { company: 'Acme' })
+  for (const { heard } of [first, second])
+    await expect.poll(() => heard).toContainEqual(expect.objectContaining({ target: 'ReceiveSelf', company: 'Acme' }))
+})

@@ -1,0 +1,296 @@
+import type { IncomingMessage, Server } from 'node:http'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { requireAccess } from '../access/access'
+import type { Database } from '../database/database'
+import { documentEvent } from '../documents/changes'
+import { recordDocumentEvents } from '../documents/events'
+import { forAccounts, type Routes, withoutToken } from '../http/call'
+import { ApiFailure } from '../http/failures'
+import type { Settings } from '../settings'
+import { createDelivery, type Receiver } from './event-delivery'
+import { type LiveNotice, openNotices } from './notices'
+import { type HubConnection, openConnection, RefusedCall } from './protocol'
+import { createTickets, type Ticket } from './tickets'
+
+const HUB = '/api/v1/notification-hub'
+const SOCKET = `${HUB}/connection`
+const MOST_CONNECTIONS = 50
+/** A process that says nothing for so long has ended, and its viewers with it. */
+const PROCESS_SILENCE = 16_000
+const PROCESS_EVERY = 5_000
+
+type StreamKind = 'cursor' | 'viewport'
+
+interface Viewer {
+  readonly userId: string
+  readonly connectionId: string
+}
+
+interface Client extends Viewer, Receiver {
+  readonly sessionId: string
+  readonly connection: HubConnection
+  readonly documents: Set<string>
+  /** Those who follow this one, and whom it follows, hear a document together. */
+  readonly streams: Set<{
+    readonly kind: StreamKind
+    readonly documentId: string
+    readonly from?: string
+    push(item: string): void
+  }>
+}
+
+const bearerOf = (header: string | null | undefined) => /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? ''
+const isText = (value: unknown): value is string => typeof value === 'string'
+
+/** Who has which document open, on all processes, and what they show each other */
+export function createHub(db: Database, settings: Settings, databaseUrl: string) {
+  const tickets = createTickets(settings.key('hub tickets'))
+  const clients = new Map<string, Client>()
+  const listeners = new Map<string, Set<Client>>()
+  /** Viewers that are connected to other processes, by process and connection */
+  const elsewhere = new Map<string, { heard: number; viewers: Map<string, Viewer & { documentId: string }> }>()
+
+  const listenersOf = (documentId: string): Iterable<Client> => listeners.get(documentId) ?? []
+  const tellListeners = (documentId: string, target: string, message: object, except?: string) => {
+    for (const client of listenersOf(documentId)) if (client.connectionId !== except) client.tell(target, message)
+  }
+  const viewersElsewhere = (documentId: string) =>
+    [...elsewhere.values()].flatMap(({ viewers }) =>
+      [...viewers.values()].filter((viewer) => viewer.documentId === documentId),
+    )
+
+  const delivery = createDelivery(db, {
+    listeners: listenersOf,
+    accounts: (userIds) => [...clients.values()].filter(({ userId }) => userIds.includes(userId)),
+    connectedUsers: () => [...new Set([...clients.values()].map(({ userId }) => userId))],
+    async accessChanged(documentId) {
+      for (const client of [...listenersOf(documentId)])
+        if (!(await mayRead(client, documentId))) leave(client, documentId)
+    },
+  })
+  const notices = openNotices(databaseUrl, db, { event: delivery.notice, live: takeNotice, again: delivery.catchUp })
+
+  async function mayRead({ userId }: Viewer, documentId: string): Promise<boolean> {
+    try {
+      await requireAccess(db, documentId, userId, 'Reader')
+      return true
+    } catch (failure) {
+      if (failure instanceof ApiFailure) return false
+      throw failure
+    }
+  }
+
+  const connected = ({ userId, connectionId }: Viewer, isThere: boolean) => ({
+    connected: isThere,
+    userId,
+    connectionId,
+  })
+
+  function leave(client: Client, documentId: string): void {
+    if (!client.documents.delete(documentId)) return
+    const others = listeners.get(documentId)
+    others?.delete(client)
+    if (others?.size === 0) listeners.delete(documentId)
+    for (const stream of client.streams) if (stream.documentId === documentId) client.streams.delete(stream)
+    const { userId, connectionId } = client
+    tellListeners(documentId, 'ReceiveConnect', connected(client, false))
+    notices.tell({ kind: 'left', documentId, userId, connectionId })
+  }
+
+  async function join(client: Client, documentId: string): Promise<void> {
+    if (!(await mayRead(client, documentId))) throw new RefusedCall('Forbidden')
+    if (client.documents.has(documentId) || !clients.has(client.connectionId)) return
+    await delivery.follow(documentId)
+    const { userId, connectionId } = client
+    for (const other of [...listenersOf(documentId), ...viewersElsewhere(documentId)])
+      client.tell('ReceiveConnect', connected(other, true))
+    tellListeners(documentId, 'ReceiveConnect', connected(client, true))
+    client.documents.add(documentId)
+    const all = listeners.get(documentId) ?? new Set()
+    listeners.set(documentId, all.add(client))
+    notices.tell({ kind: 'joined', documentId, userId, connectionId })
+  }
+
+  function pass(kind: StreamKind, documentId: string, sender: Viewer, text: string): void {
+    const item = `${sender.userId}|${sender.connectionId}|${text}`
+    for (const client of listenersOf(documentId)) {
+      if (client.connectionId === sender.connectionId) continue
+      for (const stream of client.streams)
+        if (
+          stream.kind === kind &&
+          stream.documentId === documentId &&
+          (!stream.from || stream.from === sender.connectionId)
+        )
+          stream.push(item)
+    }
+  }
+
+  function takeNotice(notice: LiveNotice, from: string): void {
+    const { kind, documentId, userId, connectionId } = notice as Record<string, string>
+    if (kind === 'signedOut') {
+      for (const client of clients.values())
+        if (client.sessionId === notice.sessionId || client.userId === notice.userId) client.connection.end()
+      return
+    }
+    const process = elsewhere.get(from) ?? { heard: 0, viewers: new Map() }
+    if (!elsewhere.has(from) && from) {
+      elsewhere.set(from, process)
+      // A new process hears who is here.
+      for (const client of clients.values())
+        for (const id of client.documents)
+          notices.tell({ kind: 'joined', documentId: id, userId: client.userId, connectionId: client.connectionId })
+    }
+    process.heard = Date.now()
+    if (!documentId || !userId || !connectionId) return
+    const viewer = { documentId, userId, connectionId }
+    if (kind === 'joined') {
+      if (!process.viewers.has(`${documentId} ${connectionId}`))
+        tellListeners(documentId, 'ReceiveConnect', connected(viewer, true))
+      process.viewers.set(`${documentId} ${connectionId}`, viewer)
+    } else if (kind === 'left') {
+      process.viewers.delete(`${documentId} ${connectionId}`)
+      tellListeners(documentId, 'ReceiveConnect', connected(viewer, false))
+    } else if (kind === 'present') {
+      const told = { userId, connectionId, isPresenting: Boolean(notice.isPresenting), bookIds: [] }
+      tellListeners(documentId, 'ReceivePresent', told)
+    } else if (kind === 'follow') {
+      const told = { userId, connectionId, isFollowing: Boolean(notice.isFollowing) }
+      clients.get(String(notice.to))?.tell('ReceiveFollow', told)
+    } else if (kind === 'cursor' || kind === 'viewport') pass(kind, documentId, viewer, String(notice.text))
+  }
+
+  const watch = setInterval(() => {
+    notices.tell({ kind: 'alive' })
+    const now = Date.now()
+    for (const [id, { heard, viewers }] of elsewhere) {
+      if (now - heard < PROCESS_SILENCE) continue
+      elsewhere.delete(id)
+      for (const viewer of viewers.values())
+        tellListeners(viewer.documentId, 'ReceiveConnect', connected(viewer, false))
+    }
+  }, PROCESS_EVERY)
+
+  async function call(client: Client, target: string, [first, second]: readonly unknown[]): Promise<void> {
+    const { userId, connectionId } = client
+    if (!isText(first)) throw new RefusedCall('Invalid')
+    if (target === 'DocumentListenStart') return join(client, first)
+    if (target === 'DocumentListenStop') return leave(client, first)
+    if (target === 'SendFollow') {
+      const followed = clients.get(first)
+      const common = [...client.documents].find(
+        (id) => followed?.documents.has(id) || viewersElsewhere(id).some((viewer) => viewer.connectionId === first),
+      )
+      if (!common) throw new RefusedCall('NotFound')
+      const isFollowing = Boolean(second)
+      if (followed) followed.tell('ReceiveFollow', { userId, connectionId, isFollowing })
+      else notices.tell({ kind: 'follow', documentId: common, userId, connectionId, isFollowing, to: first })
+      return
+    }
+    if (!client.documents.has(first)) throw new RefusedCall('Forbidden')
+    if (target === 'SendPresent') {
+      const isPresenting = Boolean(second)
+      tellListeners(first, 'ReceivePresent', { userId, connectionId, isPresenting, bookIds: [] }, connectionId)
+      notices.tell({ kind: 'present', documentId: first, userId, connectionId, isPresenting })
+    } else if (target === 'ConfirmExternalSync' && isText(second)) await confirmSync(client, first, second)
+    else throw new RefusedCall('NotFound')
+  }
+
+  /** Of all tabs that could export a document now, one does. */
+  async function confirmSync({ userId }: Client, documentId: string, uniqueId: string): Promise<void> {
+    if (!(await requireAccess(db, documentId, userId, 'Owner').catch(() => null))) throw new RefusedCall('Forbidden')
+    const id = `external-sync-${Math.floor(Date.now() / 60_000)}`
+    await db.transaction().execute(async (transaction) => {
+      const won = await transaction
+        .insertInto('commands')
+        .values({ document_id: documentId, id, user_id: userId, answer: '{}' })
+        .onConflict((conflict) => conflict.doNothing())
+        .returning('id')
+        .executeTakeFirst()
+      if (won)
+        await recordDocumentEvents(transaction, documentId, [
+          documentEvent(documentId, 'ExternalSyncConfirmed', { uniqueId }),
+        ])
+    })
+  }
+
+  const STREAMS: Readonly<Record<string, StreamKind>> = { SendLiveCursor: 'cursor', SendLiveViewport: 'viewport' }
+  const VIEWS: Readonly<Record<string, StreamKind>> = { ReceiveLiveCursor: 'cursor', ReceiveLiveViewport: 'viewport' }
+
+  function welcome(socket: WebSocket, { userId, sessionId, connectionId }: Ticket): void {
+    let client: Client
+    openConnection(socket, (connection) => {
+      const [documents, streams]: [Client['documents'], Client['streams']] = [new Set(), new Set()]
+      client = { userId, sessionId, connectionId, connection, documents, streams, tell: connection.tell }
+      clients.set(connectionId, client)
+      return {
+        call: (target, args) => call(client, target, args),
+        receive(target) {
+          const kind = STREAMS[target]
+          if (!kind) throw new RefusedCall('NotFound')
+          let documentId: string | undefined
+          return {
+            item(item) {
+              if (!isText(item)) return
+              if (documentId === undefined) documentId = item
+              // Whoever doesn't hear a document has nothing to say in it.
+              else if (client.documents.has(documentId)) {
+                pass(kind, documentId, client, item)
+                notices.tell({ kind, documentId, userId, connectionId, text: item })
+              }
+            },
+            end: () => undefined,
+          }
+        },
+        async send(target, [documentId, from], push) {
+          const kind = VIEWS[target]
+          if (!kind || !isText(documentId)) throw new RefusedCall('NotFound')
+          if (!(await mayRead(client, documentId))) throw new RefusedCall('Forbidden')
+          const stream = { kind, documentId, push, ...(isText(from) && { from }) }
+          streams.add(stream)
+          return () => streams.delete(stream)
+        },
+        close() {
+          for (const documentId of [...documents]) leave(client, documentId)
+          clients.delete(connectionId)
+        },
+      }
+    })
+  }
+
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 })
+
+  const routes: Routes = {
+    [`POST ${HUB}/negotiate`]: forAccounts(async ({ caller }) => {
+      if ([...clients.values()].filter(({ userId }) => userId === caller.id).length >= MOST_CONNECTIONS)
+        throw new ApiFailure(429)
+      return { url: `${settings.publicUrl}${SOCKET}`, accessToken: tickets.make(caller) }
+    }),
+    [`POST ${SOCKET}/negotiate`]: withoutToken(async ({ request }) => {
+      const read = tickets.read(bearerOf(request.headers.get('Authorization')))
+      if (!read) throw new ApiFailure(401)
+      const availableTransports = [{ transport: 'WebSockets', transferFormats: ['Text'] }]
+      const { connectionId } = read
+      return { negotiateVersion: 1, connectionId, connectionToken: connectionId, availableTransports }
+    }),
+  }
+
+  return {
+    routes,
+    attach(http: Server): void {
+      http.on('upgrade', (request: IncomingMessage, socket, head) => {
+        const url = new URL(request.url ?? '', settings.publicUrl)
+        // Only programs outside a browser can send it in a header.
+        const given = url.searchParams.get('access_token') ?? bearerOf(request.headers.authorization)
+        const ticket = url.pathname === SOCKET ? tickets.use(given) : null
+        if (!ticket) return socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
+        sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
+      })
+    },
+    async stop(): Promise<void> {
+      clearInterval(watch)
+      for (const { connection } of clients.values()) connection.end()
+      sockets.close()
+      await notices.stop()
+    },
+  }
+}
