@@ -1,29 +1,24 @@
 import { Toolbar } from 'radix-ui'
-import { Fragment, type MouseEvent, useRef } from 'react'
-import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import { type ComponentProps, Fragment } from 'react'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { clearSelection, getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
+import { clearSelection } from '@/documents/annotations/selection'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
 import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
-import { cx } from '@/ui/style/class-names'
 import { BarButton, leaveFocusToPage, ToolButton } from '../tool-buttons/tool-button'
 import { ToolMenuButton } from '../tool-buttons/tool-menu-button'
-import { ToolEditorPopover, useToolEditor } from '../tool-property-strip/tool-editor-popover'
-import { ToolPropertyStrip } from '../tool-property-strip/tool-property-strip'
 import {
   GROUP_TOOL_COMMANDS,
   putToolAway,
   selectGroupTool,
   selectIsGroupToolResting,
   selectOpenGroup,
-  takeTool,
 } from '../tool-selection'
-import { AddToFavorite } from '../toolbar-dock/add-to-favorite'
+import { ChosenTool, useEditorOfTool } from './chosen-tool'
 
 /** Stands where a tool will stand once one is chosen. */
 const CHOOSE: Command<{ readonly documentKey: DocumentKey }> = {
@@ -33,12 +28,10 @@ const CHOOSE: Command<{ readonly documentKey: DocumentKey }> = {
 }
 
 /** How much there is room for */
-export interface ToolsForm {
+export interface ToolsForm extends Pick<ComponentProps<typeof ChosenTool>, 'strip'> {
   readonly isNamed?: boolean
   /** The chosen tool stands for all. */
   readonly toolsInMenu?: boolean
-  /** What the tool draws with: all that is at hand, without the widths, or only what opens the rest */
-  readonly strip: 'full' | 'short' | 'none'
 }
 
 interface GroupToolsProps extends ToolsForm {
@@ -52,25 +45,15 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
   const toolId = useStoreSelector((state) => group && selectGroupTool(state, group)) ?? undefined
   const tool = useStoreSelector((state) => selectToolRecord(state, toolId))
   const isResting = useStoreSelector(selectIsGroupToolResting)
-  const hasSelection = useStoreSelector((state) => !isSelectionEmpty(getBookSelection(state, documentKey)))
-  const isMuted = isResting || hasSelection
-  const editor = useToolEditor(toolId)
-  const anchor = useRef<HTMLElement>(null)
+  const editor = useEditorOfTool(tool)
   if (!group) return null
   const commands = GROUP_TOOL_COMMANDS[group]
   const chosen = commands.find(({ id }) => id === `tool ${toolId}`)
-  const hasProperties = Boolean(tool && TOOL_TRAITS[tool.name].panel)
-  // The eraser has nothing that would open the rest.
-  const hasStrip = strip !== 'none' || !hasProperties
-  function toggleEditor({ currentTarget }: MouseEvent<HTMLElement>) {
-    editor.setIsOpen(!editor.isOpen || anchor.current !== currentTarget)
-    anchor.current = currentTarget
-  }
   return (
     <div
       className="flex items-center"
       // What is selected has its own properties. Whoever turns to the tools goes on drawing.
-      onClickCapture={() => hasSelection && dispatch(clearSelection(documentKey))}
+      onClickCapture={() => dispatch(clearSelection(documentKey))}
     >
       {hasDivider && <ToolbarDivider />}
       <SharedActive key={group} className="flex items-center gap-0.5">
@@ -93,7 +76,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
                   documentKey={documentKey}
                   isMuted={isResting}
                   isNamed={isNamed && !chosen}
-                  {...(command === chosen && hasProperties && !isResting && { onClick: toggleEditor })}
+                  {...(command === chosen && editor.hasProperties && !isResting && { onClick: editor.toggle })}
                 />
               </Toolbar.Button>
               {/* Setting the scale comes before measuring. */}
@@ -103,37 +86,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
         )}
       </SharedActive>
       {chosen && tool && !editor.isPinned && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the tool's own button does the same for the keyboard.
-        // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-        <div
-          data-toolbar-item
-          className={cx('flex items-center gap-1', isResting && 'cursor-pointer')}
-          onClick={isResting ? () => dispatch(takeTool(tool.id, documentKey)) : undefined}
-        >
-          <ToolbarDivider />
-          <div inert={isResting} className={cx('flex items-center gap-1.5', isMuted && 'opacity-50')}>
-            {hasStrip && <ToolPropertyStrip key={tool.id} tool={tool} hasWidths={strip === 'full'} />}
-            {hasProperties && (
-              <Toolbar.Button asChild>
-                <IconButton
-                  label="More properties"
-                  icon={ICON_DEFINITIONS.moreHoriz}
-                  aria-expanded={editor.isOpen}
-                  onClickCapture={leaveFocusToPage}
-                  onClick={toggleEditor}
-                />
-              </Toolbar.Button>
-            )}
-            {!tool.noFavorite && (strip !== 'none' || hasProperties) && (
-              <Toolbar.Button asChild>
-                <AddToFavorite />
-              </Toolbar.Button>
-            )}
-          </div>
-          {hasProperties && (
-            <ToolEditorPopover toolId={tool.id} documentKey={documentKey} anchor={anchor} {...editor} />
-          )}
-        </div>
+        <ChosenTool tool={tool} documentKey={documentKey} strip={strip} editor={editor} />
       )}
       {chosen && <ToolbarDivider />}
       <Toolbar.Button asChild>
