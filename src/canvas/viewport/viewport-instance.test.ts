@@ -189,6 +189,16 @@ test('pages that fit beside a panel go on to fit, and are seen whole', () => {
   expect([viewport.isFitted, left <= 0, right >= (viewport.scene?.width ?? 0)]).toEqual([true, true, true])
 })
 
+test('pages that fitted before a toolbar took some height still make room for a panel', () => {
+  const viewport = open(sampleScene({ pages: 1 }))
+  const [scale] = view(viewport)
+  viewport.setPadding(sides(0, 60))
+  expect(view(viewport)[0]).toBe(scale)
+  viewport.setPadding(sides(700, 60), { isDragged: true })
+  const { left, right } = viewport.getVisibleArea()
+  expect([left <= 0, right >= (viewport.scene?.width ?? 0)]).toEqual([true, true])
+})
+
 test('the current item is the one gone to until the view moves on', () => {
   const viewport = open()
   viewport.goTo({ itemIndexes: [0, 9] }, AT_ONCE)

@@ -65,10 +65,10 @@ export class ViewportInstance extends ViewportNavigation {
   setPadding(padding: Sides, { isDragged = false } = {}): void {
     const { left, right } = this.getPadding()
     const hasOtherWidth = padding.left + padding.right !== left + right
-    const fitAgain = this.isReady && hasOtherWidth ? this.holdFit() : undefined
+    const fitAgain = this.isReady ? this.holdFit() : undefined
     this.#isPaddingDragged = isDragged
     this.#changeLayout(() => this.keepPadding(padding))
-    fitAgain?.({ duration: isDragged ? 0 : 200 })
+    if (hasOtherWidth) fitAgain?.({ duration: isDragged ? 0 : 200 })
   }
 
   /** Measures the container. */
@@ -76,12 +76,13 @@ export class ViewportInstance extends ViewportNavigation {
     const { width, height } = this.getBoundingClientRect()
     // A hidden viewport keeps its place for the time when it is shown again.
     if (width === 0 || height === 0) return
-    // A keyboard on the screen takes height only, and pages shouldn't shrink for it.
-    const fitAgain = this.isReady && width !== this.dimensions.width ? this.holdFit() : undefined
+    const hasOtherWidth = width !== this.dimensions.width
+    const fitAgain = this.isReady ? this.holdFit() : undefined
     this.#changeLayout(() => {
       this.dimensions = { width, height }
     })
-    fitAgain?.()
+    // A keyboard on the screen takes height only, and pages shouldn't shrink for it.
+    if (hasOtherWidth) fitAgain?.()
   }
 
   #changeLayout(change: () => void): void {

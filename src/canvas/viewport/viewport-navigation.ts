@@ -62,6 +62,8 @@ export class ViewportNavigation extends ViewportMotion {
   #currentItem = 0
   /** The remembered item counts only as long as the view is to stay there. */
   #currentItemTransformation: SceneMatrix | undefined
+  /** At which pages fitted before a bar took some height from them */
+  #fittedScale: number | undefined
   #removeHighlight: (() => void) | undefined
 
   /** Moves at once. */
@@ -150,13 +152,18 @@ export class ViewportNavigation extends ViewportMotion {
   /** Whether the view is neither zoomed in nor out */
   get isFitted(): boolean {
     if (!this.currentTransformation || !this.scene?.width) return false
-    return Math.abs(this.getTargetScale() / this.#fitScale() - 1) < 0.001
+    const scale = this.getTargetScale()
+    return scale === this.#fittedScale || Math.abs(scale / this.#fitScale() - 1) < 0.001
   }
 
-  /** Call it before the view changes its size. When pages fit it until then, what this returns makes them fit again. */
+  /**
+   * Call it before the view changes its size. When pages fit it until then, what this returns makes them fit again; until
+   * that is called, they count as fitted.
+   */
   protected holdFit(): (animation?: ViewportAnimation) => void {
     if (!this.isFitted) return () => {}
     const before = this.getTargetScale()
+    this.#fittedScale = before
     const { width } = this.getContentDimensions()
     const { top, left, right } = this.getVisibleArea(this.getTargetTransformation())
     return (animation = { duration: 0 }) => {

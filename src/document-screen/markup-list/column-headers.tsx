@@ -70,6 +70,8 @@ function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, chil
   const label = columnLabel(column, isCombined)
   const sorted = sorting.find(({ id }) => id === column.id)
   const canSort = column.value !== undefined
+  // Its cells have an icon only; two letters and dots would say nothing more.
+  const isNarrow = !isAdvanced && (column.basicWidth ?? column.width) < 40
   const cell = (
     <button
       type="button"
@@ -84,7 +86,7 @@ function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, chil
       style={cellStyle(column, isAdvanced)}
       onClick={canSort ? () => void setListView({ sorting: nextSorting(column.id, sorting) }) : undefined}
     >
-      <span className="truncate">{label}</span>
+      {!isNarrow && <span className="truncate">{label}</span>}
       {sorted && (
         <QlIcon icon={ICON_DEFINITIONS.sortBy} width={8} className={cx('shrink-0', !sorted.desc && 'rotate-180')} />
       )}

@@ -1,9 +1,11 @@
 import { useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
+import { getDocumentById } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, isStaticLayerId, STATIC_LAYERS } from '@/documents/store/layers'
-import { getAuthorName } from '@/documents/worker/writer-annotations'
 import { getFunctionMessage } from '@/ui/messages/lookup'
+import { markupAuthor } from '../markup-list/markup-author'
 import { useSelectionData } from './selection-data'
 
 const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
@@ -14,14 +16,10 @@ const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers
 /** Who made the selected markups, when, and on which layers they lie */
 export function useSelectionFacts() {
   const { annotations, documentKey, countByLayer } = useSelectionData().data
-  const authors = useStoreSelector((state) =>
-    oneOr(
-      uniqueValues(
-        annotations.map(({ author, userId }) => author || getAuthorName(userId, documentKey.documentId, state)),
-      ),
-      'authors',
-    ),
-  )
+  const authors = useStoreSelector((state) => {
+    const people = { user: getCurrentUser(state), users: getDocumentById(documentKey.documentId)(state)?.users }
+    return oneOr(uniqueValues(annotations.map((annotation) => markupAuthor(annotation, people))), 'authors')
+  })
   const dates = useMemo(() => {
     const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
     return oneOr(uniqueValues(times.map((time) => SHORT_DATE.format(time))), 'dates')

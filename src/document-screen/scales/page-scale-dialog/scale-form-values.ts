@@ -41,6 +41,7 @@ export interface PageScaleFormValues {
 }
 
 const TYPED_PRECISION = 4
+const TRACED_PRECISION = 2
 
 /** People measure paper in a few units only. */
 function onPaper(value: number, unit: UnitId): Pick<PageScaleFormValues, 'fromValue' | 'fromUnit'> {
@@ -61,7 +62,9 @@ export function pageScaleFormDefaults(
   const waiting = prefill ? null : getPendingOrDefaultScale(pageKey)(state)
   const current = currentPageScaleSettings(pageKey.documentId, pageKey.page - 1)(state)
   const start = current ?? (waiting && normalizeScaleSettings(waiting))
-  const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit, precision = identity.precision } = start ?? {}
+  const { fromValue = 1, fromUnit = userUnit, displayUnit = userUnit } = start ?? {}
+  // The identity's precision counts halvings of an inch, a traced length has decimals.
+  const precision = start?.precision ?? (prefill ? TRACED_PRECISION : identity.precision)
   const toValue = start ? convertLength(start.toValue, { fromUnit: start.toUnit, toUnit: displayUnit }) : 1
   return {
     isCustomScale: prefill !== undefined || (start !== null && !start.presetScaleId),
