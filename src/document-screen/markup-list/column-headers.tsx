@@ -22,10 +22,11 @@ interface EdgeProps {
   readonly width: number
   readonly table: RefObject<HTMLElement | null>
   readonly onFit: () => void
+  readonly onResize: (width: number) => void
 }
 
 /** The right edge of a column: dragged for its width, and clicked twice to fit it to its words */
-function ColumnEdge({ column, width, table, onFit }: EdgeProps) {
+function ColumnEdge({ column, width, table, onFit, onResize }: EdgeProps) {
   const dragged = useRef(width)
   const setWidth = (next: number) => {
     dragged.current = Math.max(minColumnWidth(column), next)
@@ -44,10 +45,7 @@ function ColumnEdge({ column, width, table, onFit }: EdgeProps) {
         onFit()
       }}
       onDragMove={({ x }) => setWidth(width + x)}
-      onDragEnd={() => {
-        const { columnSizing } = markupListView.getState()
-        setListView({ columnSizing: { ...columnSizing, [column.id]: dragged.current } })
-      }}
+      onDragEnd={() => onResize(dragged.current)}
     />
   )
 }
@@ -81,6 +79,7 @@ function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, chil
       className={cx(
         'relative flex h-7 shrink-0 items-center gap-1 px-1.5 text-2xs font-semibold select-none',
         canSort && 'cursor-pointer hover:bg-back-300',
+        column.measurement && 'justify-end',
         isGroupedBy && 'bg-ink-400 text-white hover:bg-ink-400',
       )}
       style={cellStyle(column, isAdvanced)}
@@ -114,12 +113,13 @@ interface ColumnHeadersProps {
   readonly groupBy: MarkupColumn | undefined
   readonly table: RefObject<HTMLElement | null>
   readonly onFit: (column: MarkupColumn) => void
+  readonly onResize: (column: MarkupColumn, width: number) => void
   /** Of all groups at once, in the first column */
   readonly toggle: ReactNode
 }
 
 export function ColumnHeaders(props: ColumnHeadersProps) {
-  const { columns, widths, isCombined, isAdvanced, groupBy, table, onFit, toggle } = props
+  const { columns, widths, isCombined, isAdvanced, groupBy, table, onFit, onResize, toggle } = props
   const sorting = markupListView.useSelector((view) => view.sorting)
   const [order, handlers] = useReorderedList(columns, (next) => {
     void setListView({ columnOrder: next.map(({ id }) => id) })
@@ -139,7 +139,13 @@ export function ColumnHeaders(props: ColumnHeadersProps) {
         isAdvanced={isAdvanced}
       >
         {isAdvanced && !column.isFixed && (
-          <ColumnEdge column={column} width={widths.get(column) ?? 0} table={table} onFit={() => onFit(column)} />
+          <ColumnEdge
+            column={column}
+            width={widths.get(column) ?? 0}
+            table={table}
+            onFit={() => onFit(column)}
+            onResize={(width) => onResize(column, width)}
+          />
         )}
       </HeaderCell>
     )

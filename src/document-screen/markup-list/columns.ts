@@ -96,7 +96,7 @@ export const MARKUP_LIST_COLUMNS: Readonly<Record<ColumnId, MarkupColumn>> = {
     label: 'Date',
     exportHeader: 'Timestamp',
     width: 125,
-    basicWidth: 148,
+    basicWidth: 166,
     canGroup: true,
     filter: 'date',
     value: ({ created }) => created,
@@ -140,8 +140,24 @@ export function visibleColumns(view: MarkupListViewState, viewMode: ViewMode): r
 
 export const minColumnWidth = ({ minWidth, width }: MarkupColumn): number => minWidth ?? width
 
-export function columnWidth(column: MarkupColumn, view: MarkupListViewState, viewMode: ViewMode, isCombined: boolean) {
+function columnWidth(column: MarkupColumn, view: MarkupListViewState, viewMode: ViewMode, isCombined: boolean) {
   if (viewMode === 'basic') return column.basicWidth ?? column.width
   const own = column.id === 'page' && isCombined ? 120 : column.width
   return Math.max(minColumnWidth(column), view.columnSizing[column.id] ?? own)
+}
+
+/** Columns that nobody has drawn to a width share the room that is left. */
+export function columnWidths(
+  columns: readonly MarkupColumn[],
+  view: MarkupListViewState,
+  viewMode: ViewMode,
+  isCombined: boolean,
+  room: number,
+): ReadonlyMap<MarkupColumn, number> {
+  const widths = new Map(columns.map((column) => [column, columnWidth(column, view, viewMode, isCombined)]))
+  const free = columns.filter(({ id, isFixed }) => !isFixed && view.columnSizing[id] === undefined)
+  if (viewMode === 'basic' || free.length === 0) return widths
+  const spare = room - [...widths.values()].reduce((sum, width) => sum + width, 0)
+  const share = Math.max(0, Math.floor(spare / free.length))
+  return new Map([...widths].map(([column, width]) => [column, free.includes(column) ? width + share : width]))
 }

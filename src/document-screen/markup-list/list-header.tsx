@@ -38,7 +38,7 @@ export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderPr
         showClearButton={search !== ''}
         // In the basic view, an empty field means that nothing is left out.
         onClear={() => void (isAdvanced ? setListSearch({ search: '' }) : clearAllFilters())}
-        className="min-w-0 flex-1"
+        className="max-w-80 min-w-0 flex-1"
       />
       <span className="shrink-0 text-xs text-fore-200 tabular-nums">{count}</span>
       {hasFilters && (
@@ -46,6 +46,7 @@ export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderPr
           Clear filters
         </Button>
       )}
+      <span className="ml-auto" />
       {isAdvanced ? (
         <IconButton
           label={filterBarVisible ? 'Hide filters' : 'Show filters'}

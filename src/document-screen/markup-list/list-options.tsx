@@ -20,7 +20,6 @@ interface ListOptionsProps {
   readonly canSwitchView: boolean
   readonly groupBy: MarkupColumn | undefined
   readonly isCombined: boolean
-  readonly onDistribute: () => void
 }
 
 interface ChoiceProps {
@@ -43,11 +42,7 @@ const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
   </Submenu>
 )
 
-function AdvancedOptions({
-  groupBy,
-  isCombined,
-  onDistribute,
-}: Pick<ListOptionsProps, 'groupBy' | 'isCombined' | 'onDistribute'>) {
+function AdvancedOptions({ groupBy, isCombined }: Pick<ListOptionsProps, 'groupBy' | 'isCombined'>) {
   const view = markupListView.useSelector((state) => state)
   const columns = Object.values(MARKUP_LIST_COLUMNS)
   return (
@@ -93,7 +88,7 @@ function AdvancedOptions({
         onChange={(next) => void setListView({ rowSize: next as RowSize })}
       />
       <DropdownMenu.Separator />
-      <DropdownMenu.Item select className="min-h-control" onSelect={onDistribute}>
+      <DropdownMenu.Item select className="min-h-control" onSelect={() => void setListView({ columnSizing: {} })}>
         Distribute
       </DropdownMenu.Item>
       <DropdownMenu.Item

@@ -17,8 +17,9 @@ import { TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { canvasPanelLayoutStore } from '../panels/panel-layout'
+import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
 import type { SidePanelProps } from '../panels/side-panel-table'
-import { MARKUP_LIST_COLUMNS, type MarkupColumn, minColumnWidth, visibleColumns } from './columns'
+import { MARKUP_LIST_COLUMNS, visibleColumns } from './columns'
 import { buildMarkupCsv, csvFileName } from './csv-export'
 import { FilterBar } from './filters/filter-bar'
 import { LayerMenu } from './layer-menu'
@@ -31,19 +32,10 @@ import type { MarkupRow } from './markup-rows'
 import { MarkupTable } from './markup-table'
 import { createRowActions } from './row-actions'
 import { useMarkupRows } from './use-markup-rows'
-import { markupListView, resetFilters, setListView } from './view-state'
+import { markupListView, resetFilters } from './view-state'
 
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
-
-/** Gives each column that can be resized the same share of the room, above what it needs. */
-function distribute(columns: readonly MarkupColumn[], room: number): Record<string, number> {
-  const resizable = columns.filter(({ isFixed }) => !isFixed)
-  const fixed = columns.filter(({ isFixed }) => isFixed).reduce((sum, { width }) => sum + width, 0)
-  const needed = resizable.reduce((sum, column) => sum + minColumnWidth(column), fixed)
-  const share = Math.floor(Math.max(0, room - needed) / resizable.length)
-  return Object.fromEntries(resizable.map((column) => [column.id, minColumnWidth(column) + share]))
-}
 
 const CANT_SAVE = 'export markup list'
 
@@ -91,7 +83,6 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
     lastDocument.current = documentId
   }, [documentId])
 
-  const body = useRef<HTMLDivElement>(null)
   function exportRows() {
     const people = { user: getCurrentUser(getState()), users: getDocumentById(documentId)(getState())?.users }
     const authorOf = ({ annotation }: MarkupRow) => markupUserName(annotation, people)
@@ -122,9 +113,9 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
     )
   }
   return (
-    <div ref={body} data-annotations-content className="flex size-full min-h-0 flex-col">
+    <div data-annotations-content className="flex size-full min-h-0 flex-col">
       <TooltipGroup>
-        <div className="shrink-0 border-b border-fore-500 px-3 py-1.5">
+        <PanelHeaderPortal minWidth={480} bodyClassName="shrink-0 border-b border-fore-500 px-3 py-1.5">
           <ListHeader
             rows={rows}
             shownCount={shown.length}
@@ -142,14 +133,11 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
                   canSwitchView={!isAtBottom}
                   groupBy={groupBy}
                   isCombined={isCombined}
-                  onDistribute={() =>
-                    void setListView({ columnSizing: distribute(columns, (body.current?.clientWidth ?? 0) - 10) })
-                  }
                 />
               </>
             }
           />
-        </div>
+        </PanelHeaderPortal>
       </TooltipGroup>
       {unreadable.length > 0 && (
         <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">

@@ -26,8 +26,9 @@ interface Measured {
 
 export type Measurements = Readonly<Partial<Record<Measurement, Measured>>>
 
+/** Every new measurement has a depth of 0, which says nothing unless its caption shows it. */
 function hasDepth({ depth, captionSectionVisibility }: AnnotationRecord): boolean {
-  return depth !== undefined || DEPTH_SECTIONS.some((section) => captionSectionVisibility?.[section])
+  return Boolean(depth) || DEPTH_SECTIONS.some((section) => captionSectionVisibility?.[section])
 }
 
 /** What is measured, in the units of the page's scale. A damaged markup has no measurements. */

@@ -8,10 +8,11 @@ import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
+import { useSidePanel } from '../panels/side-panel/side-panel-context'
 import { colorsOfRows, Swatches } from './color-swatches'
 import { fittedWidth } from './column-fit'
 import { ColumnHeaders, cellStyle, widthVariable } from './column-headers'
-import { columnWidth, type MarkupColumn } from './columns'
+import { columnWidths, type MarkupColumn } from './columns'
 import { type ListLine, sortRows, toLines } from './list-lines'
 import { type CellContext, MarkupCell } from './markup-cells'
 import { sumByUnit } from './markup-measurements'
@@ -19,6 +20,7 @@ import type { MarkupRow } from './markup-rows'
 import { markupListView, setListView, type ViewMode } from './view-state'
 
 const ROW_HEIGHTS = { large: 30, default: 26, compact: 23 }
+const SCROLLBAR = 10
 const TEXT_SIZES = { large: 'text-sm', default: 'text-xs', compact: 'text-2xs' }
 
 interface MarkupTableProps {
@@ -133,9 +135,10 @@ export function MarkupTable({
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
   const sorted = useMemo(() => sortRows(rows, view.sorting), [rows, view.sorting])
   const lines = useMemo(() => toLines(sorted, { groupBy, closed, open }), [sorted, groupBy, closed, open])
+  const room = useSidePanel().containerWidth - SCROLLBAR
   const widths = useMemo(
-    () => new Map(columns.map((column) => [column, columnWidth(column, view, viewMode, isCombined)])),
-    [columns, view, viewMode, isCombined],
+    () => columnWidths(columns, view, viewMode, isCombined, room),
+    [columns, view, viewMode, isCombined, room],
   )
   const table = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualListHandle<ListLine>>(null)
@@ -187,12 +190,16 @@ export function MarkupTable({
       const line = lines[index]
       return line?.kind === 'markup' ? [line.row] : []
     })
+  /** The other columns keep the width that they have now. */
+  function resize({ id }: MarkupColumn, width: number) {
+    const present = [...widths].flatMap(([column, before]) => (column.isFixed ? [] : [[column.id, before]]))
+    void setListView({ columnSizing: { ...view.columnSizing, ...Object.fromEntries(present), [id]: width } })
+  }
   function fit(column: MarkupColumn) {
     const style = table.current && getComputedStyle(table.current)
     const width =
       style && fittedWidth(column, drawnRows(), `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`, isCombined)
-    const { [column.id]: _before, ...others } = view.columnSizing
-    void setListView({ columnSizing: width ? { ...others, [column.id]: width } : others })
+    if (width) resize(column, width)
   }
 
   const closeAll = () => {
@@ -238,6 +245,7 @@ export function MarkupTable({
                 <ColumnHeaders
                   {...{ columns, widths, isCombined, isAdvanced, groupBy, table }}
                   onFit={fit}
+                  onResize={resize}
                   toggle={
                     groupBy && (
                       <button
