@@ -6,6 +6,7 @@ import type { Command } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { canvasPanelLayoutStore, resolveSlot } from '../panels/panel-layout'
 import { activePanelOf } from '../panels/panel-registry'
+import { catchEarlyTyping } from '../panels/side-panel/early-typing'
 import { SIDE_PANELS } from '../panels/side-panel-table'
 
 const SEARCH = 'search'
@@ -17,7 +18,10 @@ const COMMANDS: readonly Command[] = [
     shortcuts: [keyboardShortcuts.search],
     // An open search has its own answer to the key.
     hasKeys: ({ ui }) => !ui.canvasSearching,
-    run: () => uiSet('canvasSearching', true),
+    run() {
+      catchEarlyTyping()
+      uiSet('canvasSearching', true)
+    },
   },
 ]
 

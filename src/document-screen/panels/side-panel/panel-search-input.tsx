@@ -1,8 +1,10 @@
 import { type ComponentProps, type ReactNode, type Ref, useEffect, useRef, useState } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { cx } from '@/ui/style/class-names'
+import { takeEarlyTyping } from './early-typing'
 
 /** Until the panel has slid into its place */
 const FOCUS_DELAY = 200
@@ -41,14 +43,17 @@ export function PanelSearchInput({
   const [isWanted] = useState(
     () => isAskedFor || (document.activeElement !== document.body && !matchMedia('(pointer: coarse)').matches),
   )
+  const write = useStableCallback(onValueChange)
   useEffect(() => {
     if (!isWanted) return
     const timer = setTimeout(() => {
+      const early = takeEarlyTyping()
       input.current?.focus({ preventScroll: true })
-      input.current?.select()
+      if (early) write(early)
+      else input.current?.select()
     }, FOCUS_DELAY)
     return () => clearTimeout(timer)
-  }, [isWanted])
+  }, [isWanted, write])
   const clear = () => {
     onValueChange('')
     handleClear?.()
