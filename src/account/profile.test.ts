@@ -2,9 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
 import { setSignInSession } from '@/services/sign-in'
-import { setFileUploader } from '@/services/uploads'
+import { fileUploadCreate } from '@/services/uploads'
 import { getUserFullName, getUserInitials, isAnonymousUser, signupAction, updateUserAvatarAction } from './profile'
 
+vi.mock('@/services/uploads', () => ({ fileUploadCreate: vi.fn() }))
 afterEach(() => setCurrentUser(null))
 
 test.each([
@@ -38,7 +39,7 @@ test('signing up names the device and the purpose', async () => {
 
   setCurrentUser({ id: '1', email: 'a@b.example' })
   for (const answer of ['no JSON', '"https://img.example/1?size=2"']) {
-    setFileUploader(async (_request, options) => options?.onSuccess?.(answer))
+    vi.mocked(fileUploadCreate).mockImplementation(async (_request, options) => options?.onSuccess?.(answer))
     await store.dispatch(updateUserAvatarAction(new File([], 'me.png')))
   }
   expect(updateStoredProfile).toHaveBeenCalledExactlyOnceWith({

@@ -31,5 +31,10 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
+  // Without services, everything stays on the device.
+  if (appConfig.apiUrl)
+    import('./cloud-connection')
+      .then(({ connectCloud }) => connectCloud())
+      .catch((failure) => console.warn('Connecting with the services failed', failure))
   createRoot(root).render(<App screens={screens} />)
 }

@@ -66,7 +66,7 @@ export const getDocumentKeyTitle = (key: Pick<DocumentKey, 'documentId'> | null 
   getDocumentTitle(key?.documentId)
 
 export const getDocumentsFetchStatus = (state: RootState) => getDocuments(state).fetchStatus
-const getDeletedFetchStatus = (state: RootState) => getDocuments(state).deletedFetchStatus
+export const getDeletedFetchStatus = (state: RootState) => getDocuments(state).deletedFetchStatus
 export const getStaleDeletedIds = (state: RootState) => getDocuments(state).staleDeletedIds
 
 const isFetchInProgress = (status: DocumentsState['deletedFetchStatus']): boolean =>
@@ -119,7 +119,7 @@ export const updateDocument = defineAction(
 export const updateDocuments = defineAction(
   'updateDocuments',
   (root, ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord) =>
-    ids.reduce((state, id) => updateDocumentEntry(id, update)(state), root),
+    collection.setItems(ids.flatMap((id) => getDocumentById(id)(root) ?? []).map(update))(root),
   { noBroadcast: true },
 )
 

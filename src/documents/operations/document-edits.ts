@@ -1,0 +1,210 @@
+import { getUserFullName } from '@/account/profile'
+import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
+import { isImageMimeType } from '@/core/files/file-types'
+import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { getCurrentUser } from '@/core/user/current-user'
+import { newId } from '@/core/values/ids'
+import { uniqueValues } from '@/core/values/lists'
+import {
+  createDocumentLink,
+  deleteDocumentLink,
+  fetchDocumentThumbnails,
+  inviteToDocument,
+  markDocumentRecent,
+  migrateDocument,
+  patchDocument,
+  setDocumentTags,
+} from '@/services/document-requests'
+import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
+import {
+  getDocumentById,
+  getDocumentEntries,
+  incrementDocumentVersion,
+  setDocument,
+  setDocumentOpenedAt,
+  updateDocuments,
+} from '../store/documents-slice'
+import { removeHistoryItem } from '../store/pages-slice'
+import type { DocumentRole } from '../store/role-permissions'
+import { deleteDocumentAction, fetchDocumentAction } from './document-sync'
+
+const getDocument = (id: string) => getDocumentById(id)(getState())
+
+/** Of the record as it is when the server has answered: others may have changed it meanwhile. */
+function change(documentId: string, fields: Partial<DocumentRecord>): void {
+  const document = getDocument(documentId)
+  if (document) setDocument({ ...document, ...fields })
+}
+
+export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
+  if (isCloudDocument(getDocument(documentId))) await patchDocument({ documentId }, { title })
+  change(documentId, { title, ...(isByTheUser && { isRenamed: true }) })
+}
+
+export async function markDocumentOpenedAction(documentId: string): Promise<void> {
+  const [now, document] = [new Date(), getDocument(documentId)]
+  setDocumentOpenedAt(documentId, now.getTime())
+  if (!isCloudDocument(document) || document?.accessRevoked) return
+  await markDocumentRecent({ documentId }, { dateAccessed: now.toUTCString() })
+  incrementDocumentVersion(documentId)
+}
+
+export const migrateDocumentAction = ({ documentId }: { documentId: string }): Promise<unknown> =>
+  migrateDocument({ documentId })
+
+const MOST_REQUESTS = 8
+
+/** All of them, so many at a time; answers what failed, by document. */
+export async function forEachDocument(
+  documentIds: readonly string[],
+  work: (documentId: string) => Promise<unknown>,
+): Promise<ReadonlyMap<string, unknown>> {
+  const [waiting, failures] = [[...documentIds], new Map<string, unknown>()]
+  const run = async () => {
+    for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
+      const documentId = id
+      await work(documentId).catch((failure: unknown) => failures.set(documentId, failure))
+    }
+  }
+  await Promise.all(Array.from({ length: MOST_REQUESTS }, run))
+  return failures
+}
+
+/** What has succeeded stays; the failures are the caller's to tell. */
+export async function updateDocumentTagsAction(
+  documentIds: readonly string[],
+  added: readonly string[],
+  removed: readonly string[],
+): Promise<ReadonlyMap<string, unknown>> {
+  const message = `Adding ${added.length}, removing ${removed.length} tags.`
+  addBreadcrumb({ level: 'info', category: 'documentTags', message, data: { documentIds } })
+  const failures = await forEachDocument(documentIds, (documentId) =>
+    setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed }),
+  )
+  updateDocuments(
+    documentIds.filter((id) => !failures.has(id)),
+    (document) => ({
+      ...document,
+      tags: uniqueValues([...added, ...(document.tags ?? [])]).filter((tag) => !removed.includes(tag)),
+    }),
+  )
+  return failures
+}
+
+export const addDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
+  updateDocumentTagsAction(documentIds, tags, [])
+export const removeDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
+  updateDocumentTagsAction(documentIds, [], tags)
+
+export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {
+  const { uris } = await fetchDocumentThumbnails({ documentId })
+  change(documentId, { thumbnails: uris })
+  return uris
+}
+
+export const setDocumentStatusAction = (documentId: string, status: number): void => change(documentId, { status })
+
+// ---- the file in a connected drive ----
+
+interface ExternalSync {
+  readonly documentId: string
+  readonly syncEnabled?: boolean
+  readonly sourceUserId?: string
+  readonly sourceUserEmail?: string
+  readonly syncFrequency?: string
+}
+
+const given = (fields: object) => Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+
+export async function updateExternalSyncAction({ documentId, ...settings }: ExternalSync): Promise<void> {
+  const { syncEnabled, syncFrequency, sourceUserId, sourceUserEmail } = settings
+  const patch = {
+    externalSyncEnabled: syncEnabled,
+    externalSyncFrequency: syncFrequency,
+    sourceUserId,
+    sourceUserEmail,
+  }
+  await patchDocument({ documentId }, given(patch))
+  const source = getDocument(documentId)?.fileSource
+  if (source) change(documentId, { fileSource: { ...source, ...given(settings) } })
+}
+
+export async function unlinkExternalStorageAction(documentId: string): Promise<void> {
+  await patchDocument({ documentId }, { unlinkExternalStorage: true })
+  change(documentId, { fileSource: null })
+}
+
+export const canSyncExternalFile =
+  (documentId: string) =>
+  (state: RootState): boolean => {
+    const document = getDocumentById(documentId)(state)
+    const source = document?.fileSource
+    if (!isCloudDocument(document) || document?.role !== 'owner' || !source) return false
+    const { integrationPlatformType, deleted, name, mimeType = '' } = source
+    const isPdfOrPicture = mimeType === 'application/pdf' || isImageMimeType(mimeType)
+    return !integrationPlatformType && !deleted && name !== 'Slack' && isPdfOrPicture
+  }
+
+// ---- sharing ----
+
+interface LinkTarget {
+  readonly documentId: string
+  readonly role: DocumentRole
+}
+
+const setShareLink = ({ documentId, role }: LinkTarget, link: string | null) =>
+  change(documentId, { shareLinks: { ...getDocument(documentId)?.shareLinks, [role]: link } })
+
+export async function createShareLinkAction(target: LinkTarget, options = { allowAnonymous: true }): Promise<string> {
+  const { documentId, role } = target
+  const { link } = await createDocumentLink({ documentId, role: mapRole(role) }, options)
+  setShareLink(target, link)
+  return link
+}
+
+export async function deleteShareLinkAction(target: LinkTarget): Promise<void> {
+  await deleteDocumentLink({ documentId: target.documentId, role: mapRole(target.role) })
+  setShareLink(target, null)
+}
+
+/** One outcome for each address, in their order */
+export const inviteUsersAction = (
+  { documentId }: { documentId: string },
+  { role, emails }: { readonly role: DocumentRole; readonly emails: readonly string[] },
+): Promise<PromiseSettledResult<unknown>[]> =>
+  Promise.allSettled(emails.map((invitee) => inviteToDocument({ documentId }, { inviteeRole: mapRole(role), invitee })))
+
+/** After an upload, the document as the server has it */
+export async function refreshUploadedDocumentAction({
+  documentId,
+  document,
+}: {
+  readonly documentId: string
+  readonly document: { readonly pageCount?: number }
+}): Promise<void> {
+  await fetchDocumentAction({ documentId, data: document })
+  const { isUploading, ...stored } = getDocument(documentId) ?? {}
+  if (isUploading !== undefined) setDocument(stored as DocumentRecord)
+}
+
+// ---- the combined view of several documents ----
+
+const COMBINED_DOCUMENT_TITLE = 'Quillory-Combined'
+
+export const getVirtualDocument = (state: RootState): DocumentRecord | undefined =>
+  Object.values(getDocumentEntries(state)).find(({ isVirtual }) => isVirtual)
+
+export function createVirtualDocumentAction(): string {
+  const [id, user] = [newId(), getCurrentUser(getState())]
+  const owner = getUserFullName(user)
+  setDocument({ id, isVirtual: true, role: 'owner', ownerId: user.id, owner, title: COMBINED_DOCUMENT_TITLE })
+  return id
+}
+
+export async function removeVirtualDocumentAction({ documentId }: { documentId?: string } = {}): Promise<void> {
+  const id = documentId ?? getVirtualDocument(getState())?.id
+  if (!id) return
+  removeHistoryItem(id)
+  await deleteDocumentAction({ documentId: id })
+}

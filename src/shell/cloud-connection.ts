@@ -1,0 +1,40 @@
+import { HttpError, NetworkRequestError } from '@/core/errors'
+import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
+import { setCloudDocuments } from '@/documents/operations/cloud-documents'
+import { migrateDocumentAction } from '@/documents/operations/document-edits'
+import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
+import { getDocumentById } from '@/documents/store/documents-slice'
+
+const isPassing = (failure: unknown) =>
+  NetworkRequestError.is(failure) ||
+  (HttpError.is((failure as Error).cause) && ((failure as Error).cause as HttpError).status >= 500)
+
+/** Without a connection, a document is read and marked up as it was last seen. */
+async function bringUpToDate(documentId: string): Promise<void> {
+  try {
+    await fetchDocumentIfStaleAction(documentId)
+  } catch (failure) {
+    if (!isPassing(failure) || !getDocumentById(documentId)(getState())?.hasRemoteResources) throw failure
+  }
+}
+
+/** From here on, whoever is signed in has their documents as the server has them. */
+export function connectCloud(): void {
+  let userId: string | undefined
+  const check = () => {
+    const { id } = getCurrentUser(getState())
+    if (id === userId) return
+    userId = id
+    const isSignedIn = !isGuestUserId(id)
+    setCloudDocuments(
+      isSignedIn
+        ? { bringUpToDate, migrate: async (documentId) => void (await migrateDocumentAction({ documentId })) }
+        : undefined,
+    )
+    if (isSignedIn) void fetchDocumentsAction({ force: true })
+  }
+  store.subscribe(check)
+  check()
+}
