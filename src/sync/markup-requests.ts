@@ -1,0 +1,49 @@
+import { UnexpectedError } from '@/core/errors'
+import { type DocumentKey, isBookDocumentKey, type PageKey } from '@/core/values/document-keys'
+import { postAnnotationsBulkPath, postPageAnnotationsPath } from '@/services/endpoints'
+import { httpPost } from '@/services/http-client'
+import type { IncomingCommand } from './server-annotations/incoming-commands'
+import type { AnnotationCommandBatch } from './server-annotations/outgoing-commands'
+
+/** A markup as the server has it. */
+export type StoredMarkup = Omit<IncomingCommand, 'commandType'>
+
+/** What became of one command; none for a command means that it was taken. */
+export interface AnnotationCommandResult {
+  readonly cmdId: string
+  readonly isSuccess: boolean
+  readonly error?: string
+  readonly errorCode?: string
+  readonly annotId?: string
+  readonly layerId?: string
+  /** What stands instead, when somebody else's change came first. */
+  readonly stored?: StoredMarkup
+}
+
+/** How commands are written; not the version of the document. */
+const COMMANDS_VERSION = { apv: 2 }
+
+/** In a combined view each drawing is a document of one page. */
+export function pageParams(pageKey: PageKey): { documentId: string; pageId: string } {
+  const isDrawing = isBookDocumentKey(pageKey) && pageKey.kind === 'drawing'
+  UnexpectedError.assertSentry(!isDrawing || pageKey.page === 1, 'command: kind is drawing but target page is not 1', {
+    pageKey,
+  })
+  return { documentId: pageKey.documentId, pageId: pageKey.pageId }
+}
+
+const postToPage = httpPost<readonly AnnotationCommandResult[], AnnotationCommandBatch>(postPageAnnotationsPath)
+const postToDocument = httpPost<
+  Readonly<Record<string, readonly AnnotationCommandResult[]>>,
+  Readonly<Record<string, AnnotationCommandBatch>>
+>(postAnnotationsBulkPath)
+
+/** Up to 50 commands of one page. */
+export const postPageCommands = (pageKey: PageKey, batch: AnnotationCommandBatch) =>
+  postToPage(pageParams(pageKey), batch, COMMANDS_VERSION)
+
+/** Up to 300 commands of a document, by the ids of their pages. */
+export const postBulkAnnotationCommands = (
+  { documentId }: Pick<DocumentKey, 'documentId'>,
+  batches: Readonly<Record<string, AnnotationCommandBatch>>,
+) => postToDocument({ documentId }, batches, COMMANDS_VERSION)
