@@ -5,7 +5,9 @@ import { Hono } from 'hono'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
+import { templateRoutes } from './collections/template-routes'
 import { toolbarRoutes } from './collections/toolbar-routes'
+import { conversionRoutes } from './conversions/conversion-routes'
 import { type Database, openDatabase } from './database/database'
 import { sweepRegularly } from './database/sweeping'
 import { bookmarkRoutes } from './documents/bookmark-routes'
@@ -29,7 +31,9 @@ import { confirmationRoutes } from './identity/email-confirmation'
 import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
 import { createTokens, readSigningKey } from './identity/tokens'
+import { feedbackRoutes } from './mail/feedback-routes'
 import { outboxRoutes } from './mail/outbox-page'
+import { organizationRoutes } from './organizations/organization-routes'
 import type { Settings } from './settings'
 
 const ROUTES: Routes = {
@@ -37,6 +41,10 @@ const ROUTES: Routes = {
   ...bookmarkRoutes,
   ...collectionRoutes,
   ...confirmationRoutes,
+  ...conversionRoutes,
+  ...feedbackRoutes,
+  ...organizationRoutes,
+  ...templateRoutes,
   ...documentRoutes,
   ...invitationRoutes,
   ...layerRoutes,

@@ -14,7 +14,7 @@ interface Item {
 
 /** What somebody keeps for all documents: the same for every kind. The oldest come first, unless they have places. */
 export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
-  const nameOf = (id: string) => `${kind}/${id}`
+  const itemOf = (id: string) => `${kind}/${id}`
   const own = () => db.selectFrom('user_items').where('user_id', '=', userId).where('kind', '=', kind)
   return {
     async list(): Promise<{ id: string; record: Record<string, unknown> }[]> {
@@ -36,8 +36,8 @@ export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
         .values({ user_id: userId, kind, id, position, record: written })
         .onConflict((conflict) => conflict.columns(['user_id', 'kind', 'id']).doUpdateSet({ record: written }))
         .execute()
-      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', '=', nameOf(id)).execute()
-      await claimFiles(db, userId, [{ userId, item: nameOf(id), files }])
+      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', '=', itemOf(id)).execute()
+      await claimFiles(db, userId, [{ userId, item: itemOf(id), files }])
     },
     async remove(ids: readonly string[]): Promise<void> {
       if (ids.length === 0) return
@@ -47,7 +47,7 @@ export const keptItems = (db: Queries, userId: string, kind: ItemKind) => {
         .where('kind', '=', kind)
         .where('id', 'in', ids)
         .execute()
-      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', 'in', ids.map(nameOf)).execute()
+      await db.deleteFrom('file_uses').where('user_id', '=', userId).where('item', 'in', ids.map(itemOf)).execute()
     },
   }
 }

@@ -225,4 +225,7 @@ export const MIGRATIONS: readonly string[] = [
     created timestamptz not null default now()
   );
   `,
+  `
+  alter table member_invites add column token_hash bytea unique;
+  `,
 ]

@@ -203,6 +203,7 @@ export interface MemberInvitesTable {
   organization_id: string
   email: string
   role: number
+  token_hash: Buffer | null
 }
 
 export interface DriveAccountsTable {

@@ -19,7 +19,7 @@ function sharedPostgres(): Promise<OwnDatabase> {
   return postgres
 }
 
-const password = 'correct horse battery'
+export const TEST_PASSWORD = 'correct horse battery'
 
 /** Goes through signing in as a browser does, and returns the access token. */
 export async function signIn(url: string, clientId: string, email: string, isNew = true): Promise<string> {
@@ -57,7 +57,7 @@ export async function signIn(url: string, clientId: string, email: string, isNew
   })
   const form = await follow(await visit(`/identity/authorize?${question}`))
   const [, firstName = ''] = /^(\w+)/.exec(email) ?? []
-  const fields = { email, password, ...(isNew && { firstName, lastName: 'Test' }) }
+  const fields = { email, password: TEST_PASSWORD, ...(isNew && { firstName, lastName: 'Test' }) }
   const sent = await visit(`${form}${isNew ? '?register' : ''}`, { method: 'POST', body: new URLSearchParams(fields) })
   const callback = new URL(await follow(sent))
   if (callback.searchParams.get('state') !== 'given') throw new Error('The state was lost.')
