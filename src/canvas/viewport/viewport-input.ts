@@ -220,6 +220,8 @@ export class ViewportInput {
   readonly #onPress = (event: PointerEvent) => {
     leaveFields()
     this.#stopGliding()
+    // Pages still make room for the toolbar of the tool with which somebody begins to draw.
+    this.#viewport.stopAnimation()
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()

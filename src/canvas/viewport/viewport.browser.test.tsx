@@ -164,6 +164,17 @@ test('a new animation takes over from where the last one had got to', async () =
   expect([viewport.getTranslation().y, onDone[0]?.mock.calls]).toEqual([-2000, []])
 })
 
+test('under a press, pages that are on their way stand still', async () => {
+  const { viewport } = open()
+  viewport.animateTranslate(0, -1000, { duration: 1e6, easing: Math.sqrt })
+  await vi.waitFor(() => expect(viewport.getTranslation().y).toBeLessThan(0))
+  await realInput.mouse('down', [400, 200])
+  const { y } = viewport.getTranslation()
+  for (let frame = 0; frame < 3; frame++) await nextFrame()
+  expect(viewport.getTranslation().y).toBe(y)
+  await realInput.mouse('up', [400, 200])
+})
+
 test('a highlight fades with the first move after it was seen, and the next one takes its place', () => {
   const { viewport } = open()
   vi.useFakeTimers()
