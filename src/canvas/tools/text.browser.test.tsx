@@ -137,6 +137,13 @@ test.each<[string, (draw: ReturnType<typeof open>) => unknown]>([
   ['another tool was chosen', (draw) => draw(screen('ink'))],
   ['the page was left', () => window.dispatchEvent(new PageTransitionEvent('pagehide'))],
   ['something else was selected', () => dispatch(clearAllSelections())],
+  [
+    'the phone shows something else',
+    () => {
+      vi.spyOn(document, 'visibilityState', 'get').mockReturnValueOnce('hidden')
+      document.dispatchEvent(new Event('visibilitychange'))
+    },
+  ],
 ])('the words stay when %s, in a box that fits them and as one step', async (_, end) => {
   end(await rewrite(' and new ones'))
   await vi.waitFor(() => expect(markups()).toMatchObject([{ id: 'text', content: 'Old words and new ones' }]))

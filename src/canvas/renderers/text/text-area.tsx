@@ -7,7 +7,7 @@ import { TEXT_FONT_BEHAVIOR, TEXT_LAYOUT_OPTIONS, type TextLayout } from '@/anno
 import { memoizeLast } from '@/core/async/calls'
 import { composeMatrices, multiplyMatrices, scaleMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { makeRect, offsetRect, rectHeight, rectWidth, transformRect, ZERO_RECT } from '@/core/geometry/rectangles'
-import { useEventListener, useWindowEvent } from '@/core/hooks/effects'
+import { useDocumentEvent, useEventListener, useWindowEvent } from '@/core/hooks/effects'
 import { matchesShortcut, SUBMIT_SHORTCUT } from '@/core/keyboard/keys'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
@@ -120,8 +120,12 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   // Nothing on the page may begin with a press that places the caret.
   useEventListener(area, 'pointerdown', (event) => event.stopPropagation())
   useEventListener(area, 'beforeinput', keepWordsWhole)
-  // Before the state is saved for the last time
+  // Before the state is saved for the last time. Phones end a page that is out of sight without a further word.
   useWindowEvent('pagehide', onDone, { capture: true })
+  const onHidden = () => {
+    if (document.visibilityState === 'hidden') onDone()
+  }
+  useDocumentEvent('visibilitychange', onHidden, { capture: true })
 
   // Somebody else has changed what is written here.
   const content = text.content ?? ''
