@@ -33,7 +33,11 @@ export function connectCloud(): void {
         ? { bringUpToDate, migrate: async (documentId) => void (await migrateDocumentAction({ documentId })) }
         : undefined,
     )
-    if (isSignedIn) void fetchDocumentsAction({ force: true })
+    if (!isSignedIn) return
+    void fetchDocumentsAction({ force: true })
+    import('@/sync/local-documents')
+      .then(({ resumeUploads }) => resumeUploads())
+      .catch((failure) => console.warn('Going on with uploads failed', failure))
   }
   store.subscribe(check)
   check()

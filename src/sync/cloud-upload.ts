@@ -1,22 +1,251 @@
-import { NetworkRequestError } from '@/core/errors'
-import type { Thunk } from '@/core/store/access'
+import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
+import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
+import { HttpError, UnexpectedError } from '@/core/errors'
+import { hashFile } from '@/core/files/file-hash'
+import { dispatch, getState } from '@/core/store/access'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import type { MarkupCommand } from '@/documents/annotations/change-intents'
+import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getPreparedDocumentFile } from '@/documents/files/document-export'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
-import type { FileSource } from '@/documents/store/document-records'
+import { withDocumentData } from '@/documents/opening/document-offload'
+import { BOOKMARK_ACTIONS, postBookmarkActions } from '@/documents/operations/bookmark-requests'
+import { addDocumentTagsAction } from '@/documents/operations/document-edits'
+import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { uploadLayersAction } from '@/documents/operations/layer-operations'
+import { putPageCalibration } from '@/documents/operations/page-scale-requests'
+import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { DOCUMENT_STATUS, type DocumentRecord, type FileSource } from '@/documents/store/document-records'
+import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { getLayersOfDocument } from '@/documents/store/layers'
+import { pageToApi } from '@/documents/store/page-records'
+import { getPageScale, type PageScale } from '@/documents/store/page-scales'
+import { getDocumentPages, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
+import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
+import { createDocumentRequest, deleteDocumentPermanently } from '@/services/document-requests'
+import { resourcePath } from '@/services/endpoints'
+import { fileUploadCreate } from '@/services/uploads'
+import { postBulkAnnotationCommands } from './markup-requests'
+import { buildCommandBatch } from './server-annotations/outgoing-commands'
+
+export const CLOUD_DOCUMENT_UPLOAD_KIND = 'cloudDocument'
+const MOST_COMMANDS = 300
+const MOST_BOOKMARKS = 200
 
 export interface DocumentUpload {
   readonly id: string
   readonly title?: string | undefined
-  readonly uploadId: string
   readonly document: DocumentHandle
   readonly source?: FileSource | null | undefined
-  readonly onUploadSuccess?: (() => void) | undefined
-  readonly onUploadFail?: (() => void) | undefined
+  readonly withTags?: readonly string[]
 }
 
-/** Moves a local document to the user's cloud storage. There is no service to take it yet. */
-export const uploadDocumentAction =
-  ({ onUploadFail }: DocumentUpload): Thunk<Promise<void>> =>
-  async () => {
-    onUploadFail?.()
-    throw new NetworkRequestError('OFFLINE')
+const change = (id: string, fields: Partial<DocumentRecord>) => {
+  const document = getDocumentById(id)(getState())
+  if (document) setDocument({ ...document, ...fields })
+}
+
+// ---- the file and its pages ----
+
+/** Documents whose upload ended with the window that ran it. */
+export const findInterruptedUploads = (): DocumentRecord[] =>
+  Object.values(getDocumentEntries(getState())).filter(({ isCloud, isUploading }) => !isCloud && isUploading)
+
+/** The local copy becomes what the server has: markups of the file are known by names that both give them. */
+async function uploadFile({ id, title = '', document }: DocumentUpload): Promise<void> {
+  const file = await getPreparedDocumentFile(document, title || 'Document.pdf')
+  const hash = await hashFile(file)
+  if (hash && getDocumentById(id)(getState())?.uploadedHash === hash) return
+  await saveDocumentFile(id, file)
+  const send = () =>
+    fileUploadCreate({ id, kind: CLOUD_DOCUMENT_UPLOAD_KIND, path: resourcePath, params: { resourceId: id }, file })
+  try {
+    await send()
+  } catch (failure) {
+    if (!HttpError.is(failure) || failure.status !== 409) throw failure
+    // An earlier attempt got further, and the pages were changed since. Nobody has seen that document yet.
+    await deleteDocumentPermanently({ documentId: id })
+    await send()
   }
+  change(id, { uploadedHash: hash })
+}
+
+async function createOnServer({ id, title, source }: DocumentUpload): Promise<void> {
+  const pages = getDocumentPages(id)(getState()).map((page) => pageToApi(page, id))
+  const answer = await createDocumentRequest({
+    id,
+    name: title || 'Document',
+    resourceId: id,
+    pages,
+    ...(source && { source }),
+  })
+  if (!answer?.documentId) throw new UnexpectedError('Could not create document')
+}
+
+// ---- what stands on the pages ----
+
+interface PageChanges {
+  readonly pageKey: PageKey
+  readonly commands: readonly MarkupCommand[]
+}
+
+/** Those of the file came with it. */
+const ownMarkups = (pageKey: PageKey): AnnotationMap =>
+  Object.fromEntries(
+    Object.entries(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(([, markup]) => !isOnlyInFile(markup)),
+  )
+
+/** Who drew before signing in has drawn it all the same. */
+function inOwnName(markup: AnnotationRecord): AnnotationRecord {
+  const { id } = getCurrentUser(getState())
+  return isGuestUserId(markup.userId) ? { ...markup, userId: id } : markup
+}
+
+function findChanges(sent: AnnotationMap, current: AnnotationMap): MarkupCommand[] {
+  const changed = Object.values(current).flatMap((annotation): MarkupCommand[] => {
+    const before = sent[annotation.id]
+    if (before === annotation) return []
+    return [
+      {
+        type: before ? 'update' : 'add',
+        annotation: before ? { ...annotation, revision: before.revision + 1 } : annotation,
+      },
+    ]
+  })
+  const gone = Object.values(sent).filter(({ id }) => !current[id])
+  return [...changed, ...gone.map((annotation): MarkupCommand => ({ type: 'del', annotation }))]
+}
+
+/** So many at once, in the order of the pages */
+export function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Generator<PageChanges[]> {
+  let [batch, room]: [PageChanges[], number] = [[], most]
+  for (const { pageKey, commands } of pages)
+    for (let from = 0; from < commands.length; ) {
+      const part = commands.slice(from, from + room)
+      batch.push({ pageKey, commands: part })
+      from += part.length
+      room -= part.length
+      if (room > 0) continue
+      yield batch
+      batch = []
+      room = most
+    }
+  if (batch.length > 0) yield batch
+}
+
+async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<void> {
+  for (const batch of inBatches(pages)) {
+    const named = batch.map(({ pageKey, commands }) => {
+      const own = commands.map((command) => ({ ...command, annotation: inOwnName(command.annotation) }))
+      return { pageKey, own }
+    })
+    const entries = await Promise.all(
+      named.map(async ({ pageKey, own }) => [pageKey.pageId, await buildCommandBatch(pageKey, own)] as const),
+    )
+    const answers = await postBulkAnnotationCommands({ documentId: id }, Object.fromEntries(entries))
+    const refused = Object.values(answers)
+      .flat()
+      .find(({ isSuccess }) => !isSuccess)
+    if (refused) throw new UnexpectedError('The server refused a markup').withData({ refused })
+  }
+}
+
+/** Sends what isn't there yet, and again what has changed meanwhile, until nothing is left: then the server has it all. */
+async function sendContent(id: string): Promise<void> {
+  const sent = new Map<string, AnnotationMap>()
+  const scales = new Map<string, PageScale | undefined>()
+  let layers: unknown
+  let bookmarks: readonly BookmarkRecord[] = []
+  for (;;) {
+    const state = getState()
+    const currentLayers = getLayersOfDocument(id)(state)
+    if (currentLayers !== layers) {
+      await dispatch(uploadLayersAction({ documentId: id }))
+      layers = currentLayers
+      continue
+    }
+    const keys = getDocumentPages(id)(state).map((page) => pageKeyOf({ documentId: id }, page))
+    const current = new Map(keys.map((pageKey) => [pageKey.pageId, ownMarkups(pageKey)]))
+    const pages = keys
+      .map((pageKey) => {
+        const { pageId } = pageKey
+        return { pageKey, commands: findChanges(sent.get(pageId) ?? {}, current.get(pageId) ?? {}) }
+      })
+      .filter(({ commands }) => commands.length > 0)
+    if (pages.length > 0) {
+      await sendMarkups(id, pages)
+      for (const [pageId, markups] of current) sent.set(pageId, markups)
+      continue
+    }
+    const currentBookmarks = selectDocumentBookmarks(state, id)
+    if (currentBookmarks !== bookmarks && currentBookmarks.length + bookmarks.length > 0) {
+      const gone = bookmarks.filter((bookmark) => !currentBookmarks.some((other) => other.id === bookmark.id))
+      if (gone.length > 0) await postBookmarkActions(id, gone, BOOKMARK_ACTIONS.DELETE)
+      for (let from = 0; from < currentBookmarks.length; from += MOST_BOOKMARKS)
+        await postBookmarkActions(id, currentBookmarks.slice(from, from + MOST_BOOKMARKS), BOOKMARK_ACTIONS.ADD)
+      bookmarks = currentBookmarks
+      continue
+    }
+    const scaled = keys.filter(({ pageId }) => getPageScale(state, pageId) !== scales.get(pageId))
+    if (scaled.length === 0) return
+    for (const { pageId } of scaled) {
+      const scale = getPageScale(state, pageId)
+      if (scale) await putPageCalibration({ pageId, documentId: id }, scale)
+      scales.set(pageId, scale)
+    }
+  }
+}
+
+/** From now on the server's word holds; what is drawn next is sent by itself. */
+function becomeCloudDocument(id: string): void {
+  for (const page of getDocumentPages(id)(getState())) {
+    const pageKey = pageKeyOf({ documentId: id }, page)
+    const markups = getPageAnnotationMap(getState(), pageKey)
+    setCloudAnnotationsStatus(page.id, 'done')
+    if (!markups) continue
+    const confirmed = Object.entries(markups).map(([markupId, markup]) => [
+      markupId,
+      isOnlyInFile(markup) ? markup : inOwnName(markup),
+    ])
+    dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(confirmed))
+    dispatch('canvasPageAnnotationsCommandsClear', pageKey)
+  }
+  const { status: _status, uploadedHash: _hash, ...document } = getDocumentById(id)(getState()) ?? { id }
+  setDocument({ ...document, isCloud: true, isUploading: false, ownerId: getCurrentUser(getState()).id })
+}
+
+/**
+ * Moves a document of this device to the user's cloud storage. It can be read and marked up meanwhile. Whatever breaks
+ * leaves it whole here; trying again goes on where that was.
+ */
+export const uploadDocumentAction = (upload: DocumentUpload): Promise<void> =>
+  // Several windows may have it open.
+  navigator.locks.request(`upload ${upload.id}`, () => uploadOnce(upload))
+
+async function uploadOnce(upload: DocumentUpload): Promise<void> {
+  const { id, document, withTags = [] } = upload
+  if (getDocumentById(id)(getState())?.isCloud) return
+  change(id, { isUploading: true })
+  try {
+    await document.init()
+    await withDocumentData({ documentId: id }, async () => {
+      await uploadFile(upload)
+      await createOnServer(upload)
+      addBreadcrumb({ level: 'info', category: 'upload', message: 'Document is ready, syncing data.' })
+      await sendContent(id)
+      becomeCloudDocument(id)
+    })
+  } catch (failure) {
+    change(id, { isUploading: false, status: DOCUMENT_STATUS.uploadFailed })
+    throw failure
+  }
+  // The document is there: what fails from here on is fetched another time.
+  try {
+    if (withTags.length > 0) await addDocumentTagsAction([id], withTags)
+    await fetchDocumentAction({ documentId: id })
+  } catch (failure) {
+    console.warn('Fetching an uploaded document failed', failure)
+  }
+  window.dispatchEvent(new CustomEvent('documentUploaded', { detail: { id } }))
+}

@@ -20,7 +20,7 @@ import { type DocumentRecord, isCloudOrVirtual } from '@/documents/store/documen
 import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
 import { getAppDialogs } from '@/ui/app-dialogs'
-import { uploadDocumentAction } from './cloud-upload'
+import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
 
 type DocumentFields = Partial<DocumentRecord>
 
@@ -121,9 +121,22 @@ export async function uploadDocumentToCloud(options: CloudUpload): Promise<void>
   }
   const { id, title, fileSource: source } = document
   const handle = pdfDocument ?? createLocalDocumentHandle({ documentKey: { documentId: id } })
-  await dispatch(
-    uploadDocumentAction({ id, title, uploadId: id, document: handle, source, onUploadSuccess, onUploadFail }),
-  )
+  try {
+    await uploadDocumentAction({ id, title, document: handle, source })
+  } catch (failure) {
+    onUploadFail?.()
+    throw failure
+  }
+  onUploadSuccess?.()
+}
+
+/** Goes on with what an earlier window began; once, for all windows that are open now. */
+export async function resumeUploads(): Promise<void> {
+  for (const document of findInterruptedUploads()) {
+    if (getIsCurrentUserAnonymous(getState())) setDocument({ ...document, isUploading: false })
+    else
+      await uploadDocumentToCloud({ document }).catch((failure) => console.warn('An upload was not resumed', failure))
+  }
 }
 
 export const isAutoUploadOn = (state: RootState): boolean =>

@@ -139,10 +139,12 @@ export const uploadLayersAction =
     }
     const placeOf = ({ index = Number.MAX_VALUE }: LayerRecord) => index
     const parentsFirst = layers.toSorted((a, b) => depthOf(a) - depthOf(b) || placeOf(a) - placeOf(b))
+    let failure: unknown
     for (const layer of parentsFirst) {
       try {
         await createLayerOnServer(documentKey, layer)
       } catch (error) {
+        failure ??= error
         const { id: layerId, label } = layer
         new UnexpectedError('LAYER_UPLOAD_SYNC_FAILED')
           .withCause(error)
@@ -150,6 +152,7 @@ export const uploadLayersAction =
           .captureInSentry()
       }
     }
+    if (failure) throw failure
   }
 
 // ---- markups of a layer ----

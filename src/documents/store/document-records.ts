@@ -88,6 +88,8 @@ export interface DocumentRecord {
   readonly isRenamed?: boolean
   /** One of `DOCUMENT_STATUS`. */
   readonly status?: number
+  /** Sum of the file that the server has, while the rest of the document is on its way there. */
+  readonly uploadedHash?: string | undefined
   /** Where the file can be downloaded, for a document that the server doesn't keep. */
   readonly url?: string
   /** What the document's pages hold is not in memory. */

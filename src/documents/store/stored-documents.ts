@@ -45,6 +45,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   hasRetrievedDataFromDocument: isFlag,
   isRenamed: isFlag,
   status: isNumber,
+  uploadedHash: isText,
   url: isText,
   offloaded: isFlag,
   dataOffloaded: isFlag,
