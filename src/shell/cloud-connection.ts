@@ -6,6 +6,8 @@ import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { listenDocumentNotifications } from '@/sync/document-notifications'
+import { reconnectLiveHub } from '@/sync/live-hub'
 
 const isPassing = (failure: unknown) =>
   NetworkRequestError.is(failure) ||
@@ -23,6 +25,7 @@ async function bringUpToDate(documentId: string): Promise<void> {
 /** From here on, whoever is signed in has their documents as the server has them. */
 export function connectCloud(): void {
   let userId: string | undefined
+  let stopListening: (() => void) | undefined
   const check = () => {
     const { id } = getCurrentUser(getState())
     if (id === userId) return
@@ -33,7 +36,11 @@ export function connectCloud(): void {
         ? { bringUpToDate, migrate: async (documentId) => void (await migrateDocumentAction({ documentId })) }
         : undefined,
     )
+    stopListening?.()
+    stopListening = undefined
+    reconnectLiveHub()
     if (!isSignedIn) return
+    stopListening = listenDocumentNotifications()
     void fetchDocumentsAction({ force: true })
     import('@/sync/local-documents')
       .then(({ resumeUploads }) => resumeUploads())

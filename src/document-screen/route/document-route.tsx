@@ -13,6 +13,7 @@ import { type DocumentCheck, useDocumentCheck } from './cloud-check'
 import { DocumentErrorScreen, type DocumentErrorType } from './document-error'
 import { DocumentAccessRevokedScreen, DocumentFetchingScreen, DocumentMigratingScreen } from './document-screens'
 import { useDocumentTab } from './document-tab'
+import { useLiveDocument } from './live-document'
 import { useUploadAfterSignIn } from './upload-after-sign-in'
 
 /** Of no use to anybody, however often they are tried. */
@@ -52,6 +53,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   const failure = failed ?? findFailure(check, isKnown)
   useDocumentTab(documentId, isKnown && isOpen)
   useUploadAfterSignIn(documentId)
+  useLiveDocument(documentId, check === 'resolved')
   useEffect(() => {
     if (isOpen) setDocumentOpenedAt(documentId, Date.now())
   }, [documentId, isOpen])

@@ -232,7 +232,7 @@ export const canvasHistoryBookRedoUpdate = pair(
 )
 export const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
 export const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
-pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
+export const canvasHistoryBookUndoClear = pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
 export const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
 
 const hasSteps = (name: StackName) => (documentKey: DocumentKey) => (state: RootState) =>

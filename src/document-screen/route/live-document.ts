@@ -1,0 +1,29 @@
+import { useEffect } from 'react'
+import { loadPart } from '@/core/async/load-part'
+import { useStoreSelector } from '@/core/store/access'
+import { isGuestUserId } from '@/core/user/current-user'
+import { getDocumentHandle } from '@/documents/opening/document-handle'
+import { isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
+
+/** While a document of the server is open, what others do in it shows at once. */
+export function useLiveDocument(documentId: string, isResolved: boolean): void {
+  const isLive = useStoreSelector(
+    (state) => isCloudDocument(getDocumentById(documentId)(state)) && !isGuestUserId(state.currentUser?.id ?? 'guest'),
+  )
+  useEffect(() => {
+    if (!isLive || !isResolved) return
+    let stop: (() => void) | undefined
+    let isGone = false
+    loadPart(() => import('@/sync/document-notifications')).then(
+      ({ listenDocumentDataNotifications }) => {
+        if (!isGone) stop = listenDocumentDataNotifications(documentId, getDocumentHandle({ documentId }))
+      },
+      (failure) => console.warn('Listening to a document failed', failure),
+    )
+    return () => {
+      isGone = true
+      stop?.()
+    }
+  }, [documentId, isLive, isResolved])
+}

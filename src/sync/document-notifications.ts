@@ -1,0 +1,258 @@
+import { dispatch, getState } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { newUuid } from '@/core/values/ids'
+import { getAnnotation } from '@/documents/annotations/collection'
+import { canvasHistoryBookRedoClear, canvasHistoryBookUndoClear } from '@/documents/annotations/history'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { type BookmarkApiRecord, bookmarkFromApi } from '@/documents/operations/bookmark-requests'
+import { refreshUploadedDocumentAction } from '@/documents/operations/document-edits'
+import {
+  fetchDocumentAction,
+  markAccessRevokedAction,
+  markDocumentDeletedAction,
+  purgeDocumentAction,
+  removeDocumentAction,
+} from '@/documents/operations/document-sync'
+import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/documents/operations/layer-operations'
+import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-requests'
+import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
+import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
+import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
+import { type DocumentRecord, isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
+import { getDocumentById, restoreDeletedDocument, setDocument } from '@/documents/store/documents-slice'
+import type { PageApiRecord } from '@/documents/store/page-records'
+import {
+  type CalibrationRecord,
+  fromApiCalibration,
+  removePageScaleAction,
+  setPageScaleAction,
+} from '@/documents/store/page-scales'
+import { getPageById } from '@/documents/store/pages-slice'
+import { canvasPageAnnotationsCommandsFromWebSocket } from './apply-commands'
+import { confirmExternalSync, hubSubscriber, listenToDocument } from './live-hub'
+import type { IncomingCommand } from './server-annotations/incoming-commands'
+
+const getDocument = (id: string) => getDocumentById(id)(getState())
+const currentUserId = () => getCurrentUser(getState()).id
+
+const change = (id: string, fields: Partial<DocumentRecord>) => {
+  const document = getDocument(id)
+  if (document) setDocument({ ...document, ...fields })
+}
+
+const fetchAgain = (documentId: string) =>
+  fetchDocumentAction({ documentId }).catch((failure) => console.warn('Fetching a changed document failed', failure))
+
+// ---- documents as wholes ----
+
+interface DocumentPayload {
+  readonly actionPerformed: string
+  readonly documentId: string
+  readonly actionUser?: string
+  readonly actionUsers?: readonly string[]
+  readonly role?: string
+  readonly version?: number
+  readonly lastModified?: string
+  readonly uniqueId?: string
+  readonly done?: boolean
+  readonly listModel?: { readonly pageCount?: number }
+}
+
+/** Of all windows that hear of a sync, one does it. */
+const tabSyncId = newUuid()
+const syncIdentity = () => `${tabSyncId}-${currentUserId()}`
+
+const unlessOwn = ({ documentId, actionUser }: DocumentPayload) =>
+  actionUser === currentUserId() ? undefined : fetchAgain(documentId)
+
+type DocumentHandler = (payload: DocumentPayload) => unknown
+
+const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> = {
+  async Shared({ documentId, actionUser: userId }) {
+    await fetchAgain(documentId)
+    window.dispatchEvent(new CustomEvent('documentShared', { detail: { documentId, userId } }))
+  },
+  Delete({ documentId }) {
+    const document = getDocument(documentId)
+    if (!document || isDocumentDeleted(document)) return
+    dispatch(emitDocumentDeleted({ documentId }))
+    if (isTrashable(document, currentUserId())) markDocumentDeletedAction(documentId)
+    else removeDocumentAction(documentId)
+  },
+  Restored({ documentId }) {
+    const document = getDocument(documentId)
+    if (!document) return fetchAgain(documentId)
+    if (isDocumentDeleted(document)) restoreDeletedDocument(documentId)
+  },
+  PermanentlyDeleted({ documentId }) {
+    if (!getDocument(documentId)) return
+    dispatch(emitDocumentDeleted({ documentId }))
+    purgeDocumentAction(documentId)
+  },
+  RoleChanged({ documentId, actionUsers, role }) {
+    // What a reader can't do, they can't take back either.
+    if (role === 'Reader' && actionUsers?.includes(currentUserId())) {
+      canvasHistoryBookRedoClear({ documentId })
+      canvasHistoryBookUndoClear({ documentId })
+    }
+    return fetchAgain(documentId)
+  },
+  ShareRemoved: ({ documentId, actionUsers }) =>
+    actionUsers?.includes(currentUserId()) ? markAccessRevokedAction(documentId) : undefined,
+  AccessRevoked: ({ documentId }) => markAccessRevokedAction(documentId),
+  DocumentListReady: ({ documentId }) => dispatch(emitDocumentReady({ documentId })),
+  DocumentMigrated: ({ documentId }) => dispatch(emitDocumentApvReady({ documentId })),
+  DocumentModified({ documentId, version, lastModified, actionUsers }) {
+    const document = getDocument(documentId)
+    if (!document || version === undefined) return
+    const updatedAt = Date.parse(lastModified ?? '') || Date.now()
+    const { updatedByMeAt: _earlier, ...rest } = document
+    const isMine = actionUsers?.includes(currentUserId())
+    setDocument({ ...rest, cloudVersion: version, updatedAt, ...(isMine && { updatedByMeAt: updatedAt }) })
+  },
+  Changed: unlessOwn,
+  DocumentAccessed: unlessOwn,
+  DocumentUploadProgress: ({ documentId, done, listModel }) =>
+    done ? refreshUploadedDocumentAction({ documentId, document: listModel ?? {} }) : undefined,
+  ExternalSyncCompleted({ documentId }) {
+    const source = getDocument(documentId)?.fileSource
+    const lastSyncDate = new Date().toISOString()
+    change(documentId, { isSyncing: false, ...(source && { fileSource: { ...source, lastSyncDate } }) })
+  },
+  ExternalSyncRequesting: ({ documentId }) => confirmExternalSync(documentId, syncIdentity()),
+  ExternalSyncConfirmed({ documentId, uniqueId }) {
+    if (uniqueId !== syncIdentity()) return
+    window.dispatchEvent(new CustomEvent('exportToCloud', { detail: { documentKey: { documentId } } }))
+  },
+}
+
+/** Parts that stand above this folder may answer further notifications. */
+export function addDocumentNotificationHandler(
+  name: string,
+  handler: (payload: { readonly id?: string }) => void,
+): void {
+  Object.assign(DOCUMENT_NOTIFICATION_HANDLERS, { [name]: handler })
+}
+
+function handleDocument({ payload }: { readonly payload: DocumentPayload }): void {
+  const handler = DOCUMENT_NOTIFICATION_HANDLERS[payload.actionPerformed]
+  if (handler)
+    Promise.resolve(handler(payload)).catch((failure) => console.error('Answering a notification failed', failure))
+  else console.debug('Unknown notification', payload.actionPerformed)
+}
+
+/** What happens to any document of the user, in all their windows */
+export const listenDocumentNotifications = (): (() => void) =>
+  hubSubscriber<{ payload: DocumentPayload }>('ReceiveDocument')(handleDocument)
+
+// ---- layers ----
+
+interface LayerPayload {
+  readonly actionPerformed: 'LayerAdded' | 'LayerUpdated' | 'LayerRemoved'
+  readonly documentId: string
+  readonly layer?: LayerApiRecord
+  readonly layerId?: string
+}
+
+function handleLayer({ payload }: { readonly payload: LayerPayload }): void {
+  const { actionPerformed, documentId, layer, layerId } = payload
+  if (layerId && actionPerformed === 'LayerRemoved') dispatch(layerRemovedAction({ documentId }, { id: layerId }))
+  if (!layer) return
+  const act = actionPerformed === 'LayerAdded' ? layerAddedAction : layerUpdatedAction
+  dispatch(act({ documentId }, layerFromApi(layer)))
+}
+
+// ---- pages ----
+
+interface PageDataPayload {
+  readonly documentId: string
+  readonly pageId?: string
+  readonly actionPerformed?: 'PageAdded' | 'PageUpdated' | 'PageRemoved'
+  readonly page?: PageApiRecord
+  readonly pageAnnotation?: IncomingCommand
+  readonly resources?: IncomingCommand['resources']
+  readonly calibration?: CalibrationRecord
+  readonly calibrationAction?: 'Set' | 'Delete'
+  readonly bookmarkAction?: 'Add' | 'Update' | 'Delete'
+  readonly bookmark?: BookmarkApiRecord
+  readonly id?: string
+}
+
+const PAGE_DATA_BATCH_MS = 50
+
+const batches = new Map<string, IncomingCommand[]>()
+
+/** What comes for a page within a moment is one change. */
+function queuePageDataCommand(pageKey: PageKey, command: IncomingCommand, document: DocumentHandle): void {
+  const place = `${pageKey.documentId} ${pageKey.pageId}`
+  const batch = batches.get(place)
+  if (batch) {
+    batch.push(command)
+    return
+  }
+  const commands = [command]
+  batches.set(place, commands)
+  setTimeout(() => {
+    batches.delete(place)
+    canvasPageAnnotationsCommandsFromWebSocket(pageKey, commands, document).catch((failure: unknown) =>
+      console.error('Taking in the markups of others failed', failure),
+    )
+  }, PAGE_DATA_BATCH_MS)
+}
+
+function handleAnnotation(
+  { documentId, pageId = '', pageAnnotation, resources }: PageDataPayload,
+  document: DocumentHandle,
+) {
+  const page = getPageById(pageId)(getState())
+  if (!page || !pageAnnotation) return
+  const pageKey = pageKeyOf({ documentId }, page)
+  const { commandType, annotId = '', currentRevision = 0 } = pageAnnotation
+  // The echo of what was done here
+  if (commandType === 'AddAnnot' && getAnnotation(getState(), pageKey, annotId)) return
+  const command = { ...pageAnnotation, ...(resources && { resources }) }
+  const isUpdate = commandType === 'UpdateAnnot'
+  queuePageDataCommand(pageKey, isUpdate ? { ...command, currentRevision: currentRevision + 1 } : command, document)
+}
+
+function handleBookmark({ documentId, bookmarkAction, bookmark, id = '' }: PageDataPayload): void {
+  const known = getBookmark(id)(getState())
+  if (bookmarkAction === 'Delete') {
+    if (known) removeBookmarks([known])
+    return
+  }
+  if (!bookmark || (bookmarkAction === 'Add' && known)) return
+  const record = { ...bookmarkFromApi(documentId)(bookmark), id }
+  if (known) updateBookmark(record)
+  else addBookmark(record)
+}
+
+function handlePageData(payload: PageDataPayload, document: DocumentHandle): void {
+  const { documentId, pageId = '', calibration, calibrationAction, bookmarkAction, actionPerformed, page } = payload
+  if (payload.pageAnnotation) handleAnnotation(payload, document)
+  else if (calibrationAction === 'Delete') removePageScaleAction(pageId)
+  else if (calibration && calibrationAction === 'Set') {
+    const scale = { id: '', title: '', ...fromApiCalibration(calibration), documentId, pageId }
+    setPageScaleAction({ ...scale, isChosen: !calibration.isImplicit })
+  } else if (bookmarkAction) handleBookmark(payload)
+  else if (actionPerformed === 'PageRemoved') void dispatch(pageDeletedAction(documentId, pageId))
+  else if (page) dispatch((actionPerformed === 'PageAdded' ? pageAddedAction : pageUpdatedAction)(documentId, page))
+}
+
+/** What others do in an open document */
+export function listenDocumentDataNotifications(documentId: string, document: DocumentHandle): () => void {
+  const stops = [
+    hubSubscriber<{ payload: LayerPayload }>('ReceiveLayerData')((message) => {
+      if (message.payload.documentId === documentId) handleLayer(message)
+    }),
+    // A late message of the document that was left would land in this one.
+    hubSubscriber<{ payload: PageDataPayload }>('ReceivePageData')(({ payload }) => {
+      if (payload.documentId === documentId) handlePageData(payload, document)
+    }),
+    listenToDocument(documentId, currentUserId()),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
