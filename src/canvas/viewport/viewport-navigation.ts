@@ -199,14 +199,11 @@ export class ViewportNavigation extends ViewportMotion {
     // Reading begins at the top of a page, also where it is higher than the view.
     const y = item ? Math.max(0, middle) : middle
     const start = { x: -shown.left - left, y: -shown.top - top }
-    return this.getBoundTransformation([
-      scale,
-      0,
-      0,
-      scale,
-      start.x * scale + view.left + x,
-      start.y * scale + view.top + y,
-    ])
+    const place: SceneMatrix = [scale, 0, 0, scale, start.x * scale + view.left + x, start.y * scale + view.top + y]
+    if (!point) return this.getBoundTransformation(place)
+    // A point near an end of the scene is seen well there: nobody needs the emptiness beyond it.
+    const gap = this.scene?.paddingScreenSpacePixels?.top ?? 0
+    return this.getBoundTransformation(place, this.getTranslationBoxBounds(this.getKeepInViewBox(scale), scale, gap))
   }
 
   /** Of a row that is longer than the view, the item that was gone to */

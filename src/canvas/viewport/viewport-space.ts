@@ -216,13 +216,13 @@ export class ViewportSpace {
   }
 
   /** Of all places of the scene at this scale that show the box, which is given in pixels from the scene's origin */
-  getTranslationBoxBounds(kept: EdgeRect, scale: number): TranslationBounds {
+  getTranslationBoxBounds(kept: EdgeRect, scale: number, padding = this.translationPadding): TranslationBounds {
     const view = this.getViewBox()
     const { width, height } = this.getContentDimensions()
     const { width: sceneWidth, height: sceneHeight = 0 } = this.scene ?? {}
     if (!sceneWidth) return { top: -height, bottom: height, left: -width, right: width }
-    const x = axisBounds(view.left, view.right, sceneWidth * scale, this.translationPadding)
-    const y = axisBounds(view.top, view.bottom, sceneHeight * scale, this.translationPadding)
+    const x = axisBounds(view.left, view.right, sceneWidth * scale, padding)
+    const y = axisBounds(view.top, view.bottom, sceneHeight * scale, padding)
     return {
       left: Math.max(x.min, view.left - kept.left),
       right: Math.min(x.max, view.right - kept.right),
