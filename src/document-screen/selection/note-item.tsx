@@ -25,7 +25,7 @@ function NoteEditor({ note, onSave }: { readonly note: string; readonly onSave: 
   }, [])
   const save = () => text !== note && onSave(text)
   return (
-    <div className="flex flex-col gap-3">
+    <div data-note className="flex flex-col gap-3">
       <Field label={NOTE}>
         <TextArea
           ref={field}
@@ -44,7 +44,7 @@ function NoteEditor({ note, onSave }: { readonly note: string; readonly onSave: 
           }}
         />
       </Field>
-      <div data-note className="flex justify-end gap-2">
+      <div className="flex justify-end gap-2">
         <Popover.Close asChild>
           <Button data-close size="sm">
             {getEditorTranslation('actions.cancel')}
