@@ -26,7 +26,8 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
         data-context-menu
         aria-label={label}
         aria-labelledby={undefined}
-        side="bottom"
+        // Beside the point, a long menu may move up until all of it is seen.
+        side="right"
         align="start"
         sideOffset={1}
         alignOffset={1}
