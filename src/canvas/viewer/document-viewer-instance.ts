@@ -104,6 +104,7 @@ export function createDocumentViewer(latest: { readonly current: ViewerState }):
         const common = { fitTo: 'row', ...place, box: undefined, point: undefined } as const
         if (marked) {
           const area = transformRect(marked, pageToScene(index, dimensions))
+          if (place.unlessSeen && viewport.getVisibleBox(inflateRect(area, 1))) return
           const around = place.noBoxOffset ? area : withRoom(area, viewport, place.boxViewportRatio ?? 2)
           viewport.goTo({ ...common, box: around }, motion, options)
           if (!place.noHighlight) viewport.highlight({ box: area })

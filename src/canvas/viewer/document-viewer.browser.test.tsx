@@ -1,10 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { computePageDimensions } from '@/annotations/page-dimensions'
-import { rectHeight, ZERO_INSETS } from '@/core/geometry/rectangles'
+import { normalizeAnnotation } from '@/annotations/records'
+import { rectToPath } from '@/core/geometry/path-commands'
+import { makeRect, rectHeight, ZERO_INSETS } from '@/core/geometry/rectangles'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { dispatch, getState } from '@/core/store/access'
 import { type DocumentKey, withBookDocumentId } from '@/core/values/document-keys'
+import { historySteps } from '@/documents/annotations/history'
 import { selectOnPage } from '@/documents/annotations/selection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
@@ -249,4 +252,19 @@ it('lays another document over the pages, each in its own colour', async () => {
     expect(colors).toEqual([RED, '#000000', '#0000ff', WHITE])
   })
   canvasOverlaySet()
+})
+
+it('goes to what is undone on another page, and stays where that can be seen', async () => {
+  const { documentId, viewer, viewport } = await open(Array.from({ length: 9 }, () => ({})))
+  const annotation = normalizeAnnotation({ type: 'rectangle', geometry: rectToPath(makeRect(10, 10, 50, 50)) })
+  const undoOn = (index: number) => {
+    const pageKey = { documentId, pageId: viewer.getPages()[index] ?? '', page: index + 1 }
+    const changes = [{ before: { pageKey, annotation } }]
+    historySteps.trigger({ documentKey: { documentId }, changes, createdAt: 0, action: 'undo' })
+  }
+  undoOn(8)
+  await expect.poll(() => viewport.getSceneItemVisibleBox(8)).not.toBeNull()
+  const place = viewport.getTargetTransformation()
+  undoOn(8)
+  expect(viewport.getTargetTransformation()).toEqual(place)
 })

@@ -6,7 +6,14 @@ import { isApplePlatform } from '@/core/platform/platform'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { canRedo, canUndo, canvasHistoryBookRedo, canvasHistoryBookUndo } from '@/documents/annotations/history'
+import {
+  canRedo,
+  canUndo,
+  canvasHistoryBookRedo,
+  canvasHistoryBookUndo,
+  type HistoryEntry,
+  historySteps,
+} from '@/documents/annotations/history'
 import { getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
 import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
 import type { Command } from '@/ui/commands/command'
@@ -118,9 +125,20 @@ const VIEWER_COMMANDS: readonly Command<ViewedDocument>[] = [
   },
 ]
 
+/** Who has gone on to another page sees what is undone there, instead of losing it unseen. */
+function showStep(viewer: DocumentViewerInstance, { changes }: HistoryEntry): void {
+  const places = changes.flatMap(({ before, after }) => after ?? before ?? [])
+  const pageId = places[0]?.pageKey.pageId
+  const index = viewer.getPages().indexOf(pageId ?? '')
+  if (index < 0) return
+  const annotations = places.flatMap(({ pageKey, annotation }) => (pageKey.pageId === pageId ? annotation : []))
+  viewer.go({ index, annotations, preserveScale: true, unlessSeen: true })
+}
+
 /** The keys for zoom, undo and the way through the pages; copying, and forgetting, of selected text */
 export function useViewerCommands(documentKey: DocumentKey, viewer: DocumentViewerInstance): void {
   useCommandKeys(VIEWER_COMMANDS, { documentKey, viewer })
+  useEffect(() => historySteps.add((step) => showStep(viewer, step)), [viewer])
 
   useDocumentEvent('copy', (event) => {
     if (!isTextEntryTarget(event) && dispatch(copySelectedText())) event.preventDefault()

@@ -21,6 +21,8 @@ export interface ViewerTarget extends Omit<GoToTarget, 'box' | 'point'> {
   /** The room around a box is its larger extent divided by this. */
   readonly boxViewportRatio?: number | undefined
   readonly noHighlight?: boolean | undefined
+  /** Stays where it is as long as any of the box can be seen. */
+  readonly unlessSeen?: boolean | undefined
   readonly noBoxOffset?: boolean | undefined
   readonly layout?: string | undefined
   readonly fit?: string | undefined

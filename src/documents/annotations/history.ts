@@ -1,6 +1,7 @@
 import { trackEvent } from '@/account/usage-events'
 import type { AnnotationRecord } from '@/annotations/records'
 import { serialQueue } from '@/core/async/calls'
+import { Listeners } from '@/core/messaging/listeners'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
@@ -158,6 +159,9 @@ function newestEntry(state: RootState, name: StackName, documentKey: DocumentKey
   return newest
 }
 
+/** Hear which step was just undone or redone in this window. */
+export const historySteps = new Listeners<[HistoryEntry]>()
+
 // A second undo waits for the first: the entry leaves its stack only when it has been replayed.
 const inTurn = serialQueue()
 
@@ -170,6 +174,7 @@ const replay = (name: StackName, action: 'canvasHistoryBookUndo' | 'canvasHistor
     const operation = intentRegistry.map(entry.action as 'canvasHistoryBookUndo') as unknown as HistoryOperation
     await operation(entry.documentKey, entry)
     dispatch(action, entry.documentKey, entry)
+    historySteps.trigger(entry)
   })
 
 const isSameEntry = (a: HistoryEntry, b: HistoryEntry): boolean =>
