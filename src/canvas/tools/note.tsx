@@ -5,6 +5,7 @@ import { pathCommands, roundPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
+import { useKeptText } from '../renderers/text/unfinished-text'
 import type { PlaygroundGestureEvent } from '../viewport/pointer-surface/gesture-events'
 import { useDragAndDrop, useQuickClick } from '../viewport/pointer-surface/playground'
 import { Creation, MIN_DRAG, useCreation } from './creation'
@@ -22,6 +23,8 @@ export function NoteTool(page: PageToolProps) {
 
   const noteAt = ({ x, y }: PagePoint, text = '') =>
     creation.createAnnotation(roundPath([pathCommands.MVec2({ x, y })]), { content: text })
+
+  useKeptText(place && noteAt(place, content))
 
   // Within the tap itself: else a phone shows no keyboard.
   const open = (at: PagePoint) =>

@@ -1,18 +1,22 @@
+import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import type { ToolId } from '@/annotations/tool-catalogue'
 import { makeRect, rectHeight, ZERO_RECT } from '@/core/geometry/rectangles'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { uiSet } from '@/core/store/ui-state'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { clearAllSelections, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { useUnfinishedTexts } from '../renderers/text/unfinished-text'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
@@ -189,4 +193,31 @@ test('a note is placed with its text, and not when it is cancelled', async () =>
   await userEvent.keyboard('Never mind{Escape}')
   await vi.waitFor(() => expect(document.querySelector('[role="dialog"]')).toBeNull())
   expect(markups()).toHaveLength(1)
+})
+
+function Reopened() {
+  const [document] = useState({ initPromise: Promise.resolve(), documentKey: SAMPLE_PAGE } as unknown as DocumentHandle)
+  useUnfinishedTexts(document)
+  return null
+}
+
+test('what was being written when the browser ended is on the page the next time, once', async () => {
+  const kept = createKeyValueStore<string>('unfinishedTexts')
+  await kept.clear()
+  open('text')
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  await click([400, 300])
+  await userEvent.keyboard('A long report')
+  const [key] = await vi.waitFor(async () => {
+    const keys = (await kept.getAllKeys()) as string[]
+    expect((await kept.get(keys[0] ?? ''))?.val).toContain('A long report')
+    return keys
+  })
+  const text = (await kept.get(key ?? ''))?.val ?? ''
+
+  // Another window leaves alone what is still written here.
+  await kept.set('left behind', text)
+  mount(<Reopened />)
+  await vi.waitFor(async () => expect(await kept.getAllKeys()).toEqual([key]))
+  expect(markups()).toMatchObject([{ type: 'text', content: 'A long report' }])
 })

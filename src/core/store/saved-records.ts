@@ -11,7 +11,6 @@ const LEVELS: Record<string, number> = {
   canvasAnnotationsCollection: 2,
   canvasAnnotationsCreatedQueue: 1,
   canvasAnnotationsDeletedQueue: 1,
-  canvasAnnotationsChangesets: 1,
   canvasHistory: 2,
   documentLayers: 2,
   documentsPages: 2,

@@ -1,5 +1,6 @@
 import { Suspense, useContext } from 'react'
 import { getUserSetting } from '@/account/settings'
+import { useUnfinishedTexts } from '@/canvas/renderers/text/unfinished-text'
 import { selectIsCanvasHeaderCollapsed, selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
 import { lazyPart } from '@/core/async/load-part'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
@@ -62,6 +63,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const hasPages = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length > 0)
   const handle = useContext(DocumentHandleContext)
+  useUnfinishedTexts(handle)
   const document = hasPages ? handle : null
   return (
     // Above the scroll bars of the pages

@@ -25,8 +25,11 @@ function useDocumentData({ documentId }: DocumentKey): void {
       if (document.visibilityState === 'visible') dispatch(restoreDocumentData({ documentId })).catch(() => undefined)
     }
     document.addEventListener('visibilitychange', onFocus)
+    // Windows may stand side by side.
+    window.addEventListener('focus', onFocus)
     return () => {
       document.removeEventListener('visibilitychange', onFocus)
+      window.removeEventListener('focus', onFocus)
       void dispatch(offloadDocumentData({ documentId }))
     }
   }, [documentId])

@@ -7,7 +7,7 @@ import { registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { getAtPath, setAtPath, updateAtPath } from '@/core/store/state-paths'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
-import { loadChangesets, loadClipboard, loadMarkups, loadQueues } from './stored-markups'
+import { loadClipboard, loadMarkups, loadQueues } from './stored-markups'
 
 type ById<T> = Readonly<Record<string, T>>
 /** Any key of the document: only its `documentId` decides which entries are meant. */
@@ -74,7 +74,8 @@ declare module '@/core/store/root-state' {
 registerStartValue('canvasAnnotationsCollection', null, { persist: { load: loadMarkups }, reach: 'window' })
 registerStartValue('canvasAnnotationsCreatedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
 registerStartValue('canvasAnnotationsDeletedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
-registerStartValue('canvasAnnotationsChangesets', undefined, { persist: { load: loadChangesets }, reach: 'window' })
+// An edition that was interrupted must not go on with whatever is selected next.
+registerStartValue('canvasAnnotationsChangesets', undefined, { persist: false, reach: 'window' })
 registerStartValue('canvasAnnotationsClipboard', undefined, { persist: { load: loadClipboard }, reach: 'window' })
 
 type Path = readonly string[]

@@ -4,7 +4,7 @@ import { isAnnotationType } from '@/annotations/vocabulary'
 import { checked, checkedOr, leaveOut, orNull, recordParser, soundRecords } from '@/core/store/stored-values'
 import { type Check, hasFields, isFlag, isListOf, isMapOf, isNumber, isText } from '@/core/values/checks'
 import { isPlainObject } from '@/core/values/records'
-import type { Changeset, ClipboardPayload, DocumentAnnotations } from './collection'
+import type { ClipboardPayload, DocumentAnnotations } from './collection'
 
 type ById<T> = Readonly<Record<string, T>>
 
@@ -43,9 +43,6 @@ export const loadQueues = orNull((stored) => soundRecords(stored, checked<Queues
 
 const isHashes = isEmptyOr(isMapOf(isEmptyOr(isText)))
 export const loadHashes = (stored: unknown) => soundRecords(stored, checked<ById<string | null>>(isHashes))
-
-const isChangeset = isEmptyOr(isMapOf(isPlainObject))
-export const loadChangesets = (stored: unknown) => soundRecords(stored, checked<Changeset | null>(isChangeset))
 
 const isClipboard = hasFields({ page: isPlainObject, pageKey: isPlainObject, annotations: isListOf(isPlainObject) })
 

@@ -18,6 +18,7 @@ import { useKeepInView, useViewport } from '../../viewport/viewport-context'
 import { textLayoutOf } from './text-renderer'
 import { TEXT_EDITOR_STYLE } from './text-style'
 import { copyWithoutJoiners, fromAreaText, joinWords, keepWordsWhole, toAreaText } from './unbroken-words'
+import { useKeptText } from './unfinished-text'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -110,6 +111,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const spellCheck = useStoreSelector(selectUiValue('spellCheckTextbox'))
   const wasEmpty = useRef(false)
   useTextInView(layout, dimensions, viewportIndex)
+  useKeptText(text)
 
   // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
   useLayoutEffect(() => {

@@ -1,0 +1,108 @@
+import { useEffect } from 'react'
+import { parseAnnotation } from '@/annotations/parse-record'
+import type { AnnotationRecord } from '@/annotations/records'
+import { createDeferred } from '@/core/async/calls'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { useLatestRef } from '@/core/hooks/values'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
+import { getPersistor, getState } from '@/core/store/access'
+import { deepEqual } from '@/core/values/deep-equal'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { newId } from '@/core/values/ids'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
+import { applyEdition } from '@/sync/annotation-edition'
+import {
+  canvasPageAnnotationsCreate,
+  canvasPageAnnotationsReplaceNoSelect,
+} from '@/sync/annotation-intents/page-intents'
+import { withComputedBounds } from '../annotation-bounds'
+
+/**
+ * Words go into their markup when the user has written them all. Until then they are kept here: whoever opens the document
+ * after the browser has crashed finds them on the page.
+ */
+const unfinishedTexts = createKeyValueStore<string>('unfinishedTexts')
+
+const SAVE_INTERVAL_MS = 300
+
+/** As long as it is held, somebody still writes. */
+const lockName = (key: string): string => `unfinished text ${key}`
+
+function keepText(read: () => AnnotationRecord | null): () => void {
+  const key = newId()
+  const end = createDeferred<void>()
+  navigator.locks?.request(lockName(key), () => end.promise).catch(reportError)
+  let saved: string | undefined
+  const timer = setInterval(() => {
+    const text = JSON.stringify(read())
+    if (text === saved) return
+    saved = text
+    // When nothing can be saved, the user hears it from the state.
+    unfinishedTexts.set(key, text).catch(() => undefined)
+  }, SAVE_INTERVAL_MS)
+  return () => {
+    clearInterval(timer)
+    const forget = async () => {
+      // Not before the markup is safe
+      await getPersistor()?.flush()
+      await unfinishedTexts.del(key)
+    }
+    forget()
+      .catch(() => undefined)
+      .finally(() => end.resolve())
+  }
+}
+
+/** Keeps a markup while somebody writes in it: as it will be, or null when nobody does. */
+export function useKeptText(text: AnnotationRecord | null): void {
+  const latest = useLatestRef(text)
+  const isWritten = Boolean(text?.content?.trim())
+  useEffect(() => (isWritten ? keepText(() => latest.current) : undefined), [isWritten, latest])
+}
+
+async function putOnPage(pageKey: PageKey, { placeholder: _hint, ...text }: AnnotationRecord): Promise<void> {
+  const markups = getPageAnnotationMap(getState(), pageKey) ?? {}
+  const { id, content = '', matrix, geometry } = text
+  const before = markups[id]
+  if (before) {
+    const after = applyEdition(before, { text: { content } }, getPageById(pageKey.pageId)(getState())?.dimensions)
+    if (after !== before) await canvasPageAnnotationsReplaceNoSelect(pageKey, [{ before, after }])
+    return
+  }
+  // The browser may have ended just after the words had become a markup.
+  const isThere = Object.values(markups).some(
+    (markup) => markup.content === content && deepEqual([markup.matrix, markup.geometry], [matrix, geometry]),
+  )
+  if (!isThere) await canvasPageAnnotationsCreate(pageKey, withComputedBounds(text))
+}
+
+async function bringBack(documentKey: DocumentKey, key: string): Promise<void> {
+  const text = parseAnnotation(JSON.parse((await unfinishedTexts.get(key))?.val ?? 'null'))
+  const page = getDocumentPages(documentKey.documentId)(getState()).find(({ id }) => id === text?.pageId)
+  if (!text || !page) return
+  await putOnPage(pageKeyOf(documentKey, page), text)
+  await getPersistor()?.flush()
+  await unfinishedTexts.del(key)
+}
+
+async function bringBackTexts(documentKey: DocumentKey): Promise<void> {
+  for (const key of (await unfinishedTexts.getAllKeys()) as string[]) {
+    const bringItBack = () => bringBack(documentKey, key)
+    if (navigator.locks) {
+      await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && bringItBack())
+    } else await bringItBack()
+  }
+}
+
+/** Puts on the document's pages what was being written when the browser ended. */
+export function useUnfinishedTexts(document: DocumentHandle | null): void {
+  useEffect(() => {
+    // Its markups must be known. Whoever opens the document tells of a failure.
+    document?.initPromise.then(
+      () => bringBackTexts(document.documentKey).catch(reportError),
+      () => undefined,
+    )
+  }, [document])
+}
