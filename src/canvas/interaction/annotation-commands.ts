@@ -20,7 +20,7 @@ import {
   canvasPageAnnotationsReplaceNoSelect,
 } from '@/sync/annotation-intents/page-intents'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
-import { canJoinGroup } from './group-rules'
+import { canJoinGroup, unitsOf } from './group-rules'
 
 type Annotations = readonly AnnotationRecord[]
 type Ids = readonly string[]
@@ -61,16 +61,6 @@ export const duplicateAnnotations =
   }
 
 // ---- flipping and aligning ----
-
-/** What moves as one: the members of a group, and each markup outside of any by itself. */
-function unitsOf(annotations: Annotations): readonly Annotations[] {
-  const units = new Map<unknown, AnnotationRecord[]>()
-  for (const annotation of annotations) {
-    const unit = annotation.groupId || annotation
-    units.set(unit, [...(units.get(unit) ?? []), annotation])
-  }
-  return [...units.values()]
-}
 
 /**
  * Mirrors markups from left to right ("x") or upside down ("y"), as the page is seen: each in its place, or all of them

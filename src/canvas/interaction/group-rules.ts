@@ -1,5 +1,6 @@
 import { kindOf } from '@/annotations/kinds'
 import type { AnnotationRecord } from '@/annotations/records'
+import { groupedBy } from '@/core/values/lists'
 import type { AnnotationMap } from '@/documents/annotations/collection'
 
 type Grouped = Pick<AnnotationRecord, 'groupId' | 'childAnnotations'>
@@ -8,6 +9,22 @@ type Subjects = readonly (AnnotationRecord | string)[] | null | undefined
 
 const recordsOf = (subjects: Subjects, annotations: AnnotationMap | undefined): readonly AnnotationRecord[] =>
   (subjects ?? []).flatMap((subject) => (typeof subject === 'string' ? annotations?.[subject] : subject) ?? [])
+
+/** What moves and counts as one: the members of a group, and each markup outside of any by itself. */
+export const unitsOf = (annotations: readonly AnnotationRecord[]): readonly (readonly AnnotationRecord[])[] => [
+  ...groupedBy(annotations, ({ groupId, id }) => groupId || id).values(),
+]
+
+/** Groups are chosen, changed and erased as a whole. */
+export function withGroupMembers(
+  chosen: readonly AnnotationRecord[],
+  all: readonly AnnotationRecord[],
+): readonly AnnotationRecord[] {
+  const groups = new Set(chosen.flatMap(({ groupId }) => groupId || []))
+  if (groups.size === 0) return chosen
+  const ids = new Set(chosen.map(({ id }) => id))
+  return all.filter(({ id, groupId }) => ids.has(id) || (groupId && groups.has(groupId)))
+}
 
 export const isGroupedAnnotation = ({ groupId, childAnnotations }: Grouped): boolean =>
   Boolean(childAnnotations?.length || groupId)

@@ -28,7 +28,7 @@ import {
   isAnnotationHidden,
   type VisibilityOptions,
 } from '@/documents/annotations/selection'
-import { STATIC_LAYERS } from '@/documents/store/layers'
+import { layerIdOf } from '@/documents/store/layers'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { applyEdition } from '@/sync/annotation-edition'
@@ -172,7 +172,7 @@ export const Annotation = memo(function Annotation({ id, ...list }: AnnotationIt
   useFetchWhenStale(id, annotation, fetch)
 
   if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
-  const isFocused = !list.isLayerFocusMode || (annotation.layerId ?? STATIC_LAYERS.general.id) === list.activeLayerId
+  const isFocused = !list.isLayerFocusMode || layerIdOf(annotation) === list.activeLayerId
   return (
     <g style={isFocused ? undefined : OUT_OF_FOCUS}>
       <g ref={ref}>

@@ -6,6 +6,7 @@ import { IDENTITY_MATRIX, invertMatrix } from '@/core/geometry/matrices'
 import { transformPathRaw } from '@/core/geometry/path-commands'
 import { type Polygons, polygonsToPath } from '@/core/geometry/polygons'
 import type { RecordChange } from '@/documents/annotations/change-intents'
+import { withGroupMembers } from '../interaction/group-rules'
 import { strokeAsFill } from '../interaction/new-annotations'
 import { withComputedBounds } from '../renderers/annotation-bounds'
 
@@ -17,10 +18,7 @@ export function findErased(
 ): readonly AnnotationRecord[] {
   const hits = hitAnnotations(area)(erasable)
   if (isPartial) return hits.filter((annotation) => getAnnotationType(annotation) === 'ink')
-  const [ids, groups] = [new Set(hits.map(({ id }) => id)), new Set(hits.flatMap(({ groupId }) => groupId ?? []))]
-  return groups.size === 0
-    ? hits
-    : erasable.filter(({ id, groupId }) => ids.has(id) || (groupId && groups.has(groupId)))
+  return withGroupMembers(hits, erasable)
 }
 
 /** Cuts the area out of a stroke of ink. Nothing is left of one that lies inside it. */

@@ -1,3 +1,4 @@
+import { groupedBy } from '../values/lists'
 import type { EdgeRect } from './rectangles'
 
 /** Puts together what is linked by overlapping or touching rectangles, however many steps lie between. */
@@ -25,12 +26,6 @@ export function groupByOverlap<Item>(items: readonly Item[], boundsOf: (item: It
     open.push(entry)
   }
 
-  const groups = new Map<number, Item[]>()
-  for (const { item, index } of entries) {
-    const root = find(index)
-    const group = groups.get(root)
-    if (group) group.push(item)
-    else groups.set(root, [item])
-  }
-  return [...groups.values()]
+  const groups = groupedBy(entries, ({ index }) => find(index))
+  return [...groups.values()].map((group) => group.map(({ item }) => item))
 }

@@ -71,6 +71,18 @@ export function truncateList<T>(list: readonly T[], max: number): [readonly T[],
   return list.length > max ? [list.slice(0, max - 1), list.length - max + 1] : [list, 0]
 }
 
+/** The groups stand in the order in which they are met, and so do their members. */
+export function groupedBy<T, Key>(list: Iterable<T>, keyOf: (item: T) => Key): Map<Key, T[]> {
+  const groups = new Map<Key, T[]>()
+  for (const item of list) {
+    const key = keyOf(item)
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
+}
+
 export function uniqueValues<T>(list: Iterable<T>): T[] {
   return [...new Set(list)]
 }

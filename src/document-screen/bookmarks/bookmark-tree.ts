@@ -1,3 +1,4 @@
+import { groupedBy } from '@/core/values/lists'
 import { orderIndexFor, type SiblingPosition } from '@/core/values/sibling-order'
 import type { BookmarkRecord } from '@/documents/store/bookmarks'
 
@@ -29,12 +30,7 @@ export function searchBookmarks(bookmarks: Bookmarks, text: string): BookmarkSea
 export type BookmarksByParent = ReadonlyMap<string | null, Bookmarks>
 
 export function groupBookmarks(bookmarks: Bookmarks): BookmarksByParent {
-  const groups = new Map<string | null, BookmarkRecord[]>()
-  for (const bookmark of bookmarks) {
-    const siblings = groups.get(bookmark.parent)
-    if (siblings) siblings.push(bookmark)
-    else groups.set(bookmark.parent, [bookmark])
-  }
+  const groups = groupedBy(bookmarks, ({ parent }) => parent)
   for (const siblings of groups.values()) siblings.sort((a, b) => a.index - b.index)
   return groups
 }
@@ -63,15 +59,14 @@ export function bookmarkRows(groups: BookmarksByParent, expanded: ReadonlySet<st
 
 // ---- new ones ----
 
-const BOOKMARK_ADD_POSITIONS = { FIRST: 'first', AFTER: 'after', CHILD: 'child', LAST: 'last' } as const
-export type BookmarkAddPosition = (typeof BOOKMARK_ADD_POSITIONS)[keyof typeof BOOKMARK_ADD_POSITIONS]
-
-const BOOKMARK_POSITION_PLACEMENTS: Readonly<Record<BookmarkAddPosition, SiblingPosition>> = {
+const PLACEMENTS = {
   first: 'before',
   last: 'after',
   after: 'after',
   child: 'firstChild',
-}
+} as const satisfies Record<string, SiblingPosition>
+
+export type BookmarkAddPosition = keyof typeof PLACEMENTS
 
 export interface BookmarkPlace {
   readonly parent: string | null
@@ -87,6 +82,6 @@ export function placeForBookmark(
   const items = bookmarks.map(({ id, parent, index = 0 }) => ({ id, parentId: parent, index }))
   const isBesideSelected = position === 'after' || position === 'child'
   const reference = isBesideSelected ? selectedId : null
-  const { index, parentId = null } = orderIndexFor(items, reference, BOOKMARK_POSITION_PLACEMENTS[position])
+  const { index, parentId = null } = orderIndexFor(items, reference, PLACEMENTS[position])
   return { parent: parentId, position: index }
 }

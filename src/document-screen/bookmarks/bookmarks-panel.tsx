@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { lazyPart } from '@/core/async/load-part'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { useSetState } from '@/core/hooks/state'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -84,15 +85,15 @@ function useMadeBookmark(bookmarks: readonly BookmarkRecord[], onMade: (bookmark
 
 /** Which branches are open: those that the user opens, and those that lead to what is searched */
 function useBookmarkTree(bookmarks: readonly BookmarkRecord[], search: string) {
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set())
+  const [expanded, setExpanded] = useSetState<string>()
   const found = useMemo(() => searchBookmarks(bookmarks, search), [bookmarks, search])
   const groups = useMemo(() => groupBookmarks(found.matches), [found])
   const rows = useMemo(() => bookmarkRows(groups, expanded), [groups, expanded])
   useEffect(() => {
     if (found.ancestors.size > 0) setExpanded(found.ancestors)
-  }, [found])
+  }, [found, setExpanded])
   useMadeBookmark(bookmarks, ({ id, parent }) => {
-    if (parent) setExpanded((before) => new Set(before).add(parent))
+    if (parent) setExpanded.add(parent)
     selectBookmark(id)
   })
   const parents = [...groups.keys()].filter((id) => id !== null)
@@ -101,11 +102,7 @@ function useBookmarkTree(bookmarks: readonly BookmarkRecord[], search: string) {
     isAllExpanded: parents.length > 0 && parents.every((id) => expanded.has(id)),
     isAllCollapsed: expanded.size === 0,
     expandAll: (isOn: boolean) => setExpanded(new Set(isOn ? parents : [])),
-    toggle({ id }: BookmarkRecord) {
-      const next = new Set(expanded)
-      if (!next.delete(id)) next.add(id)
-      setExpanded(next)
-    },
+    toggle: ({ id }: BookmarkRecord) => setExpanded.toggle(id),
   }
 }
 

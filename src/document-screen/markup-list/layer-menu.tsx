@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { getLayersOfDocument } from '@/documents/store/layers'
+import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -20,7 +20,7 @@ interface LayerMenuProps {
 function Items({ row, documentKey, onSelect }: LayerMenuProps) {
   const layers = useStoreSelector(getLayersOfDocument(documentKey.documentId))
   const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
-  return <LayerMenuItems sections={sections} currentLayerId={row.annotation.layerId ?? 'general'} onSelect={onSelect} />
+  return <LayerMenuItems sections={sections} currentLayerId={layerIdOf(row.annotation)} onSelect={onSelect} />
 }
 
 /** Moves the markup of a row to another layer. */

@@ -1,3 +1,4 @@
+import { groupedBy } from '@/core/values/lists'
 import type { MarkupColumn } from './columns'
 import { dayOf, MARKUP_LIST_COLUMNS, pageOf } from './columns'
 import type { MarkupRow } from './markup-rows'
@@ -113,14 +114,7 @@ const groupOf = ({ annotation: { groupId }, pageId }: MarkupRow) => (groupId ? `
 
 /** Markups of a group stand together, as one line that opens. */
 function groupLines(rows: readonly MarkupRow[], open: ReadonlySet<string>): ListLine[] {
-  const groups = new Map<string, MarkupRow[]>()
-  for (const row of rows) {
-    const group = groupOf(row)
-    if (!group) continue
-    const members = groups.get(group)
-    if (members) members.push(row)
-    else groups.set(group, [row])
-  }
+  const groups = groupedBy(rows, groupOf)
   const lines: ListLine[] = []
   for (const row of rows) {
     const group = groupOf(row)
@@ -162,13 +156,7 @@ export function toLines(rows: readonly MarkupRow[], { groupBy, closed, open }: L
     const known = titlesOfGroups.get(group)
     titlesOfGroups.set(group, known === undefined || known === title ? title : MULTIPLE)
   }
-  const headings = new Map<string, MarkupRow[]>()
-  for (const row of rows) {
-    const title = titlesOfGroups.get(groupOf(row) ?? '') ?? headingOf(groupBy, row)
-    const members = headings.get(title)
-    if (members) members.push(row)
-    else headings.set(title, [row])
-  }
+  const headings = groupedBy(rows, (row) => titlesOfGroups.get(groupOf(row) ?? '') ?? headingOf(groupBy, row))
   return [...headings].flatMap(([title, members]): ListLine[] => {
     const key = `${groupBy.id} ${title}`
     const isOpen = !closed.has(key)

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { copyToClipboard } from '@/core/files/clipboard'
+import { useSetState } from '@/core/hooks/state'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER } from '@/documents/annotations/selection'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -41,12 +42,6 @@ const Chevron = ({ isOpen }: { readonly isOpen: boolean }) => (
     className={cx('mx-auto shrink-0 text-fore-200 transition-transform duration-200', !isOpen && '-rotate-90')}
   />
 )
-
-const toggledSet = (set: ReadonlySet<string>, key: string): ReadonlySet<string> => {
-  const next = new Set(set)
-  if (!next.delete(key)) next.add(key)
-  return next
-}
 
 function SummaryCells({
   line,
@@ -131,8 +126,8 @@ export function MarkupTable({
   const view = markupListView.useSelector((state) => state)
   const isAdvanced = viewMode === 'advanced'
   const rowHeight = isAdvanced ? ROW_HEIGHTS[view.rowSize] : 30
-  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
-  const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
+  const [closed, setClosed] = useSetState<string>()
+  const [open, setOpen] = useSetState<string>()
   const sorted = useMemo(() => sortRows(rows, view.sorting), [rows, view.sorting])
   const lines = useMemo(() => toLines(sorted, { groupBy, closed, open }), [sorted, groupBy, closed, open])
   const room = useSidePanel().containerWidth - SCROLLBAR
@@ -144,8 +139,8 @@ export function MarkupTable({
   const list = useRef<VirtualListHandle<ListLine>>(null)
 
   const toggle = (line: ListLine) => {
-    if (line.kind === 'heading') setClosed((set) => toggledSet(set, line.key))
-    if (line.kind === 'group') setOpen((set) => toggledSet(set, line.key))
+    if (line.kind === 'heading') setClosed.toggle(line.key)
+    if (line.kind === 'group') setOpen.toggle(line.key)
   }
   const press = (line: ListLine | undefined) => {
     if (!line) return
@@ -253,7 +248,7 @@ export function MarkupTable({
                         tabIndex={-1}
                         aria-label={areAllOpen ? 'Close all groups' : 'Open all groups'}
                         className="absolute inset-0 flex cursor-pointer items-center"
-                        onClick={() => (areAllOpen ? closeAll() : setClosed(new Set()))}
+                        onClick={() => (areAllOpen ? closeAll() : setClosed.clear())}
                       >
                         <Chevron isOpen={areAllOpen} />
                       </button>

@@ -1,10 +1,11 @@
 import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
 import { editAnnotations, setAnnotationsFlag, setAnnotationsSubject } from '@/canvas/interaction/annotation-flags'
+import { withGroupMembers } from '@/canvas/interaction/group-rules'
 import { RASTER_PRIORITIES, schedulePageAnnotationsLoad } from '@/canvas/pages/rasters/raster-queue'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { dispatch, getState } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
-import { uniqueValues } from '@/core/values/lists'
+import { groupedBy } from '@/core/values/lists'
 import { getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection, selectOnPage } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
@@ -35,6 +36,8 @@ const withOpacity =
     }
   }
 
+const idsOf = (annotations: readonly AnnotationRecord[]) => annotations.map(({ id }) => id)
+
 /** What can be done to the markups of a list's rows, whether their page was ever opened or not */
 export function createRowActions({ documentKey, document, viewport }: ListPlace) {
   const view = {}
@@ -55,20 +58,20 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     return null
   }
 
-  /** Those that are grouped with it go along. */
-  function withGroup(pageKey: PageKey, ids: readonly string[]): readonly string[] {
+  /** The markups of rows on one page; those that are grouped with them go along. */
+  function markupsOf(pageKey: PageKey, rows: readonly MarkupRow[]): readonly AnnotationRecord[] {
     const onPage = getPageAnnotationMap(getState(), pageKey) ?? {}
-    const groups = new Set(ids.flatMap((id) => onPage[id]?.groupId ?? []))
-    if (groups.size === 0) return ids
-    const members = Object.values(onPage).flatMap(({ id, groupId }) => (groupId && groups.has(groupId) ? [id] : []))
-    return [...new Set([...ids, ...members])]
+    return withGroupMembers(
+      rows.flatMap(({ id }) => onPage[id] ?? []),
+      Object.values(onPage),
+    )
   }
 
   /** What was changed of a markup of the file is a new one from then on, which is selected in its place. */
   async function edit(row: MarkupRow, change: Change, isAlone = false): Promise<void> {
     const pageKey = await find(row)
     if (!pageKey) return
-    const ids = isAlone ? [row.id] : withGroup(pageKey, [row.id])
+    const ids = isAlone ? [row.id] : idsOf(markupsOf(pageKey, [row]))
     await run(dispatch(editAnnotations(pageKey, ids, change)), row)
   }
 
@@ -84,13 +87,11 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
   /** All get the flag, or lose it where each has it, on whichever pages they lie. */
   const toggleAll = (flag: 'isLocked' | 'isHidden') => async (rows: readonly MarkupRow[]) => {
     const isSet = !rows.every(({ annotation }) => annotation[flag])
-    const pageIds = uniqueValues(rows.map(({ pageId }) => pageId))
+    const pages = groupedBy(rows, ({ pageId }) => pageId).values()
     await Promise.all(
-      pageIds.map(async (pageId) => {
-        const members = rows.filter((row) => row.pageId === pageId)
-        const pageKey = members[0] && (await find(members[0]))
-        const ids = members.map(({ id }) => id)
-        if (pageKey) await dispatch(setAnnotationsFlag(pageKey, withGroup(pageKey, ids), flag, isSet))
+      [...pages].map(async (onPage) => {
+        const pageKey = onPage[0] && (await find(onPage[0]))
+        if (pageKey) await dispatch(setAnnotationsFlag(pageKey, idsOf(markupsOf(pageKey, onPage)), flag, isSet))
       }),
     )
   }
@@ -104,27 +105,22 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
       edit(row, (annotation) => ({ ...flattenIfReference(annotation), captionLabel: label || null }), true),
     async setSubject(row: MarkupRow, subject: string) {
       const pageKey = await find(row)
-      if (pageKey) await run(dispatch(setAnnotationsSubject(pageKey, withGroup(pageKey, [row.id]), subject)), row)
+      if (pageKey) await run(dispatch(setAnnotationsSubject(pageKey, idsOf(markupsOf(pageKey, [row])), subject)), row)
     },
     setColor: (row: MarkupRow, from: string, to: string) =>
       edit(row, (annotation) => applyEdition(annotation, { recolor: { from, to } })),
     setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, withOpacity(color, opacity)),
     async setLayer(row: MarkupRow, layerId: string) {
       const pageKey = await find(row)
-      if (!pageKey) return
-      const onPage = getPageAnnotationMap(getState(), pageKey)
-      const markups = withGroup(pageKey, [row.id]).flatMap((id) => onPage?.[id] ?? [])
-      await dispatch(moveAnnotationsToLayerAction(pageKey, markups, layerId))
+      if (pageKey) await dispatch(moveAnnotationsToLayerAction(pageKey, markupsOf(pageKey, [row]), layerId))
     },
     /** Selects the markup and shows it. It is brought closer only when it was selected before. */
     async select(row: MarkupRow) {
       const pageKey = await find(row)
       if (!pageKey) return
       const wasSelected = getPageSelection(getState(), pageKey)?.includes(row.id) ?? false
-      const ids = withGroup(pageKey, [row.id])
-      dispatch(selectOnPage(pageKey, ids))
-      const onPage = getPageAnnotationMap(getState(), pageKey)
-      const annotations = ids.flatMap((id) => onPage?.[id] ?? [])
+      const annotations = markupsOf(pageKey, [row])
+      dispatch(selectOnPage(pageKey, idsOf(annotations)))
       viewport?.viewer.go({ index: pageKey.page - 1, annotations, noHighlight: true, preserveScale: !wasSelected })
     },
   }

@@ -10,7 +10,7 @@ import { type AnnotationMap, getDocumentAnnotations } from '@/documents/annotati
 import { withoutKnown } from '@/documents/files/file-markups'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getLayersOfDocument, isStaticLayerId, type LayerMap, STATIC_LAYERS } from '@/documents/store/layers'
+import { getLayer, getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import type { PageRecord } from '@/documents/store/page-records'
 import { getAllPages, getDocumentPageIds } from '@/documents/store/pages-slice'
 import { markupAuthor } from './markup-author'
@@ -40,9 +40,6 @@ interface BuiltPage extends PageSource {
   readonly rows: readonly MarkupRow[]
 }
 
-const layerName = (layers: LayerMap | null, id = 'general'): string =>
-  (isStaticLayerId(id) ? STATIC_LAYERS[id] : layers?.[id])?.label ?? ''
-
 /** Builds only what has changed: in a document with 50,000 markups, each new stroke is one row. */
 function createRowBuilder(documentKey: DocumentKey) {
   let pages = new Map<string, BuiltPage>()
@@ -71,7 +68,7 @@ function createRowBuilder(documentKey: DocumentKey) {
         pageIndex: page.index,
         pageLabel: page.label,
         authorOf: (annotation: AnnotationRecord) => markupAuthor(annotation, { user, users: document?.users }),
-        layerOf: ({ layerId }: AnnotationRecord) => layerName(layers, layerId ?? undefined),
+        layerOf: (annotation: AnnotationRecord) => getLayer(documentId, layerIdOf(annotation))(state)?.label ?? '',
       }
       const own = Object.values(stored ?? {})
       const others = found

@@ -2,14 +2,13 @@ import { type ReactNode, useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getSelectionMenu, setSelectionMenuSectionOpen } from '@/documents/store/viewer-state'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { PropertyPanelBase, PropertySection, SectionSettingsProvider } from '@/ui/kit/property-panel'
 import { getEditorTranslation, getFunctionMessage } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
 import { PropertySourceProvider } from '../tool-properties/property-source'
 import { SubjectField } from '../tool-properties/subject-editor'
 import { collapseSelectionMenu, pinSelectionPanel, useIsSelectionPanelPinned } from './menu-state'
+import { PinButton } from './pin-button'
 import { isSelectionMenuShown, useSelectionData } from './selection-data'
 import { useSelectionFacts } from './selection-facts'
 import { PANEL_SECTIONS } from './selection-sections'
@@ -54,17 +53,11 @@ function Header() {
           onClick={collapseSelectionMenu}
         />
       )}
-      <IconButton
-        label={getEditorTranslation(isPinned ? 'selectionMenu.unpinFromPanel' : 'selectionMenu.pinToPanel')}
-        isOn={isPinned}
-        onClick={() => pinSelectionPanel(!isPinned)}
-      >
-        <QlIcon
-          icon={ICON_DEFINITIONS.pin}
-          width={14}
-          className={cx('transition-transform', !isPinned && 'rotate-45')}
-        />
-      </IconButton>
+      <PinButton
+        pinLabel={getEditorTranslation('selectionMenu.pinToPanel')}
+        unpinLabel={getEditorTranslation('selectionMenu.unpinFromPanel')}
+        onToggle={pinSelectionPanel}
+      />
     </header>
   )
 }

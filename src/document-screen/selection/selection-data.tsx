@@ -2,28 +2,22 @@ import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { kindOf } from '@/annotations/kinds'
 import { type AnnotationRecord, getAnnotationType, unwrapReference } from '@/annotations/records'
 import { isCopyableAnnotation } from '@/canvas/interaction/annotation-commands'
+import { unitsOf } from '@/canvas/interaction/group-rules'
 import { UnexpectedError } from '@/core/errors'
 import { useMemoCompare } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
-import {
-  type DocumentKey,
-  isBookDocumentKey,
-  isMultiBookDocumentKey,
-  type PageKey,
-  pageKeyOf,
-} from '@/core/values/document-keys'
-import { shallowEqualArrays, uniqueValues } from '@/core/values/lists'
+import { type DocumentKey, isMultiBookDocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { shallowEqualArrays } from '@/core/values/lists'
 import { EMPTY_OBJECT, mapValues, shallowEqualObjects } from '@/core/values/records'
 import { getDocumentAnnotations } from '@/documents/annotations/collection'
 import { getBookSelection, getVisibilityOptions, isAnnotationSelectable } from '@/documents/annotations/selection'
-import { STATIC_LAYERS } from '@/documents/store/layers'
 import type { PageRecord } from '@/documents/store/page-records'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getHideAnnotations } from '@/documents/store/viewer-state'
-import { getBook, getDocumentRole } from '@/documents/worker/open-documents'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { PropertySource } from '../tool-properties/property-source'
 import { type AnnotationsByPage, useSelectionProperties } from './selection-source'
 
@@ -33,7 +27,6 @@ type Annotations = readonly AnnotationRecord[]
 interface SelectionSummary {
   /** Members of a group count once. */
   readonly count: number
-  readonly countByLayer: Readonly<Record<string, number>>
   readonly canDuplicate: boolean
   /** All of them can lie on other pages and in the markup library. */
   readonly canMarkupAll: boolean
@@ -56,32 +49,20 @@ export interface SelectionData extends SelectionSummary {
   readonly page: PageRecord | null
   readonly pageKey: PageKey | null
   readonly canMarkup: boolean
-  readonly cannotWrite: boolean
   readonly areAnnotationsHidden: boolean
   /** Of all pages. Locked ones are among them. */
   readonly annotations: Annotations
   readonly selectedByPage: AnnotationsByPage
   readonly canEditAll: boolean
   readonly canEditSome: boolean
-  /** The newest revision of a server document */
-  readonly latestRev: number | undefined
-  /** The selection can be copied onto that revision. */
-  readonly canReuse: boolean
 }
 
-const unitsOf = (annotations: Annotations): number => new Set(annotations.map(({ groupId, id }) => groupId || id)).size
-
 function summarize(annotations: Annotations): SelectionSummary {
-  const layerOf = ({ layerId }: AnnotationRecord) => layerId ?? STATIC_LAYERS.general.id
-  const layerIds = uniqueValues(annotations.map(layerOf))
   const links = annotations.filter((annotation) => getAnnotationType(annotation) === 'hyperlink')
   const single = annotations.length === 1 ? (annotations[0] ?? null) : null
   const hyperlink = links.length === 1 ? (links[0] ?? null) : null
   return {
-    count: unitsOf(annotations),
-    countByLayer: Object.fromEntries(
-      layerIds.map((id) => [id, unitsOf(annotations.filter((annotation) => layerOf(annotation) === id))]),
-    ),
+    count: unitsOf(annotations).length,
     canDuplicate: annotations.some(isCopyableAnnotation),
     canMarkupAll: annotations.every((annotation) => kindOf(getAnnotationType(annotation))?.grouping !== 'staysOut'),
     isLockedSelection: annotations.length > 0 && annotations.every(({ isLocked }) => isLocked),
@@ -104,8 +85,16 @@ const samePages = ([a]: readonly [AnnotationsByPage], [b]: readonly [Annotations
   shallowEqualArrays(Object.keys(a), Object.keys(b)) &&
   Object.entries(a).every(([pageId, annotations]) => shallowEqualArrays(annotations, b[pageId] ?? []))
 
-function useSelectedByPage(documentKey: DocumentKey, canSelect: boolean): AnnotationsByPage {
-  const selection = useStoreSelector((state) => (canSelect && getBookSelection(state, documentKey)) || EMPTY_OBJECT)
+/** The one from before, unless something in it has changed. */
+const useSame = <T extends object>(value: T): T =>
+  useMemoCompare(
+    () => value,
+    [value] as const,
+    ([a], [b]) => shallowEqualObjects(a, b),
+  )
+
+function useSelectedByPage(documentKey: DocumentKey): AnnotationsByPage {
+  const selection = useStoreSelector((state) => getBookSelection(state, documentKey) ?? EMPTY_OBJECT)
   const pages = useStoreSelector((state) => getDocumentAnnotations(state, documentKey))
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, documentKey), shallowEqualObjects)
   const selected = useMemo((): AnnotationsByPage => {
@@ -134,31 +123,20 @@ export function useSelectionData(): SelectionContextValue {
 
 interface SelectionDataProps {
   readonly documentKey: DocumentKey
-  readonly canMarkup?: boolean
-  readonly canSelect?: boolean
-  readonly cannotWrite?: boolean
+  readonly canMarkup: boolean
   readonly children?: ReactNode
 }
 
 /** Tells the screen of a document what is selected there. */
-export function SelectionDataProvider({
-  documentKey: containerDocumentKey,
-  canMarkup = false,
-  canSelect = true,
-  cannotWrite = false,
-  children,
-}: SelectionDataProps) {
+export function SelectionDataProvider({ documentKey: containerDocumentKey, canMarkup, children }: SelectionDataProps) {
   const page = useStoreSelector((state) => getSelectedPage(state, containerDocumentKey)) ?? null
   const ownKey = isMultiBookDocumentKey(containerDocumentKey) ? page?.documentKey : undefined
   const documentKey = ownKey ?? containerDocumentKey
   const pageKey = useMemo(() => page && pageKeyOf(documentKey, page), [documentKey, page])
-  const selectedByPage = useSelectedByPage(documentKey, canSelect)
+  const selectedByPage = useSelectedByPage(documentKey)
   const userId = useStoreSelector(getCurrentUserId)
   const role = useStoreSelector(getDocumentRole(documentKey))
   const areAnnotationsHidden = useStoreSelector(getHideAnnotations)
-  const latestRev = useStoreSelector((state) =>
-    isBookDocumentKey(documentKey) ? getBook(state, documentKey)?.currentRevisionNumber : undefined,
-  )
 
   const annotations = useMemo(() => Object.values(selectedByPage).flat(), [selectedByPage])
   const editable = useMemo(
@@ -168,40 +146,20 @@ export function SelectionDataProvider({
   const properties = useSelectionProperties(documentKey, selectedByPage, editable)
   const summary = useMemo(() => summarize(annotations), [annotations])
 
-  const value = useMemo((): SelectionContextValue => {
-    const isOutdated = isBookDocumentKey(documentKey) && latestRev !== undefined && documentKey.rev < latestRev
-    const data: SelectionData = {
-      ...summary,
-      documentKey,
-      containerDocumentKey,
-      page,
-      pageKey,
-      canMarkup,
-      cannotWrite,
-      areAnnotationsHidden,
-      annotations,
-      selectedByPage,
-      canEditAll: editable.length > 0 && editable.length === annotations.length,
-      canEditSome: editable.length > 0,
-      latestRev,
-      canReuse: isOutdated && !cannotWrite && !summary.isSingleAutoGeneratedHyperlink,
-    }
-    return { data, properties }
-  }, [
-    summary,
+  const data = useSame<SelectionData>({
+    ...summary,
     documentKey,
     containerDocumentKey,
     page,
     pageKey,
     canMarkup,
-    cannotWrite,
     areAnnotationsHidden,
     annotations,
     selectedByPage,
-    editable,
-    latestRev,
-    properties,
-  ])
+    canEditAll: editable.length > 0 && editable.length === annotations.length,
+    canEditSome: editable.length > 0,
+  })
+  const value = useMemo(() => ({ data, properties }), [data, properties])
   return <SelectionDataContext value={value}>{children}</SelectionDataContext>
 }
 

@@ -3,7 +3,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getLayersOfDocument, isStaticLayerId, STATIC_LAYERS } from '@/documents/store/layers'
+import { getLayer, layerIdOf } from '@/documents/store/layers'
 import { getFunctionMessage } from '@/ui/messages/lookup'
 import { markupAuthor } from '../markup-list/markup-author'
 import { useSelectionData } from './selection-data'
@@ -13,24 +13,24 @@ const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'nu
 const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers'): string =>
   values.length === 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
 
-/** Who made the selected markups, when, and on which layers they lie */
+/** Who made the selected markups, when, and on which layers they lie. Thousands of them aren't asked at every change. */
 export function useSelectionFacts() {
-  const { annotations, documentKey, countByLayer } = useSelectionData().data
-  const authors = useStoreSelector((state) => {
-    const people = { user: getCurrentUser(state), users: getDocumentById(documentKey.documentId)(state)?.users }
-    return oneOr(uniqueValues(annotations.map((annotation) => markupAuthor(annotation, people))), 'authors')
-  })
+  const { annotations, documentKey } = useSelectionData().data
+  const { documentId } = documentKey
+  const user = useStoreSelector(getCurrentUser)
+  const users = useStoreSelector((state) => getDocumentById(documentId)(state)?.users)
+  const authors = useMemo(
+    () => uniqueValues(annotations.map((annotation) => markupAuthor(annotation, { user, users }))),
+    [annotations, user, users],
+  )
   const dates = useMemo(() => {
     const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
-    return oneOr(uniqueValues(times.map((time) => SHORT_DATE.format(time))), 'dates')
+    return uniqueValues(times.map((time) => SHORT_DATE.format(time)))
   }, [annotations])
+  const layerIds = useMemo(() => uniqueValues(annotations.map(layerIdOf)), [annotations])
   const layers = useStoreSelector((state) => {
-    const labels = Object.keys(countByLayer).flatMap((id) =>
-      isStaticLayerId(id)
-        ? STATIC_LAYERS[id].label
-        : (getLayersOfDocument(documentKey.documentId)(state)?.[id]?.label ?? []),
-    )
+    const labels = layerIds.flatMap((id) => getLayer(documentId, id)(state)?.label ?? [])
     return labels.length === 0 ? '' : oneOr(labels, 'layers')
   })
-  return { authors, dates, layers }
+  return { authors: oneOr(authors, 'authors'), dates: oneOr(dates, 'dates'), layers }
 }

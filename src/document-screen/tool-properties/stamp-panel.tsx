@@ -4,8 +4,8 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { AnnotationPreview } from '@/canvas/renderers/annotation-preview'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { canvasStampsDelete, canvasStampsFetch, type StampEntry, stampForTool } from '@/canvas/toolbox/stamps'
+import { useSetState } from '@/core/hooks/state'
 import { useStoreSelector } from '@/core/store/access'
-import { EMPTY_ARRAY } from '@/core/values/lists'
 import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -98,20 +98,19 @@ const PRESETS = Object.values(STAMP_PRESETS)
 export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) {
   const { stamps, isUnreachable } = useSavedStamps()
   const activeId = useStoreSelector((state) => stampForTool(state, tool)?.id)
-  const [selection, setSelection] = useState<ReadonlySet<string> | null>(null)
-  const chosen = selection ? [...selection] : EMPTY_ARRAY
+  const [isSelecting, setIsSelecting] = useState(false)
+  const [selection, setSelection] = useSetState<string>()
+  const chosen = [...selection]
   const choose = (stampId: string) => canvasToolUpdate(tool, { stampId })
-  const toggle = (id: string) =>
-    setSelection((current) => {
-      const next = new Set(current)
-      if (!next.delete(id)) next.add(id)
-      return next
-    })
+  function switchMode() {
+    setIsSelecting(!isSelecting)
+    setSelection.clear()
+  }
   const count = `${chosen.length} ${pluralize('stamp', chosen.length)}`
 
   const selectButton = stamps && stamps.length > 0 && (
-    <Button size="xs" onClick={() => setSelection(selection ? null : new Set())}>
-      {selection ? 'Done' : 'Select'}
+    <Button size="xs" onClick={switchMode}>
+      {isSelecting ? 'Done' : 'Select'}
     </Button>
   )
   return (
@@ -131,8 +130,8 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
                 key={stamp.id}
                 stamp={stamp}
                 isActive={stamp.id === activeId}
-                isSelected={selection?.has(stamp.id)}
-                onClick={() => (selection ? toggle(stamp.id) : choose(stamp.id))}
+                isSelected={isSelecting ? selection.has(stamp.id) : undefined}
+                onClick={() => (isSelecting ? setSelection.toggle(stamp.id) : choose(stamp.id))}
               />
             ))}
           </Tiles>
@@ -143,7 +142,7 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
       </PropertySection>
       <PropertySection
         label={getEditorTranslation('canvas.toolProp.stamp.preset')}
-        className={selection ? 'opacity-30' : undefined}
+        className={isSelecting ? 'opacity-30' : undefined}
       >
         <Tiles>
           {PRESETS.map((stamp) => (
@@ -165,7 +164,7 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
             confirmText={`Delete ${count}`}
             cancelText={getEditorTranslation('actions.cancel')}
             onConfirm={async () => {
-              if (await deleteStamps(chosen)) setSelection(new Set())
+              if (await deleteStamps(chosen)) setSelection.clear()
             }}
           >
             <Button size="sm" color="danger">

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { trackEvent } from '@/account/usage-events'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
@@ -8,33 +7,18 @@ import { removeFavoriteToolbarTool } from '@/canvas/toolbox/tool-changes'
 import { closeToolMenu, dispatchToolMenuUpdate, TOOL_MENU_ACTIONS } from '@/canvas/toolbox/tool-menu'
 import { getState } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { PopConfirm } from '@/ui/kit/popover'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
-import { pinSelectionPanel, unpinAndCloseSelectionPanel, useIsSelectionPanelPinned } from '../selection/menu-state'
+import { pinSelectionPanel, unpinAndCloseSelectionPanel } from '../selection/menu-state'
+import { PinButton } from '../selection/pin-button'
 import { SubjectField } from './subject-editor'
 
-/** Keeps the tool's properties beside the pages. */
-function ToolPanelPinButton() {
-  const isPinned = useIsSelectionPanelPinned()
-  function toggle() {
-    closeToolMenu()
-    trackEvent('Canvas.UX.ToolPanelPinned', { isPinned: !isPinned })
-    if (isPinned) unpinAndCloseSelectionPanel()
-    else pinSelectionPanel(true)
-  }
-  return (
-    <IconButton
-      label={getEditorTranslation(isPinned ? 'actions.unpin' : 'actions.pin')}
-      isOn={isPinned}
-      onClick={toggle}
-      side="top"
-    >
-      <QlIcon icon={ICON_DEFINITIONS.pin} width={14} className={cx('transition-transform', !isPinned && 'rotate-45')} />
-    </IconButton>
-  )
+function togglePin(isPinned: boolean): void {
+  closeToolMenu()
+  trackEvent('Canvas.UX.ToolPanelPinned', { isPinned })
+  if (isPinned) pinSelectionPanel(true)
+  else unpinAndCloseSelectionPanel()
 }
 
 /** For a tool of one of the user's own toolbars */
@@ -78,11 +62,10 @@ const hasSubject = ({ name }: ToolDefinition) =>
 interface ToolEditorHeaderProps {
   readonly tool: ToolDefinition
   readonly showPin?: boolean
-  readonly actions?: ReactNode
 }
 
 /** Names the tool, and what its markups will be about. */
-export function ToolEditorHeader({ tool, showPin = true, actions }: ToolEditorHeaderProps) {
+export function ToolEditorHeader({ tool, showPin = true }: ToolEditorHeaderProps) {
   const name = tool.visibleName || tool.name
   const title =
     tool.name === 'signature'
@@ -104,9 +87,15 @@ export function ToolEditorHeader({ tool, showPin = true, actions }: ToolEditorHe
           />
         )}
       </div>
-      {actions}
       {isCustomTool(tool) && <FavoriteToolActions tool={tool} />}
-      {showPin && <ToolPanelPinButton />}
+      {showPin && (
+        <PinButton
+          pinLabel={getEditorTranslation('actions.pin')}
+          unpinLabel={getEditorTranslation('actions.unpin')}
+          onToggle={togglePin}
+          side="top"
+        />
+      )}
     </header>
   )
 }

@@ -4,6 +4,7 @@ import { UnexpectedError } from '@/core/errors'
 import { getState, type Thunk } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { groupedBy } from '@/core/values/lists'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import type { MarkupCommand, PageCommands } from '../annotations/change-intents'
 import { canvasAnnotationsCommands, canvasAnnotationsPagesCommands } from '../annotations/change-intents'
@@ -171,12 +172,11 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
     index: last.index + 1 + position,
     order: orders[position] ?? 0,
   }))
-  const byFile = new Map<string, CopyPlace[]>()
-  for (const place of places) {
-    const resourceId = requirePage({ ...place.pageKey, documentId }).page.resourceReference?.id
-    if (!resourceId) throw new UnexpectedError('resource id not found').withData({ pageKey: place.pageKey })
-    byFile.set(resourceId, [...(byFile.get(resourceId) ?? []), place])
-  }
+  const byFile = groupedBy(places, ({ pageKey }) => {
+    const resourceId = requirePage({ ...pageKey, documentId }).page.resourceReference?.id
+    if (!resourceId) throw new UnexpectedError('resource id not found').withData({ pageKey })
+    return resourceId
+  })
 
   const newFiles: EngineDocumentRef[] = []
   const copies: PageCopy[] = []

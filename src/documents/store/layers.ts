@@ -55,10 +55,11 @@ export const isStaticLayerId = (id: string | null | undefined): id is keyof type
 export const isVisibleInExport = ({ visibleInExport = true }: LayerRecord): boolean => visibleInExport
 
 /** Markups without a layer lie on "General". */
-export const isOnLayer = (
-  { layerId }: Pick<AnnotationRecord, 'layerId'>,
-  wanted: string | null | undefined,
-): boolean => (wanted ? layerId === wanted : !layerId)
+export const layerIdOf = ({ layerId }: Pick<AnnotationRecord, 'layerId'>): string => layerId || STATIC_LAYERS.general.id
+
+/** Without a wanted layer, "General" is meant. */
+export const isOnLayer = (annotation: Pick<AnnotationRecord, 'layerId'>, wanted: string | null | undefined): boolean =>
+  layerIdOf(annotation) === (wanted || STATIC_LAYERS.general.id)
 
 /** The ids of all layers below a layer, each before its own children. */
 export function getLayerDescendants(layers: readonly LayerRecord[], id: string): string[] {

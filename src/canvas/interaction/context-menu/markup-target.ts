@@ -2,8 +2,9 @@ import { flattenIfReference, isMeasurementAnnotation } from '@/annotations/recor
 import type { PagePoint } from '@/core/geometry/points'
 import type { PageKey } from '@/core/values/document-keys'
 import type { AnnotationMap } from '@/documents/annotations/collection'
+import { layerIdOf } from '@/documents/store/layers'
 import { defaultLeaderLengthOf, isLength } from '../annotation-flags'
-import { canGroupAnnotations, isGroupedAnnotation } from '../group-rules'
+import { canGroupAnnotations, isGroupedAnnotation, unitsOf } from '../group-rules'
 import { canJoinStamp } from '../stamps'
 
 type Ids = readonly string[]
@@ -36,8 +37,6 @@ export interface MarkupTarget extends MarkupTargetOptions {
   readonly hasOwnScales: boolean
 }
 
-const GENERAL_LAYER = 'general'
-
 export function describeMarkups(onPage: AnnotationMap, options: MarkupTargetOptions): MarkupTarget {
   const markups = options.ids.flatMap((id) => onPage[id] ?? [])
   const measurements = markups.filter(isMeasurementAnnotation).map(flattenIfReference)
@@ -47,9 +46,9 @@ export function describeMarkups(onPage: AnnotationMap, options: MarkupTargetOpti
     hasGroups: options.editableIds.some((id) => onPage[id] && isGroupedAnnotation(onPage[id])),
     canGroup: canGroupAnnotations(options.editableIds, onPage),
     canStamp: markups.every(canJoinStamp),
-    isOnSeveralLayers: new Set(markups.map(({ layerId }) => layerId || GENERAL_LAYER)).size > 1,
+    isOnSeveralLayers: new Set(markups.map(layerIdOf)).size > 1,
     isLocked: markups.length > 0 && markups.every(({ isLocked }) => isLocked),
-    hasMany: new Set(markups.map(({ id, groupId }) => groupId || id)).size > 1,
+    hasMany: unitsOf(markups).length > 1,
     hasMeasurements: measurements.length > 0,
     hasLengths: lengths.length > 0,
     hasMovedCaptions: measurements.some(

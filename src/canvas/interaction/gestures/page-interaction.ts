@@ -30,6 +30,7 @@ import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { toggleAnnotationsLock } from '../annotation-flags'
 import type { CaptionMove } from '../caption-drags'
 import type { PointerPoint } from '../gripper-transforms'
+import { withGroupMembers } from '../group-rules'
 import type { PageMarkups } from '../page-markups'
 import { canTransformAll, type GripperName, type TransformKind } from '../selection-geometry'
 import type { SelectionTransform } from '../selection-transform'
@@ -41,13 +42,7 @@ import {
   isAskedByKey,
   isOnDocumentText,
 } from './context-menu'
-import {
-  expandSelectionGroups,
-  findMarkupsAt,
-  operationFor,
-  type SelectionOperation,
-  selectionTypeIsLasso,
-} from './selecting'
+import { findMarkupsAt, operationFor, type SelectionOperation, selectionTypeIsLasso } from './selecting'
 
 type Annotations = readonly AnnotationRecord[]
 type Ids = readonly string[]
@@ -151,7 +146,7 @@ export class PageInteraction {
     const { markups, viewport } = this.state
     const selectable = annotations ?? markups.selectableAnnotations()
     const hits = findMarkupsAt(points, selectable, { scale: viewport?.getScale() || 1, isLasso })
-    return expandSelectionGroups(hits, selectable)
+    return withGroupMembers(hits, selectable).map(({ id }) => id)
   }
 
   /** Selects what a gesture has touched; the keys that were held at its end say how. Nothing for a cancelled one. */

@@ -39,16 +39,6 @@ export function findMarkupsAt(
   return hitAnnotations(region)(annotations)
 }
 
-/** Groups are selected as a whole. */
-export function expandSelectionGroups(hits: Annotations, annotations: Annotations): Ids {
-  const ids = new Set<string>()
-  for (const { id, groupId } of hits) {
-    if (!groupId) ids.add(id)
-    else for (const member of annotations) if (member.groupId === groupId) ids.add(member.id)
-  }
-  return [...ids]
-}
-
 export type SelectionOperation = (pageKey: PageKey, ids: Ids) => void
 
 /** Shift adds and removes, Alt removes; else the markups become the selection. */

@@ -1,5 +1,6 @@
 import type { PagePoint } from '@/core/geometry/points'
 import { type EdgeRect, rectContainsPoint } from '@/core/geometry/rectangles'
+import { groupedBy } from '@/core/values/lists'
 import { nearlyEqual } from '@/core/values/numbers'
 import type { MovingPoint } from './snap-points'
 import type { Axis, SnapLine } from './snap-result'
@@ -112,11 +113,9 @@ const isOnLine = (target: PagePoint, { axis, value }: Pick<SnapLine, 'axis' | 'v
 /** Lines through the snapped points of an axis and what they lie level with now. */
 export function linesThrough({ axis, targets }: AxisSnap, snapped: readonly PagePoint[]): SnapLine[] {
   const along = otherAxis[axis]
-  const values = new Map<number, number[]>()
-  for (const point of snapped) values.set(point[axis], [...(values.get(point[axis]) ?? []), point[along]])
-  return [...values].map(([value, places]) => {
+  return [...groupedBy(snapped, (point) => point[axis])].map(([value, points]) => {
     const level = [...targets].filter((target) => isOnLine(target, { axis, value }))
-    const all = [...places, ...level.map((target) => target[along])]
+    const all = [...points, ...level].map((point) => point[along])
     return { axis, value, min: Math.min(...all), max: Math.max(...all) }
   })
 }

@@ -1,10 +1,12 @@
 import { useMemo } from 'react'
 import { trackEvent } from '@/account/usage-events'
+import { unitsOf } from '@/canvas/interaction/group-rules'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
+import { groupedBy } from '@/core/values/lists'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
-import { getLayersOfDocument, STATIC_LAYERS } from '@/documents/store/layers'
+import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { runCommand } from '@/ui/commands/command'
 import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -17,17 +19,13 @@ import { LayerMenuItems } from './layer-menu-items'
 import { useNewLayerDialog } from './new-layer-dialog'
 
 /** How many markups lie on each layer; a group counts as one. */
-function countByLayer(onPage: AnnotationMap, ids: readonly string[]): ReadonlyMap<string, number> {
-  const counts = new Map<string, number>()
-  const groups = new Set<string>()
-  for (const id of ids) {
-    const markup = onPage[id]
-    if (!markup || (markup.groupId && groups.has(markup.groupId))) continue
-    if (markup.groupId) groups.add(markup.groupId)
-    const layerId = markup.layerId ?? STATIC_LAYERS.general.id
-    counts.set(layerId, (counts.get(layerId) ?? 0) + 1)
-  }
-  return counts
+const countByLayer = (
+  onPage: AnnotationMap | null | undefined,
+  ids: readonly string[],
+): ReadonlyMap<string, number> => {
+  const units = unitsOf(ids.flatMap((id) => onPage?.[id] ?? []))
+  const layers = groupedBy(units, ([first]) => layerIdOf(first ?? {}))
+  return new Map([...layers].map(([layerId, { length }]) => [layerId, length]))
 }
 
 const setLayer = (pageKey: PageKey, ids: readonly string[]) => (layerId: string) =>
@@ -55,7 +53,7 @@ export function ChangeLayerMenu({ pageKey, ids }: ChangeLayerMenuProps) {
   const layers = useStoreSelector(getLayersOfDocument(pageKey.documentId))
   const onPage = useStoreSelector((state) => getPageAnnotationMap(state, pageKey))
   const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
-  const counts = useMemo(() => countByLayer(onPage ?? {}, ids), [onPage, ids])
+  const counts = useMemo(() => countByLayer(onPage, ids), [onPage, ids])
   const { addLayerDisabledReason: whyNotAdd } = useLayersPermissions(pageKey)
   const openNewLayerDialog = useNewLayerDialog()
   const change = setLayer(pageKey, ids)

@@ -1,3 +1,4 @@
+import { groupedBy } from '@/core/values/lists'
 import type { LayerRecord } from '@/documents/store/layers'
 
 /** A layer as the list shows it: the tree is a list of rows, of which only those in view are drawn. */
@@ -19,13 +20,7 @@ const TOP = ''
  */
 export function layerRows(layers: readonly LayerRecord[], collapsed: ReadonlySet<string>): LayerRow[] {
   const known = new Set(layers.map(({ id }) => id))
-  const children = new Map<string, LayerRecord[]>()
-  for (const layer of layers) {
-    const parentId = layer.parentId && known.has(layer.parentId) ? layer.parentId : TOP
-    const siblings = children.get(parentId)
-    if (siblings) siblings.push(layer)
-    else children.set(parentId, [layer])
-  }
+  const children = groupedBy(layers, ({ parentId }) => (parentId && known.has(parentId) ? parentId : TOP))
   const rows: LayerRow[] = []
   const seen = new Set<string>()
 

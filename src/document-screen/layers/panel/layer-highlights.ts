@@ -13,12 +13,10 @@ import {
   type Highlights,
   highlightsForAnnotations,
 } from '@/documents/annotations/selection'
-import { STATIC_LAYERS } from '@/documents/store/layers'
+import { layerIdOf } from '@/documents/store/layers'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 
 const HOVER_DEBOUNCE_MS = 30
-
-const layerOf = ({ layerId }: AnnotationMap[string]): string => layerId ?? STATIC_LAYERS.general.id
 
 /** The markups of the pages in view */
 function markupsInView(state: RootState, documentKey: DocumentKey, viewport: ViewportInstance | null): AnnotationMap[] {
@@ -50,7 +48,7 @@ export function useLayerHighlights(documentKey: DocumentKey, viewport: ViewportI
     const ids = Object.keys(highlights ?? {})
     if (ids.length === 0 || highlights === own.current) return layerIds
     for (const markups of markupsInView(getState(), documentKey, viewport)) {
-      for (const id of ids) if (markups[id]) layerIds.add(layerOf(markups[id]))
+      for (const id of ids) if (markups[id]) layerIds.add(layerIdOf(markups[id]))
     }
     return layerIds
   }, [highlights, documentKey, viewport])
@@ -58,7 +56,7 @@ export function useLayerHighlights(documentKey: DocumentKey, viewport: ViewportI
   const highlight = useStableCallback((layerId: string) => {
     const markups = markupsInView(getState(), documentKey, viewport).flatMap((onPage) => Object.values(onPage))
     own.current = highlightsForAnnotations(
-      markups.filter((markup) => layerOf(markup) === layerId),
+      markups.filter((markup) => layerIdOf(markup) === layerId),
       HIGHLIGHT_HOVER,
     )
     canvasAnnotationsHighlightsSet(own.current)

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { useSetState } from '@/core/hooks/state'
 import type { LayerRecord } from '@/documents/store/layers'
 import { DragAndDrop } from '@/ui/kit/drag/drag-and-drop'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
@@ -39,7 +40,7 @@ interface LayerListProps {
 export function LayerList(props: LayerListProps) {
   const { groups, activeLayerId, hiddenLayerIds, highlighted, isFocusMode, cannotWrite, canMove, onLeave } = props
   const list = useRef<VirtualListHandle<LayerRow>>(null)
-  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set())
+  const [collapsed, setCollapsed] = useSetState<string>()
   const rows = useMemo(
     () => [...layerRows(groups.static, collapsed), ...layerRows(groups.public, collapsed)],
     [groups, collapsed],
@@ -48,11 +49,6 @@ export function LayerList(props: LayerListProps) {
   /** The first of the document's own layers, below the line */
   const firstOwn = groups.static.length
 
-  const toggleExpanded = (layerId: string) => {
-    const next = new Set(collapsed)
-    if (!next.delete(layerId)) next.add(layerId)
-    setCollapsed(next)
-  }
   const parentOf = (index: number) => {
     const depth = rows[index]?.depth ?? 0
     return rows.findLastIndex((row, above) => above < index && row.depth < depth)
@@ -75,8 +71,8 @@ export function LayerList(props: LayerListProps) {
       const isOpen = row.hasChildren && row.isExpanded
       if (key === ' ') props.onToggleVisible(row.layer.id)
       else if (key === 'ContextMenu' || (key === 'F10' && shiftKey)) openMenuAt(index)
-      else if (key === 'ArrowRight' && row.hasChildren) isOpen ? walk.go(index + 1) : toggleExpanded(row.layer.id)
-      else if (key === 'ArrowLeft' && isOpen) toggleExpanded(row.layer.id)
+      else if (key === 'ArrowRight' && row.hasChildren) isOpen ? walk.go(index + 1) : setCollapsed.toggle(row.layer.id)
+      else if (key === 'ArrowLeft' && isOpen) setCollapsed.toggle(row.layer.id)
       else if (key === 'ArrowLeft' && row.depth > 0) walk.go(parentOf(index))
       else return false
       return true
@@ -92,7 +88,7 @@ export function LayerList(props: LayerListProps) {
   const handlers: LayerRowHandlers = {
     onToggleExpanded: useStableCallback(({ id }) => {
       choose(id)
-      toggleExpanded(id)
+      setCollapsed.toggle(id)
     }),
     onToggleVisible: useStableCallback(({ id }) => {
       choose(id)
@@ -120,7 +116,7 @@ export function LayerList(props: LayerListProps) {
     const since = Date.now() - NEW_MS
     const made = groups.public.find(({ createdAt = 0 }) => createdAt > since)
     if (!made) return
-    if (made.parentId && collapsed.has(made.parentId)) toggleExpanded(made.parentId)
+    if (made.parentId && collapsed.has(made.parentId)) setCollapsed.toggle(made.parentId)
     else walk.go(indexOf(made.id))
   }, [rows])
 
