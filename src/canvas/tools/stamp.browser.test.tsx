@@ -23,6 +23,7 @@ test.for([0, 1])('a click and a drag place upright stamps on a page with %i quar
       <SampleToolPage toolId="stamp" turns={turns} />
     </div>,
   )
+  await realInput.mouse('move', [300, 200])
   await realInput.click([300, 200])
   await vi.waitFor(() => expect(stamps()).toHaveLength(1))
   await realInput.mouse('down', [300, 200])
