@@ -1,6 +1,16 @@
 import { lazyPart } from '@/core/async/load-part'
-import { DOCUMENT_ROUTE_PATTERN, rootRoute } from '@/core/navigation/routes'
+import {
+  DOCUMENT_ROUTE_PATTERN,
+  rootRoute,
+  signinCallbackRoute,
+  signinRoute,
+  signinStartRoute,
+  signoutRoute,
+  signupStartRoute,
+} from '@/core/navigation/routes'
 import type { ScreenRow } from '@/shell/screen-table'
+
+const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 
 /** Every screen of the application. The first row that matches the address is shown. */
 export const SCREENS: readonly ScreenRow[] = [
@@ -15,6 +25,31 @@ export const SCREENS: readonly ScreenRow[] = [
     Screen: lazyPart(async () => (await import('@/document-screen/route/document-route')).DocumentRoute),
     theme: 'dark',
     isLikelyNext: true,
+  },
+  {
+    route: signinRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).ClaimDocuments),
+  },
+  {
+    route: signinCallbackRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).SigninCallback),
+  },
+  {
+    route: signinStartRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).SigninStart),
+  },
+  {
+    route: signupStartRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).SignupStart),
+  },
+  {
+    route: signoutRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).SigninOut),
   },
   {
     route: '/showcase',

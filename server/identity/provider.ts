@@ -70,7 +70,8 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
         id_token_signed_response_alg: 'ES256',
       },
     ],
-    clientBasedCORS: () => false,
+    // Browsers name the page that asks, also if it is our own.
+    clientBasedCORS: (_context, origin) => origin === new URL(publicUrl).origin,
     responseTypes: ['code'],
     scopes: [...SCOPES],
     claims: { openid: ['sub', 'sid'], profile: PROFILE_CLAIMS },

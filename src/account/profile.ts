@@ -17,6 +17,7 @@ import { fetchProfile, saveProfile } from '@/services/account'
 import { userAvatarPath } from '@/services/endpoints'
 import { type SignInOptions, startSignIn, updateStoredProfile } from '@/services/sign-in'
 import { fileUploadCreate } from '@/services/uploads'
+import { messageError } from '@/ui/toasts/toasts-slice'
 
 interface UserNames {
   firstName?: string | null
@@ -59,10 +60,15 @@ type StartOptions = Omit<SignInOptions, 'getAcrValues'> & { acrValues?: Readonly
 const startWith =
   (purpose: string) =>
   ({ acrValues = {}, ...options }: StartOptions = {}): Thunk<Promise<unknown>> =>
-  () => {
+  async () => {
     const pairs = Object.entries(acrValues).map(([key, value]) => `${key}:${value}`)
     const getAcrValues = async () => `deviceid:${await getDeviceId()} ${purpose}${pairs.join(' ')}`
-    return startSignIn({ ...options, getAcrValues })
+    try {
+      await startSignIn({ ...options, getAcrValues })
+    } catch (failure) {
+      console.error('Starting to sign in failed', failure)
+      messageError('The sign-in page can’t be reached. Check your connection and try again.', { messageId: 'sign in' })
+    }
   }
 
 export const signinAction = startWith('')

@@ -38,8 +38,8 @@ export function responseHead({ status, headers }: Response) {
 interface AuthHooks {
   /** Resolves to the access token to send. */
   getAuthToken(): Promise<string | null>
-  /** Resolves to the user when there is a valid session afterwards. */
-  refreshTokenAndGetUser(): Promise<unknown>
+  /** Resolves to the user when there is a valid session afterwards. One that was renewed since `refusedToken` is. */
+  refreshTokenAndGetUser(refusedToken?: string): Promise<unknown>
   /** Told about a 401 whose refresh gave no user. */
   onAccessDenied(response: Response): Promise<unknown>
 }
@@ -53,7 +53,8 @@ export function setAuthHooks(installed: Partial<AuthHooks>): void {
 }
 
 export const getAuthToken: AuthHooks['getAuthToken'] = () => hooks.getAuthToken()
-export const refreshTokenAndGetUser: AuthHooks['refreshTokenAndGetUser'] = () => hooks.refreshTokenAndGetUser()
+export const refreshTokenAndGetUser: AuthHooks['refreshTokenAndGetUser'] = (refusedToken) =>
+  hooks.refreshTokenAndGetUser(refusedToken)
 
 type Headers = Record<string, string>
 
@@ -101,14 +102,16 @@ export async function authFetch({
   ...options
 }: RequestOptions & { url: string }): Promise<unknown> {
   assertServer(url)
+  let sentToken: string | undefined
   const send = async (extraHeaders: Headers) => {
     const ownHeaders = typeof headers === 'function' ? await headers() : headers
+    sentToken = ownHeaders.Authorization?.replace('Bearer ', '')
     return fetch(url, { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } })
   }
   let response = await send(isLocalPage() ? {} : correlationHeader())
   if (response.status === 401) {
     const denied = response
-    const isRefreshed = await refreshTokenAndGetUser().then(Boolean, () => true)
+    const isRefreshed = await refreshTokenAndGetUser(sentToken).then(Boolean, () => true)
     if (!isRefreshed) hooks.onAccessDenied(denied).catch(() => undefined)
     response = await send({})
   }

@@ -2,8 +2,6 @@ import { NetworkRequestError } from '@/core/errors'
 import type { UserRecord } from '@/core/user/current-user'
 
 export interface SignInOptions {
-  /** The failure of an earlier attempt. */
-  fromError?: string
   /** Leaves the page's address out of what is remembered during the redirect. */
   noRedirect?: boolean
   redirectData?: { external?: boolean; redirect?: { pathname: string; search: string } }
@@ -13,6 +11,8 @@ export interface SignInOptions {
 /** The session with the identity server. */
 export interface SignInSession {
   startSignIn(options: SignInOptions): Promise<unknown>
+  /** Ends the session in all tabs, clears up, and leaves for the server, which leads back to the start page. */
+  signOut(clearUp: () => Promise<void>): Promise<unknown>
   /** Stores the profile with the session, which then tells every tab of the changed user. */
   updateStoredProfile(user: UserRecord): Promise<void>
 }
@@ -21,12 +21,13 @@ const offline = async (): Promise<never> => {
   throw new NetworkRequestError('OFFLINE')
 }
 
-let session: SignInSession = { startSignIn: offline, updateStoredProfile: offline }
+const session: SignInSession = { startSignIn: offline, signOut: offline, updateStoredProfile: offline }
 
 /** Until there is a session, signing in answers as it does without a network. */
-export function setSignInSession(installed: SignInSession): void {
-  session = installed
+export function setSignInSession(installed: Partial<SignInSession>): void {
+  Object.assign(session, installed)
 }
 
 export const startSignIn: SignInSession['startSignIn'] = (options) => session.startSignIn(options)
+export const signOut: SignInSession['signOut'] = (clearUp) => session.signOut(clearUp)
 export const updateStoredProfile: SignInSession['updateStoredProfile'] = (user) => session.updateStoredProfile(user)

@@ -7,6 +7,7 @@ import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
+import { openAuthGate } from './auth-gate/auth-gate'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
@@ -31,6 +32,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
+  openAuthGate()
   // Without services, everything stays on the device.
   if (appConfig.apiUrl)
     import('./cloud-connection')

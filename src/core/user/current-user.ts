@@ -1,6 +1,6 @@
 import { appConfig } from '../platform/environment'
 import type { Thunk } from '../store/access'
-import { registerStartValue } from '../store/intents'
+import { intentRegistry, registerStartValue } from '../store/intents'
 import type { RootState } from '../store/root-state'
 import { defineStore } from '../store/slices'
 import { appResetAction, store } from '../store/store'
@@ -24,6 +24,9 @@ declare module '../store/root-state' {
     userLocalSettings?: UserFields
     /** The sign-in token; null when signed out. Never saved. */
     authToken: string | null
+  }
+  interface CentralActions {
+    authTokenSet: [authToken: string | null]
   }
 }
 
@@ -101,6 +104,7 @@ export const setUserLocalSetting = (key: string, value: unknown) => mergeUserLoc
 
 export const selectAuthToken = (state: RootState): string | null => state.authToken
 export const setAuthTokenState = (state: RootState, authToken: string | null): RootState => ({ ...state, authToken })
+intentRegistry.handler('authTokenSet', setAuthTokenState)
 export const isSignedIn = (state: RootState): boolean => Boolean(state.authToken)
 export const isGuestUserId = (userId: string): boolean => userId === GUEST_USER.id
 

@@ -1,3 +1,4 @@
+import { AccountMenu } from '@/account/account-menu'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { OpenButton } from '@/document-actions/open-button'
@@ -24,6 +25,7 @@ export function HeaderBar({ documentKey }: { readonly documentKey: DocumentKey }
         <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
         Open
       </OpenButton>
+      <AccountMenu />
     </header>
   )
 }

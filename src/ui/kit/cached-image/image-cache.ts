@@ -172,3 +172,8 @@ export async function clearImageCache(): Promise<void> {
 intentRegistry.intent('image', fetchImage)
 intentRegistry.intent('imageFetch', fetchImage)
 intentRegistry.intent('imageExpire', expireImage)
+
+/** Pictures belong to whoever could see them. */
+export async function clearStoredImages(): Promise<void> {
+  await storedImages.clear()
+}

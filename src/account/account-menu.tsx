@@ -1,0 +1,41 @@
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { getCurrentUser, isSignedIn } from '@/core/user/current-user'
+import { canSignIn } from '@/services/session/stored-session'
+import { Button } from '@/ui/kit/button/button'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { UserAvatar } from '@/ui/kit/user-avatar'
+import { getUserFullName, isAnonymousUser, signinAction } from './profile'
+import { authLogout } from './session'
+import { SignInButtons } from './sign-in-buttons'
+
+/** Who is signed in, and the way out; for guests, the way in */
+export function AccountMenu({ showsName = false }: { readonly showsName?: boolean }) {
+  const user = useStoreSelector(getCurrentUser)
+  const hasSession = useStoreSelector(isSignedIn)
+  if (!canSignIn) return null
+  if (isAnonymousUser(user)) return <SignInButtons />
+  const name = getUserFullName(user, String(user.email)).trim()
+  const person = { ...user, firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
+  return (
+    <DropdownMenu.Root>
+      <DropdownMenu.Trigger asChild>
+        <Button size={null} aria-label={`Account of ${name}`} className="h-control gap-2 rounded-md px-1.5 text-sm">
+          <UserAvatar user={person} size="xs" />
+          {showsName && <span className="max-w-40 truncate">{name}</span>}
+        </Button>
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Content className="w-60">
+        <div className="flex items-center gap-2.5 px-2 py-1.5">
+          <UserAvatar user={person} size="sm" />
+          <div className="min-w-0">
+            <div className="truncate text-sm font-semibold">{name}</div>
+            <div className="truncate text-xs text-fore-200">{String(user.email)}</div>
+          </div>
+        </div>
+        <DropdownMenu.Separator />
+        {!hasSession && <DropdownMenu.Item onSelect={() => dispatch(signinAction())}>Sign in again</DropdownMenu.Item>}
+        <DropdownMenu.Item onSelect={authLogout}>Sign out</DropdownMenu.Item>
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  )
+}

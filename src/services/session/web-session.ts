@@ -1,0 +1,161 @@
+import { singleFlight } from '@/core/async/calls'
+import { loadPart } from '@/core/async/load-part'
+import { logServerError } from '@/core/diagnostics/log-server'
+import { NetworkRequestError, UnauthorizedError, UnexpectedError } from '@/core/errors'
+import { Listeners } from '@/core/messaging/listeners'
+import { localStorageKey } from '@/core/storage/local-storage'
+import type { UserRecord } from '@/core/user/current-user'
+import type { SignInOptions } from '../sign-in'
+import { type AnonymousUserCredentials, readAnonymousCredentials, requestAnonymousSession } from './anonymous-account'
+import {
+  isAnonymousSession,
+  isTokenExpiring,
+  readSession,
+  removeSession,
+  SESSION_KEY,
+  type StoredSession,
+  withUserFields,
+  writeSession,
+} from './stored-session'
+
+const loadIdentityClient = () => loadPart(() => import('./identity-client'))
+
+/** Hears of every change of the session, and whether another tab has made it. */
+export const sessionChanged = new Listeners<[isFromOtherTab: boolean]>()
+
+globalThis.addEventListener?.('storage', ({ key }) => {
+  if (key === SESSION_KEY) sessionChanged.trigger(true)
+})
+
+function keepSession(session: StoredSession): StoredSession {
+  writeSession(session)
+  sessionChanged.trigger(false)
+  return session
+}
+
+export const notSignedIn = () => new UnauthorizedError('NOT_SIGNED_IN', 'Nobody is signed in.')
+/** It was there, and the person wants it back. */
+export const sessionEnded = () => new UnauthorizedError('SESSION_ENDED', 'The sign-in has ended.')
+
+// ---- tokens ----
+
+const hasHeldToken = ({ expires_at = 0 }: StoredSession) => expires_at > Date.now() / 1000
+
+/** Tabs share one refresh token, which is good for one use. Only secure pages have locks; the server forgives the others. */
+const inOneTab = <T>(run: () => Promise<T>): Promise<T> =>
+  globalThis.navigator?.locks ? navigator.locks.request('renew session', run) : run()
+
+async function renewNamedSession(session: StoredSession): Promise<StoredSession> {
+  const { identityClient, isSessionOver } = await loadIdentityClient()
+  try {
+    await identityClient.signinSilent()
+  } catch (failure) {
+    if (!isSessionOver(failure)) throw failure
+    // Who it was stays known: their documents are kept until somebody else signs in.
+    const { refresh_token: _over, ...ended } = session
+    keepSession({ ...ended, access_token: '' })
+    throw sessionEnded()
+  }
+  sessionChanged.trigger(false)
+  return readSession() ?? session
+}
+
+/** Whatever number of requests meet the same old token, in whatever tabs: it is renewed once. */
+export const renewSession = singleFlight((refusedToken?: string) =>
+  inOneTab(async (): Promise<StoredSession> => {
+    const session = readSession()
+    if (!session?.access_token) throw notSignedIn()
+    if (session.access_token !== refusedToken && !isTokenExpiring(session)) return session
+    const credentials = readAnonymousCredentials()
+    if (!isAnonymousSession(session)) return renewNamedSession(session)
+    if (!credentials) throw sessionEnded()
+    return keepSession(await requestAnonymousSession(credentials))
+  }),
+)
+
+function reportRenewalFailure(failure: unknown): void {
+  if (UnauthorizedError.is(failure) || NetworkRequestError.is(failure) || NetworkRequestError.tryFrom(failure)) return
+  const report = new UnexpectedError('Renewing the sign-in failed').withCause(failure)
+  void logServerError('[oidc] SilentRenewError')
+  report.captureInSentry()
+}
+
+/** For a request; renewed when it is about to expire. */
+export async function getAccessToken(): Promise<string> {
+  const session = readSession()
+  if (!session?.access_token) throw notSignedIn()
+  if (!isTokenExpiring(session)) return session.access_token
+  try {
+    return (await renewSession(session.access_token)).access_token
+  } catch (failure) {
+    reportRenewalFailure(failure)
+    // The server may be away for a moment only.
+    if (!UnauthorizedError.is(failure) && hasHeldToken(session)) return session.access_token
+    throw failure
+  }
+}
+
+export async function signInAnonymous(credentials: AnonymousUserCredentials): Promise<void> {
+  keepSession(await requestAnonymousSession(credentials))
+}
+
+// ---- signing in and out ----
+
+const redirectData = localStorageKey('authRedirectData')
+
+/** Where somebody was who went to sign in, and what opened the page for it. Told once. */
+export function takeAuthRedirectData(): NonNullable<SignInOptions['redirectData']> {
+  const stored = redirectData.get('{}')
+  redirectData.remove()
+  try {
+    return JSON.parse(stored) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** Until somebody signs in again. The server may not have heard of it, nor may all that was kept here be gone yet. */
+const signedOut = localStorageKey('signedOut')
+export const hasSignedOut = (): boolean => signedOut.get() !== null
+
+/** Leaves the page for that of the identity server. */
+export async function startSignInRedirect({ noRedirect, redirectData: given, getAcrValues }: SignInOptions) {
+  const { identityClient } = await loadIdentityClient()
+  const { pathname, search } = window.location
+  const state = given ?? (noRedirect ? undefined : { redirect: { pathname, search } })
+  if (state) redirectData.set(JSON.stringify(state))
+  await identityClient.signinRedirect({
+    ...(getAcrValues && { acr_values: await getAcrValues() }),
+    ...(hasSignedOut() && { prompt: 'login' }),
+  })
+}
+
+/** On the page to which the identity server sends people back */
+export async function completeSignInRedirect(): Promise<void> {
+  const { identityClient } = await loadIdentityClient()
+  await identityClient.signinRedirectCallback()
+  signedOut.remove()
+  sessionChanged.trigger(false)
+}
+
+/** Inside the hidden frame in which a session without a refresh token is renewed */
+export async function completeSilentSignIn(): Promise<void> {
+  const { identityClient } = await loadIdentityClient()
+  await identityClient.signinSilentCallback()
+}
+
+/** The server hears of it last: whatever fails before, the session has gone from here. */
+export async function signOutRedirect(clearUp: () => Promise<void>): Promise<void> {
+  const idToken = readSession()?.id_token
+  signedOut.set(true)
+  removeSession()
+  await clearUp()
+  const { identityClient } = await loadIdentityClient()
+  await identityClient.signoutRedirect(idToken ? { id_token_hint: idToken } : {})
+}
+
+export async function updateStoredProfile(user: UserRecord): Promise<void> {
+  const session = readSession()
+  if (!session) throw notSignedIn()
+  keepSession({ ...session, profile: withUserFields(session.profile, user) })
+}

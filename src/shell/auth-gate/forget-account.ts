@@ -1,0 +1,67 @@
+import { dispatch, getPersistor, getState } from '@/core/store/access'
+import { createLegacyRootState } from '@/core/store/intents'
+import { defineRootAction } from '@/core/store/reducers'
+import type { RootState } from '@/core/store/root-state'
+import { sliceRegistry } from '@/core/store/slices'
+import { appResetAction, store } from '@/core/store/store'
+import { getCurrentUserRecord } from '@/core/user/current-user'
+import { discardDocumentData } from '@/documents/opening/document-offload'
+import { isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentEntries, removeDocument } from '@/documents/store/documents-slice'
+import { removeDocumentTabs } from '@/documents/store/tabs'
+import { clearStoredImages } from '@/ui/kit/cached-image/image-cache'
+
+/** Documents of this device with all that was drawn on them, tools, and what belongs to the device itself */
+const KEPT_KEYS: ReadonlySet<string> = new Set([
+  'documents',
+  'canvasTabs',
+  'canvasTools',
+  'canvasHistory',
+  'documentViewer',
+  'documentsPages',
+  'documentBookmarks',
+  'documentLayers',
+  'documentCalibrations',
+  'canvasAnnotationsHash',
+  'canvasAnnotationsCollection',
+  'canvasAnnotationsCreatedQueue',
+  'canvasAnnotationsDeletedQueue',
+  'userLocalSettings',
+  'messages',
+  'onTouchDevice',
+  'transientUi',
+  'width',
+  '_persist',
+])
+const KEPT_UI = ['showFavoriteToolbar', 'showStandardToolbar', 'breakpoint'] as const
+
+const clearUserData = defineRootAction(store, 'clearUserData', (state) => {
+  const start = createLegacyRootState() as unknown as Record<string, unknown>
+  const startOf = (key: string) => start[key] ?? sliceRegistry.get(key)?.getState({} as RootState)
+  const cleared = Object.entries(state).map(([key, value]) => [key, KEPT_KEYS.has(key) ? value : startOf(key)])
+  const ui = { ...(start.ui as object), ...Object.fromEntries(KEPT_UI.map((name) => [name, state.ui[name]])) }
+  return { ...Object.fromEntries(cleared), ui }
+})
+
+const cloudDocuments = (state: RootState) => Object.values(getDocumentEntries(state)).filter(isCloudDocument)
+
+export const hasAccountData = (state: RootState): boolean =>
+  getCurrentUserRecord(state) !== null || cloudDocuments(state).length > 0
+
+/** What an account has left on this device goes; the documents that are only here stay. */
+export async function forgetAccount(): Promise<void> {
+  const documents = cloudDocuments(getState())
+  for (const { id } of documents) {
+    dispatch(removeDocumentTabs(id))
+    removeDocument(id)
+  }
+  clearUserData()
+  dispatch(appResetAction())
+  const results = await Promise.allSettled([
+    ...documents.map(({ id }) => dispatch(discardDocumentData(id))),
+    clearStoredImages(),
+    getPersistor()?.flush(),
+  ])
+  for (const result of results)
+    if (result.status === 'rejected') console.error('Something of the last account could not be deleted', result.reason)
+}

@@ -1,0 +1,23 @@
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { singleFlight } from '@/core/async/calls'
+import { getState } from '@/core/store/access'
+import { claimAnonymousDocuments } from '@/services/account'
+import { forgetAnonymousAccount, isRefusal, readAnonymousCredentials } from '@/services/session/anonymous-account'
+import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+
+/**
+ * What somebody did before signing in becomes theirs. Its key is kept until the server has taken the documents over, or
+ * says that there are none: after a failure the next start tries again.
+ */
+export const claimAnonymousAccount = singleFlight(async (): Promise<void> => {
+  const credentials = readAnonymousCredentials()
+  if (!credentials || getIsCurrentUserAnonymous(getState())) return
+  try {
+    await claimAnonymousDocuments(null, credentials)
+    forgetAnonymousAccount()
+    messageSuccess('Successfully claimed anonymous documents')
+  } catch (failure) {
+    if (isRefusal(failure)) forgetAnonymousAccount()
+    else messageCritical('claiming anonymous documents', failure)
+  }
+})

@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react'
+import { signinAction, signupAction } from '@/account/profile'
+import { SignInButtons } from '@/account/sign-in-buttons'
+import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { rootRoute, signinRoute } from '@/core/navigation/routes'
+import { dispatch, getState } from '@/core/store/access'
+import { isSignedIn } from '@/core/user/current-user'
+import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
+import { signOut } from '@/services/sign-in'
+import { LogoWatermark } from '@/ui/icons/logo'
+import { RouterLink } from '@/ui/kit/link'
+import { forgetAccount } from '../auth-gate/forget-account'
+import { Splash } from '../splash'
+import { claimAnonymousAccount } from './claim-account'
+
+/** Where signing in has led nowhere: what happened, and the ways on */
+function SignInAgain({ children }: { readonly children: string }) {
+  return (
+    <main className="flex size-full flex-col items-center justify-center gap-5 bg-back-100 p-6 text-center text-fore-100">
+      <LogoWatermark width={150} />
+      <p className="max-w-sm">{children}</p>
+      <SignInButtons noRedirect />
+      <RouterLink to={rootRoute()} className="text-sm text-fore-200 underline underline-offset-2">
+        Go on without an account
+      </RouterLink>
+    </main>
+  )
+}
+
+/** The identity server sends people back to here. */
+export function SigninCallback() {
+  const [hasFailed, setFailed] = useState(false)
+  useEffect(() => {
+    completeSignInRedirect()
+      .catch((failure) => {
+        console.error('Signing in failed', failure)
+        // Whoever comes back to this page by the browser's button is signed in already.
+        if (!isSignedIn(getState())) throw failure
+      })
+      .then(
+        () => replaceLocation(signinRoute()),
+        () => setFailed(true),
+      )
+  }, [])
+  if (!hasFailed) return <Splash>Authenticating</Splash>
+  return <SignInAgain>Oops, we couldn't authenticate you right now, please try again</SignInAgain>
+}
+
+/** Takes along what somebody did as a guest, then leads back to where they were. */
+export function ClaimDocuments() {
+  useEffect(() => {
+    const { external, redirect } = takeAuthRedirectData()
+    if (external && window.opener) {
+      ;(window.opener as Window).postMessage({ type: 'onSignedIn', status: 'done' }, '*')
+      window.close()
+    }
+    const goOn = () => replaceLocation(redirect ?? rootRoute())
+    if (!isSignedIn(getState())) return goOn()
+    takeGuestAlong()
+      .catch((failure) => console.error('Taking along what a guest has done failed', failure))
+      .finally(goOn)
+  }, [])
+  return <Splash>Claiming documents</Splash>
+}
+
+async function takeGuestAlong(): Promise<void> {
+  const { requestGuestToolbarSync } = await import('@/canvas/toolbox/toolbar-sync')
+  requestGuestToolbarSync(true)
+  await claimAnonymousAccount()
+}
+
+function StartPage({ start }: { readonly start: typeof signinAction }) {
+  const isExternal = useSearchParam('external') !== null
+  const [isBack, setBack] = useState(false)
+  useEffect(() => {
+    // Unless something goes wrong, the browser leaves the page.
+    const left = dispatch(start({ noRedirect: true, ...(isExternal && { redirectData: { external: true } }) }))
+    void left.finally(() => setBack(true))
+  }, [isExternal, start])
+  return isBack ? <SignInAgain>Keep your documents safe, and have them on every device</SignInAgain> : <Splash />
+}
+
+export const SigninStart = () => <StartPage start={signinAction} />
+export const SignupStart = () => <StartPage start={signupAction} />
+
+export function SigninOut() {
+  useEffect(() => {
+    signOut(forgetAccount)
+      .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
+      .finally(() => window.location.replace('/'))
+  }, [])
+  return <Splash>Logging you out...</Splash>
+}
