@@ -56,7 +56,9 @@ export function ColorPickerMenu({ color, onChange, onCancel, withNone }: ColorCh
   )
 }
 
-const SWATCH = 21
+/** In pixels. A finger needs more than a mouse. */
+const MOUSE_SWATCH = 21
+const TOUCH_SWATCH = 30
 const GAP = 6
 
 /** A row of colours as long as there is room, and a way to all others */
@@ -64,6 +66,7 @@ function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoicePro
   const [width, setWidth] = useState(Number.POSITIVE_INFINITY)
   const ref = useResizeObserverRef<HTMLDivElement>(([entry]) => setWidth(entry?.contentRect.width ?? width))
   const [isOpen, setIsOpen] = useState(false)
+  const size = matchMedia('(pointer: coarse)').matches ? TOUCH_SWATCH : MOUSE_SWATCH
   const ownColor = isMixed(color) ? null : color
   const isOther = isVisibleColor(ownColor) && !colors.some((offered) => isSameColor(offered, ownColor))
   return (
@@ -71,8 +74,8 @@ function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoicePro
       <div ref={ref} className="min-w-0 flex-1">
         <Swatches
           label={getEditorTranslation('canvas.toolProp.color')}
-          size={SWATCH}
-          colors={colors.slice(0, Math.floor((width + GAP) / (SWATCH + GAP)))}
+          size={size}
+          colors={colors.slice(0, Math.floor((width + GAP) / (size + GAP)))}
           value={ownColor}
           onValueChange={(next) => onChange(next, true)}
         />
@@ -83,10 +86,12 @@ function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoicePro
             label="More colors"
             icon={ICON_DEFINITIONS.moreHoriz}
             isOn={isOpen}
-            className="size-[21px] rounded-full bg-back-next"
-            style={
-              isOther ? { boxShadow: `0 0 0 2px var(--color-back, transparent), 0 0 0 4px ${ownColor}` } : undefined
-            }
+            className="rounded-full bg-back-next"
+            style={{
+              width: size,
+              height: size,
+              ...(isOther && { boxShadow: `0 0 0 2px var(--color-back, transparent), 0 0 0 4px ${ownColor}` }),
+            }}
           />
         </Popover.Trigger>
         <Popover.Content>
