@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import { ColoredIcon } from '@/ui/icons/colored-icon'
 import type { IconDefinition } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Popover } from '@/ui/kit/popover'
 import { PropertyLayout } from '@/ui/kit/property-panel'
@@ -31,7 +31,7 @@ export function BarWindow({ label, icon, color, width = 260, onEscape, children 
     <Popover.Root>
       <Popover.Trigger asChild>
         <IconButton label={label} side={side}>
-          <QlIcon icon={icon} width={16} style={color ? { color } : undefined} />
+          <ColoredIcon icon={icon} width={16} color={color} />
         </IconButton>
       </Popover.Trigger>
       <Popover.Content

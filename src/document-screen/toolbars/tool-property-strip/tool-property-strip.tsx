@@ -4,8 +4,8 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { isVisibleColor } from '@/core/values/colors'
 import { COLORED_PARTS } from '@/sync/style-edits'
+import { ColoredIcon } from '@/ui/icons/colored-icon'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { swatchBackground } from '@/ui/kit/swatches'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -65,7 +65,7 @@ const PARTS = {
 function PartPicture({ part }: { readonly part: ColoredPart }) {
   const value = useProperty(part, COLORED_PARTS[part].color)?.value
   const color = typeof value === 'string' ? value : undefined
-  if (part === 'text') return <QlIcon icon={ICON_DEFINITIONS.text} width={12} style={{ color }} />
+  if (part === 'text') return <ColoredIcon icon={ICON_DEFINITIONS.text} width={12} color={color} />
   return (
     <span
       aria-hidden
