@@ -6,6 +6,7 @@ import type { ClientPoint } from '@/core/geometry/points'
 import { type EdgeRect, offsetRect } from '@/core/geometry/rectangles'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { getState } from '@/core/store/access'
+import { clamp } from '@/core/values/numbers'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import type {} from './tool-events'
 import type { ViewportInstance } from './viewport-instance'
@@ -48,7 +49,7 @@ class EdgeScroll {
     const scroll = ({ x, y }: ClientPoint, seconds: number) => {
       const dx = autoscrollSpeed(x, box.left, box.right, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
       const dy = autoscrollSpeed(y, box.top, box.bottom, seconds, EDGE_SCROLL_ZONE, EDGE_SCROLL_SPEED)
-      if (dx || dy) this.#viewport.translate(dx, dy, BY_ITSELF)
+      if (dx || dy) this.#reveal(dx, dy)
     }
     let last: number | undefined
     let frame = requestAnimationFrame(function run(now) {
@@ -58,6 +59,17 @@ class EdgeScroll {
       if (pointer) scroll(pointer, seconds)
     })
     signal.addEventListener('abort', () => cancelAnimationFrame(frame))
+  }
+
+  /** Only as far as there is more to see: a page that fits stays still under whoever draws near its edge. */
+  #reveal(dx: number, dy: number): void {
+    const viewport = this.#viewport
+    const scale = viewport.getTargetScale()
+    const { left, right, top, bottom } = viewport.getTranslationBoxBounds(viewport.getKeepInViewBox(scale), scale, 0)
+    const { x, y } = viewport.getTranslation()
+    const within = (from: number, by: number, min: number, max: number) =>
+      clamp(from + by, Math.min(from, min), Math.max(from, max)) - from
+    viewport.translate(within(x, dx, left, right), within(y, dy, top, bottom), BY_ITSELF)
   }
 
   readonly stop = (): void => {

@@ -224,8 +224,14 @@ export class ViewportNavigation extends ViewportMotion {
   /** The shortest way that brings the box into view; then zooms about it, when asked for another scale. */
   jumpIntoView(box: SceneRect, { margin = JUMP_INTO_VIEW_DEFAULTS.margin, scale }: JumpOptions = {}): boolean {
     const before = this.getTargetScale()
-    const inView = (matrix: SceneMatrix) =>
-      this.getBoundTransformation(matrix, this.getTranslationBoxBounds(grow(box, matrix[0], margin), matrix[0]))
+    const inView = (matrix: SceneMatrix) => {
+      const [scale] = matrix
+      const around = grow(box, scale, margin)
+      // Beside the pages there is nothing that a margin could show: what fits the view stays in the middle.
+      const left = Math.max(around.left, Math.min(0, box.left * scale))
+      const right = Math.min(around.right, Math.max(this.scene?.width ?? 0, box.right) * scale)
+      return this.getBoundTransformation(matrix, this.getTranslationBoxBounds({ ...around, left, right }, scale))
+    }
     const panned = inView(this.getTargetTransformation())
     const factor = this.getBoundScale(scale ?? before, margin) / before
     const centre = rectCenter(transformRect(box, panned))
