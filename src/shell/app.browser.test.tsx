@@ -123,7 +123,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await count(3)
   const drawn = boxes()
 
-  await button('Select').click()
+  await button('Enable Select Tool').click()
   await stroke('mouse', at([30, 100]), at([220, 30]))
   await pull(at([120, 120]), [30, 60])
   await pull(centerOf('Top Right Scale Gripper'), [60, -40])
