@@ -126,7 +126,10 @@ export class ViewportInstance extends ViewportNavigation {
     this.setCurrentItem(index)
   }
 
-  /** A panel that opens pushes the pages aside, and gives the room back when it closes. */
+  /**
+   * A panel that opens pushes the pages aside, and gives the room back when it closes. What comes and goes above and below
+   * them only covers: the reader goes on at the same line, and a stroke where it was begun.
+   */
   #followView({ padding: before, view }: Layout, { padding: after, view: nextView }: Layout): void {
     if (deepEqual(before, after)) {
       // The edge of a window is in somebody's hand: pages that glide would lag behind it.
@@ -137,9 +140,7 @@ export class ViewportInstance extends ViewportNavigation {
     const pushed = after.left - before.left + before.right - after.right
     // What still fits stays in the middle.
     const x = isNarrow ? rectCenter(nextView).x - rectCenter(view).x : pushed
-    // Below, a panel only covers: whoever reads goes on at the same line.
-    const y = after.top - before.top
-    if (this.#isPaddingDragged) this.translate(x, y, BY_ITSELF)
-    else this.animateTranslate(x, y, { duration: 400 }, BY_ITSELF)
+    if (this.#isPaddingDragged) this.translate(x, 0, BY_ITSELF)
+    else this.animateTranslate(x, 0, { duration: 400 }, BY_ITSELF)
   }
 }

@@ -1,4 +1,4 @@
-import { Suspense, useContext } from 'react'
+import { type ComponentProps, Suspense, useContext } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { useUnfinishedTexts } from '@/canvas/renderers/text/unfinished-text'
 import { selectIsCanvasHeaderCollapsed, selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
@@ -19,7 +19,7 @@ import {
 import { ActiveBanner, useActiveLayerBanner } from '../layers/focus-mode/active-layer-banner'
 import { MobileFooter } from '../mobile-footer/mobile-footer'
 import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
-import type { Furniture } from '../panels/grid/canvas-layout'
+import { type Furniture, useCanvasGrid } from '../panels/grid/canvas-layout'
 import { togglePanel } from '../panels/panel-toggles'
 import { SIDE_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
@@ -53,6 +53,17 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
   }
 }
 
+/** Beside a panel that lies over the pages: it is to be read at all times. */
+function LayerBanner({ banner }: Pick<ComponentProps<typeof ActiveBanner>, 'banner'>) {
+  const { panelId, pinned, collapsed, pixelSize } = useCanvasGrid().slots.left
+  const covered = panelId && !pinned && !collapsed ? pixelSize : 0
+  return (
+    <div className="shrink-0" style={{ paddingLeft: covered }}>
+      <ActiveBanner banner={banner} className="pointer-events-auto" onClick={() => togglePanel('layers')} />
+    </div>
+  )
+}
+
 /** All that stands around the pages of an open document, and over them */
 export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentKey }) {
   const isMobile = !useBreakpoint('lg')
@@ -81,11 +92,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
           {furniture.toolbarHeight > 0 && <MarkupToolbar documentKey={documentKey} />}
         </CanvasGridArea>
         <CanvasGridArea name="canvas">
-          <ActiveBanner
-            banner={banner}
-            className="pointer-events-auto shrink-0"
-            onClick={() => togglePanel('layers')}
-          />
+          <LayerBanner banner={banner} />
           <FloatingControls documentKey={documentKey} />
         </CanvasGridArea>
         <SidePanelSlot name="right" documentKey={documentKey} />
