@@ -62,27 +62,32 @@ declare module '@/core/store/root-state' {
 
 // ---- what the commands mean for the page ----
 
-/** Hiding a markup of the file takes its stand-in off the page, and showing it again brings one back. */
-function withStandIns(command: MarkupCommand, pageKey: PageKey): readonly MarkupCommand[] {
-  const { type, annotation } = command
-  if (annotation.type !== 'documentDereference' || type === 'update') return [command]
-  if (type === 'del') {
-    const standIn = copyAnnotationForPage({ annotation, pageKey }, { type: 'documentReference' })
-    return [command, { type: 'add', annotation: standIn }]
-  }
-  const state = getState()
-  if (getDeletedQueue(state, pageKey)?.includes(annotation.id)) return [command]
-  const { referenceId } = annotation as ReferenceAnnotation
-  const standIn = Object.values(getPageAnnotationMap(state, pageKey) ?? {}).find(
-    (record) => isOnlyInFile(record) && record.referenceId === referenceId,
-  )
-  return standIn ? [command, { type: 'del', annotation: standIn }] : [command]
+const hidesMarkupOfFile = ({ type, annotation }: MarkupCommand): boolean =>
+  type === 'add' && annotation.type === 'documentDereference'
+
+/** The file's own markups on a page, by what names them there. Looked up once for a whole step, which may hide them all. */
+function findStandIns(pageKey: PageKey): ReadonlyMap<string, AnnotationRecord> {
+  const records = Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(isOnlyInFile)
+  return new Map(records.map((record) => [record.referenceId, record]))
 }
 
 export function groupCommandsByType(commands: readonly MarkupCommand[], pageKey: PageKey): PageChangeLists {
   const lists: Record<MarkupCommand['type'], AnnotationRecord[]> = { add: [], update: [], del: [] }
-  for (const command of commands) {
-    for (const { type, annotation } of withStandIns(command, pageKey)) lists[type].push(annotation)
+  for (const { type, annotation } of commands) {
+    lists[type].push(annotation)
+    // Showing a markup of the file again brings back its stand-in …
+    if (type === 'del' && annotation.type === 'documentDereference') {
+      lists.add.push(copyAnnotationForPage({ annotation, pageKey }, { type: 'documentReference' }))
+    }
+  }
+  // … and hiding it takes the stand-in off the page.
+  const hiding = commands.filter(hidesMarkupOfFile)
+  if (hiding.length === 0) return lists
+  const standIns = findStandIns(pageKey)
+  const deleted = new Set(getDeletedQueue(getState(), pageKey))
+  for (const { annotation } of hiding) {
+    const standIn = standIns.get((annotation as ReferenceAnnotation).referenceId)
+    if (standIn && !deleted.has(annotation.id)) lists.del.push(standIn)
   }
   return lists
 }
