@@ -1,4 +1,4 @@
-/** What is asked of the server before one of its documents is shown. The sync, which stands above, answers. */
+/** What is asked of the server before one of its documents is shown. The shell, which connects to it, answers. */
 export interface CloudDocuments {
   /** Fetches the document with its pages if the server has a newer one, or if it isn't known here. */
   readonly bringUpToDate: (documentId: string) => Promise<void>
