@@ -9,7 +9,7 @@ import { createCaller, signIn, TEST_PASSWORD } from './test-server'
 const settings = readSettings(process.env)
 const { publicUrl, clientId, dataFolder, databaseUrl } = settings
 const enter = async (name: string) =>
-  createCaller(publicUrl, await signIn(publicUrl, clientId, `${name}@sample.example`))
+  createCaller(publicUrl, (await signIn(publicUrl, clientId, `${name}@sample.example`)).access_token)
 
 const [ada, ben] = [await enter('ada'), await enter('ben')]
 await enter('cleo')

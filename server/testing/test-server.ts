@@ -21,8 +21,14 @@ function sharedPostgres(): Promise<OwnDatabase> {
 
 export const TEST_PASSWORD = 'correct horse battery'
 
-/** Goes through signing in as a browser does, and returns the access token. */
-export async function signIn(url: string, clientId: string, email: string, isNew = true): Promise<string> {
+interface Tokens {
+  readonly access_token: string
+  readonly refresh_token: string
+  readonly id_token: string
+}
+
+/** Goes through signing in as a browser does. */
+export async function signIn(url: string, clientId: string, email: string, isNew = true): Promise<Tokens> {
   const cookies = new Map<string, string>()
   const visit = async (address: string, init: RequestInit = {}) => {
     const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ')
@@ -71,9 +77,9 @@ export async function signIn(url: string, clientId: string, email: string, isNew
       code_verifier: verifier,
     }),
   })
-  const tokens = (await answer.json()) as { access_token?: string; refresh_token?: string }
+  const tokens = (await answer.json()) as Partial<Tokens>
   if (!tokens.access_token || !tokens.refresh_token) throw new Error(JSON.stringify(tokens))
-  return tokens.access_token
+  return tokens as Tokens
 }
 
 interface Answer {
@@ -114,16 +120,18 @@ export async function startTestServer() {
   const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder })
   const server = await startServer(settings, url.replace(/postgres$/, name))
   const address = settings.publicUrl
+  const enter = async (person: string, isNew: boolean) => {
+    const tokens = await signIn(address, settings.clientId, `${person}@test.example`, isNew)
+    return Object.assign(createCaller(address, tokens.access_token), { tokens })
+  }
   return {
     ...server,
     url: address,
     settings,
     guest: createCaller(address, null),
     callerWith: (token: string) => createCaller(address, token),
-    register: async (person: string) =>
-      createCaller(address, await signIn(address, settings.clientId, `${person}@test.example`)),
-    signInAgain: async (person: string) =>
-      createCaller(address, await signIn(address, settings.clientId, `${person}@test.example`, false)),
+    register: (person: string) => enter(person, true),
+    signInAgain: (person: string) => enter(person, false),
     async stop() {
       await server.stop()
       await admin.destroy()

@@ -6,12 +6,15 @@ import { DropdownMenu } from '@/ui/kit/menu'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { getUserFullName, isAnonymousUser, signinAction } from './profile'
 import { authLogout } from './session'
+import { updateUserSettingsAction } from './settings-changes'
 import { SignInButtons } from './sign-in-buttons'
+import { useThemeMode } from './theme-mode'
 
 /** Who is signed in, and the way out; for guests, the way in */
 export function AccountMenu({ showsName = false }: { readonly showsName?: boolean }) {
   const user = useStoreSelector(getCurrentUser)
   const hasSession = useStoreSelector(isSignedIn)
+  const isDark = useThemeMode() === 'dark'
   if (!canSignIn) return null
   if (isAnonymousUser(user)) return <SignInButtons />
   const name = getUserFullName(user, String(user.email)).trim()
@@ -33,6 +36,15 @@ export function AccountMenu({ showsName = false }: { readonly showsName?: boolea
           </div>
         </div>
         <DropdownMenu.Separator />
+        <DropdownMenu.MenuItem
+          type="checkbox"
+          showIndicator
+          select
+          checked={isDark}
+          onCheckedChange={(isOn) => void dispatch(updateUserSettingsAction({ themeMode: isOn ? 'dark' : 'light' }))}
+        >
+          Dark mode
+        </DropdownMenu.MenuItem>
         {!hasSession && <DropdownMenu.Item onSelect={() => dispatch(signinAction())}>Sign in again</DropdownMenu.Item>}
         <DropdownMenu.Item onSelect={authLogout}>Sign out</DropdownMenu.Item>
       </DropdownMenu.Content>

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { HttpError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { appResetAction, setWholeState, store } from '@/core/store/store'
 import {
@@ -12,7 +13,9 @@ import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
   clearUserSettingsAction,
+  refreshUserSettings,
   requireUserSettingsAction,
+  sendUnsentSettings,
   setUserSettingAction,
   updateUserSettingsAction,
 } from './settings-changes'
@@ -70,7 +73,9 @@ test('a change made before the settings arrive survives them and replaces none o
   expect([setting('pageFit'), getUserSettings(getState())]).toEqual(['height', null])
   await dispatch(updateUserSettingsAction({ gridSize: 300 }))
   expect(saved).toHaveBeenCalledTimes(1)
-  expect(saved.mock.lastCall?.[0]?.settings).toMatchObject({ pageFit: 'height', pageLayout: 'double', gridSize: 300 })
+  // Another device may have changed the rest since.
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ pageFit: 'height', gridSize: 300 })
+  expect(setting('pageLayout')).toBe('double')
 })
 
 test('changes of somebody who signs out before the settings arrive are not taken over by the next user', async () => {
@@ -80,22 +85,46 @@ test('changes of somebody who signs out before the settings arrive are not taken
   expect(setting('pageFit')).toBe('page')
 })
 
-test('nothing is sent while the settings cannot be fetched', async () => {
-  fetched.mockRejectedValue(new Error('offline'))
+test('what changed without a connection holds here, and is sent when there is one again', async () => {
+  fetched.mockRejectedValueOnce(new Error('offline'))
   dispatch(setUserSettingAction('pageFit', 'height'))
-  await expect(dispatch(updateUserSettingsAction({ gridSize: 300 }))).rejects.toThrow('offline')
+  await expect(dispatch(updateUserSettingsAction({ tagFolderHierarchy: { b: 1 } }))).rejects.toThrow('offline')
   expect(saved).not.toHaveBeenCalled()
-  expect([setting('gridSize'), setting('pageFit')]).toEqual([230, 'height'])
+  expect(setting('pageFit')).toBe('height')
+
+  fetched.mockResolvedValue({ settings: { pageFit: 'width', themeMode: 'dark', tagFolderHierarchy: '{"a":1,"b":0}' } })
+  await refreshUserSettings()
+  expect([setting('pageFit'), setting('themeMode'), setting('tagFolderHierarchy')]).toEqual([
+    'height',
+    'dark',
+    { b: 1 },
+  ])
+  await sendUnsentSettings()
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ pageFit: 'height', tagFolderHierarchy: '{"b":1}' })
+  await sendUnsentSettings()
+  expect(saved).toHaveBeenCalledTimes(1)
 })
 
-test('a failed save takes back its own change only', async () => {
+test('what the server refuses is taken back, and nothing else', async () => {
   setSettings({ pageFit: 'page', pageLayout: 'single' })
-  saved.mockRejectedValueOnce(new Error('server down'))
-  const failing = dispatch(updateUserSettingsAction({ pageFit: 'width', pageLayout: 'double', gridSize: 300 }))
+  saved.mockRejectedValueOnce(new HttpError(400, 'Bad Request', null))
+  const failing = dispatch(updateUserSettingsAction({ pageFit: 'width', pageLayout: 'double' }))
   dispatch(setUserSettingAction('pageLayout', 'triple'))
   dispatch(setUserSettingAction('showUndoRedo', true))
-  await expect(failing).rejects.toThrow('server down')
+  await expect(failing).rejects.toThrow('400')
   expect(getUserSettings(getState())).toEqual({ pageFit: 'page', pageLayout: 'triple', showUndoRedo: true })
+  await sendUnsentSettings()
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ pageLayout: 'triple', showUndoRedo: true })
+})
+
+test('a new account begins with what the guest had chosen', async () => {
+  setCurrentUser(null)
+  await refreshUserSettings()
+  dispatch(setUserSettingAction('toolbarPlacement', 'left'))
+  setCurrentUser({ id: 'new', email: 'new@example.com' })
+  await refreshUserSettings()
+  await sendUnsentSettings()
+  expect(saved.mock.lastCall?.[0]?.settings).toEqual({ toolbarPlacement: 'left' })
 })
 
 test("a guest's settings stay on this device", async () => {

@@ -1,4 +1,5 @@
-import { serialQueue, singleFlight } from '@/core/async/calls'
+import { debounce, serialQueue, singleFlight } from '@/core/async/calls'
+import { HttpError } from '@/core/errors'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
 import { setAtPath } from '@/core/store/state-paths'
@@ -10,11 +11,19 @@ import {
   setSettings,
   type UserFields,
 } from '@/core/user/current-user'
-import { mergeDeep } from '@/core/values/records'
+import { deepEqual } from '@/core/values/deep-equal'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
-import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { messageCritical, messageInfo } from '@/ui/toasts/toasts-slice'
 import { getIsCurrentUserAnonymous } from './profile'
-import { earlySettings, getUserSetting, type UserSettings, withDefaultSettings } from './settings'
+import {
+  DEFAULT_USER_SETTINGS,
+  getUserSetting,
+  getUserSettingsWithDefault,
+  type UserSettings,
+  unsentSettings,
+  withDefaultSettings,
+  withUnsent,
+} from './settings'
 
 /** The server keeps these as texts. */
 const JSON_KEYS = ['analyticsEvents', 'documentSettings', 'userBannerSettings', 'tagFolderHierarchy']
@@ -42,29 +51,66 @@ function toServer(settings: UserFields): UserFields {
   return Object.fromEntries(sent.map(([key, value]) => [key, JSON_KEYS.includes(key) ? JSON.stringify(value) : value]))
 }
 
-/** The settings where changes go: the loaded ones, or those that wait for them. */
-function changeSettings(change: (settings: UserFields) => UserFields): void {
+const isGuest = () => getIsCurrentUserAnonymous(getState())
+
+const isWithin = (path: string, outer: string) => path === outer || path.startsWith(`${outer}.`)
+
+/** Holds at once. What belongs to an account is also kept until the server has it. */
+function changeSetting(path: string, value: unknown): void {
   const loaded = getUserSettings(getState())
-  if (loaded) setSettings(change(loaded))
-  else earlySettings.setState(change(earlySettings.getState()))
+  if (loaded) setSettings(setAtPath(loaded, path, value))
+  if (loaded && isGuest()) return
+  const others = Object.entries(unsentSettings.getState()).filter(([other]) => !isWithin(other, path))
+  unsentSettings.setState({ ...Object.fromEntries(others), [path]: value })
 }
 
-/** Resolves to the settings as they were on the server. */
-const loadSettings = singleFlight(async (): Promise<UserFields> => {
+// ---- from and to the server ----
+
+/** A new account begins with what the guest had chosen. */
+function takeAlongChoices(): UserFields {
+  const chosen = Object.entries(getUserSettings(getState()) ?? {}).filter(
+    ([key, value]) => !deepEqual(value, DEFAULT_USER_SETTINGS[key as keyof UserSettings]),
+  )
+  return { ...Object.fromEntries(chosen), ...unsentSettings.getState() }
+}
+
+/** What the server has, under what it hasn't yet. A guest's settings are only here. */
+export const refreshUserSettings = singleFlight(async (): Promise<void> => {
   for (;;) {
     const userId = getCurrentUserId(getState())
-    const answer = getIsCurrentUserAnonymous(getState()) ? undefined : await fetchUserSettings()
+    const answer = isGuest() ? undefined : await fetchUserSettings()
     // Whoever signed in meanwhile must not get another user's settings.
     if (userId !== getCurrentUserId(getState())) continue
-    const settings = withDefaultSettings(fromServer(answer?.settings ?? {}))
-    setSettings(mergeDeep(settings, earlySettings.getState()))
-    earlySettings.resetToInitialState()
-    return settings
+    const known = answer ? fromServer(answer.settings) : (getUserSettings(getState()) ?? {})
+    const isNewAccount = answer !== undefined && Object.keys(known).length === 0
+    if (isNewAccount) unsentSettings.setState(takeAlongChoices())
+    const unsent = unsentSettings.getState()
+    setSettings(withUnsent(withDefaultSettings(known), unsent))
+    if (!answer) unsentSettings.resetToInitialState()
+    else if (Object.keys(unsent).length > 0) sendSoon().catch(() => undefined)
+    return
   }
 })
 
+const inOrder = serialQueue()
+/** Only what has changed: another device may have changed the rest. */
+export const sendUnsentSettings = inOrder(async (): Promise<void> => {
+  const sent = unsentSettings.getState()
+  const keys = new Set(Object.keys(sent).map((path) => path.split('.')[0]))
+  if (keys.size === 0 || isGuest()) return
+  if (!getUserSettings(getState())) await refreshUserSettings()
+  const settings = Object.entries(getUserSettings(getState()) ?? {}).filter(([key]) => keys.has(key))
+  await saveUserSettings({ settings: toServer(Object.fromEntries(settings)) })
+  const left = Object.entries(unsentSettings.getState()).filter(([path, value]) => sent[path] !== value)
+  unsentSettings.setState(Object.fromEntries(left))
+})
+
+/** Whoever tries out a setting changes it several times. */
+const SEND_DELAY_MS = 1000
+const sendSoon = debounce(sendUnsentSettings, SEND_DELAY_MS)
+
 export const requireUserSettingsAction = (): Thunk<Promise<void>> => async () => {
-  if (!getUserSettings(getState())) await loadSettings()
+  if (!getUserSettings(getState())) await refreshUserSettings()
 }
 
 const waiting: (() => void)[] = []
@@ -86,67 +132,50 @@ export function whenSettingsLoaded(run: () => void): void {
 }
 
 export const clearUserSettingsAction = (): Thunk => () => {
-  earlySettings.resetToInitialState()
+  unsentSettings.resetToInitialState()
   clearSettings()
 }
 
-/** Changes a setting on this device only. */
+/** Changes what the user doesn't see. It goes to the account with the next change of a setting, or at the next start. */
 export const setUserSettingPathAction =
   (path: string | readonly string[], value: unknown): Thunk =>
   () =>
-    changeSettings((settings) => setAtPath(settings, path, value))
+    changeSetting(typeof path === 'string' ? path : path.join('.'), value)
 
-export const setUserSettingAction = <K extends keyof UserSettings>(key: K, value: UserSettings[K]): Thunk =>
-  setUserSettingPathAction([key], value)
+/** Changes a setting at once; the account hears of it a little later. */
+export const setUserSettingAction =
+  <K extends keyof UserSettings>(key: K, value: UserSettings[K]): Thunk =>
+  () => {
+    changeSetting(key, value)
+    sendSoon().catch(() => undefined)
+  }
 
-/** Takes back a change whose saving failed, but nothing that the user has changed since. */
+/** Takes back what the server has refused, but nothing that the user has changed since. */
 function takeBack(changed: UserFields, previous: UserFields): void {
-  changeSettings((settings) => {
-    const restored = { ...settings }
-    for (const [key, value] of Object.entries(changed)) {
-      if (restored[key] !== value) continue
-      if (key in previous) restored[key] = previous[key]
-      else delete restored[key]
-    }
-    return restored
-  })
+  const refused = Object.keys(changed).filter((key) => unsentSettings.getState()[key] === changed[key])
+  for (const key of refused) changeSetting(key, previous[key])
+  const left = Object.entries(unsentSettings.getState()).filter(([path]) => !refused.includes(path))
+  unsentSettings.setState(Object.fromEntries(left))
 }
 
-const inOrder = serialQueue()
-const sendSettings = inOrder(async (changed: UserFields, previous: UserFields) => {
-  try {
-    await saveUserSettings({ settings: toServer(getUserSettings(getState()) ?? {}) })
-  } catch (failure) {
-    takeBack(changed, previous)
-    throw failure
-  }
-})
+const ABOUT = { messageId: 'settings' }
+const isRefused = (failure: unknown) => HttpError.is(failure) && failure.status < 500 && failure.status !== 429
 
-async function saveSettings(changed: UserFields): Promise<void> {
-  const loaded = getUserSettings(getState())
-  const early = earlySettings.getState()
-  changeSettings((settings) => ({ ...settings, ...changed }))
-  let previous = loaded
-  try {
-    // Nothing may be sent before the first fetch: it would replace all that the server holds.
-    previous ??= await loadSettings()
-  } catch (failure) {
-    takeBack(changed, early)
-    throw failure
-  }
-  if (!getIsCurrentUserAnonymous(getState())) await sendSettings(changed, previous)
-}
-
-/** Changes settings at once and saves them with the account. */
+/** Changes settings and saves them with the account now. */
 export const updateUserSettingsAction =
   (partial: Partial<UserSettings>): Thunk<Promise<void>> =>
   () => {
     const changed = Object.fromEntries(Object.entries(partial).filter(([key]) => !LEGACY_KEYS.includes(key)))
-    const saved = saveSettings(changed).catch((failure: unknown) => {
-      messageCritical('updating settings', failure)
+    const previous = getUserSettingsWithDefault(getState())
+    for (const [key, value] of Object.entries(changed)) changeSetting(key, value)
+    const saved = sendUnsentSettings().catch((failure: unknown) => {
+      if (isRefused(failure)) {
+        takeBack(changed, previous)
+        messageCritical('updating settings', failure)
+      } else messageInfo('This setting holds here. Your account gets it as soon as it can be reached.', ABOUT)
       throw failure
     })
-    // The user has been told; callers that don't wait needn't catch it again.
+    // Callers that don't wait needn't catch it again.
     saved.catch(() => undefined)
     return saved
   }

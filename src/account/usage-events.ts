@@ -6,7 +6,7 @@ import { getAtPath } from '@/core/store/state-paths'
 import { isSignedIn } from '@/core/user/current-user'
 import { SECOND_MS } from '@/core/values/numbers'
 import { getUserSetting } from './settings'
-import { setUserSettingPathAction, updateUserSettingsAction, whenSettingsLoaded } from './settings-changes'
+import { sendUnsentSettings, setUserSettingPathAction, whenSettingsLoaded } from './settings-changes'
 
 type EventData = Record<string, unknown>
 
@@ -38,15 +38,12 @@ function findCounter(events: EventTree, name: string): EventCounter | undefined 
 export const getAnalyticsEvents = (): EventTree => getUserSetting('analyticsEvents')(getState())
 export const getAnalyticsCounter = (name: string): EventCounter | undefined => findCounter(getAnalyticsEvents(), name)
 
-const saveCounts = debounce(
-  () => dispatch(updateUserSettingsAction({ analyticsEvents: getAnalyticsEvents() })),
-  ANALYTICS_SAVE_DELAY,
-)
+const saveCounts = debounce(sendUnsentSettings, ANALYTICS_SAVE_DELAY)
 
 function countUse(name: string, counter: EventCounter): void {
   const counted = { ...counter, count: (counter.count ?? 0) + 1 }
   dispatch(setUserSettingPathAction(['analyticsEvents', ...name.split('.')], counted))
-  // A failure is shown to the user by the settings themselves.
+  // What can't be sent now goes along the next time.
   saveCounts().catch(() => undefined)
 }
 

@@ -1,9 +1,9 @@
-import { type ReactNode, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { type ReactNode, Suspense, useEffect } from 'react'
 import { useLocation } from 'react-router'
+import { useThemeMode } from '@/account/theme-mode'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
-import { registerUiValue, selectUiValue } from '@/core/store/ui-state'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
@@ -13,29 +13,8 @@ import { OpeningFile } from './opening-file'
 import { findScreen, maySee, type ScreenRow } from './screen-table'
 import { Splash } from './splash'
 
-declare module '@/core/store/ui-state' {
-  interface UiState {
-    themeMode?: 'dark' | 'light'
-  }
-}
-
-registerUiValue('themeMode', undefined, { persist: true, reach: 'windows' })
-
 // The first screen shows before the icons are there.
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
-
-const darkness = window.matchMedia('(prefers-color-scheme: dark)')
-
-function followDarkness(listener: () => void) {
-  darkness.addEventListener('change', listener)
-  return () => darkness.removeEventListener('change', listener)
-}
-
-/** Until the user chooses a theme here, that of the system holds. */
-function useThemeMode() {
-  const isSystemDark = useSyncExternalStore(followDarkness, () => darkness.matches)
-  return useStoreSelector(selectUiValue('themeMode')) ?? (isSystemDark ? 'dark' : 'light')
-}
 
 function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readonly children: ReactNode }) {
   const chosen = useThemeMode()

@@ -1,7 +1,7 @@
 import { LogoWatermark } from '@/ui/icons/logo'
 
 /** Stands in for a screen whose code is on its way, or for what is done meanwhile. What comes at once must not flicker. */
-export function Splash({ children }: { readonly children?: string }) {
+export function Splash({ children }: { readonly children?: string | undefined }) {
   return (
     <div
       role="status"

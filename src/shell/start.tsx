@@ -32,7 +32,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
-  openAuthGate()
+  await openAuthGate()
   // Without services, everything stays on the device.
   if (appConfig.apiUrl)
     import('./cloud-connection')

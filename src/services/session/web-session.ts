@@ -1,12 +1,17 @@
 import { singleFlight } from '@/core/async/calls'
 import { loadPart } from '@/core/async/load-part'
 import { logServerError } from '@/core/diagnostics/log-server'
-import { NetworkRequestError, UnauthorizedError, UnexpectedError } from '@/core/errors'
+import { NetworkRequestError, UnauthorizedError } from '@/core/errors'
 import { Listeners } from '@/core/messaging/listeners'
 import { localStorageKey } from '@/core/storage/local-storage'
 import type { UserRecord } from '@/core/user/current-user'
 import type { SignInOptions } from '../sign-in'
-import { type AnonymousUserCredentials, readAnonymousCredentials, requestAnonymousSession } from './anonymous-account'
+import {
+  type AnonymousUserCredentials,
+  isRefusal,
+  readAnonymousCredentials,
+  requestAnonymousSession,
+} from './anonymous-account'
 import {
   isAnonymousSession,
   isTokenExpiring,
@@ -33,9 +38,7 @@ function keepSession(session: StoredSession): StoredSession {
   return session
 }
 
-export const notSignedIn = () => new UnauthorizedError('NOT_SIGNED_IN', 'Nobody is signed in.')
-/** It was there, and the person wants it back. */
-export const sessionEnded = () => new UnauthorizedError('SESSION_ENDED', 'The sign-in has ended.')
+const notSignedIn = () => new UnauthorizedError('NOT_SIGNED_IN', 'Nobody is signed in.')
 
 // ---- tokens ----
 
@@ -45,19 +48,38 @@ const hasHeldToken = ({ expires_at = 0 }: StoredSession) => expires_at > Date.no
 const inOneTab = <T>(run: () => Promise<T>): Promise<T> =>
   globalThis.navigator?.locks ? navigator.locks.request('renew session', run) : run()
 
+/** Told once, by the tab that found out */
+export const sessionLost = new Listeners()
+
+/** Who it was stays known: their documents are kept until somebody else signs in. */
+function endSession({ refresh_token: _over, ...session }: StoredSession): void {
+  keepSession({ ...session, access_token: '' })
+}
+
 async function renewNamedSession(session: StoredSession): Promise<StoredSession> {
   const { identityClient, isSessionOver } = await loadIdentityClient()
   try {
     await identityClient.signinSilent()
   } catch (failure) {
     if (!isSessionOver(failure)) throw failure
-    // Who it was stays known: their documents are kept until somebody else signs in.
-    const { refresh_token: _over, ...ended } = session
-    keepSession({ ...ended, access_token: '' })
-    throw sessionEnded()
+    endSession(session)
+    sessionLost.trigger()
+    throw notSignedIn()
   }
   sessionChanged.trigger(false)
   return readSession() ?? session
+}
+
+async function renewAnonymousSession(session: StoredSession): Promise<StoredSession> {
+  const credentials = readAnonymousCredentials()
+  try {
+    if (credentials) return keepSession(await requestAnonymousSession(credentials))
+  } catch (failure) {
+    if (!isRefusal(failure)) throw failure
+    void logServerError('Anonymous session is invalid and not recoverable', { '@x': failure })
+  }
+  endSession(session)
+  throw notSignedIn()
 }
 
 /** Whatever number of requests meet the same old token, in whatever tabs: it is renewed once. */
@@ -66,18 +88,16 @@ export const renewSession = singleFlight((refusedToken?: string) =>
     const session = readSession()
     if (!session?.access_token) throw notSignedIn()
     if (session.access_token !== refusedToken && !isTokenExpiring(session)) return session
-    const credentials = readAnonymousCredentials()
-    if (!isAnonymousSession(session)) return renewNamedSession(session)
-    if (!credentials) throw sessionEnded()
-    return keepSession(await requestAnonymousSession(credentials))
+    return isAnonymousSession(session) ? renewAnonymousSession(session) : renewNamedSession(session)
   }),
 )
 
-function reportRenewalFailure(failure: unknown): void {
-  if (UnauthorizedError.is(failure) || NetworkRequestError.is(failure) || NetworkRequestError.tryFrom(failure)) return
-  const report = new UnexpectedError('Renewing the sign-in failed').withCause(failure)
-  void logServerError('[oidc] SilentRenewError')
-  report.captureInSentry()
+/** What isn't the end of the session may pass, and is told as a failure of the network. */
+function toPassingFailure(failure: unknown): NetworkRequestError {
+  const known = NetworkRequestError.tryFrom(failure)
+  if (known) return known
+  void logServerError('[oidc] SilentRenewError', { error: String(failure) })
+  return new NetworkRequestError('SIGN_IN').withCause(failure).captureInSentry()
 }
 
 /** For a request; renewed when it is about to expire. */
@@ -88,10 +108,10 @@ export async function getAccessToken(): Promise<string> {
   try {
     return (await renewSession(session.access_token)).access_token
   } catch (failure) {
-    reportRenewalFailure(failure)
-    // The server may be away for a moment only.
-    if (!UnauthorizedError.is(failure) && hasHeldToken(session)) return session.access_token
-    throw failure
+    if (UnauthorizedError.is(failure)) throw failure
+    const passing = toPassingFailure(failure)
+    if (hasHeldToken(session)) return session.access_token
+    throw passing
   }
 }
 
@@ -130,12 +150,11 @@ export async function startSignInRedirect({ noRedirect, redirectData: given, get
   })
 }
 
-/** On the page to which the identity server sends people back */
+/** On the page to which the identity server sends people back. The next page finds the new session. */
 export async function completeSignInRedirect(): Promise<void> {
   const { identityClient } = await loadIdentityClient()
   await identityClient.signinRedirectCallback()
   signedOut.remove()
-  sessionChanged.trigger(false)
 }
 
 /** Inside the hidden frame in which a session without a refresh token is renewed */

@@ -1,21 +1,29 @@
-import { isAnonymousUser } from '@/account/profile'
+import { isAnonymousUser, requireProfileAction } from '@/account/profile'
+import { refreshUserSettings } from '@/account/settings-changes'
 import { dispatch, getState } from '@/core/store/access'
-import { getCurrentUser, getCurrentUserRecord, selectAuthToken, setCurrentUser } from '@/core/user/current-user'
+import {
+  getCurrentUser,
+  getCurrentUserRecord,
+  isSignedIn,
+  selectAuthToken,
+  setCurrentUser,
+} from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { setAuthHooks } from '@/services/http-client'
+import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { canSignIn, profileToUser, readSession } from '@/services/session/stored-session'
 import {
   getAccessToken,
   hasSignedOut,
   renewSession,
   sessionChanged,
+  sessionLost,
   signOutRedirect,
   startSignInRedirect,
   updateStoredProfile,
 } from '@/services/session/web-session'
 import { setSignInSession } from '@/services/sign-in'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { forgetAccount, hasAccountData } from './forget-account'
 
 /** What the store shows of the session. One that has ended keeps its user, who will want to go on. */
 function showSession(): void {
@@ -26,35 +34,62 @@ function showSession(): void {
   if (user && !deepEqual(user, getCurrentUserRecord(getState()))) setCurrentUser(user)
 }
 
-/** Whether the account whose data are here has left, or made room for another one. */
+/** Whether the account whose data are here has left, or made room for another one */
 function isAccountLeft(): boolean {
+  const known = getCurrentUserRecord(getState())
   const session = readSession()
-  if (!session) return hasSignedOut()
-  const known = getCurrentUser(getState())
-  return !isAnonymousUser(known) && known.id !== session.profile.sub
+  return known !== null && (session ? !isAnonymousUser(known) && known.id !== session.profile.sub : hasSignedOut())
 }
 
-function takeSession(isFromOtherTab = false): void {
-  if (isAccountLeft()) {
+function followSession(isFromOtherTab: boolean): void {
+  if (!isAccountLeft()) {
+    showSession()
+    refreshAccount()
     // Nothing that is on the screen belongs to the next one: the page begins anew, and clears up first.
-    if (isFromOtherTab) {
-      window.location.replace('/')
-      return
-    }
-    if (hasAccountData(getState())) void forgetAccount()
+  } else if (isFromOtherTab) window.location.replace('/')
+}
+
+const warn = (what: string) => (failure: unknown) => console.warn(`${what} failed`, failure)
+
+let accountId: string | undefined
+
+/** At every start, and when somebody signs in: another device may have changed all this. */
+function refreshAccount(): void {
+  const { id } = getCurrentUser(getState())
+  if (id === accountId) return
+  accountId = id
+  refreshUserSettings().catch(warn('Fetching the settings'))
+  if (!isSignedIn(getState())) return
+  dispatch(requireProfileAction()).catch(warn('Fetching the profile'))
+  if (readAnonymousCredentials()) void import('./claim-account').then((part) => part.claimAnonymousAccount())
+}
+
+let leaving: Promise<void> | undefined
+
+async function getToken(): Promise<string> {
+  try {
+    return await getAccessToken()
+  } catch (failure) {
+    await leaving
+    throw failure
   }
-  showSession()
 }
 
 /** Lets requests be sent in the name of whoever is signed in. Called once, when the saved state is there. */
-export function openAuthGate(): void {
-  if (!canSignIn) return
-  setSignInSession({ startSignIn: startSignInRedirect, signOut: signOutRedirect, updateStoredProfile })
-  setAuthHooks({
-    getAuthToken: getAccessToken,
-    refreshTokenAndGetUser: renewSession,
-    onAccessDenied: async () => messageError('Access denied'),
-  })
-  takeSession()
-  sessionChanged.add(takeSession)
+export async function openAuthGate(): Promise<void> {
+  if (canSignIn) {
+    setSignInSession({ startSignIn: startSignInRedirect, signOut: signOutRedirect, updateStoredProfile })
+    setAuthHooks({
+      getAuthToken: getToken,
+      refreshTokenAndGetUser: renewSession,
+      onAccessDenied: async () => messageError('Access denied'),
+    })
+    sessionChanged.add(followSession)
+    sessionLost.add(() => {
+      leaving = import('./sign-in-again').then(({ signInAgain }) => signInAgain())
+    })
+    if (isAccountLeft()) await (await import('./forget-account')).forgetAccount()
+    showSession()
+  }
+  refreshAccount()
 }

@@ -4,7 +4,6 @@ import { defineRootAction } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, store } from '@/core/store/store'
-import { getCurrentUserRecord } from '@/core/user/current-user'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentEntries, removeDocument } from '@/documents/store/documents-slice'
@@ -43,14 +42,9 @@ const clearUserData = defineRootAction(store, 'clearUserData', (state) => {
   return { ...Object.fromEntries(cleared), ui }
 })
 
-const cloudDocuments = (state: RootState) => Object.values(getDocumentEntries(state)).filter(isCloudDocument)
-
-export const hasAccountData = (state: RootState): boolean =>
-  getCurrentUserRecord(state) !== null || cloudDocuments(state).length > 0
-
 /** What an account has left on this device goes; the documents that are only here stay. */
 export async function forgetAccount(): Promise<void> {
-  const documents = cloudDocuments(getState())
+  const documents = Object.values(getDocumentEntries(getState())).filter(isCloudDocument)
   for (const { id } of documents) {
     dispatch(removeDocumentTabs(id))
     removeDocument(id)

@@ -5,13 +5,14 @@ import { replaceLocation, useSearchParam } from '@/core/navigation/browser-histo
 import { rootRoute, signinRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
 import { isSignedIn } from '@/core/user/current-user'
+import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
 import { signOut } from '@/services/sign-in'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { RouterLink } from '@/ui/kit/link'
+import { claimAnonymousAccount } from '../auth-gate/claim-account'
 import { forgetAccount } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
-import { claimAnonymousAccount } from './claim-account'
 
 /** Where signing in has led nowhere: what happened, and the ways on */
 function SignInAgain({ children }: { readonly children: string }) {
@@ -38,7 +39,8 @@ export function SigninCallback() {
         if (!isSignedIn(getState())) throw failure
       })
       .then(
-        () => replaceLocation(signinRoute()),
+        // Anew: another account may have been here before, and what it has left must go first.
+        () => window.location.replace(signinRoute()),
         () => setFailed(true),
       )
   }, [])
@@ -60,7 +62,7 @@ export function ClaimDocuments() {
       .catch((failure) => console.error('Taking along what a guest has done failed', failure))
       .finally(goOn)
   }, [])
-  return <Splash>Claiming documents</Splash>
+  return <Splash>{readAnonymousCredentials() ? 'Claiming documents' : undefined}</Splash>
 }
 
 async function takeGuestAlong(): Promise<void> {
