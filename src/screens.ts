@@ -1,6 +1,9 @@
 import { lazyPart } from '@/core/async/load-part'
 import {
   DOCUMENT_ROUTE_PATTERN,
+  documentAccessRoute,
+  emailVerifiedRoute,
+  linkConsumeRoute,
   rootRoute,
   signinCallbackRoute,
   signinRoute,
@@ -10,6 +13,7 @@ import {
 } from '@/core/navigation/routes'
 import type { ScreenRow } from '@/shell/screen-table'
 
+const shareRoutes = () => import('@/shell/share-routes')
 const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 
 /** Every screen of the application. The first row that matches the address is shown. */
@@ -50,6 +54,22 @@ export const SCREENS: readonly ScreenRow[] = [
     route: signoutRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await signInPages()).SigninOut),
+  },
+  {
+    route: emailVerifiedRoute.route(),
+    isPrefix: true,
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).EmailVerified),
+  },
+  {
+    route: linkConsumeRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await shareRoutes()).ConsumeLink),
+  },
+  {
+    route: documentAccessRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await shareRoutes()).DocumentAccess),
   },
   {
     route: '/showcase',

@@ -27,12 +27,12 @@ export function AccountMenu({ showsName = false }: { readonly showsName?: boolea
           {showsName && <span className="max-w-40 truncate">{name}</span>}
         </Button>
       </DropdownMenu.Trigger>
-      <DropdownMenu.Content className="w-60">
+      <DropdownMenu.Content className="w-64">
         <div className="flex items-center gap-2.5 px-2 py-1.5">
           <UserAvatar user={person} size="sm" />
           <div className="min-w-0">
-            <div className="truncate text-sm font-semibold">{name}</div>
-            <div className="truncate text-xs text-fore-200">{String(user.email)}</div>
+            <div className="text-sm font-semibold wrap-anywhere">{name}</div>
+            <div className="text-xs text-fore-200 wrap-anywhere">{String(user.email)}</div>
           </div>
         </div>
         <DropdownMenu.Separator />
@@ -45,7 +45,15 @@ export function AccountMenu({ showsName = false }: { readonly showsName?: boolea
         >
           Dark mode
         </DropdownMenu.MenuItem>
-        {!hasSession && <DropdownMenu.Item onSelect={() => dispatch(signinAction())}>Sign in again</DropdownMenu.Item>}
+        {!hasSession && (
+          <>
+            <DropdownMenu.Separator />
+            <p className="px-2 pt-1 pb-0.5 text-xs text-fore-200">
+              Your sign-in has ended. Until you sign in again, your work stays on this device.
+            </p>
+            <DropdownMenu.Item onSelect={() => dispatch(signinAction())}>Sign in again</DropdownMenu.Item>
+          </>
+        )}
         <DropdownMenu.Item onSelect={authLogout}>Sign out</DropdownMenu.Item>
       </DropdownMenu.Content>
     </DropdownMenu.Root>

@@ -1,10 +1,17 @@
+import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
+import { addConsumedLink, findConsumedLink } from '@/services/account'
 import {
   acceptDocumentInvitation,
+  consumeLinkAnonymously,
+  consumeLinkSignedIn,
   fetchDocumentLink,
   removeDocumentUser as removeOnServer,
   setDocumentUserRole,
 } from '@/services/document-requests'
+import { isRefusal, readAnonymousCredentials, setAnonymousCredentials } from '@/services/session/anonymous-account'
+import { readSession } from '@/services/session/stored-session'
+import { signInAnonymous } from '@/services/session/web-session'
 import { mapRole } from '../store/document-records'
 import { getDocumentById, removeUser, setDocument, setUserRole } from '../store/documents-slice'
 import type { DocumentRole } from '../store/role-permissions'
@@ -25,6 +32,27 @@ export async function fetchLinkAction({ token }: { token: string }): Promise<{ d
   const answer = await fetchDocumentLink({ token })
   clearAccessRevoked(answer.documentId)
   return answer
+}
+
+/** Opens an account of its own for whoever has none. Resolves to the document that the link leads to. */
+export async function consumeShareLink({ token }: { token: string }): Promise<string> {
+  const known = findConsumedLink(token)?.documentId
+  if (known && getDocumentById(known)(getState())) return known
+  const credentials = readAnonymousCredentials()
+  if (credentials && !readSession()?.access_token)
+    // Else the server would make another account, and this one's documents could never be opened again.
+    await signInAnonymous(credentials).catch((failure) => {
+      if (!isRefusal(failure)) throw failure
+    })
+  const session = readSession()
+  const consume = session?.access_token ? consumeLinkSignedIn : consumeLinkAnonymously
+  const { userId, secret, documentId } = await consume({ token }, { clientId: getPdfConfig().clientId })
+  addConsumedLink(token, documentId)
+  // Nobody gets a secret of an account that has a password.
+  if (secret) setAnonymousCredentials(userId, secret)
+  if (userId !== session?.profile.sub) await signInAnonymous({ userId, secret })
+  clearAccessRevoked(documentId)
+  return documentId
 }
 
 interface PersonTarget {

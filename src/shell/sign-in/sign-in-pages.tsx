@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { signinAction, signupAction } from '@/account/profile'
+import { requireProfileAction, signinAction, signupAction } from '@/account/profile'
 import { SignInButtons } from '@/account/sign-in-buttons'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
-import { rootRoute, signinRoute } from '@/core/navigation/routes'
+import { rootRoute, signinRoute, signinStartRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
 import { isSignedIn } from '@/core/user/current-user'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
@@ -10,6 +10,7 @@ import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session
 import { signOut } from '@/services/sign-in'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { RouterLink } from '@/ui/kit/link'
+import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { claimAnonymousAccount } from '../auth-gate/claim-account'
 import { forgetAccount } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
@@ -92,4 +93,20 @@ export function SigninOut() {
       .finally(() => window.location.replace('/'))
   }, [])
   return <Splash>Logging you out...</Splash>
+}
+
+/** From the mail that asks whether an address is somebody's. The server has already heard the answer. */
+export function EmailVerified() {
+  useEffect(() => {
+    if (!isSignedIn(getState())) {
+      replaceLocation(signinStartRoute())
+      return
+    }
+    dispatch(requireProfileAction()).then(
+      () => messageSuccess('Your e-mail address is confirmed.'),
+      (failure) => console.warn('Fetching the profile failed', failure),
+    )
+    replaceLocation(rootRoute())
+  }, [])
+  return <Splash />
 }

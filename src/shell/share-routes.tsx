@@ -1,0 +1,89 @@
+import { useEffect } from 'react'
+import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
+import { HttpError } from '@/core/errors'
+import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { documentRoute, rootRoute } from '@/core/navigation/routes'
+import { dispatch, getState } from '@/core/store/access'
+import { getAtPath } from '@/core/store/state-paths'
+import { isSignedIn } from '@/core/user/current-user'
+import { consumeShareLink, fetchLinkAction } from '@/documents/operations/document-access'
+import { approveDocumentAccess, rejectDocumentAccess } from '@/services/document-requests'
+import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import type { ScreenProps } from './screen-table'
+import { Splash } from './splash'
+
+const hasStatus = (failure: unknown, status: number) => HttpError.is(failure) && failure.status === status
+const goHome = () => replaceLocation(rootRoute())
+const openDocument = (documentId: string) => replaceLocation(documentRoute({ documentId }))
+
+/** Leads back to here. Whoever comes back without having signed in goes on as before. */
+async function signInFirst(): Promise<void> {
+  await dispatch(signinAction())
+  goHome()
+}
+
+// ---- share links ----
+
+async function consumeLinkAsUser(token: string): Promise<string> {
+  try {
+    return (await fetchLinkAction({ token })).documentId
+  } catch (failure) {
+    // The document is theirs already.
+    const known = hasStatus(failure, 409) && getAtPath((failure as HttpError).body, 'errors.0.customState.documentId')
+    if (typeof known === 'string') return known
+    throw failure
+  }
+}
+
+async function openShareLink(token: string): Promise<void> {
+  const isGuest = getIsCurrentUserAnonymous(getState())
+  // Their sign-in has ended: the document is to come to their account, not to a new one.
+  if (!isGuest && !isSignedIn(getState())) return signInFirst()
+  try {
+    openDocument(await (isGuest ? consumeShareLink({ token }) : consumeLinkAsUser(token)))
+  } catch (failure) {
+    if (hasStatus(failure, 404)) messageError('Invalid share link', { timeout: 'none' })
+    else messageCritical(isGuest ? 'consuming share link' : 'using share link', failure)
+    goHome()
+  }
+}
+
+/** Takes the document that somebody has shared by a link. */
+export function ConsumeLink({ params: { token = '' } }: ScreenProps) {
+  useEffect(() => void openShareLink(token), [token])
+  return <Splash />
+}
+
+// ---- requests for access ----
+
+/** Links come by mail, and anybody can write one. */
+const TOKEN = /^[\w.-]+$/
+
+async function answerRequest(documentId: string, isApproved: boolean, token: string | null): Promise<void> {
+  const refuse = (reason: string) => {
+    messageError(`We can not process your request. ${reason}`)
+    goHome()
+  }
+  if (!token) return refuse('The token is missing.')
+  if (!TOKEN.test(token)) return refuse('The token is invalid.')
+  // Only the owner may answer: whoever isn't signed in comes back to here afterwards.
+  if (getIsCurrentUserAnonymous(getState()) || !isSignedIn(getState())) return signInFirst()
+  try {
+    await (isApproved ? approveDocumentAccess : rejectDocumentAccess)({ token })
+    messageSuccess(`Successfully ${isApproved ? 'approved' : 'denied'} the collaboration request.`, { timeout: 'none' })
+    openDocument(documentId)
+  } catch (failure) {
+    const error = HttpError.is(failure) && getAtPath<Record<string, unknown> | undefined>(failure.body, 'errors.0')
+    if (error && error.propertyName === 'token' && error.errorCode === 'NotFound')
+      return refuse('The token is invalid.')
+    messageCritical('processing document access', failure)
+    goHome()
+  }
+}
+
+/** From the mail that tells an owner of somebody who wants to see a document */
+export function DocumentAccess({ params: { documentId = '', status } }: ScreenProps) {
+  const token = useSearchParam('token')
+  useEffect(() => void answerRequest(documentId, status === 'approve', token), [documentId, status, token])
+  return <Splash />
+}
