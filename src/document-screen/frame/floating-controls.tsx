@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { selectShowFavoriteToolbar } from '@/canvas/toolbox/toolbar-visibility'
 import { lazyPart } from '@/core/async/load-part'
@@ -66,6 +66,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   const isMobile = !useBreakpoint('lg')
   const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
+  const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   return (
     <FloatingGrid>
       <FloatingSlot name="top">
@@ -89,7 +90,11 @@ export function FloatingControls({ documentKey }: PartProps) {
       </FloatingSlot>
       <FloatingSlot name="bottom">
         <ToggleAnnotationsVisibility />
-        <SelectionMenu isCompact={isMobile} dock={(bar) => <div className="pointer-events-auto">{bar}</div>} />
+        <SelectionMenu
+          isCompact={isMobile}
+          layer={selectionLayer}
+          dock={(bar) => <div className="pointer-events-auto">{bar}</div>}
+        />
       </FloatingSlot>
       {hasViewerControls && (
         <FloatingSlot name="bottom-right">
@@ -99,6 +104,8 @@ export function FloatingControls({ documentKey }: PartProps) {
         </FloatingSlot>
       )}
       {hasFavorites && <Favorites documentKey={documentKey} />}
+      {/* Over all that floats here, and below the panels that open over the pages */}
+      <div ref={setSelectionLayer} className="absolute isolate z-5" />
       <PageScaleDialog documentKey={documentKey} />
     </FloatingGrid>
   )

@@ -40,13 +40,15 @@ function SectionItem({ section }: { readonly section: BarSection }) {
   )
 }
 
+const Divider = () => <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-fore-500" />
+
 /** Who made the selected markups, and when */
 function Details() {
   const { single, count } = useSelectionData().data
   const { authors, dates } = useSelectionFacts()
   return (
     <div
-      className="flex items-center gap-2 px-2 max-sm:hidden"
+      className="flex items-center gap-2 pl-2 max-sm:hidden"
       title={getEditorTranslation('selectionMenu.details.tooltip')}
     >
       {single ? (
@@ -60,6 +62,7 @@ function Details() {
         <span className="block truncate font-medium">{authors}</span>
         <span className="block truncate text-fore-200">{dates}</span>
       </span>
+      <Divider />
     </div>
   )
 }
@@ -110,7 +113,6 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
   const sections = isExpanded ? [] : BAR_SECTIONS.filter(({ isShown }) => isShown(properties, data))
   const isNarrow = isCompact && canMarkup
   const groups: readonly (readonly ReactNode[])[] = [
-    isExpanded ? [] : [<Details key="details" />],
     [
       ...sections.map((section) => <SectionItem key={section.key} section={section} />),
       hyperlink && <GoToItem key="goTo" onDone={onDone} />,
@@ -150,13 +152,14 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
   ]
   return (
     <PropertySourceProvider value={properties}>
+      {!isExpanded && <Details />}
       {groups
         .map((group) => group.filter(isTruthy))
         .filter((group) => group.length > 0)
         .map((group, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: groups have no identity but their place
           <Fragment key={index}>
-            {index > 0 && <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-fore-500" />}
+            {index > 0 && <Divider />}
             {group}
           </Fragment>
         ))}

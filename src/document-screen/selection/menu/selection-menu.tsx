@@ -27,6 +27,8 @@ interface SelectionMenuProps {
   readonly isCompact?: boolean
   /** Where a docked bar stands */
   readonly dock?: (bar: ReactNode) => ReactNode
+  /** What the bar beside the selection lies in; by default, it lies over everything. */
+  readonly layer?: HTMLElement | null
 }
 
 /** What turns over the bar is meant for the page below it. */
@@ -46,6 +48,7 @@ function useWheelBelow(bar: RefObject<HTMLElement | null>, viewport: ViewportIns
 function MenuOfSelection({
   isCompact = false,
   dock,
+  layer,
   data,
   pageKey,
 }: SelectionMenuProps & { readonly data: SelectionData; readonly pageKey: PageKey }) {
@@ -103,12 +106,12 @@ function MenuOfSelection({
                 className={cx(
                   theme,
                   FLOATING_BAR,
-                  'fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
+                  'pointer-events-auto fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
                 )}
               >
                 {content}
               </div>,
-              appRoot ?? document.body,
+              layer ?? appRoot ?? document.body,
             ))}
     </SelectionMenuProvider>
   )
