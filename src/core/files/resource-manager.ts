@@ -23,6 +23,7 @@ export interface ResourceEntry<R> {
   freed: boolean
   /** Out of date: to be freed as soon as nobody uses it. */
   expired: boolean
+  readonly freeListeners: (() => void)[]
 }
 
 /**
@@ -53,6 +54,7 @@ export function createResourceManager<R, Args extends unknown[] = []>({
       lastUsedEpochMs: 0,
       freed: false,
       expired: false,
+      freeListeners: [],
     }
     entries.set(key, entry)
     return entry
@@ -100,6 +102,7 @@ export function createResourceManager<R, Args extends unknown[] = []>({
     entries.delete(entry.key)
     totalBytes -= entry.sizeBytes
     entry.freed = true
+    for (const tell of entry.freeListeners) tell()
     if (entry.resource !== undefined) await free(entry.resource)
     // The load frees what it brings itself, and tells those who wait for it.
     else await entry.resourcePromise?.catch(() => undefined)
@@ -172,6 +175,11 @@ export function createResourceManager<R, Args extends unknown[] = []>({
     },
     /** Frees the resource once nobody uses it any more; whoever asks for the key then loads it anew. */
     expire,
+    /** Resolves when nobody uses what is out of date any more. */
+    async whenCurrent(key: string): Promise<void> {
+      const entry = entries.get(key)
+      if (entry?.expired) await new Promise<void>((resolve) => entry.freeListeners.push(resolve))
+    },
     async expireAll(): Promise<void> {
       await Promise.all([...entries.keys()].map(expire))
     },

@@ -17,7 +17,7 @@ import {
 import { addPages, getDocumentPages } from '../store/pages-slice'
 import { pdfDataCache } from '../worker/open-documents'
 import { sdkGetAllPagesDimensions } from '../worker/pdf-worker-client'
-import { freePageResource, inPageOrder } from './page-files'
+import { changePages, freePageResource } from './page-files'
 
 /** They tell the pages of one file from those of the next, in the document builder. */
 export const SOURCE_COLORS = ['lavender', 'aqua', 'orange', 'lime', 'carmine', 'yellow'] as const
@@ -158,4 +158,4 @@ export const insertFilesAsPagesAction =
     options: InsertFilesOptions = {},
   ): Thunk<Promise<InsertedPages>> =>
   () =>
-    inPageOrder(documentKey.documentId, () => insertFiles(documentKey, files, index, options))
+    changePages(documentKey.documentId, () => insertFiles(documentKey, files, index, options))

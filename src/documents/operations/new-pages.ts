@@ -24,7 +24,7 @@ import {
   sdkDuplicateDocumentPage,
   sdkDuplicatePageAndSave,
 } from '../worker/pdf-worker-client'
-import { addPageFile, changeOwnFile, freePageResource, inPageOrder, keepPageFile, withNewFile } from './page-files'
+import { addPageFile, changeOwnFile, changePages, freePageResource, keepPageFile, withNewFile } from './page-files'
 import { putPageCalibration } from './page-scale-requests'
 
 interface PageInDocument {
@@ -77,7 +77,7 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
 export const insertBlankPageAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () =>
-    inPageOrder(pageKey.documentId, () => insertBlankPage(pageKey, offset > 0, document))
+    changePages(pageKey.documentId, () => insertBlankPage(pageKey, offset > 0, document))
 
 // ---- copies ----
 
@@ -124,7 +124,7 @@ async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageC
 export const duplicatePageAction =
   (pageKey: PageKey, document: AnyDocument): Thunk<Promise<PageCopy>> =>
   () =>
-    inPageOrder(pageKey.documentId, async () => {
+    changePages(pageKey.documentId, async () => {
       const copy = await duplicatePage(pageKey, document)
       addPage(pageKey.documentId, copy.page)
       if (copy.scale) setPageScaleAction(copy.scale)
@@ -207,4 +207,4 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
 export const duplicatePagesAction =
   (documentId: string, pageKeys: readonly PageKey[], document: AnyDocument): Thunk<Promise<PageRecord[]>> =>
   () =>
-    inPageOrder(documentId, () => duplicatePages(documentId, pageKeys, document))
+    changePages(documentId, () => duplicatePages(documentId, pageKeys, document))

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
+import { createDeferred } from '@/core/async/calls'
 import { getPersistor, getState } from '@/core/store/access'
 import { intents } from '@/core/store/intents'
 import { setWholeState, store } from '@/core/store/store'
@@ -166,6 +167,21 @@ describe('a document in a file of its own', () => {
     await putDocumentFile(documentId, 'application/pdf', pdf('cba'), documentId)
     new BroadcastChannel('documentFiles').postMessage({ type: 'changed', value: documentId, fromTab: 'other' })
     await expect.poll(shown).toBe('cba')
+  })
+
+  it('loses no page when two tabs change it at the same time', async () => {
+    const [writing, drawing] = [createDeferred<void>(), createDeferred<void>()]
+    void navigator.locks.request(`pages of ${documentId}`, () => writing.promise)
+    const drawn = document.withResourceKey(documentId, () => drawing.promise)
+    const deleted = dispatch(deletePageAction(keyAt(0), document))
+    await putDocumentFile(documentId, 'application/pdf', pdf('cab'), documentId)
+    const expire = vi.spyOn(pdfDataCache, 'expire')
+    new BroadcastChannel('documentFiles').postMessage({ type: 'changed', value: documentId, fromTab: 'other' })
+    await vi.waitFor(() => expect(expire).toHaveBeenCalled())
+    writing.resolve()
+    drawing.resolve()
+    await Promise.all([drawn, deleted])
+    expect(await stored()).toBe('ab')
   })
 
   it('turns pages in the file', async () => {

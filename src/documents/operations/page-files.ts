@@ -1,4 +1,4 @@
-import { serialQueue } from '@/core/async/calls'
+import { createDeferred, serialQueue } from '@/core/async/calls'
 import { isFullDisk } from '@/core/storage/disk-space'
 import { tellUser } from '@/core/storage/tell-user'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
@@ -19,15 +19,41 @@ import { addPageCommand, postPageCommands } from './page-commands'
 
 const queues = new Map<string, ReturnType<typeof serialQueue>>()
 
-/**
- * One change of a document's pages after the other. Each reads where its page lies only when its turn comes: while the
- * one before was on its way to the file, the page may have moved.
- */
+/** One after the other, in this window */
 export function inPageOrder<T>(documentId: string, change: () => Promise<T>): Promise<T> {
   const queue = queues.get(documentId) ?? serialQueue()
   queues.set(documentId, queue)
   return queue(change)()
 }
+
+/** What is to be done when the list of a document's pages has followed its file */
+const followUps = new Map<string, () => Promise<void>>()
+
+async function runFollowUp(documentId: string): Promise<void> {
+  const followUp = followUps.get(documentId)
+  followUps.delete(documentId)
+  await followUp?.().catch((failure) => console.warn('Saving the pages failed', failure))
+}
+
+/** Each window writes the whole file, so none may begin before the others have ended and this one knows what they did. */
+function withoutOthers<T>(documentId: string, change: () => Promise<T>): Promise<T> {
+  const changed = createDeferred<T>()
+  const run = async () => {
+    await pdfDataCache.whenCurrent(documentId)
+    await change().then(changed.resolve, changed.reject)
+    await runFollowUp(documentId)
+  }
+  const done = navigator.locks ? navigator.locks.request(`pages of ${documentId}`, run) : run()
+  done.catch(changed.reject)
+  return changed.promise
+}
+
+/**
+ * One change of a document's pages after the other. Each reads where its page lies only when its turn comes: while the
+ * one before was on its way to the file, the page may have moved.
+ */
+export const changePages = <T>(documentId: string, change: () => Promise<T>): Promise<T> =>
+  inPageOrder(documentId, () => withoutOthers(documentId, change))
 
 /** After a failure, the document is again what it was. */
 async function changeOrReopen<T>(id: string, change: () => Promise<T>): Promise<T> {
@@ -57,8 +83,7 @@ export async function changeOwnFile<T>(
     await noteFileChange(id, pageIds)
     const result = await changeOrReopen(id, change)
     tellFileChanged(id)
-    // Its turn comes when the list of pages has followed.
-    inPageOrder(id, () => forgetFileChange(id)).catch((failure) => console.warn('Saving the pages failed', failure))
+    followUps.set(id, () => forgetFileChange(id))
     return result
   } catch (failure) {
     if (isFullDisk(failure)) {

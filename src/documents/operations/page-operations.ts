@@ -41,7 +41,7 @@ import {
 } from '../worker/pdf-worker-client'
 import { requirePage } from './new-pages'
 import { deletePageCommand, postPageCommands, updatePageCommand } from './page-commands'
-import { changeOwnFile, freePageResource, inPageOrder } from './page-files'
+import { changeOwnFile, changePages, freePageResource } from './page-files'
 
 const nextRevision = ({ revision = 1 }: PageRecord) => revision + 1
 
@@ -84,7 +84,7 @@ async function removePage(pageKey: PageKey, file: AnyDocument): Promise<void> {
 export const deletePageAction =
   (pageKey: PageKey, document: AnyDocument): Thunk<Promise<void>> =>
   () =>
-    inPageOrder(pageKey.documentId, () => removePage(pageKey, document))
+    changePages(pageKey.documentId, () => removePage(pageKey, document))
 
 // ---- moving ----
 
@@ -151,7 +151,7 @@ async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument
 export const movePageAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () =>
-    inPageOrder(pageKey.documentId, () => exchangePages(pageKey, offset, document))
+    changePages(pageKey.documentId, () => exchangePages(pageKey, offset, document))
 
 async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
   const { page, document } = requirePage(pageKey)
@@ -177,7 +177,7 @@ async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Pr
 export const placePageAction =
   (pageKey: PageKey, index: number, document: AnyDocument): Thunk<Promise<void>> =>
   () =>
-    inPageOrder(pageKey.documentId, () => placePage(pageKey, index, document))
+    changePages(pageKey.documentId, () => placePage(pageKey, index, document))
 
 // ---- rotating ----
 
@@ -263,7 +263,7 @@ export const rotatePagesAction =
     document: AnyDocument,
   ): Thunk<Promise<SizedPage[]>> =>
   () =>
-    inPageOrder(documentId, () => rotatePages(documentId, pageKeys, quarterTurns, document))
+    changePages(documentId, () => rotatePages(documentId, pageKeys, quarterTurns, document))
 
 /** Resolves to nothing when somebody else has changed the page meanwhile. */
 export const rotatePageAction =
