@@ -1,4 +1,7 @@
-/** What `PersonColors` gives the people of an open document, by their position. */
+import { useMemo } from 'react'
+import { stringHash } from '@/core/values/text'
+import { useDocumentUserIds } from '@/documents/store/documents-slice'
+
 export const USER_COLOR_PALETTE = [
   ...['#5bd183', '#3496c7', '#e65c5c', '#74dadf', '#ee98e6', '#f9d55f', '#395c45', '#585797', '#940b41'],
   ...['#617883', '#a0749f', '#d1b5ab', '#b25d5d', '#b7ca9e', '#204eff', '#e9aa25', '#3aa55e', '#ff937e'],
@@ -11,3 +14,33 @@ export const USER_COLOR_PALETTE = [
 
 export const userColorAt = (position: number): string =>
   USER_COLOR_PALETTE[position % USER_COLOR_PALETTE.length] ?? USER_COLOR_PALETTE[0]
+
+const settled = new Map<string, Map<string, string>>()
+
+/**
+ * A colour of their own for all who have a document. It comes from the person, so that everybody sees the same, and
+ * whoever comes later changes nobody's.
+ */
+export function settleUserColors(documentId: string, userIds: readonly string[]): ReadonlyMap<string, string> {
+  const known = settled.get(documentId) ?? new Map<string, string>()
+  const missing = userIds.filter((id) => !known.has(id))
+  if (missing.length === 0 && settled.has(documentId)) return known
+  const colors = new Map(known)
+  const taken = new Set(colors.values())
+  for (const id of missing.toSorted()) {
+    let position = Math.abs(stringHash(id)) % USER_COLOR_PALETTE.length
+    const isFree = () => taken.size >= USER_COLOR_PALETTE.length || !taken.has(userColorAt(position))
+    while (!isFree()) position++
+    const color = userColorAt(position)
+    taken.add(color)
+    colors.set(id, color)
+  }
+  settled.set(documentId, colors)
+  return colors
+}
+
+/** For `PersonColors`, and whatever wears the colours of people */
+export function useUserColors(documentId: string): ReadonlyMap<string, string> {
+  const userIds = useDocumentUserIds({ documentId })
+  return useMemo(() => settleUserColors(documentId, userIds), [documentId, userIds])
+}

@@ -1,7 +1,8 @@
-import { useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { CanvasContextMenuRoot } from '@/canvas/interaction/context-menu/canvas-context-menu'
 import { DocumentRefProvider } from '@/canvas/viewer/document-ref'
 import { DocumentViewer } from '@/canvas/viewer/document-viewer'
+import { lazyPart } from '@/core/async/load-part'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
@@ -14,6 +15,7 @@ import { useToolRights } from '../document-canvas/tool-rights'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
 import { PageContent } from '../page-content/page-content'
 import { ROOM } from '../panels/grid/canvas-grid'
+import { isLiveDocument } from '../route/live-document'
 import { SelectionDataProvider } from '../selection/selection-data'
 import { DocumentFrame } from './document-frame'
 
@@ -47,6 +49,9 @@ function useWindowTitle({ documentId }: DocumentKey): void {
   }, [title])
 }
 
+/** Nobody else is there before the document is. */
+const LiveSession = lazyPart(async () => (await import('@/canvas/live/live-session')).LiveSession)
+
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
   /** What is drawn on a document before that might belong to an older version of it. */
@@ -62,6 +67,7 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
   usePanKey()
   usePenEraser()
   const role = useStoreSelector(getDocumentRole(props.documentKey))
+  const isLive = useStoreSelector(isLiveDocument(props.documentKey.documentId))
   return (
     <DocumentRefProvider>
       <NewLayerDialogProvider>
@@ -73,6 +79,11 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
               pageContentComponent={isResolved ? PageContent : undefined}
               className="dark bg-desk"
             >
+              {isLive && (
+                <Suspense>
+                  <LiveSession documentId={props.documentKey.documentId} />
+                </Suspense>
+              )}
               <DocumentFrame documentKey={props.documentKey} />
             </DocumentViewer>
           </SelectionDataProvider>

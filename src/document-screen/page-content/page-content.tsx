@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useContext, useMemo } from 'react'
 import { useCanvasContextMenu } from '@/canvas/interaction/context-menu/canvas-context-menu'
-import { userColorAt } from '@/canvas/live/user-colors'
+import { useUserColors } from '@/canvas/live/user-colors'
 import { useFocusOpacity } from '@/canvas/pages/pdf-page/raster-look'
 import { ListBase } from '@/canvas/renderers/annotation'
 import { selectCurrentToolRecord } from '@/canvas/toolbox/current-tool'
@@ -12,7 +12,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { shallowEqualObjects } from '@/core/values/records'
 import { getVisibilityOptions } from '@/documents/annotations/selection'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
-import { useDocumentUserIds } from '@/documents/store/documents-slice'
+
 import { can } from '@/documents/store/role-permissions'
 import { getUsersColor, isActiveLayerHidden } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -29,20 +29,17 @@ function FocusOpacity({ children }: { readonly children: ReactNode }) {
 }
 
 /** While the user wants to see who drew what, everybody's markups have a colour of their own. */
-function useUserColors({ documentId }: PageKey) {
+function useMarkupColors({ documentId }: PageKey) {
   const uniqueColorsOn = useStoreSelector(getUsersColor)
-  const userIds = useDocumentUserIds({ documentId })
-  const userColorMap = useMemo(
-    () => Object.fromEntries(userIds.map((id, index) => [id, userColorAt(index)])),
-    [userIds],
-  )
+  const colors = useUserColors(documentId)
+  const userColorMap = useMemo(() => Object.fromEntries(colors), [colors])
   return { uniqueColorsOn, userColorMap }
 }
 
 function Annotations({ pageKey, dimensions, cannotFetch }: PageContentProps) {
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
   const fetch = usePageSync(pageKey, cannotFetch)
-  const colors = useUserColors(pageKey)
+  const colors = useMarkupColors(pageKey)
   return (
     <FocusOpacity>
       <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} fetch={fetch} />

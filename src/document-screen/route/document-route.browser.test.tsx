@@ -61,7 +61,7 @@ test('what the server says of a document that was left is not said of the next o
   const answer = createDeferred()
   const { draw } = open({ isCloud: true, apv: 3 }, { bringUpToDate: () => answer.promise })
   const next = newId()
-  setDocument({ id: next, title: 'Next', isCloud: true, apv: 3 })
+  setDocument({ id: next, title: 'Next', isCloud: true, apv: 3, hasRemoteResources: true })
   setCloudDocuments({ bringUpToDate: async () => undefined, migrate: async () => undefined })
   draw(screen(next))
   answer.reject(new NotFoundError('A', ''))

@@ -3,7 +3,7 @@ import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { tellNotOpened } from '@/document-actions/open-file'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { onDocumentDeleted } from '@/documents/store/document-events'
-import type { DocumentRecord } from '@/documents/store/document-records'
+import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById, removeDocument, setDocumentOpenedAt } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
@@ -47,6 +47,11 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   const isKnown = useStoreSelector((state) => getDocumentById(documentId)(state) !== null)
   const isOpen = useStoreSelector((state) => getDocumentPageIds(documentId)(state).length > 0)
   const isRevoked = useStoreSelector((state) => getDocumentById(documentId)(state)?.accessRevoked === true)
+  // The list knows of it, but not its pages.
+  const isUnfetched = useStoreSelector((state) => {
+    const document = getDocumentById(documentId)(state)
+    return isCloudDocument(document) && !document?.hasRemoteResources
+  })
   const [attempt, setAttempt] = useState(0)
   const check = useDocumentCheck(documentId, attempt)
   const [failed, setFailed] = useState<Failure>()
@@ -81,7 +86,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
       <DocumentErrorScreen documentId={documentId} name={failure.name ?? name} type={failure.type} onRetry={retry} />
     )
   }
-  if (!isKnown) return <DocumentFetchingScreen />
+  if (!isKnown || isUnfetched) return <DocumentFetchingScreen />
   return (
     <DocumentPage
       documentKey={{ documentId }}

@@ -1,16 +1,21 @@
 import { useEffect } from 'react'
 import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
-import { isGuestUserId } from '@/core/user/current-user'
+import type { RootState } from '@/core/store/root-state'
+import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 
+/** A document of the server, open for somebody whom the server knows */
+export const isLiveDocument =
+  (documentId: string) =>
+  (state: RootState): boolean =>
+    isCloudDocument(getDocumentById(documentId)(state)) && !isGuestUserId(getCurrentUser(state).id)
+
 /** While a document of the server is open, what others do in it shows at once. */
 export function useLiveDocument(documentId: string, isResolved: boolean): void {
-  const isLive = useStoreSelector(
-    (state) => isCloudDocument(getDocumentById(documentId)(state)) && !isGuestUserId(state.currentUser?.id ?? 'guest'),
-  )
+  const isLive = useStoreSelector(isLiveDocument(documentId))
   useEffect(() => {
     if (!isLive || !isResolved) return
     let stop: (() => void) | undefined

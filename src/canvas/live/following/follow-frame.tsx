@@ -1,0 +1,63 @@
+import { getUserFullName } from '@/account/profile'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { joinList } from '@/core/values/text'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
+import { Tooltip } from '@/ui/kit/tooltip'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { useUserColors } from '../user-colors'
+
+const MOST_NAMES = 3
+
+function FollowerCount({ documentId }: { readonly documentId: string }) {
+  const followers = usePresence(({ canvasFollowers }) => canvasFollowers)
+  const names = useStoreSelector((state) => {
+    const users = getDocumentById(documentId)(state)?.users
+    const all = followers.map(({ userId }) => getUserFullName(users?.[userId] ?? {}, '')).filter(Boolean)
+    const shown = all.length > MOST_NAMES ? [...all.slice(0, 2), `${all.length - 2} more`] : all
+    return joinList(shown)
+  })
+  const following = getEditorTranslation('collaboration.states.following')
+  return (
+    <Tooltip content={names}>
+      <span>{`${followers.length} ${following}`}</span>
+    </Tooltip>
+  )
+}
+
+/** While the user follows or presents, a frame in the colour of whoever leads, with the way out of it */
+export function FollowFrame({ documentId }: { readonly documentId: string }) {
+  const following = usePresence(({ canvasFollowingUser }) => canvasFollowingUser)
+  const presenting = usePresence(findMyPresentingUser)
+  const colors = useUserColors(documentId)
+  const name = useStoreSelector((state) =>
+    getUserFullName(getDocumentById(documentId)(state)?.users?.[following?.userId ?? ''] ?? {}),
+  )
+  const followingText = getEditorTranslation('collaboration.states.following')
+  const whilePresenting = getEditorTranslation('collaboration.states.whilePresenting')
+  const stopFollowingText = getEditorTranslation('collaboration.memberList.stopFollowing')
+  const stop = getEditorTranslation('actions.stop')
+  const leader = following ?? presenting
+  if (!leader) return null
+  const color = colors.get(leader.userId) ?? '#000000'
+
+  function onStop() {
+    if (getPresence(getState()).canvasFollowingUser) stopFollowing('Canvas overlay')
+    else stopPresenting(documentId, 'Canvas overlay')
+  }
+  return (
+    <div className="pointer-events-none absolute inset-0 border-2" style={{ borderColor: color }} data-follow-frame="">
+      <div
+        className="pointer-events-auto absolute top-0 right-0 flex h-7 items-center gap-2 rounded-bl-md px-3 text-sm font-semibold text-white"
+        style={{ backgroundColor: color }}
+      >
+        {following && !presenting && <span className="max-w-60 truncate">{name}</span>}
+        {following && presenting && <span className="truncate">{`${followingText} ${name} ${whilePresenting}`}</span>}
+        {!following && <FollowerCount documentId={documentId} />}
+        <button type="button" className="rounded-full bg-black/25 px-2 text-xs hover:bg-black/40" onClick={onStop}>
+          {following && presenting ? stopFollowingText : stop}
+        </button>
+      </div>
+    </div>
+  )
+}

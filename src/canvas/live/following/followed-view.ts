@@ -1,0 +1,43 @@
+import { boundsOfPoints } from '@/core/geometry/rectangles'
+import { deepEqual } from '@/core/values/deep-equal'
+import { updateActiveTab } from '@/documents/store/tabs'
+import type { ViewportInstance } from '../../viewport/viewport-instance'
+import { BY_ITSELF } from '../../viewport/viewport-motion'
+import { toScenePoint } from '../page-places'
+import { readLayout, type ViewEntry } from './view-messages'
+
+/** Milliseconds in which a new layout is laid out */
+const LAYOUT_PATIENCE = 1000
+
+function goTo(documentId: string, viewport: ViewportInstance, { pageBounds, pageIndex }: ViewEntry): boolean {
+  const corners = pageBounds.map((place) => toScenePoint(documentId, viewport, place))
+  const known = corners.filter((corner) => corner !== undefined)
+  const { viewer } = viewport
+  if (known.length < corners.length) {
+    // Its pages aren't laid out: first there, then to the place.
+    viewer.go(pageIndex, { duration: 0 }, BY_ITSELF)
+    return false
+  }
+  viewer.go({ viewportBox: boundsOfPoints(known), index: pageIndex }, { duration: 300 }, BY_ITSELF)
+  return true
+}
+
+/** Shows what the followed person sees, also in a window of another size. Returns whether the pages were laid out anew. */
+export function showFollowedView(documentId: string, viewport: ViewportInstance, entry: ViewEntry): boolean {
+  const { layout: pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout } = entry
+  const wanted = { pageLayout, pageLayoutGridColumns, continuousMode, horizontalLayout }
+  const isOther = !deepEqual(readLayout(), wanted)
+  if (!isOther) {
+    if (!goTo(documentId, viewport, entry)) goTo(documentId, viewport, entry)
+    return false
+  }
+  updateActiveTab(wanted)
+  const finish = () => {
+    clearTimeout(timer)
+    stop()
+    if (!goTo(documentId, viewport, entry)) goTo(documentId, viewport, entry)
+  }
+  const stop = viewport.onSceneTransformEvent(finish)
+  const timer = setTimeout(finish, LAYOUT_PATIENCE)
+  return true
+}

@@ -1,0 +1,174 @@
+import { useEffect, useRef } from 'react'
+import { throttle } from '@/core/async/calls'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import {
+  onFollow,
+  onHubConnect,
+  onHubConnectionStart,
+  onPresent,
+  openLiveCursorStream,
+  openLiveViewportStream,
+  sendFollow,
+  sendPresent,
+  subscribeLiveViewports,
+} from '@/sync/live-hub'
+import {
+  connectionStarted,
+  findMyPresentingUser,
+  followerChanged,
+  getPresence,
+  presentingChanged,
+  resetPresence,
+  stopFollowing,
+  usePresence,
+  usePresenceSettings,
+  viewerCame,
+  viewerLeft,
+} from '@/sync/presence'
+import { useViewport, useViewportEvent } from '../viewport/viewport-context'
+import type { ViewportInstance } from '../viewport/viewport-instance'
+import { sampleCursor } from './cursors/cursor-sampling'
+import { LiveCursors } from './cursors/live-cursors'
+import { FollowFrame } from './following/follow-frame'
+import { showFollowedView } from './following/followed-view'
+import { describeView, type ViewMessage } from './following/view-messages'
+
+interface LiveProps {
+  readonly documentId: string
+  readonly viewport: ViewportInstance
+}
+
+/** Who is here, who presents, and who follows whom. What a lost connection forgot is said again with the next one. */
+function useHubPresence(documentId: string): void {
+  useEffect(() => {
+    const stops = [
+      onHubConnectionStart(({ connectionId }) => {
+        if (!connectionId) return
+        connectionStarted(connectionId)
+        const presence = getPresence(getState())
+        if (findMyPresentingUser(presence)) sendPresent(documentId, true)
+        if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
+      }),
+      onHubConnect(({ connected, userId, connectionId }) => {
+        if (!connected) return viewerLeft(connectionId)
+        viewerCame({ userId, connectionId })
+        if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
+      }),
+      onPresent(({ userId, connectionId, isPresenting }) => presentingChanged({ userId, connectionId }, isPresenting)),
+      onFollow(({ userId, connectionId, isFollowing }) => {
+        followerChanged({ userId, connectionId }, isFollowing)
+        // Two who follow each other would push each other's view outwards for ever.
+        if (isFollowing && getPresence(getState()).canvasFollowingUser?.connectionId === connectionId) stopFollowing()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      resetPresence()
+    }
+  }, [documentId])
+}
+
+/** Shows the others where this pointer is. */
+function useOwnCursor({ documentId, viewport }: LiveProps): void {
+  const others = usePresence(({ canvasActiveUsers }) => canvasActiveUsers)
+  const sampling = useRef<ReturnType<typeof sampleCursor>>(undefined)
+  useEffect(() => {
+    const stream = openLiveCursorStream(documentId)
+    sampling.current = sampleCursor(documentId, viewport, stream)
+    return () => {
+      sampling.current?.stop()
+      stream.complete()
+    }
+  }, [documentId, viewport])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever has just come knows no pointer yet.
+  useEffect(() => sampling.current?.repeat(), [others])
+}
+
+const VIEW_EVERY = 800
+
+/** Shows the followers what is seen here, and shows here what the followed one sees. */
+function useFollowing({ documentId, viewport }: LiveProps): void {
+  const hasFollowers = usePresence(({ canvasFollowers }) => canvasFollowers.length > 0)
+  const followers = usePresence(({ canvasFollowers }) => canvasFollowers)
+  const followed = usePresence(({ canvasFollowingUser }) => canvasFollowingUser?.connectionId)
+  const stream = useRef<ReturnType<typeof openLiveViewportStream>>(undefined)
+  const via = useRef<readonly string[]>([])
+  const isMoving = useRef(false)
+
+  useEffect(() => {
+    const opened = openLiveViewportStream(documentId)
+    stream.current = opened
+    return () => opened.complete()
+  }, [documentId])
+
+  const tell = useRef(throttle(() => undefined as void, VIEW_EVERY))
+  useEffect(() => {
+    tell.current = throttle(() => {
+      const message = describeView(documentId, viewport, via.current)
+      if (message) stream.current?.next(JSON.stringify(message))
+    }, VIEW_EVERY)
+  }, [documentId, viewport])
+  // A new follower lands here at once.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new follower wants to know.
+  useEffect(() => {
+    if (hasFollowers) tell.current()
+  }, [followers, hasFollowers])
+
+  useViewportEvent(viewport, 'onTransform', (_matrix, _isFirst, options) => {
+    if (hasFollowers) tell.current()
+    if (followed && options?.breakFollowing && !isMoving.current) stopFollowing()
+  })
+
+  useEffect(() => {
+    via.current = followed ? [followed] : []
+    if (!followed) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const stop = subscribeLiveViewports<ViewMessage>(
+      ({ connectionId, data }) => {
+        const entry = data.entries.at(-1)
+        if (!entry || connectionId !== followed) return
+        const { canvasMyConnectionId } = getPresence(getState())
+        if (canvasMyConnectionId && entry.via?.includes(canvasMyConnectionId)) return stopFollowing()
+        via.current = [followed, ...(entry.via ?? [])]
+        // What the application moves by itself is no wish of the user.
+        isMoving.current = true
+        clearTimeout(timer)
+        const isLaidOut = showFollowedView(documentId, viewport, entry)
+        timer = setTimeout(
+          () => {
+            isMoving.current = false
+          },
+          isLaidOut ? 1200 : 350,
+        )
+      },
+      documentId,
+      followed,
+    )
+    return () => {
+      clearTimeout(timer)
+      isMoving.current = false
+      stop()
+    }
+  }, [followed, documentId, viewport])
+}
+
+function Live(props: LiveProps) {
+  const { canvasCursorsVisible } = usePresenceSettings()
+  useHubPresence(props.documentId)
+  useOwnCursor(props)
+  useFollowing(props)
+  return (
+    <>
+      {canvasCursorsVisible && <LiveCursors {...props} />}
+      <FollowFrame documentId={props.documentId} />
+    </>
+  )
+}
+
+/** Others in the same document: their pointers, and the view of whoever leads */
+export function LiveSession({ documentId }: { readonly documentId: string }) {
+  const viewport = useViewport()
+  const userId = useStoreSelector((state) => getCurrentUser(state).id)
+  return viewport && <Live key={`${documentId} ${userId}`} documentId={documentId} viewport={viewport} />
+}
