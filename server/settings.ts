@@ -20,6 +20,9 @@ export interface Settings {
   /** The WebAssembly of the PDF engine */
   readonly engineFile: string
   readonly clientId: string
+  /** Of other pages, as the page's own settings of these names */
+  readonly fileLoaderOrigins: string
+  readonly redirectHosts: string
   /** A key of its own for each purpose, so that none opens what another one protects */
   readonly key: (purpose: string) => Buffer
 }
@@ -53,6 +56,8 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     pictureProgram: resolve('build/server/picture-worker.js'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
+    fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
+    redirectHosts: environment.REDIRECT_HOSTS ?? '',
     key: (purpose) => Buffer.from(hkdfSync('sha256', master, '', `quillory ${purpose}`, 32)),
   }
 }

@@ -2,7 +2,9 @@ import { lazyPart } from '@/core/async/load-part'
 import {
   DOCUMENT_ROUTE_PATTERN,
   documentAccessRoute,
+  documentUrlOpenRoute,
   emailVerifiedRoute,
+  externalRedirectRoute,
   linkConsumeRoute,
   rootRoute,
   signinCallbackRoute,
@@ -60,6 +62,16 @@ export const SCREENS: readonly ScreenRow[] = [
     isPrefix: true,
     audience: 'everyone',
     Screen: lazyPart(async () => (await signInPages()).EmailVerified),
+  },
+  {
+    route: externalRedirectRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/shell/sign-in/external-redirect')).ExternalRedirect),
+  },
+  {
+    route: documentUrlOpenRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/shell/open-url/open-url-page')).OpenUrl),
   },
   {
     route: linkConsumeRoute.route(),

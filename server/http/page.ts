@@ -9,7 +9,12 @@ import type { Environment } from '@/core/platform/environment'
 import type { Settings } from '../settings'
 
 /** Where the page finds the services */
-export const pageEnvironment = ({ publicUrl, clientId }: Settings): Partial<Environment> => ({
+export const pageEnvironment = ({
+  publicUrl,
+  clientId,
+  fileLoaderOrigins,
+  redirectHosts,
+}: Settings): Partial<Environment> => ({
   webUrl: publicUrl,
   apiUrl: `${publicUrl}/api/v1`,
   accountsApiUrl: `${publicUrl}/accounts/api/v1`,
@@ -17,6 +22,8 @@ export const pageEnvironment = ({ publicUrl, clientId }: Settings): Partial<Envi
   identityServerUrl: publicUrl,
   identityApiUrl: `${publicUrl}/identity/api/v1`,
   clientId,
+  fileLoaderOrigins,
+  redirectHosts,
 })
 
 /** For a script inside the page, where "</script>" would end it */

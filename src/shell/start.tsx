@@ -8,6 +8,7 @@ import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
+import { listenForOpenFile } from './open-url/open-from-url'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
@@ -18,6 +19,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
   if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)
   initWebViewBridge()
+  listenForOpenFile()
   void initCrashReporting({
     sentryPublicKey: appConfig.sentry.web.publicKey,
     sentryProjectId: appConfig.sentry.web.projectId,

@@ -35,7 +35,7 @@ export function contentPolicy(environment: Partial<Environment>): string {
     'img-src': ["'self'", 'blob:', 'data:', ...services],
     'font-src': ["'self'", 'blob:', 'data:'],
     'connect-src': ["'self'", 'blob:', 'data:', ...services],
-    'frame-src': ["'self'", ...services],
+    'frame-src': ["'self'", ...services, ...(environment.fileLoaderOrigins ?? '').split(' ').filter(Boolean)],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'self'"],

@@ -29,6 +29,10 @@ export interface Environment {
   integrationService: string
   /** Where the native applications can be downloaded */
   appDownloadUrl: string
+  /** Origins, parted by blanks, of pages that may hand over files and fetch them */
+  fileLoaderOrigins: string
+  /** Hosts, parted by blanks, that a link to this page may lead on to after signing in */
+  redirectHosts: string
   /** The host that takes crash reports. */
   sentryIngestHost: string
   sentry: { web: CrashReportKeys; android: CrashReportKeys }
@@ -66,6 +70,8 @@ const UNSET: Environment = {
   googleFontsApiKey: '',
   staffEmailDomain: '',
   appDownloadUrl: '',
+  fileLoaderOrigins: '',
+  redirectHosts: '',
 }
 
 // Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.
