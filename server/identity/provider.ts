@@ -153,6 +153,18 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
     },
   })
 
+  // Sign-ins outlast the library's own session, but not the wish to leave.
+  provider.use(async (context, next) => {
+    await next()
+    if (context.oidc?.route !== 'end_session_confirm') return
+    const authorizations = (context.oidc.session?.authorizations ?? {}) as Record<string, { grantId?: string }>
+    for (const { grantId } of Object.values(authorizations)) {
+      if (!grantId) continue
+      await provider.Grant.adapter.destroy(grantId)
+      await provider.Grant.adapter.revokeByGrantId(grantId)
+    }
+  })
+
   // The library takes web addresses alone, for a client that is also used in browsers.
   const { redirectUriAllowed } = provider.Client.prototype
   provider.Client.prototype.redirectUriAllowed = function allowed(address: string) {

@@ -25,6 +25,7 @@ interface Tokens {
   readonly access_token: string
   readonly refresh_token: string
   readonly id_token: string
+  readonly signOut: () => Promise<void>
 }
 
 /** Goes through signing in as a browser does. */
@@ -79,7 +80,12 @@ export async function signIn(url: string, clientId: string, email: string, isNew
   })
   const tokens = (await answer.json()) as Partial<Tokens>
   if (!tokens.access_token || !tokens.refresh_token) throw new Error(JSON.stringify(tokens))
-  return tokens as Tokens
+  const signOut = async () => {
+    const page = await (await visit(`/identity/logout?id_token_hint=${tokens.id_token}`)).text()
+    const [, xsrf = ''] = /name="xsrf" value="(\w+)"/.exec(page) ?? []
+    await visit('/identity/logout/confirm', { method: 'POST', body: new URLSearchParams({ xsrf, logout: 'yes' }) })
+  }
+  return { ...tokens, signOut } as Tokens
 }
 
 interface Answer {

@@ -17,7 +17,13 @@ export function SignInButtons({ noRedirect = false, className }: SignInButtonsPr
       <Button size={null} className={look} onClick={() => dispatch(signinAction({ noRedirect }))}>
         Sign in
       </Button>
-      <Button size={null} plain color="primary" className={look} onClick={() => dispatch(signupAction({ noRedirect }))}>
+      <Button
+        size={null}
+        outline
+        color="primary"
+        className={look}
+        onClick={() => dispatch(signupAction({ noRedirect }))}
+      >
         Create account
       </Button>
     </div>

@@ -78,13 +78,15 @@ test.each([
 })
 
 test('a session that is over says so once, and keeps who it was', async () => {
-  keep({ refresh_token: 'forgotten', expires_at: now() - 5 })
+  keep({ expires_at: now() + 900 })
+  await ann.tokens.signOut()
+  vi.mocked(fetch).mockClear()
   const answers = await Promise.allSettled([fetchProfile(), fetchProfile()])
   await expect(fetchProfile()).rejects.toMatchObject({ uniqueCode: 'NOT_SIGNED_IN' })
   for (const answer of answers) expect(answer).toMatchObject({ reason: { uniqueCode: 'NOT_SIGNED_IN' } })
   expect(lost).toHaveBeenCalledTimes(1)
   expect(readSession()).toMatchObject({ access_token: '', profile: { sub: 'ann' } })
-  expect(requestsTo('/profile')).toBe(0)
+  expect([requestsTo('/profile'), requestsTo('/identity/token')]).toEqual([2, 1])
 })
 
 test('nobody is signed out because the server is away', async () => {

@@ -1,5 +1,7 @@
 import { isAnonymousUser, requireProfileAction } from '@/account/profile'
 import { refreshUserSettings } from '@/account/settings-changes'
+import { replaceLocation } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
 import {
   getCurrentUser,
@@ -41,12 +43,31 @@ function isAccountLeft(): boolean {
   return known !== null && (session ? !isAnonymousUser(known) && known.id !== session.profile.sub : hasSignedOut())
 }
 
+const forgetAccount = async () => (await import('./forget-account')).forgetAccount()
+
+/**
+ * Nothing that is here belongs to whoever comes next, so the page begins anew, and clears up first. Without the server
+ * there would be no page any more, but documents of this device may be open.
+ */
+export async function beginAnew(): Promise<void> {
+  const isReachable = await fetch(rootRoute.url(), { method: 'HEAD' }).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+  if (isReachable) {
+    window.location.replace(rootRoute())
+    return
+  }
+  if (isAccountLeft()) await forgetAccount()
+  showSession()
+  replaceLocation(rootRoute())
+}
+
 function followSession(isFromOtherTab: boolean): void {
   if (!isAccountLeft()) {
     showSession()
     refreshAccount()
-    // Nothing that is on the screen belongs to the next one: the page begins anew, and clears up first.
-  } else if (isFromOtherTab) window.location.replace('/')
+  } else if (isFromOtherTab) void beginAnew()
 }
 
 const warn = (what: string) => (failure: unknown) => console.warn(`${what} failed`, failure)
@@ -88,7 +109,7 @@ export async function openAuthGate(): Promise<void> {
     sessionLost.add(() => {
       leaving = import('./sign-in-again').then(({ signInAgain }) => signInAgain())
     })
-    if (isAccountLeft()) await (await import('./forget-account')).forgetAccount()
+    if (isAccountLeft()) await forgetAccount()
     showSession()
   }
   refreshAccount()

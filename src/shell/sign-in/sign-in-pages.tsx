@@ -11,6 +11,7 @@ import { signOut } from '@/services/sign-in'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { RouterLink } from '@/ui/kit/link'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { beginAnew } from '../auth-gate/auth-gate'
 import { claimAnonymousAccount } from '../auth-gate/claim-account'
 import { forgetAccount } from '../auth-gate/forget-account'
 import { Splash } from '../splash'
@@ -90,7 +91,7 @@ export function SigninOut() {
   useEffect(() => {
     signOut(forgetAccount)
       .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
-      .finally(() => window.location.replace('/'))
+      .finally(beginAnew)
   }, [])
   return <Splash>Logging you out...</Splash>
 }
