@@ -36,6 +36,8 @@ export const BY_ITSELF: TransformOptions = { breakFollowing: false }
 export class ViewportMotion extends ViewportSpace {
   /** When the scene was moved last, in milliseconds of the clock */
   lastTransform = 0
+  /** Until the user moves the scene, it stays where the application has put it: nobody need wait for its rest. */
+  isUntouched = true
   /** For a moment no item has come into view or left it. */
   isIdle = false
   readonly itemViewportDistances = new ItemViewportDistances()
@@ -173,6 +175,7 @@ export class ViewportMotion extends ViewportSpace {
 
   #show(matrix: SceneMatrix, options: TransformOptions) {
     const isFirst = !this.currentTransformation
+    if (options.breakFollowing) this.isUntouched = false
     this.currentTransformation = matrix
     this.updateItemViewportDistances()
     this.layer.show(matrix)

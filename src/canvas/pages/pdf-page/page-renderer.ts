@@ -276,7 +276,7 @@ export class PageRenderer {
 
   #aimSoon(): void {
     clearTimeout(this.#restTimer)
-    this.#restTimer = setTimeout(this.#takeAim, REST_MS)
+    this.#restTimer = setTimeout(this.#takeAim, this.#view?.viewport?.isUntouched ? 0 : REST_MS)
   }
 
   readonly #takeAim = (): void => {
