@@ -5,30 +5,26 @@ import { type EdgeRect, rectToBox } from '@/core/geometry/rectangles'
 
 interface HtmlLayers {
   readonly front: HTMLElement | null
-  readonly back: HTMLElement | null
   /** Over the page's drawings: what is taken from them to be moved, and above it what the tools draw */
   readonly moving: HTMLElement | null
   readonly tools: HTMLElement | null
 }
 
-export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, back: null, moving: null, tools: null })
+export const HtmlLayersContext = createContext<HtmlLayers>({ front: null, moving: null, tools: null })
 
 interface ForeignObjectProps extends ComponentProps<'div'> {
   readonly box: EdgeRect<'page'>
   /** Applied before the box is put in its place */
   readonly transform?: Matrix2D
-  /** Under the page's drawings instead of over them */
-  readonly back?: boolean
 }
 
 /**
- * Shows HTML at a place of the page. All of a page shares two layers: browsers draw SVG's own foreign objects slowly, and
+ * Shows HTML at a place of the page. All of a page shares one layer: browsers draw SVG's own foreign objects slowly, and
  * some of them in the wrong place.
  */
-export function ForeignObject({ box, transform, back = false, style, ...rest }: ForeignObjectProps) {
-  const layers = useContext(HtmlLayersContext)
-  const layer = back ? layers.back : layers.front
-  if (!layer) return null
+export function ForeignObject({ box, transform, style, ...rest }: ForeignObjectProps) {
+  const { front } = useContext(HtmlLayersContext)
+  if (!front) return null
   const { left, top, width, height } = rectToBox(box)
   const place = composeMatrices(...(transform ? [transform] : []), translationMatrix(left, top))
   return createPortal(
@@ -45,6 +41,6 @@ export function ForeignObject({ box, transform, back = false, style, ...rest }: 
       }}
       {...rest}
     />,
-    layer,
+    front,
   )
 }

@@ -1,9 +1,7 @@
 import {
   type ComponentProps,
   createContext,
-  type ElementType,
   type ReactNode,
-  type Ref,
   type SVGProps,
   useContext,
   useMemo,
@@ -14,7 +12,6 @@ import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { BlendMode } from '@/annotations/vocabulary'
 import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
-import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '@/ui/style/class-names'
 import { ClipLayer } from './clip-layer'
 import { moveInCompositor } from './compositor-moves'
@@ -40,28 +37,13 @@ export interface GraphicsProps extends Omit<ComponentProps<'svg'>, 'transform' |
   /** Applied after the page's own matrix */
   readonly transform?: Matrix2D
   readonly pageIndex?: number
-  readonly component?: ElementType
-  readonly outerRef?: Ref<HTMLElement>
-  readonly innerRef?: Ref<SVGSVGElement>
   readonly children?: ReactNode
 }
 
-/** Draws its children in page space, and what they give to `Graphics.ForeignObject` in two layers of HTML. */
-function PageGraphics({
-  dimensions,
-  transform,
-  pageIndex,
-  component: Component = 'div',
-  outerRef,
-  innerRef,
-  className,
-  style,
-  children,
-  ...rest
-}: GraphicsProps) {
+/** Draws its children in page space, and what they give to `Graphics.ForeignObject` in a layer of HTML. */
+function PageGraphics({ dimensions, transform, pageIndex, className, style, children, ...rest }: GraphicsProps) {
   const node = useRef<SVGSVGElement>(null)
   const [front, setFront] = useState<HTMLElement | null>(null)
-  const [back, setBack] = useState<HTMLElement | null>(null)
   const [moving, setMoving] = useState<HTMLElement | null>(null)
   const [tools, setTools] = useState<HTMLElement | null>(null)
   const matrix = useMemo<Matrix2D<'page'>>(
@@ -72,19 +54,16 @@ function PageGraphics({
     () => ({ getNode: () => node.current, dimensions, pageIndex, transform: matrix }),
     [dimensions, pageIndex, matrix],
   )
-  const layers = useMemo(() => ({ front, back, moving, tools }), [front, back, moving, tools])
-  const svgRef = useMergedRefs(node, innerRef)
+  const layers = useMemo(() => ({ front, moving, tools }), [front, moving, tools])
   const { width, height } = dimensions
-  const layerStyle = { transform: toCssMatrix(matrix), transformOrigin: '0 0' }
 
   return (
     <GraphicsContext value={surface}>
       <HtmlLayersContext value={layers}>
-        <Component ref={outerRef} data-page={pageIndex} className={cx('relative flex', className)} style={style}>
+        <div data-page={pageIndex} className={cx('relative flex', className)} style={style}>
           {/* No "z-index": it would keep highlighters from blending with the page below. */}
-          <div ref={setBack} className="absolute top-0 left-0" style={layerStyle} />
           <svg
-            ref={svgRef}
+            ref={node}
             aria-hidden
             width={width}
             height={height}
@@ -96,8 +75,12 @@ function PageGraphics({
           </svg>
           <div ref={setMoving} className="pointer-events-none absolute top-0 left-0" />
           <div ref={setTools} className="pointer-events-none absolute top-0 left-0" />
-          <div ref={setFront} className="absolute top-0 left-0" style={layerStyle} />
-        </Component>
+          <div
+            ref={setFront}
+            className="absolute top-0 left-0"
+            style={{ transform: toCssMatrix(matrix), transformOrigin: '0 0' }}
+          />
+        </div>
       </HtmlLayersContext>
     </GraphicsContext>
   )

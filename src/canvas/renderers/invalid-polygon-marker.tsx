@@ -25,22 +25,16 @@ const WARNING_TRIANGLE =
 export interface InvalidPolygonMarkerProps extends DrawingProps {
   /** True for the last point. */
   readonly invalidPoint?: Point | true | null
-  readonly cantCloseReason?: string
   readonly turns?: QuarterTurns
 }
 
 const lastPoint = (path: PathCommands) => path.findLast((command) => command.type !== 'Z')
 
 /** A badge over the point that makes a shape cross itself, upright and of one size at every zoom. */
-export function InvalidPolygonMarker({
-  invalidPoint,
-  cantCloseReason,
-  turns = 0,
-  ...drawing
-}: InvalidPolygonMarkerProps) {
+export function InvalidPolygonMarker({ invalidPoint, turns = 0, ...drawing }: InvalidPolygonMarkerProps) {
   const scale = useViewportScale()
   const path = drawing.path ?? drawablePath(drawing.annotation)
-  const point = invalidPoint === true || cantCloseReason ? lastPoint(path) : invalidPoint
+  const point = invalidPoint === true ? lastPoint(path) : invalidPoint
   const distance = (8 + lineWidthOf(drawing.annotation) / 3) / scale
   return (
     <>

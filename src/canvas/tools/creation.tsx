@@ -17,7 +17,6 @@ import { toArray } from '@/core/values/lists'
 import { nextZOrder } from '@/documents/annotations/collection'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { getPageScale, getPendingOrDefaultScale, resolveScale } from '@/documents/store/page-scales'
-import { canvasAnnotationsEditionStart } from '@/sync/annotation-edition'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { createAnnotationBase, selectTargetLayerId } from '../interaction/new-annotations'
@@ -48,8 +47,6 @@ export interface SaveOptions {
   readonly noSelect?: boolean
   /** Selects only after everything else that happens now. */
   readonly deferSelect?: boolean
-  /** Begins to edit what was made. */
-  readonly edit?: boolean
 }
 
 /** What comes of the value, and of the better one. */
@@ -152,10 +149,10 @@ export class MarkupCreation {
   /** Answers with the ids under which the markups are stored. */
   readonly saveCreation = async (
     drawn: Drawn<AnnotationRecord | readonly AnnotationRecord[]>,
-    { pageKey = this.#used.current.page.pageId, noSelect, deferSelect, edit }: SaveOptions = {},
+    { pageKey = this.#used.current.page.pageId, noSelect, deferSelect }: SaveOptions = {},
   ): Promise<readonly string[]> => {
     abortContentSnapping()
-    const { page, tool, interaction } = this.#used.current
+    const { page, tool } = this.#used.current
     const annotations = toArray(snapValueOf(drawn))
     page.onUsed?.(tool, { annotations, pageKey })
     countUse(tool)
@@ -168,7 +165,6 @@ export class MarkupCreation {
       if (deferSelect) setTimeout(select)
       else select()
     }
-    if (edit && interaction.state.markups.canEdit) canvasAnnotationsEditionStart(page.pageId)
     return ids
   }
 

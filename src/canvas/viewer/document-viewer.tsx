@@ -1,7 +1,6 @@
 import './viewer.css'
 import {
   type ComponentType,
-  type CSSProperties,
   type ReactNode,
   type Ref,
   useEffect,
@@ -64,11 +63,8 @@ export interface DocumentViewerProps {
   readonly zoomBehavior?: ModifierShortcut | undefined
   /** Pages fade in whenever it changes. */
   readonly transitionKey?: string | undefined
-  /** Leaves the number of the page out of the address. */
-  readonly disableHashSync?: boolean | undefined
   readonly onOpenDocumentError?: ((failure: unknown) => void) | undefined
   readonly className?: string | undefined
-  readonly style?: CSSProperties | undefined
   /** Lies still over the pages. */
   readonly children?: ReactNode
 }
@@ -128,7 +124,6 @@ export function DocumentViewer(props: DocumentViewerProps) {
           onClick={onClick}
           onScroll={turnPage}
           className={props.className}
-          style={props.style}
           renderContent={(pages, scrollBars) => (
             <>
               {/* The first pages are wanted at once. */}
@@ -143,12 +138,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
           }
           staticChildren={
             <>
-              <ViewFollower
-                viewer={viewer}
-                documentKey={documentKey}
-                scene={scene}
-                disableHashSync={props.disableHashSync}
-              />
+              <ViewFollower viewer={viewer} documentKey={documentKey} scene={scene} />
               {/* Not among the pages, which are made anew with every turn */}
               {!isContinuousMode && (
                 <PagesAhead

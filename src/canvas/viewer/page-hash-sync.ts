@@ -29,8 +29,6 @@ interface PageHashOptions {
   readonly viewer: DocumentViewerInstance
   readonly viewport: ViewportInstance
   readonly scene: ViewerScene
-  /** Leaves the address as it is. */
-  readonly disableHashSync?: boolean | undefined
 }
 
 /** Links lead to a page or an area; anything else is a page's number, or nothing that says where to begin. */
@@ -49,7 +47,7 @@ function focusPart(destination: PageDestination, documentKey: DocumentKey): void
 }
 
 /** The address names the page before the reader, so that a link or a reload leads there again. */
-export function usePageHashSync({ documentKey, viewer, viewport, scene, disableHashSync }: PageHashOptions): void {
+export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHashOptions): void {
   const isOffloaded = useStoreSelector(isDataOffloaded(documentKey))
   const isEnabled = scene.items.length > 0 && !isOffloaded
   const [hash, setHash] = useHashState(replaceLocation)
@@ -102,7 +100,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene, disableH
     viewport,
     'onTransform',
     () => {
-      if (disableHashSync || applied.current !== keyText) return
+      if (applied.current !== keyText) return
       const next = `#${viewer.getCurrentPage() + 1}`
       known.current = next
       if (getHistory().location.hash !== next) setHash(next)

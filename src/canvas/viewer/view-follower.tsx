@@ -12,7 +12,6 @@ interface ViewFollowerProps {
   readonly viewer: DocumentViewerInstance
   readonly documentKey: DocumentKey
   readonly scene: ViewerScene
-  readonly disableHashSync?: boolean | undefined
 }
 
 /** Keeps the address and what was clicked last in step with the view; shows nothing itself. */

@@ -17,7 +17,6 @@ interface NumberFieldProps {
   /** Null where markups differ */
   readonly value: number | null
   readonly min?: number
-  readonly step?: number
   readonly disabled?: boolean
   readonly labelClassName?: string
   /** While the hand drags; null takes it back. */
@@ -30,7 +29,6 @@ export function NumberField({
   label,
   value,
   min = Number.NEGATIVE_INFINITY,
-  step = 1,
   disabled = false,
   labelClassName = 'w-3',
   onPreview,
@@ -62,7 +60,7 @@ export function NumberField({
     const number = Number.parseFloat(typed ?? '')
     return Number.isFinite(number) ? number : (value ?? 0)
   }
-  const stepBy = (count: number) => commit(current() + count * step)
+  const stepBy = (count: number) => commit(current() + count)
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key]
@@ -86,7 +84,7 @@ export function NumberField({
             start.current = current()
             pull.begin(event)
           }}
-          onDragMove={({ x }) => pull.move(within(start.current + Math.round(x / PIXELS_PER_STEP) * step))}
+          onDragMove={({ x }) => pull.move(within(start.current + Math.round(x / PIXELS_PER_STEP)))}
         >
           {name}
         </Draggable>

@@ -15,17 +15,15 @@ interface ToggleRowProps {
   readonly isVisible: boolean | Mixed
   readonly onToggle: () => void
   readonly disabled?: boolean
-  readonly className?: string
   readonly children: ReactNode
 }
 
-function VisibilityToggleRow({ isVisible, onToggle, disabled, className, children }: ToggleRowProps) {
+function VisibilityToggleRow({ isVisible, onToggle, disabled, children }: ToggleRowProps) {
   return (
     <label
       className={cx(
         'flex min-h-6 min-w-0 flex-1 items-center gap-2 text-xs pointer-coarse:min-h-9',
         disabled ? 'text-fore-300' : 'cursor-pointer',
-        className,
       )}
     >
       <Checkbox.Root

@@ -33,7 +33,6 @@ export const LineStyleProperties = () => (
 interface LineSectionProps {
   /** Under which the user finds it open or closed again */
   readonly settingsKey: SectionKey
-  readonly defaultOpen?: boolean
 }
 
 export const LineStyleSection = (props: LineSectionProps) => (

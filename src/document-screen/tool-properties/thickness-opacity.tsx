@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
@@ -20,8 +20,6 @@ interface LabeledSliderProps extends Omit<SliderProps, 'isMixed'> {
   /** The largest that can be typed, where that is more than the slider reaches */
   inputMax?: number
   isMixed?: boolean
-  /** Beside the field */
-  actions?: ReactNode
   /** The values that are written below the track; else some of its scale */
   marks?: readonly number[]
 }
@@ -83,22 +81,19 @@ const Marks = ({ values, chosen, ...range }: MarksProps) => (
 const everyOther = (scale: readonly number[]) => scale.filter((_, index) => index % 2 === 0)
 
 /** A number by hand, by key, or from a list */
-export function LabeledSlider({ unit, options, inputMax, actions, marks, ...slider }: LabeledSliderProps) {
+export function LabeledSlider({ unit, options, inputMax, marks, ...slider }: LabeledSliderProps) {
   const { label, value, min = 0, max = 100, scale, isMixed: differs, disabled, onChange } = slider
   const marked = marks ?? (scale && [...everyOther(scale), max])
   return (
     <Field
       label={label}
       actions={
-        <>
-          {actions}
-          <AmountField
-            {...{ label, unit, options, value, min, disabled }}
-            max={inputMax ?? max}
-            isMixed={differs}
-            onChange={(next) => onChange(next, true)}
-          />
-        </>
+        <AmountField
+          {...{ label, unit, options, value, min, disabled }}
+          max={inputMax ?? max}
+          isMixed={differs}
+          onChange={(next) => onChange(next, true)}
+        />
       }
     >
       <Slider valueText={`${roundTo(value)} ${unit}`} {...slider} />
@@ -178,15 +173,12 @@ function useMinOpacity(group: EditGroup): number {
 
 interface OpacityControlProps {
   group: keyof typeof COLORED_PARTS
-  /** Where the group has more than one part */
-  name?: 'captionOpacity'
-  color?: 'captionColor'
 }
 
-export function OpacityControl({ group, name, color }: OpacityControlProps) {
+export function OpacityControl({ group }: OpacityControlProps) {
   const part = COLORED_PARTS[group]
-  const opacity = useProperty(group, name ?? part.opacity)
-  const shownColor = useProperty(group, color ?? part.color)?.value
+  const opacity = useProperty(group, part.opacity)
+  const shownColor = useProperty(group, part.color)?.value
   const min = useMinOpacity(group)
   if (!opacity) return null
   const { value, change, cancel } = opacity

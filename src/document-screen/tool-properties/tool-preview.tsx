@@ -18,7 +18,6 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { resolveScale } from '@/documents/store/page-scales'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
 import { previewShape } from './preview-geometry'
 
 /** The widest lines of which a picture this small still tells something */
@@ -81,7 +80,6 @@ interface PreviewProps {
   readonly tool: ToolDefinition
   readonly documentKey: DocumentKey | null
   readonly height: number
-  readonly className?: string
 }
 
 function SampleWords() {
@@ -118,7 +116,7 @@ function useSample(tool: ToolDefinition, documentKey: DocumentKey | null): Annot
 }
 
 /** What the tool in hand will draw on paper */
-export function ToolPreview({ tool, documentKey, height, className }: PreviewProps) {
+export function ToolPreview({ tool, documentKey, height }: PreviewProps) {
   const limit = widestLine(tool.type)
   const isTooWide = tool.type !== 'text' && (tool.strokeWidth ?? 0) > limit
   const shown = useMemo(() => (isTooWide ? { ...tool, strokeWidth: limit } : tool), [tool, isTooWide, limit])
@@ -126,10 +124,7 @@ export function ToolPreview({ tool, documentKey, height, className }: PreviewPro
   const isDrawn = tool.isForAnnotation && tool.name !== 'image' && tool.name !== 'markupLibrary'
   return (
     <div
-      className={cx(
-        'pointer-events-none relative flex w-full items-center justify-center overflow-hidden rounded-md bg-white',
-        className,
-      )}
+      className="pointer-events-none relative flex w-full items-center justify-center overflow-hidden rounded-md bg-white"
       style={{ height }}
     >
       {isDrawn && sample ? (

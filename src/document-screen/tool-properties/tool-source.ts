@@ -3,7 +3,6 @@ import { incrementAnalyticsCounter } from '@/account/usage-events'
 import { getFillPalette, getStrokePalette, type Palette } from '@/annotations/palettes'
 import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate, selectToolRecord } from '@/canvas/toolbox/current-tool'
-import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import { mergeDeep } from '@/core/values/records'
 import type { EditedProperties, EditGroup } from '@/documents/annotations/collection'
@@ -41,18 +40,7 @@ function quickChoiceEdits(
   return Object.fromEntries(lists)
 }
 
-interface ToolSourceOptions {
-  /** The place of the quick colour that is edited */
-  readonly quickChoice?: number | undefined
-  /** Called after each change */
-  readonly onChange?: ((isFinal: boolean) => void) | undefined
-}
-
-function createToolSource(
-  toolId: string,
-  quickChoice: number | undefined,
-  onChange: (isFinal: boolean) => void,
-): PropertySource {
+function createToolSource(toolId: string, quickChoice: number | undefined): PropertySource {
   /** The tool as it was when the hand began to drag: what the hand passes on its way leaves no trace. */
   let start: ToolDefinition | null = null
   /** What isn't final yet */
@@ -74,7 +62,6 @@ function createToolSource(
       start = null
       pending = []
     }
-    onChange(isFinal)
   }
 
   return {
@@ -108,13 +95,12 @@ function createToolSource(
   }
 }
 
-/** Reads and changes a tool, whether it is the user's own or one of a toolbar. */
-export function useToolProperties(toolId: string, { quickChoice, onChange }: ToolSourceOptions = {}): PropertySource {
-  const latest = useLatestRef(onChange)
-  const source = useMemo(
-    () => createToolSource(toolId, quickChoice, (isFinal) => latest.current?.(isFinal)),
-    [toolId, quickChoice, latest],
-  )
+/**
+ * Reads and changes a tool, whether it is the user's own or one of a toolbar. With the place of one of its quick colours,
+ * that is edited, too.
+ */
+export function useToolProperties(toolId: string, quickChoice?: number): PropertySource {
+  const source = useMemo(() => createToolSource(toolId, quickChoice), [toolId, quickChoice])
   // A panel that closes under the hand leaves the tool as it was.
   useEffect(() => source.cancel, [source])
   return source

@@ -9,17 +9,17 @@ export interface WatchOptions {
   readonly askForSign: () => Promise<unknown>
   /** Puts a fresh worker in the place of one that is stuck. */
   readonly replaceWorker: () => void
-  /** Checks are counted, not minutes: none happen while the computer sleeps. */
-  readonly checkEveryMs?: number
-  readonly maxSilentChecks?: number
 }
+
+/** Checks are counted, not minutes: none happen while the computer sleeps. */
+const CHECK_EVERY_MS = 5000
+const MAX_SILENT_CHECKS = 12
 
 /**
  * The worker does one thing at a time. It gives up pages that take too long; should it get stuck all the same and give no
  * sign of life for a minute, it is given up itself, with all that it was asked for.
  */
-export function createWorkerWatch(options: WatchOptions) {
-  const { askForSign, replaceWorker, checkEveryMs = 5000, maxSilentChecks = 12 } = options
+export function createWorkerWatch({ askForSign, replaceWorker }: WatchOptions) {
   const calls = new Set<SentCall>()
   let timer: ReturnType<typeof setInterval> | undefined
   let silentChecks = 0
@@ -40,7 +40,7 @@ export function createWorkerWatch(options: WatchOptions) {
 
   function check() {
     silentChecks++
-    if (silentChecks > maxSilentChecks) giveUp()
+    if (silentChecks > MAX_SILENT_CHECKS) giveUp()
     else {
       askForSign().then(
         () => {
@@ -55,7 +55,7 @@ export function createWorkerWatch(options: WatchOptions) {
   return (call: SentCall): (() => void) => {
     if (call.type === SIGN_OF_LIFE) return () => undefined
     calls.add(call)
-    timer ??= setInterval(check, checkEveryMs)
+    timer ??= setInterval(check, CHECK_EVERY_MS)
     return () => {
       calls.delete(call)
       if (!calls.size) stop()

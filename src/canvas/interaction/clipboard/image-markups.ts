@@ -16,18 +16,11 @@ import { newId } from '@/core/values/ids'
 import { insertAnnotationImage, saveAnnotationResource } from '@/documents/annotations/resources'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { withComputedBounds } from '../../renderers/annotation-bounds'
-import { placeImageAtPageCentre, placeImageBox } from '../../viewport/pointer-surface/image-placement'
+import { placeImage } from './image-placement'
 
 /** Larger ones are made smaller: everybody who opens the page loads them. */
 const MAX_IMAGE_FILE_BYTES = 1_000_000
 const PHOTO_QUALITY = 0.8
-/** At most this part of the page's width and height. */
-const INSERTED_SIZE = 0.5
-
-interface ProcessOptions {
-  /** Told before the picture loses quality; it goes on when the promise resolves. */
-  readonly onFileTooLarge?: () => unknown
-}
 
 interface ProcessedImage {
   readonly file: Blob
@@ -35,22 +28,19 @@ interface ProcessedImage {
   readonly height: number
 }
 
-async function prepareImage(file: Blob, { onFileTooLarge }: ProcessOptions): Promise<ProcessedImage> {
+async function prepareImage(file: Blob): Promise<ProcessedImage> {
   // PDF files know neither all kinds of pictures nor that a photo lies on its side.
   const upright = await applyExifOrientation(await normalizeImageFile(file))
   let image = await recompressPhoto(upright, PHOTO_QUALITY)
-  if (image.size > MAX_IMAGE_FILE_BYTES) {
-    await onFileTooLarge?.()
-    image = await compressImage(image, { maxBytes: MAX_IMAGE_FILE_BYTES })
-  }
+  if (image.size > MAX_IMAGE_FILE_BYTES) image = await compressImage(image, { maxBytes: MAX_IMAGE_FILE_BYTES })
   const { naturalWidth: width, naturalHeight: height } = await loadImageFromBlob(image)
   return { file: image, width, height }
 }
 
 /** Makes a picture ready for a markup. The user hears when it can't be used. */
-async function processImageFile(file: Blob, options: ProcessOptions, { documentId }: PageKey): Promise<ProcessedImage> {
+async function processImageFile(file: Blob, { documentId }: PageKey): Promise<ProcessedImage> {
   try {
-    return await prepareImage(file, options)
+    return await prepareImage(file)
   } catch (cause) {
     const data = { documentId, fileSizeBytes: file.size, fileType: file.type }
     const failure = new UnexpectedError('Failed to process image file').withCause(cause).withData(data)
@@ -78,12 +68,9 @@ interface NewImage extends Partial<AnnotationRecord> {
 /** A markup that shows the picture, still to be added to the page. */
 export async function createImageAnnotation(image: NewImage): Promise<AnnotationRecord> {
   const { file: original, point, pageKey, dimensions, ...fields } = image
-  const { file, ...size } = await processImageFile(original, {}, pageKey)
+  const { file, ...size } = await processImageFile(original, pageKey)
   const reference = await storeImageResource(file, pageKey)
-  const options = { scaleRatio: INSERTED_SIZE }
-  const placement = point
-    ? placeImageBox(dimensions, point, size, options)
-    : placeImageAtPageCentre(dimensions, size, options)
+  const placement = placeImage(dimensions, size, point ?? undefined)
   const draft: AnnotationDraft = { ...fields, type: 'image', ...placement, resourceReferences: [reference] }
   return withComputedBounds(normalizeAnnotation(draft))
 }

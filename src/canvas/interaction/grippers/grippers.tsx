@@ -13,8 +13,6 @@ import { useTextButtons } from './text-buttons'
 
 /** What a tool changes about the handles of its selection */
 export interface GripperOptions {
-  readonly hasMoveButton?: boolean | undefined
-  readonly hasDeleteButton?: boolean | undefined
   readonly withoutRotation?: boolean | undefined
   readonly withoutVertices?: boolean | undefined
 }
@@ -56,14 +54,6 @@ export function Grippers(props: GrippersProps) {
   })
   const canScale = interaction.canTransform('scale')
   const buttons: readonly SatelliteButton[] = [
-    {
-      name: 'delete',
-      label: 'Delete Gripper',
-      icon: ICON_DEFINITIONS.delete,
-      iconScale: 0.9,
-      isActive: isIdle && Boolean(options.hasDeleteButton),
-      onPress: interaction.deleteSelection,
-    },
     ...textButtons,
     {
       name: 'vertices',
@@ -89,11 +79,7 @@ export function Grippers(props: GrippersProps) {
       name: 'move',
       label: 'Move Gripper',
       icon: ICON_DEFINITIONS.move,
-      isActive:
-        !isBusy &&
-        interaction.canTransform('translate') &&
-        !isWriting &&
-        Boolean(options.hasMoveButton || isNarrowX || isNarrowY),
+      isActive: !isBusy && interaction.canTransform('translate') && !isWriting && (isNarrowX || isNarrowY),
       onPress: (event, center) => interaction.pressGripper('translate', event, center),
     },
   ]

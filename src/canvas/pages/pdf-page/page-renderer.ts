@@ -95,7 +95,7 @@ export class PageRenderer {
     const before = this.#view
     if (before && before.pageKey.pageId !== view.pageKey.pageId) this.#reset()
     this.#view = view
-    if (before?.dimensions !== view.dimensions || before?.scaleDimensions !== view.scaleDimensions) {
+    if (before?.dimensions !== view.dimensions) {
       this.#measure()
       this.#clearSharp()
       this.#aimSoon()
@@ -171,7 +171,7 @@ export class PageRenderer {
 
   #measure(): void {
     const view = this.#view
-    if (view) this.#scales = rasterScalesFor(view.scaleDimensions ?? view.dimensions)
+    if (view) this.#scales = rasterScalesFor(view.dimensions)
   }
 
   #update(): void {

@@ -16,7 +16,6 @@ export interface PageView {
   readonly document: DocumentHandle
   readonly dimensions: PageDimensions
   /** Decide how large the pictures are, where they aren't shown at the page's own size. */
-  readonly scaleDimensions?: PageDimensions | undefined
   readonly look: RasterLook
   /** The markups that are part of the picture; null for those that the file holds */
   readonly annotations: readonly AnnotationRecord[] | null

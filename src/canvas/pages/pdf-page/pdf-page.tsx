@@ -18,8 +18,6 @@ export interface PdfPageProps {
   readonly dimensions: PageDimensions | undefined
   /** Of the larger sheet on which the page lies */
   readonly outerDimensions?: PageDimensions | undefined
-  /** Decide how large the pictures are, where the page isn't shown at its own size */
-  readonly scaleDimensions?: PageDimensions | undefined
   /** Without one the page counts as in view. */
   readonly viewport?: ViewportInstance | null | undefined
   /** The page's place in the viewport's scene */
@@ -32,8 +30,6 @@ export interface PdfPageProps {
   readonly noBackground?: boolean
   /** Draws everything in this colour. */
   readonly contentColor?: string | null
-  /** Keeps showing that the page is on its way. */
-  readonly forceLoading?: boolean
   /** In place of a turning ring */
   readonly loadingContent?: ReactNode
   /** The part of the page that is in view, as seen at zoom 1, where the page doesn't simply lie in the scene */
@@ -75,15 +71,14 @@ export function PdfPage(props: PdfPageProps) {
       renderer.current = undefined
     }
   }, [hasPlace, onLoad])
-  const { scaleDimensions, scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
-  const isWaiting = !document || !dimensions || props.forceLoading
+  const { scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
+  const isWaiting = !document || !dimensions
   useLayoutEffect(() => {
     if (isWaiting) return
     renderer.current?.show({
       pageKey,
       document,
       dimensions,
-      scaleDimensions,
       ...drawn,
       viewport,
       itemIndex,

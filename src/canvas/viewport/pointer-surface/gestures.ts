@@ -21,8 +21,6 @@ export interface DragOptions {
   readonly minDelta?: number
   /** Milliseconds that make it a drag */
   readonly minDeltaTime?: number
-  /** Escape doesn't cancel it. */
-  readonly noEscape?: boolean
   /** Places beside the page count as they are, not as the nearest on its edge. */
   readonly noBounds?: boolean
 }
@@ -40,7 +38,7 @@ export function followDrag(
   surface: PointerSurface,
   press: PointerEvent,
   begin: (at: PlaygroundGestureEvent) => DragGesture | undefined,
-  { minDelta = 0, minDeltaTime = MIN_DRAG_TIME, noEscape = false, noBounds = false }: DragOptions = {},
+  { minDelta = 0, minDeltaTime = MIN_DRAG_TIME, noBounds = false }: DragOptions = {},
 ): void {
   const isOnButton = press.target instanceof HTMLButtonElement
   if (press.button === MIDDLE_BUTTON || press.button === RIGHT_BUTTON || isOnButton || isTextEntryTarget(press)) return
@@ -82,7 +80,7 @@ export function followDrag(
     event.stopPropagation()
     end(gesture.cancel)
   }
-  if (!noEscape) document.addEventListener('keyup', onKey, true)
+  document.addEventListener('keyup', onKey, true)
 }
 
 export interface ClickOptions {

@@ -36,7 +36,7 @@ const isBright = (color: string) => !color.startsWith('#') || perceivedBrightnes
 /** A press draws with this colour; the next one replaces it by another. */
 function ColorPreset({ toolId, part, withNone, index, color, isActive, onUse }: ColorPresetProps) {
   const [isOpen, setIsOpen] = useState(false)
-  const { change, cancel } = useToolProperties(toolId, { quickChoice: index })
+  const { change, cancel } = useToolProperties(toolId, index)
   const name = COLORED_PARTS[part].color
   useAnnotationBlock(`colorPreset${index}`, isOpen)
   function use(next: string, isFinal: boolean) {
