@@ -103,7 +103,7 @@ function SummaryCells({
       className={cx(
         'flex h-full shrink-0 items-center',
         column !== named && 'overflow-hidden',
-        column.id !== 'type' && 'px-1.5',
+        !column.isFixed && 'px-1.5',
       )}
       style={cellStyle(column, isAdvanced)}
     >
@@ -294,7 +294,7 @@ export function MarkupTable({
                         key={column.id}
                         className={cx(
                           'flex h-full shrink-0 items-center overflow-hidden bg-inherit',
-                          column.id !== 'type' && 'px-1.5',
+                          !column.isFixed && 'px-1.5',
                           isAdvanced && 'border-l border-fore-500/50 first:border-l-0',
                         )}
                         style={cellStyle(column, isAdvanced)}

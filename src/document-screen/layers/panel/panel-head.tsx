@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useId } from 'react'
 import { trackEvent } from '@/account/usage-events'
 import type { LayerRecord } from '@/documents/store/layers'
 import { setHiddenLayerIds, setLayerFocusMode } from '@/documents/store/viewer-state'
@@ -30,6 +30,7 @@ interface AllLayersProps {
 }
 
 export function AllLayers({ documentId, layerIds, hidden, activeLayerId }: AllLayersProps) {
+  const id = useId()
   const hiddenCount = layerIds.filter((id) => hidden.has(id)).length
   const mode = showAllMode(layerIds.length, hiddenCount, hidden.has(activeLayerId))
   const change = () => {
@@ -37,13 +38,17 @@ export function AllLayers({ documentId, layerIds, hidden, activeLayerId }: AllLa
     else setHiddenLayerIds(documentId, mode === 'hideAll' ? layerIds : layerIds.filter((id) => id !== activeLayerId))
   }
   return (
-    <LayerCheckbox
-      explanation={MODE_TEXTS[mode]}
-      aria-label="All layers"
-      checked={hiddenCount === 0}
-      indeterminate={hiddenCount > 0 && hiddenCount < layerIds.length}
-      onValueChange={change}
-    />
+    <label htmlFor={id} className="flex h-7 cursor-pointer items-center gap-2.5 text-fore-200">
+      <LayerCheckbox
+        id={id}
+        explanation={MODE_TEXTS[mode]}
+        aria-label="All layers"
+        checked={hiddenCount === 0}
+        indeterminate={hiddenCount > 0 && hiddenCount < layerIds.length}
+        onValueChange={change}
+      />
+      All layers
+    </label>
   )
 }
 
