@@ -37,9 +37,12 @@ export function placeAt({ perPage }: GroupedHits, position: number): HitPlace | 
 
 /** Finds the searched words in the text around a hit; split by it, every second piece is one. */
 export function buildSearchRegexp(text: string | undefined, options: SearchOptions | null | undefined): RegExp | null {
-  if (!text) return null
+  const words = text?.trim().split(/\s+/) ?? []
+  if (!words[0]) return null
   const { caseSensitive, wholeWord } = options ?? {}
-  const escaped = `(${text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')})`
+  // As the search finds them: "topic 7" also in "topics 17"
+  const between = wholeWord ? String.raw`\s+` : String.raw`\S*\s+\S*?`
+  const escaped = `(${words.map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')).join(between)})`
   // The browser's own word boundary knows English letters only.
   const inWord = String.raw`[\p{L}\p{N}_]`
   return new RegExp(wholeWord ? `(?<!${inWord})${escaped}(?!${inWord})` : escaped, caseSensitive ? 'gu' : 'giu')
