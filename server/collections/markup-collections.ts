@@ -1,13 +1,13 @@
 import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
 import { recordAccountEvent } from '../documents/events'
-import { type Annotation, isAnnotation, referencesOf } from '../documents/markup-records'
+import { type Annotation, isKeptAnnotation, referencesOf } from '../documents/markup-records'
 import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, isShortText, maybe } from '../http/field-checks'
 import { keptItems } from './kept-items'
 
 const MAX_BODY = 100 * 2 ** 20
-const isMarkup: Check = (value) => isAnnotation(value)
+const isMarkup: Check = (value) => isKeptAnnotation(value)
 const isStamp = hasFields({ id: isId, annotation: isMarkup })
 const isSignature = hasFields({ id: isId, name: isShortText(255), annotations: isListOf(isMarkup) })
 

@@ -30,16 +30,19 @@ export interface Batch {
 
 const MAX_DEPTH = 20
 
-export function isAnnotation(value: unknown, depth = 0): boolean {
-  if (!isPlainObject(value) || depth > MAX_DEPTH || !isId(value.annotationId)) return false
+/** What somebody keeps for later needs no id of its own. */
+export function isKeptAnnotation(value: unknown, depth = 0): boolean {
+  if (!isPlainObject(value) || depth > MAX_DEPTH) return false
   const { childAnnotations: children, resourceReferences: references } = value
   return (
     maybe(isListOf(isId))(references) &&
     (children === undefined ||
       children === null ||
-      (Array.isArray(children) && children.every((child) => isAnnotation(child, depth + 1))))
+      (Array.isArray(children) && children.every((child) => isKeptAnnotation(child, depth + 1))))
   )
 }
+
+const isAnnotation: Check = (value) => isKeptAnnotation(value) && isId((value as Annotation).annotationId)
 
 const isCommand = hasFields({
   id: isId,
@@ -48,7 +51,7 @@ const isCommand = hasFields({
   userId: isText,
   currentRevision: maybe(isNumber),
   expectsRevision: maybe(isFlag),
-  annotation: maybe((value) => isAnnotation(value)),
+  annotation: maybe(isAnnotation),
   layerId: maybe(isId),
 })
 

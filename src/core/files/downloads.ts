@@ -1,3 +1,5 @@
+import { zipFiles } from './zip-files'
+
 /** The browser must have begun to read an object URL before it is revoked. */
 const REVOKE_DELAY_MS = 1000
 
@@ -38,15 +40,6 @@ function uniqueFileNames(names: readonly string[]): string[] {
 
 export async function downloadZip(files: readonly File[], fileName = 'documents.zip') {
   if (files.length === 0) return
-  const [{ zip }, contents] = await Promise.all([
-    import('fflate'),
-    Promise.all(files.map(async (file) => new Uint8Array(await file.arrayBuffer()))),
-  ])
-  const entries = Object.fromEntries(
-    uniqueFileNames(files.map(({ name }) => name)).map((name, i) => [name, contents[i] ?? new Uint8Array()]),
-  )
-  const archive = await new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) =>
-    zip(entries, (error, data) => (error ? reject(error) : resolve(data as Uint8Array<ArrayBuffer>))),
-  )
-  downloadBlob(new Blob([archive], { type: 'application/zip' }), fileName)
+  const names = uniqueFileNames(files.map(({ name }) => name))
+  downloadBlob(await zipFiles(files.map((content, i) => ({ name: names[i] ?? content.name, content }))), fileName)
 }
