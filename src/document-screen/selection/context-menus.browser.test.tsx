@@ -15,6 +15,7 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
 import { SelectionMenu } from './menu/selection-menu'
 import { SelectionDataProvider } from './selection-data'
 
@@ -87,6 +88,23 @@ test('markups go to another layer, in one step; the menu says where they are', a
   await vi.waitFor(() => expect(markups().map(({ layerId }) => layerId)).toEqual(['walls', 'walls']))
   canvasHistoryBookUndo(SAMPLE_PAGE)
   await vi.waitFor(() => expect(markups().map(({ layerId }) => layerId)).toEqual([undefined, 'walls']))
+})
+
+test('a note is kept when the user goes on elsewhere, and not when its window is cancelled', async () => {
+  await open([box('a', 100, { content: 'Old' })], ['a'])
+  const note = () => page.getByRole('textbox', { name: 'Note' })
+  const openNote = async () => {
+    await page.getByRole('button', { name: 'Note', exact: true }).click()
+    await expect.element(note()).toHaveFocus()
+  }
+  await openNote()
+  await note().fill('Never mind')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(note()).not.toBeInTheDocument()
+  await openNote()
+  await note().fill('New')
+  await realInput.click([600, 600])
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'New' }]))
 })
 
 test('a menu opens for a selection with a damaged markup', async () => {
