@@ -1,23 +1,21 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { copyToClipboard } from '@/core/files/clipboard'
+import { useStableCallback } from '@/core/hooks/callbacks'
 import { useSetState } from '@/core/hooks/state'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER } from '@/documents/annotations/selection'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
-import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
+import { useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { useSidePanel } from '../panels/side-panel/side-panel-context'
-import { colorsOfRows, Swatches } from './color-swatches'
 import { fittedWidth } from './column-fit'
-import { ColumnHeaders, cellStyle, widthVariable } from './column-headers'
+import { ColumnHeaders, widthVariable } from './column-headers'
 import { columnWidths, type MarkupColumn } from './columns'
 import { type ListLine, sortRows, toLines } from './list-lines'
-import { type CellContext, MarkupCell } from './markup-cells'
-import { sumByUnit } from './markup-measurements'
+import type { CellContext } from './markup-cells'
+import { MarkupLine } from './markup-line'
 import type { MarkupRow } from './markup-rows'
+import { Chevron } from './summary-cells'
 import { markupListView, setListView, type ViewMode } from './view-state'
 
 const ROW_HEIGHTS = { large: 30, default: 26, compact: 23 }
@@ -33,83 +31,6 @@ interface MarkupTableProps {
   readonly selectedIds: ReadonlySet<string>
   readonly context: CellContext
   readonly filterBar?: ReactNode
-}
-
-const Chevron = ({ isOpen }: { readonly isOpen: boolean }) => (
-  <QlIcon
-    icon={ICON_DEFINITIONS.chevronDown}
-    width={8}
-    className={cx('mx-auto shrink-0 text-fore-200 transition-transform duration-200', !isOpen && '-rotate-90')}
-  />
-)
-
-function SummaryCells({
-  line,
-  columns,
-  isAdvanced,
-  context,
-  label,
-}: {
-  readonly line: Exclude<ListLine, { kind: 'markup' }>
-  readonly columns: readonly MarkupColumn[]
-  readonly isAdvanced: boolean
-  readonly context: CellContext
-  readonly label: string
-}) {
-  const { rows, isOpen } = line
-  const named = columns.find(({ id, measurement }) => id !== 'type' && !measurement)
-  const lockable = rows.filter((row) => context.canEdit(row, true))
-  const areLocked = lockable.length > 0 && lockable.every(({ annotation }) => annotation.isLocked)
-  function contentOf(column: MarkupColumn): ReactNode {
-    if (column.id === 'type') return <Chevron isOpen={isOpen} />
-    // The heading may reach beyond its column: the ones beside it are empty.
-    if (column === named) {
-      return (
-        <span className="z-1 flex w-max shrink-0 items-center gap-1 font-semibold whitespace-nowrap">
-          {line.kind === 'group' && <QlIcon icon={ICON_DEFINITIONS.groupAnnotations} width={10} />}
-          {label}
-          <span className="font-normal text-fore-200">({rows.length})</span>
-        </span>
-      )
-    }
-    if (column.measurement && column.measurement !== 'depth') {
-      const { measurement } = column
-      return <b className="ml-auto truncate">{sumByUnit(rows.map((row) => row.measurements[measurement]))}</b>
-    }
-    if (column.id === 'color') return <Swatches colors={colorsOfRows(rows)} width={column.width} />
-    if (column.id === 'lock' && line.kind === 'heading') {
-      return (
-        <Button
-          size={null}
-          tight
-          tabIndex={-1}
-          aria-label={areLocked ? 'Unlock all' : 'Lock all'}
-          disabled={lockable.length === 0}
-          className="mx-auto size-6 justify-center text-fore-200"
-          onClick={(event) => {
-            event.stopPropagation()
-            void context.actions.toggleLock(lockable)
-          }}
-        >
-          <QlIcon icon={areLocked ? ICON_DEFINITIONS.lock : ICON_DEFINITIONS.unlock} width={12} />
-        </Button>
-      )
-    }
-    return null
-  }
-  return columns.map((column) => (
-    <span
-      key={column.id}
-      className={cx(
-        'flex h-full shrink-0 items-center',
-        column !== named && 'overflow-hidden',
-        !column.isFixed && 'px-1.5',
-      )}
-      style={cellStyle(column, isAdvanced)}
-    >
-      {contentOf(column)}
-    </span>
-  ))
 }
 
 /** All markups of a document, of which only those in view are drawn. It is one stop for Tab, and arrows walk through it. */
@@ -176,9 +97,16 @@ export function MarkupTable({
   }, [firstSelected])
 
   const scrolledAt = useRef(0)
-  const hovered = useRef<string | null>(null)
   const highlight = (id: string | null) => void canvasAnnotationsHighlightsSet(id ? { [id]: HIGHLIGHT_HOVER } : {})
   useEffect(() => () => void canvasAnnotationsHighlightsSet({}), [])
+  const hover = useStableCallback((line: ListLine) => {
+    // Rows that pass under a resting pointer say nothing.
+    if (performance.now() - scrolledAt.current > 50) highlight(line.kind === 'markup' ? line.row.id : null)
+  })
+  const pressLine = useStableCallback((line: ListLine) => {
+    walk.setActive(lines.indexOf(line))
+    press(line)
+  })
 
   const drawnRows = () =>
     (list.current?.virtualizer.getVirtualItems() ?? []).flatMap(({ index }) => {
@@ -212,10 +140,7 @@ export function MarkupTable({
           ref={table}
           className={cx('size-full min-h-0', isAdvanced ? TEXT_SIZES[view.rowSize] : 'text-sm')}
           style={variables as CSSProperties}
-          onPointerLeave={() => {
-            hovered.current = null
-            highlight(null)
-          }}
+          onPointerLeave={() => highlight(null)}
           onContextMenu={(event) => {
             const cell = (event.target as Element).closest('[data-copy-text]')
             const text = cell?.getAttribute('data-copy-text')
@@ -259,61 +184,20 @@ export function MarkupTable({
               </>
             }
           >
-            {({ item: line, virtualItem: { index } }) => {
-              const isChosen = line.kind !== 'heading' && selectedIds.has(line.row.id)
-              return (
-                // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the focus, and its keys.
-                <div
-                  role="option"
-                  tabIndex={-1}
-                  id={walk.entryId(index)}
-                  data-active={walk.active === index || undefined}
-                  data-chosen={isChosen || undefined}
-                  aria-selected={isChosen}
-                  className={cx(
-                    'group/row flex w-max min-w-full cursor-pointer items-center border-b border-fore-500/50 bg-back-100 hover:bg-back-200',
-                    'data-chosen:bg-ink-55 dark:data-chosen:bg-ink-400/30',
-                    line.kind === 'heading' && 'bg-back-200',
-                    line.kind === 'markup' && line.isMember && 'bg-back-200/60',
-                    ACTIVE_ENTRY,
-                  )}
-                  style={{ height: rowHeight }}
-                  onClick={() => {
-                    walk.setActive(index)
-                    press(line)
-                  }}
-                  onPointerEnter={() => {
-                    hovered.current = line.kind === 'markup' ? line.row.id : null
-                    // Rows that pass under a resting pointer say nothing.
-                    if (performance.now() - scrolledAt.current > 50) highlight(hovered.current)
-                  }}
-                >
-                  {line.kind === 'markup' ? (
-                    columns.map((column) => (
-                      <span
-                        key={column.id}
-                        className={cx(
-                          'flex h-full shrink-0 items-center overflow-hidden bg-inherit',
-                          !column.isFixed && 'px-1.5',
-                          isAdvanced && 'border-l border-fore-500/50 first:border-l-0',
-                        )}
-                        style={cellStyle(column, isAdvanced)}
-                      >
-                        <MarkupCell column={column} row={line.row} width={widths.get(column) ?? 0} context={context} />
-                      </span>
-                    ))
-                  ) : (
-                    <SummaryCells
-                      line={line}
-                      columns={columns}
-                      isAdvanced={isAdvanced}
-                      context={context}
-                      label={line.kind === 'heading' ? line.title : groupName(line.rows)}
-                    />
-                  )}
-                </div>
-              )
-            }}
+            {({ item: line, virtualItem: { index } }) => (
+              <MarkupLine
+                id={walk.entryId(index)}
+                line={line}
+                columns={columns}
+                widths={widths}
+                context={context}
+                height={rowHeight}
+                isChosen={line.kind !== 'heading' && selectedIds.has(line.row.id)}
+                isActive={walk.active === index}
+                onPress={pressLine}
+                onHover={hover}
+              />
+            )}
           </VirtualizedList>
           {lines.length === 0 && (
             <p className="pointer-events-none absolute inset-0 flex items-center justify-center text-sm text-fore-200">
@@ -328,5 +212,3 @@ export function MarkupTable({
     </ContextMenu.Root>
   )
 }
-
-const groupName = (rows: readonly MarkupRow[]): string => [...new Set(rows.map(({ toolName }) => toolName))].join(', ')
