@@ -1,4 +1,6 @@
 import { defineConfig } from 'vite'
+// The engine that pictures of pages are drawn with
+import '../scripts/interruptible-pdfium.mjs'
 
 /** The server as a program for Node. Its packages stay outside. */
 export default defineConfig({

@@ -2,6 +2,8 @@ import { BadInputError } from '../errors'
 
 export const SECOND_MS = 1000
 export const MINUTE_MS = 60_000
+export const HOUR_MS = 60 * MINUTE_MS
+export const DAY_MS = 24 * HOUR_MS
 export const HUNDRED_YEARS_DAYS = 36_500
 export const KB = 1024
 export const MB = 1024 * KB

@@ -12,7 +12,7 @@ import { pdfDataCache } from '../worker/open-documents'
 import { OpenFailure } from '../worker/open-failure'
 import { connectWorkerHost } from '../worker/pdf-worker-host'
 import { type DocumentData, getDocumentData, setDataFromDocumentAction } from './document-data'
-import { restoreDocumentData } from './document-offload'
+import { restoreDocumentData, withDocumentData } from './document-offload'
 import { catchUpWithFile } from './interrupted-changes'
 import { PdfDocumentSearch } from './text-search'
 
@@ -71,7 +71,12 @@ interface HandleOptions {
   readonly resourceId?: string | null | undefined
 }
 
-export function createDocumentHandle({ documentKey, resourceId }: HandleOptions): DocumentHandle {
+interface CreationOptions extends HandleOptions {
+  /** Somebody else keeps the document's data in memory. */
+  readonly isDataHeld?: boolean
+}
+
+export function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationOptions): DocumentHandle {
   const { documentId: id } = documentKey
   const ready = createDeferred()
   const firstRestore = createDeferred<unknown>()
@@ -105,6 +110,7 @@ export function createDocumentHandle({ documentKey, resourceId }: HandleOptions)
   }
 
   async function restore(): Promise<void> {
+    if (isDataHeld) return
     try {
       await dispatch(restoreDocumentData(documentKey))
     } catch (failure) {
@@ -193,6 +199,14 @@ export function getDocumentHandle(documentKey: DocumentKey): DocumentHandle {
   handle.init().catch(() => undefined)
   return handle
 }
+
+/** Opens a document that may not be on the screen, for as long as the function runs. */
+export const withDocument = <T,>(documentKey: DocumentKey, use: (document: DocumentHandle) => Promise<T>): Promise<T> =>
+  withDocumentData(documentKey, async () => {
+    const handle = createDocumentHandle({ documentKey, isDataHeld: true })
+    await handle.init()
+    return use(handle)
+  })
 
 /** The open document around a component. */
 export const DocumentHandleContext = createContext<DocumentHandle | null>(null)

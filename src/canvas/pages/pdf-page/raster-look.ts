@@ -111,19 +111,19 @@ interface DrawnLayers {
 
 type LayersInView = Parameters<typeof buildRasterLayers>[1]
 
-/** All pages of a document share the result. */
-const describeLayers = memoizeLast(
-  (
-    layers: LayerMap | null,
-    hiddenLayerIds: LayersInView['hiddenLayerIds'],
-    isLayerFocusMode: boolean,
-    activeLayerId: string,
-    focusOpacity: number,
-  ): DrawnLayers => {
-    const options = buildRasterLayers(layers, { hiddenLayerIds, isLayerFocusMode, activeLayerId, focusOpacity })
-    return { options, hash: stringHashBase36(JSON.stringify([options])) }
-  },
-)
+function describeLayers(
+  layers: LayerMap | null,
+  hiddenLayerIds: LayersInView['hiddenLayerIds'],
+  isLayerFocusMode: boolean,
+  activeLayerId: string,
+  focusOpacity: number,
+): DrawnLayers {
+  const options = buildRasterLayers(layers, { hiddenLayerIds, isLayerFocusMode, activeLayerId, focusOpacity })
+  return { options, hash: stringHashBase36(JSON.stringify([options])) }
+}
+
+/** All pages on the screen share the result. */
+const describeLayersInView = memoizeLast(describeLayers)
 
 const OPACITY_INTERVAL = 100
 
@@ -157,7 +157,7 @@ export function useDrawnLook(pageKey: PageKey, turns: QuarterTurns, contentColor
   const drawn = useStoreSelector(getDrawnAnnotations(pageKey, useLiftedIds()))
   const focusOpacity = useFocusOpacity()
   const layers = useStoreSelector((state) =>
-    describeLayers(
+    describeLayersInView(
       getLayersOfDocument(documentId)(state),
       getHiddenLayerIds(documentId)(state),
       getIsLayerFocusMode(state),
@@ -182,4 +182,26 @@ export function useDrawnLook(pageKey: PageKey, turns: QuarterTurns, contentColor
     }),
     [turns, drawn, layers, strokeIgnoreWeight, strokeThicknessScale, contentColor],
   )
+}
+
+const NO_FOCUS = 100
+
+/** How a page is drawn first once its document is opened: what is drawn before needn't be drawn again then. */
+export function getFirstLook(state: RootState, pageKey: PageKey, turns: QuarterTurns): DrawnLook {
+  const { documentId } = pageKey
+  const drawn = getDrawnAnnotations(pageKey, NONE)(state)
+  const hiddenLayerIds = getHiddenLayerIds(documentId)(state)
+  const layers = describeLayers(getLayersOfDocument(documentId)(state), hiddenLayerIds, false, '', NO_FOCUS)
+  return {
+    look: {
+      rotation: quarterTurnsToDegrees(turns),
+      annotationsHash: drawn.hash,
+      layersHash: layers.hash,
+      strokeIgnoreWeight: getUserSetting('documentStrokeIgnoreWeight')(state),
+      strokeThicknessScale: getUserSetting('documentStrokeThicknessScale')(state),
+      contentColor: null,
+    },
+    annotations: drawn.records,
+    layers: layers.options,
+  }
 }

@@ -1,0 +1,54 @@
+import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import type { AvatarSize } from '@/ui/kit/avatar'
+import { type AvatarUser, UserAvatar } from '@/ui/kit/user-avatar'
+import { cx } from '@/ui/style/class-names'
+
+const MOST_SHOWN = 2
+
+type Person = Partial<Record<'firstName' | 'lastName' | 'avatar', unknown>> & { readonly id: string }
+
+const asText = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+export const toAvatarUser = ({ id, firstName, lastName, avatar }: Person | UserRecord): AvatarUser => ({
+  id,
+  firstName: asText(firstName),
+  lastName: asText(lastName),
+  avatar: asText(avatar),
+})
+
+interface DocumentUsersProps {
+  readonly document: DocumentRecord
+  readonly size?: AvatarSize
+  /** Of each picture: the line that keeps it apart from its neighbour */
+  readonly avatarClassName?: string
+}
+
+/** Who else has the document: two of them, and how many more there are */
+export function DocumentUsers({ document, size = 'md', avatarClassName }: DocumentUsersProps) {
+  const currentUser = useStoreSelector(getCurrentUser)
+  const { userCount = 0, userIds, userSampleIds = [], users, usersSample } = document
+  if (userCount === 0) return null
+  const shown = (userIds ?? userSampleIds)
+    .filter((id) => id !== currentUser.id)
+    .slice(0, MOST_SHOWN)
+    .flatMap((id) => users?.[id] ?? usersSample?.[id] ?? [])
+  // The user is among those who are counted.
+  const rest = userCount - shown.length - 1
+  return (
+    <span className="flex items-center">
+      {shown.map((user, index) => (
+        <UserAvatar
+          key={user.id}
+          user={toAvatarUser(user)}
+          size={size}
+          noDefaultImage
+          className={cx('box-content', index > 0 && '-ml-1.5', avatarClassName)}
+          style={{ zIndex: MOST_SHOWN - index }}
+        />
+      ))}
+      {rest > 0 && <span className="ml-1 tabular-nums">+{rest}</span>}
+    </span>
+  )
+}

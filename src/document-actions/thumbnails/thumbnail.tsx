@@ -1,0 +1,56 @@
+import type { CSSProperties } from 'react'
+import { useIsLater } from '@/core/hooks/timers'
+import { useStoreSelector } from '@/core/store/access'
+import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { cx } from '@/ui/style/class-names'
+import { documentPictureKey, fetchDocumentPicture, useCloudPicture } from './cloud-picture'
+import { REST, useDrawnPicture } from './drawn-picture'
+
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+const A4: Size = { width: 595, height: 842 }
+
+function fitInto(size: number, { width, height }: Size): CSSProperties {
+  const scale = size / Math.max(width, height)
+  return { width: width * scale, height: height * scale }
+}
+
+interface ThumbnailProps {
+  readonly document: DocumentRecord
+  readonly pageIndex?: number
+  /** Pixels of the square that it fits into */
+  readonly size: number
+  readonly className?: string
+}
+
+/** A page of a document as a small sheet of paper: as this device has drawn it, else as the server has. */
+export function Thumbnail({ document, pageIndex = 0, size, className }: ThumbnailProps) {
+  const { id } = document
+  const isCloud = isCloudDocument(document)
+  const isResting = useIsLater(REST)
+  const dimensions = useStoreSelector((state) => getPageAtIndex(id, pageIndex)(state)?.dimensions) ?? A4
+  const drawn = useDrawnPicture(id, pageIndex, !isCloud)
+  const isWanted = isCloud && isResting && drawn === null
+  const fetched = useCloudPicture(documentPictureKey(id, pageIndex), isWanted, fetchDocumentPicture(id, pageIndex))
+
+  const look = cx(
+    'block rounded-[2px] bg-white shadow-[0_0_0_1px_rgb(21_25_31/0.12),0_1px_3px_rgb(21_25_31/0.14)]',
+    className,
+  )
+  const picture = { draggable: false, className: look }
+  if (drawn?.url) return <img alt="" {...picture} src={drawn.url} style={fitInto(size, dimensions)} />
+  // It has sides of its own, and is larger than any place for it.
+  if (fetched.url) return <img alt="" {...picture} src={fetched.url} style={{ maxWidth: size, maxHeight: size }} />
+  const isMissing = isCloud ? fetched.isMissing : drawn === null
+  return (
+    <span className={cx(look, 'grid place-items-center')} style={fitInto(size, dimensions)}>
+      {isMissing && <QlIcon icon={ICON_DEFINITIONS.imageError} width={size / 4} className="text-shade-300" />}
+    </span>
+  )
+}
