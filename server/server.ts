@@ -2,6 +2,7 @@ import { createServer as createHttpServer, type Server } from 'node:http'
 import { Worker } from 'node:worker_threads'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
@@ -83,6 +84,9 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
 
   const provider = createProvider(db, settings, signingKey)
   const app = new Hono<{ Bindings: HttpBindings }>()
+  // Files are packed already, and whoever downloads one wants to know how much of it is there.
+  const pack = compress()
+  app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
   const stopSweeping = sweepRegularly(db, files)
   const hub = createHub(db, settings, databaseUrl)
   addRoutes(app, { ...ROUTES, ...hub.routes }, services)
