@@ -1,9 +1,11 @@
+import { html } from 'hono/html'
 import { sql } from 'kysely'
 import { recordAccountEvent } from '../documents/events'
 import { type AccountCall, forEverybody, type Routes } from '../http/call'
 import { createLimit } from '../http/limits'
 import { sendMail } from '../mail/mails'
 import { isDuplicate } from './accounts'
+import { PAGE_HEADERS, pageFrame } from './page-frame'
 import { hashSecret, newSecret } from './secrets'
 
 const WEEK = 7 * 24 * 3_600_000
@@ -31,6 +33,17 @@ export async function mailConfirmation(
   })
 }
 
+async function refuse(reason: string): Promise<Response> {
+  const page = await pageFrame(
+    'Confirm your address',
+    html`<h1>Not confirmed</h1>
+      <p>${reason}</p>
+      <p class="end"><a href="/">Go to Quillory PDF</a></p>`,
+  )
+  const headers = { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' }
+  return new Response(String(page), { status: 400, headers })
+}
+
 export const confirmationRoutes: Routes = {
   'GET /identity/confirm/:token': forEverybody(async ({ db, params, settings }) => {
     const ticket = await db
@@ -41,21 +54,20 @@ export const confirmationRoutes: Routes = {
       .returning(['user_id', 'email'])
       .executeTakeFirst()
     const [what, address = ''] = ticket?.email?.split(' ') ?? []
-    if (ticket?.user_id) {
-      const userId = ticket.user_id
-      try {
-        await db.transaction().execute(async (transaction) => {
-          const users = transaction.updateTable('users').where('id', '=', userId)
-          if (what === 'email') await users.set({ email: address }).execute()
-          // Another address may have been typed since.
-          else await users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address).execute()
-          const changed = what === 'email' ? { email: address } : { secondaryEmailConfirmed: true }
-          await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...changed })
-        })
-      } catch (failure) {
-        // Somebody else has registered with this address meanwhile.
-        if (!isDuplicate(failure)) throw failure
-      }
+    const userId = ticket?.user_id
+    if (!userId) return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
+    try {
+      await db.transaction().execute(async (transaction) => {
+        const users = transaction.updateTable('users').where('id', '=', userId)
+        if (what === 'email') await users.set({ email: address }).execute()
+        // Another address may have been typed since.
+        else await users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address).execute()
+        const changed = what === 'email' ? { email: address } : { secondaryEmailConfirmed: true }
+        await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...changed })
+      })
+    } catch (failure) {
+      if (!isDuplicate(failure)) throw failure
+      return refuse('Another account has this address by now. You sign in with yours as before.')
     }
     return new Response(null, {
       status: 303,

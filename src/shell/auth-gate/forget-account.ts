@@ -4,9 +4,15 @@ import { defineRootAction } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, store } from '@/core/store/store'
+import { selectUiValue } from '@/core/store/ui-state'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentEntries, removeDocument } from '@/documents/store/documents-slice'
+import {
+  type DocumentsState,
+  documentsSlice,
+  getDocumentEntries,
+  removeDocument,
+} from '@/documents/store/documents-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
 import { clearStoredImages } from '@/ui/kit/cached-image/image-cache'
 
@@ -34,25 +40,36 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
 ])
 const KEPT_UI = ['showFavoriteToolbar', 'showStandardToolbar', 'breakpoint'] as const
 
+const withoutCloud = (documents: DocumentsState): DocumentsState => ({
+  ...documents,
+  entries: Object.fromEntries(Object.entries(documents.entries).filter(([, document]) => !isCloudDocument(document))),
+})
+
 const clearUserData = defineRootAction(store, 'clearUserData', (state) => {
   const start = createLegacyRootState() as unknown as Record<string, unknown>
   const startOf = (key: string) => start[key] ?? sliceRegistry.get(key)?.getState({} as RootState)
   const cleared = Object.entries(state).map(([key, value]) => [key, KEPT_KEYS.has(key) ? value : startOf(key)])
-  const ui = { ...(start.ui as object), ...Object.fromEntries(KEPT_UI.map((name) => [name, state.ui[name]])) }
-  return { ...Object.fromEntries(cleared), ui }
+  const ui = {
+    ...(start.ui as object),
+    ...Object.fromEntries(KEPT_UI.map((name) => [name, selectUiValue(name)(state)])),
+  }
+  return { ...Object.fromEntries(cleared), ui, documents: withoutCloud(documentsSlice.getState(state)) }
 })
 
 /** What an account has left on this device goes; the documents that are only here stay. */
 export async function forgetAccount(): Promise<void> {
-  const documents = Object.values(getDocumentEntries(getState())).filter(isCloudDocument)
-  for (const { id } of documents) {
+  // Of the thousands that an account may have, most were never opened here.
+  const opened = Object.values(getDocumentEntries(getState())).filter(
+    (document) => isCloudDocument(document) && document.hasRemoteResources,
+  )
+  for (const { id } of opened) {
     dispatch(removeDocumentTabs(id))
     removeDocument(id)
   }
   clearUserData()
   dispatch(appResetAction())
   const results = await Promise.allSettled([
-    ...documents.map(({ id }) => dispatch(discardDocumentData(id))),
+    ...opened.map(({ id }) => dispatch(discardDocumentData(id))),
     clearStoredImages(),
     getPersistor()?.flush(),
   ])

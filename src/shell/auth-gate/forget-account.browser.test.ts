@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { normalizeAnnotation } from '@/annotations/records'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getCurrentUserRecord, setCurrentUser, setSettings } from '@/core/user/current-user'
+import { setAnnotation } from '@/documents/annotations/collection'
+import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
+import { setDocument } from '@/documents/store/documents-slice'
+import { setDocumentLayers } from '@/documents/store/layers'
+import { setPageScaleAction } from '@/documents/store/page-scales'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { addActiveTab, getTabs } from '@/documents/store/tabs'
+import { forgetAccount } from './forget-account'
+
+/** A document with something of everything in it. Each of its names begins alike. */
+async function makeDocument(name: string, isCloud: boolean): Promise<void> {
+  const [id, page, layer, markup] = ['', '-page', '-layer', '-markup'].map((part) => name + part) as [
+    string,
+    string,
+    string,
+    string,
+  ]
+  setDocument({ id, title: `${name} title`, isCloud, hasRemoteResources: isCloud })
+  setDocumentPages(id, [{ id: page, index: 0 }])
+  setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
+  setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })
+  const record = normalizeAnnotation({ type: 'rectangle', id: markup, layerId: layer })
+  setWholeState(setAnnotation(getState(), { documentId: id, pageId: page }, record))
+  addActiveTab({ id: isCloud ? 'second' : 'first', documentId: id })
+  await putDocumentFile(id, 'application/pdf', new Blob(['file']), id)
+}
+
+test('nothing of an account is left, and all of what is only on this device', async () => {
+  await makeDocument('mine', false)
+  await makeDocument('theirs', true)
+  setDocument({ id: 'theirs, never opened', isCloud: true })
+  setCurrentUser({ id: 'ada', email: 'ada@theirs.example' })
+  setSettings({ pageFit: 'theirs' })
+  setWholeState({ ...getState(), authToken: 'theirs', canvasAnnotationsClipboard: { theirs: true } as never })
+  await forgetAccount()
+
+  const state = JSON.stringify(getState())
+  expect(state).not.toContain('theirs')
+  for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
+  expect(getTabs(getState())).toMatchObject([{ documentId: 'mine' }])
+  expect(getCurrentUserRecord(getState())).toBeNull()
+  expect([await hasStoredDocument('mine'), await hasStoredDocument('theirs')]).toEqual([true, false])
+})
