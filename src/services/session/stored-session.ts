@@ -1,3 +1,5 @@
+import { UnauthorizedError } from '@/core/errors'
+import { isWebViewHost } from '@/core/platform/desktop-host'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getLocalStorageItem, removeLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
 import type { UserRecord } from '@/core/user/current-user'
@@ -8,8 +10,10 @@ const { authorityFqdn, clientId } = getPdfConfig()
 
 /** The identity server. Its setting may hold a whole address, for a server on this machine has no certificate. */
 export const AUTHORITY = /^https?:/.test(authorityFqdn) ? authorityFqdn : `https://${authorityFqdn}`
-/** Without a server there is nothing to sign in to, and nobody is asked to. */
-export const canSignIn = authorityFqdn !== '' && clientId !== ''
+/** Without a server there is nothing to sign in to, and nobody is asked to. The desktop application has its own. */
+export const canSignIn = isWebViewHost() || (authorityFqdn !== '' && clientId !== '')
+
+export const notSignedIn = () => new UnauthorizedError('NOT_SIGNED_IN', 'Nobody is signed in.')
 
 export const OIDC_SCOPE = 'openid profile quillorypdf offline_access analytics markuplibrary:read markuplibrary:write'
 const ANONYMOUS_SCOPE = 'user:anonymous'

@@ -15,6 +15,7 @@ import {
 import {
   isAnonymousSession,
   isTokenExpiring,
+  notSignedIn,
   readSession,
   removeSession,
   SESSION_KEY,
@@ -37,8 +38,6 @@ function keepSession(session: StoredSession): StoredSession {
   sessionChanged.trigger(false)
   return session
 }
-
-const notSignedIn = () => new UnauthorizedError('NOT_SIGNED_IN', 'Nobody is signed in.')
 
 // ---- tokens ----
 

@@ -2,6 +2,7 @@ import { isAnonymousUser, requireProfileAction } from '@/account/profile'
 import { refreshUserSettings } from '@/account/settings-changes'
 import { replaceLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
+import { isWebViewHost } from '@/core/platform/desktop-host'
 import { dispatch, getState } from '@/core/store/access'
 import {
   getCurrentUser,
@@ -13,6 +14,7 @@ import {
 import { deepEqual } from '@/core/values/deep-equal'
 import { setAuthHooks } from '@/services/http-client'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
+import { hostHooks, hostSession, openHostSession } from '@/services/session/host-session'
 import { canSignIn, profileToUser, readSession } from '@/services/session/stored-session'
 import {
   getAccessToken,
@@ -98,7 +100,11 @@ async function getToken(): Promise<string> {
 
 /** Lets requests be sent in the name of whoever is signed in. Called once, when the saved state is there. */
 export async function openAuthGate(): Promise<void> {
-  if (canSignIn) {
+  if (isWebViewHost()) {
+    setSignInSession(hostSession)
+    setAuthHooks(hostHooks)
+    openHostSession().then(refreshAccount, warn('Asking the application who is signed in'))
+  } else if (canSignIn) {
     setSignInSession({ startSignIn: startSignInRedirect, signOut: signOutRedirect, updateStoredProfile })
     setAuthHooks({
       getAuthToken: getToken,

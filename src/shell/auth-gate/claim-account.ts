@@ -1,6 +1,7 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { singleFlight } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
+import { fetchDocumentsAction } from '@/documents/operations/document-sync'
 import { claimAnonymousDocuments } from '@/services/account'
 import { forgetAnonymousAccount, isRefusal, readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -16,6 +17,7 @@ export const claimAnonymousAccount = singleFlight(async (): Promise<void> => {
     await claimAnonymousDocuments(null, credentials)
     forgetAnonymousAccount()
     messageSuccess('Successfully claimed anonymous documents')
+    void fetchDocumentsAction({ force: true })
   } catch (failure) {
     if (isRefusal(failure)) forgetAnonymousAccount()
     else messageCritical('claiming anonymous documents', failure)
