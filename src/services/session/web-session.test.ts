@@ -1,25 +1,10 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { share, upload } from '../../../server/testing/documents'
+import { actAsPage } from '../../../server/testing/page'
 import { startTestServer } from '../../../server/testing/test-server'
 
 const server = await startTestServer()
-const entries = new Map<string, string>()
-const localStorage = {
-  getItem: (key: string) => entries.get(key) ?? null,
-  setItem: (key: string, value: string) => void entries.set(key, value),
-  removeItem: (key: string) => void entries.delete(key),
-}
-const { url, settings } = server
-Object.assign(globalThis, {
-  localStorage,
-  window: { localStorage, location: { origin: url } },
-  customEnv: {
-    apiUrl: `${url}/api/v1`,
-    identityApiUrl: `${url}/identity/api/v1`,
-    authorityFqdn: url,
-    clientId: settings.clientId,
-  },
-})
+const { stored, leave } = actAsPage(server)
 const { setAuthHooks } = await import('../http-client')
 const { fetchProfile } = await import('../account')
 const { readSession, SESSION_KEY, writeSession } = await import('./stored-session')
@@ -36,7 +21,7 @@ beforeAll(async () => {
   ann = await server.register('ann')
 })
 afterAll(() => {
-  Reflect.deleteProperty(globalThis, 'window')
+  leave()
   return server.stop()
 })
 
@@ -57,7 +42,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.restoreAllMocks()
   lost.mockClear()
-  entries.clear()
+  stored.clear()
 })
 
 const requestsTo = (path: string) =>
@@ -91,7 +76,7 @@ test('a session that is over says so once, and keeps who it was', async () => {
 
 test('nobody is signed out because the server is away', async () => {
   keep({ expires_at: now() + 30 })
-  const before = entries.get(SESSION_KEY)
+  const before = stored.get(SESSION_KEY)
   vi.mocked(fetch).mockRejectedValue(new TypeError('Failed to fetch'))
   expect(await getAccessToken()).toBe(ann.token)
   keep({ expires_at: now() - 5 })
