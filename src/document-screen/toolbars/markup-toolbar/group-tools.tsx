@@ -1,5 +1,5 @@
 import { Toolbar } from 'radix-ui'
-import { type ComponentProps, Fragment } from 'react'
+import { type ComponentProps, Fragment, useRef } from 'react'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -46,14 +46,21 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
   const tool = useStoreSelector((state) => selectToolRecord(state, toolId))
   const isResting = useStoreSelector(selectIsGroupToolResting)
   const editor = useEditorOfTool(tool)
+  const pressed = useRef<Element>(null)
   if (!group) return null
   const commands = GROUP_TOOL_COMMANDS[group]
   const chosen = commands.find(({ id }) => id === `tool ${toolId}`)
   return (
     <div
       className="flex items-center"
-      // What is selected has its own properties. Whoever turns to the tools goes on drawing.
-      onClickCapture={() => dispatch(clearSelection(documentKey))}
+      onClickCapture={(event) => {
+        const button = (event.target as Element).closest('button')
+        // A chosen tool makes room for its properties: the second half of a double click would hit one of them.
+        if (event.detail > 1 && button !== pressed.current) return event.stopPropagation()
+        pressed.current = button
+        // What is selected has its own properties. Whoever turns to the tools goes on drawing.
+        dispatch(clearSelection(documentKey))
+      }}
     >
       {hasDivider && <ToolbarDivider />}
       <SharedActive key={group} className="flex items-center gap-0.5">
