@@ -95,3 +95,18 @@ export function defineIdCollection<
       }),
   }
 }
+
+/**
+ * The records of a list of ids, for selectors: the same list as long as neither the ids nor the table have changed. Each
+ * list of ids keeps its last answer.
+ */
+export function recordsInOrder<T>(): (ids: readonly string[], table: Readonly<Record<string, T>>) => readonly T[] {
+  const known = new WeakMap<readonly string[], { readonly table: object; readonly records: readonly T[] }>()
+  return (ids, table) => {
+    const last = known.get(ids)
+    if (last?.table === table) return last.records
+    const records = ids.flatMap((id) => table[id] ?? [])
+    known.set(ids, { table, records })
+    return records
+  }
+}

@@ -1,3 +1,4 @@
+import { recordsInOrder } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
@@ -168,21 +169,11 @@ export const getBookmarkStatus =
   (state: RootState): BookmarkStatus | undefined =>
     getState(state).byDocumentStatus[documentId]
 
-interface SelectedBookmarks {
-  readonly entries: BookmarksState['entries']
-  readonly bookmarks: readonly BookmarkRecord[]
-}
-const selected = new WeakMap<readonly string[], SelectedBookmarks>()
+const bookmarksOf = recordsInOrder<BookmarkRecord>()
 
 export function selectDocumentBookmarks(state: RootState, documentId: string): readonly BookmarkRecord[] {
   const { entries, byDocument } = getState(state)
-  const ids = byDocument[documentId]
-  if (!ids) return EMPTY_ARRAY
-  const last = selected.get(ids)
-  if (last?.entries === entries) return last.bookmarks
-  const bookmarks = ids.map((id) => entries[id]).filter((bookmark) => bookmark !== undefined)
-  selected.set(ids, { entries, bookmarks })
-  return bookmarks
+  return bookmarksOf(byDocument[documentId] ?? EMPTY_ARRAY, entries)
 }
 
 /** Nothing for what nobody knows yet: the file may have some. */

@@ -1,5 +1,6 @@
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { UnexpectedError } from '@/core/errors'
+import { recordsInOrder } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
@@ -126,23 +127,13 @@ export const getPageAtIndex =
   (state: RootState): PageRecord | null =>
     getPageById(getDocumentPageIds(documentId)(state)[index] ?? '')(state) ?? null
 
-const pagesOf = (ids: Ids, collection: PageCollection): PageRecord[] =>
-  ids.map((id) => collection[id]).filter((page) => page !== undefined)
-
-const lastPagesOf = new WeakMap<Ids, { readonly collection: PageCollection; readonly pages: readonly PageRecord[] }>()
+const pagesOf = recordsInOrder<PageRecord>()
 
 /** The same list as long as no page has changed. */
 export const getDocumentPages =
   (documentId: string) =>
-  (state: RootState): readonly PageRecord[] => {
-    const ids = getDocumentPageIds(documentId)(state)
-    const collection = getAllPages(state)
-    const last = lastPagesOf.get(ids)
-    if (last?.collection === collection) return last.pages
-    const pages = pagesOf(ids, collection)
-    lastPagesOf.set(ids, { collection, pages })
-    return pages
-  }
+  (state: RootState): readonly PageRecord[] =>
+    pagesOf(getDocumentPageIds(documentId)(state), getAllPages(state))
 
 // ---- pages of a document ----
 
