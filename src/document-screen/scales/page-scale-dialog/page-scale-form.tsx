@@ -1,15 +1,12 @@
 import { useStore } from '@tanstack/react-form'
-import { type FocusEvent, type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { getPresetScale } from '@/annotations/measurement/scales'
-import { convertToValueOnUnitChange, FROM_UNITS, isFractionalUnit } from '@/annotations/measurement/units'
 import { usePageCountOfKey } from '@/canvas/viewer/document-pages'
 import { getState } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { addRecentScale, defaultIdentityScale, setDefaultScale } from '@/documents/store/page-scales'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import type { ScaleBanner } from '@/sync/annotation-intents/scale-banner'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { useAppForm } from '@/ui/kit/form/app-form'
@@ -18,11 +15,10 @@ import { Input } from '@/ui/kit/input/input'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { Select } from '@/ui/kit/select/select'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { MeasureValueInput, UnitSelect } from '../../tool-properties/measurement-inputs'
 import { precisionOptions } from '../scale-form-fields'
-import { customChoice, presetChoice } from '../scale-picker/scale-options'
-import { SearchableScaleInput } from '../scale-picker/searchable-scale-input'
+import { customChoice } from '../scale-picker/scale-options'
 import { applyPageScale } from './apply-page-scale'
+import { ScaleFields } from './scale-fields'
 import {
   type PageScaleFormValues,
   pageScaleFormDefaults,
@@ -30,28 +26,6 @@ import {
   selectPagesToScale,
   toScaleChoice,
 } from './scale-form-values'
-import { startCalibration } from './start-calibration'
-
-interface KindProps {
-  readonly name: string
-  readonly label: string
-  readonly isChosen: boolean
-  readonly onChoose: () => void
-  readonly children: ReactNode
-}
-
-/** One of the two ways to say a scale, in a frame of its own */
-const Kind = ({ name, label, isChosen, onChoose, children }: KindProps) => (
-  <div
-    className={`grid gap-2.5 rounded-lg border px-3.5 py-3 ${isChosen ? 'border-primary-500 inset-ring inset-ring-primary-500' : 'border-fore-500'}`}
-  >
-    <label className="flex items-center gap-2.5 font-medium">
-      <input type="radio" name={name} checked={isChosen} onChange={onChoose} />
-      {label}
-    </label>
-    <div className="flex flex-wrap items-center gap-1.5 tabular-nums sm:pl-6.5">{children}</div>
-  </div>
-)
 
 interface SectionProps {
   readonly title: string
@@ -96,9 +70,6 @@ async function applyValues(values: PageScaleFormValues, pageKey: PageKey): Promi
 
 const PAGES = 'max-sm:px-0.5 max-sm:text-xs'
 
-/** Whoever types over a length means the new one. */
-const selectAll = ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select()
-
 interface PageScaleFormProps {
   readonly pageKey: PageKey
   readonly prefill: ScaleBanner['prefill']
@@ -108,7 +79,6 @@ interface PageScaleFormProps {
 
 export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScaleFormProps) {
   const pageCount = usePageCountOfKey(pageKey)
-  const name = useId()
   const [defaultValues] = useState(() => pageScaleFormDefaults(getState(), pageKey, prefill))
   const form = useAppForm({
     defaultValues,
@@ -122,7 +92,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const change = (changes: Partial<PageScaleFormValues>) => {
     for (const [key, value] of Object.entries(changes)) form.setFieldValue(key as keyof PageScaleFormValues, value)
   }
-  const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit, precision, applyTo } = values
+  const { isCustomScale, presetScaleId, toUnit, precision, applyTo } = values
   const preset = getPresetScale(presetScaleId)
   const shownUnit = isCustomScale ? toUnit : (preset?.unit ?? toUnit)
 
@@ -131,78 +101,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
       <FormRoot className="grid grid-cols-1" onSubmit={() => form.handleSubmit()}>
         <div className="grid grid-cols-1 gap-4 px-5 pt-2 pb-1">
           <Section title="Scale" error={errors.fromValue ?? errors.toValue}>
-            <Kind
-              name={name}
-              label="Preset"
-              isChosen={!isCustomScale}
-              onChoose={() => change({ isCustomScale: false })}
-            >
-              <SearchableScaleInput
-                aria-label="Preset"
-                className="w-full"
-                initialScale={preset && presetChoice(preset)}
-                onSelectScale={(scale) =>
-                  change({
-                    isCustomScale: false,
-                    presetScaleId: scale.presetScaleId ?? '',
-                    precision: scale.precision,
-                  })
-                }
-              />
-            </Kind>
-            <Kind name={name} label="Custom" isChosen={isCustomScale} onChoose={() => change({ isCustomScale: true })}>
-              <MeasureValueInput
-                aria-label="On paper"
-                outline
-                ghost
-                className="without-input-arrows w-18 px-2"
-                onFocus={selectAll}
-                value={fromValue}
-                error={errors.fromValue}
-                onValueChange={(value) => change({ isCustomScale: true, fromValue: value })}
-              />
-              <UnitSelect
-                aria-label="Unit on paper"
-                outline
-                ghost
-                size="md"
-                units={FROM_UNITS}
-                value={fromUnit}
-                onValueChange={(unit) => change({ isCustomScale: true, fromUnit: unit })}
-              />
-              <span className="text-fore-300">=</span>
-              <MeasureValueInput
-                aria-label="In reality"
-                outline
-                ghost
-                className={`without-input-arrows px-2 ${isFractionalUnit(toUnit) ? 'w-23' : 'w-18'}`}
-                onFocus={selectAll}
-                autoFocus={prefill !== undefined}
-                fractional={isFractionalUnit(toUnit)}
-                value={toValue}
-                error={errors.toValue}
-                onValueChange={(value) => change({ isCustomScale: true, toValue: value })}
-              />
-              <UnitSelect
-                aria-label="Unit in reality"
-                outline
-                ghost
-                size="md"
-                className="min-w-18 flex-1"
-                value={toUnit}
-                onValueChange={(unit) =>
-                  change({
-                    isCustomScale: true,
-                    toValue: convertToValueOnUnitChange(toUnit, unit, toValue),
-                    toUnit: unit,
-                  })
-                }
-              />
-              <Button type="button" outline ghost className="px-2.5 text-md" onClick={startCalibration}>
-                <QlIcon icon={ICON_DEFINITIONS.calibration} />
-                Calibrate
-              </Button>
-            </Kind>
+            <ScaleFields values={values} errors={errors} change={change} isTraced={prefill !== undefined} />
           </Section>
           <div className="grid grid-cols-1 gap-4 sm:grid-cols-[132px_1fr]">
             <Section title="Precision">
