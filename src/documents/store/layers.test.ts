@@ -106,7 +106,7 @@ test('parents are created before their children, also after one has failed', asy
     sent.push((body as LayerRecord).id)
     return sent.length === 1 ? refusal(500) : {}
   })
-  await dispatch(uploadLayersAction(cloud))
+  await expect(dispatch(uploadLayersAction(cloud))).rejects.toThrow('500')
   expect(sent.filter((id) => 'abcd'.includes(id)).join('')).toBe('acbd')
   expect(sent).toHaveLength(6)
 })
