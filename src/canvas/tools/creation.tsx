@@ -160,7 +160,11 @@ export class MarkupCreation {
     const ids = (result?.changes.add ?? []).map(({ id }) => id)
     if (ids.length === 0) return ids
     const { canSelect = true } = page
-    const select = () => canvasPageSelectionSet(pageKey, ids)
+    const select = () => {
+      const next = getToolsAnnotation()
+      // Who writes on another page by now is done with this one.
+      if (!next || isOnPage(next, pageKey)) canvasPageSelectionSet(pageKey, ids)
+    }
     if (canSelect && !noSelect) {
       if (deferSelect) setTimeout(select)
       else select()

@@ -5,6 +5,8 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { inflateQuadBy } from '@/core/geometry/quads'
 import { useLatestRef } from '@/core/hooks/values'
+import { dispatch, getState } from '@/core/store/access'
+import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
 import { applyEdition } from '@/sync/annotation-edition'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Graphics } from '../graphics/graphics'
@@ -67,7 +69,8 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     hasJustEnded: () => endedBy.current !== undefined && endedBy.current === surface.currentMouse?.event,
     begin(box) {
       interaction.transform.setSnapping(null)
-      if (interaction.state.markups.selection.length > 0) interaction.clearSelection()
+      // Also what was written on another page just now
+      if (hasAnySelection(getState())) dispatch(clearAllSelections())
       isOpen.current = true
       // Within the tap itself: else a phone shows no keyboard.
       flushSync(() => {
