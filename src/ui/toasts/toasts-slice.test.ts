@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setErrorReporter } from '@/core/errors'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { storeDispatch, storeGetState } from '@/core/store/store'
 import {
   getMessagesList,
@@ -37,6 +38,14 @@ test('removes a toast after its time', () => {
   expect(shown()).toEqual(['stays', 'error'])
   vi.advanceTimersByTime(6000)
   expect(shown()).toEqual(['stays'])
+})
+
+test('what could not be done stays until it has worked', () => {
+  tellUser('Not saved', 'saving')
+  vi.advanceTimersByTime(600_000)
+  expect(shown()).toEqual(['saving'])
+  tellSuccess('saving')
+  expect(shown()).toEqual([])
 })
 
 test('a toast that is pushed again moves to the front and gets its full time', () => {

@@ -175,7 +175,11 @@ export function forgetMessage(messageId: string): void {
 }
 
 // Also for those who stand below.
-setErrorDisplay((message, about) => messageError(message, about ? { messageId: about } : {}), forgetMessage)
+// What may be taken back holds until then: nobody may think that it was over.
+setErrorDisplay(
+  (message, about) => messageError(message, about ? { messageId: about, timeout: 'none' } : {}),
+  forgetMessage,
+)
 
 export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
 export const updateMessageAction = intentRegistry.action('messagesUpdate')
