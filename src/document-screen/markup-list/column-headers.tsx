@@ -149,7 +149,7 @@ export function ColumnHeaders(props: ColumnHeadersProps) {
         )}
       </HeaderCell>
     )
-  const row = 'flex min-w-full w-max border-b border-fore-500 bg-back-200'
+  const row = cx('flex min-w-full border-b border-fore-500 bg-back-200', isAdvanced && 'w-max')
   if (!isAdvanced) {
     return <div className={row}>{columns.map(cellOf)}</div>
   }

@@ -96,7 +96,7 @@ export const MARKUP_LIST_COLUMNS: Readonly<Record<ColumnId, MarkupColumn>> = {
     label: 'Date',
     exportHeader: 'Timestamp',
     width: 125,
-    basicWidth: 166,
+    basicWidth: 158,
     canGroup: true,
     filter: 'date',
     value: ({ created }) => created,

@@ -34,8 +34,9 @@ export const MarkupLine = memo(function MarkupLine(props: MarkupLineProps) {
       data-chosen={isChosen || undefined}
       aria-selected={isChosen}
       className={cx(
-        'group/row flex w-max min-w-full cursor-pointer items-center border-b border-fore-500/50 bg-back-100 hover:bg-back-200',
+        'group/row flex min-w-full cursor-pointer items-center border-b border-fore-500/50 bg-back-100 hover:bg-back-200',
         'data-chosen:bg-ink-55 dark:data-chosen:bg-ink-400/30',
+        context.isAdvanced && 'w-max',
         line.kind === 'heading' && 'bg-back-200',
         line.kind === 'markup' && line.isMember && 'bg-back-200/60',
         ACTIVE_ENTRY,

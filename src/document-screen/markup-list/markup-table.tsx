@@ -155,7 +155,8 @@ export function MarkupTable({
             estimateSize={() => rowHeight}
             getItemKey={(index) => `${lines[index]?.kind} ${lines[index]?.key}`}
             bothScrollbarsVisible
-            contentMinWidth="max-content"
+            // Without columns to be drawn wider, long names end in dots.
+            {...(isAdvanced && { contentMinWidth: 'max-content' })}
             scrollerProps={{ role: 'listbox', 'aria-label': 'Markups', ...walk.listProps }}
             onChange={(_instance, isScrolling) => {
               if (isScrolling) scrolledAt.current = performance.now()
