@@ -3,7 +3,7 @@ import { sortAnnotations } from '@/annotations/drawing-order'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
 import { memoizeLast } from '@/core/async/calls'
-import { useMemoCompare } from '@/core/hooks/values'
+import { useMemoCompare, useSameObject } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
@@ -96,29 +96,17 @@ export function usePageMarkups(
       lists.isEditable(annotation) ? applyEdition(annotation, changeset, dimensions) : annotation,
     )
   }, [selectedAnnotations, changeset, lists, dimensions])
-  return useMemo(
+  const rights = useMemo(
     () => ({
-      userId,
-      annotations,
-      selection,
-      selectedAnnotations,
-      changedSelectedAnnotations,
-      isRestyled,
       isLockedSelection: selectedAnnotations.length > 0 && selectedAnnotations.every(({ isLocked }) => isLocked),
       canEdit: overrideCanEdit ?? selectedAnnotations.every(lists.isEditable),
-      isEditable: lists.isEditable,
-      selectableAnnotations: lists.selectableAnnotations,
-      visibleAnnotations: lists.visibleAnnotations,
     }),
-    [
-      userId,
-      annotations,
-      selection,
-      selectedAnnotations,
-      changedSelectedAnnotations,
-      isRestyled,
-      overrideCanEdit,
-      lists,
-    ],
+    [selectedAnnotations, overrideCanEdit, lists],
   )
+  const { isEditable, selectableAnnotations, visibleAnnotations } = lists
+  return useSameObject({
+    ...{ userId, annotations, selection, selectedAnnotations, changedSelectedAnnotations, isRestyled },
+    ...{ isEditable, selectableAnnotations, visibleAnnotations },
+    ...rights,
+  })
 }

@@ -1,5 +1,6 @@
 import { type DependencyList, type EffectCallback, type RefObject, useEffect, useRef, useState } from 'react'
 import { shallowEqualArrays } from '../values/lists'
+import { shallowEqualObjects } from '../values/records'
 
 /** Runs once after the first render; what the effect returns runs when the component goes. */
 export function useMount(effect: EffectCallback): void {
@@ -40,6 +41,14 @@ export function useMemoCompare<T, Deps extends readonly unknown[]>(
   if (!kept.current || !equal(kept.current.deps, deps)) kept.current = { value: factory(), deps }
   return kept.current.value
 }
+
+/** For an object that is put together at every render: the one from before, unless something in it has changed. */
+export const useSameObject = <T extends object>(value: T): T =>
+  useMemoCompare(
+    () => value,
+    [value] as const,
+    ([a], [b]) => shallowEqualObjects(a, b),
+  )
 
 export interface AsyncValue<T> {
   value: T | undefined

@@ -4,7 +4,7 @@ import { type AnnotationRecord, getAnnotationType, unwrapReference } from '@/ann
 import { isCopyableAnnotation } from '@/canvas/interaction/annotation-commands'
 import { unitsOf } from '@/canvas/interaction/group-rules'
 import { UnexpectedError } from '@/core/errors'
-import { useMemoCompare } from '@/core/hooks/values'
+import { useMemoCompare, useSameObject } from '@/core/hooks/values'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
@@ -85,14 +85,6 @@ const samePages = ([a]: readonly [AnnotationsByPage], [b]: readonly [Annotations
   shallowEqualArrays(Object.keys(a), Object.keys(b)) &&
   Object.entries(a).every(([pageId, annotations]) => shallowEqualArrays(annotations, b[pageId] ?? []))
 
-/** The one from before, unless something in it has changed. */
-const useSame = <T extends object>(value: T): T =>
-  useMemoCompare(
-    () => value,
-    [value] as const,
-    ([a], [b]) => shallowEqualObjects(a, b),
-  )
-
 function useSelectedByPage(documentKey: DocumentKey): AnnotationsByPage {
   const selection = useStoreSelector((state) => getBookSelection(state, documentKey) ?? EMPTY_OBJECT)
   const pages = useStoreSelector((state) => getDocumentAnnotations(state, documentKey))
@@ -146,7 +138,7 @@ export function SelectionDataProvider({ documentKey: containerDocumentKey, canMa
   const properties = useSelectionProperties(documentKey, selectedByPage, editable)
   const summary = useMemo(() => summarize(annotations), [annotations])
 
-  const data = useSame<SelectionData>({
+  const data = useSameObject<SelectionData>({
     ...summary,
     documentKey,
     containerDocumentKey,
