@@ -83,6 +83,20 @@ const PlainText = ({ text, copyText = text }: { readonly text: string; readonly 
     </span>
   ) : null
 
+interface TextCellProps {
+  readonly name: string
+  readonly text: string
+  readonly canEdit: boolean
+  readonly onSave: (text: string) => void
+}
+
+const TextCell = ({ name, text, canEdit, onSave }: TextCellProps) =>
+  canEdit ? (
+    <EditableText label={name} placeholder={`+ ${name}`} value={text} onSave={onSave} />
+  ) : (
+    <PlainText text={text} />
+  )
+
 function ColorCell({
   row,
   width,
@@ -128,12 +142,11 @@ function ContentCell({
 }) {
   const { content } = row
   if (context.isAdvanced && width >= MIN_TEXT_WIDTH) {
-    if (!isTextType(getAnnotationType(row.annotation)) || !context.canEdit(row)) return <PlainText text={content} />
     return (
-      <EditableText
-        label="Content"
-        placeholder="+ Content"
-        value={content}
+      <TextCell
+        name="Content"
+        text={content}
+        canEdit={isTextType(getAnnotationType(row.annotation)) && context.canEdit(row)}
         onSave={(text) => void context.actions.setContent(row, text)}
       />
     )
@@ -173,26 +186,22 @@ export function MarkupCell({ column, row, width, context }: MarkupCellProps) {
     case 'content':
       return <ContentCell row={row} width={width} context={context} />
     case 'subject':
-      return canEdit(row) ? (
-        <EditableText
-          label="Subject"
-          placeholder="+ Subject"
-          value={row.subject}
+      return (
+        <TextCell
+          name="Subject"
+          text={row.subject}
+          canEdit={canEdit(row)}
           onSave={(text) => void actions.setSubject(row, text)}
         />
-      ) : (
-        <PlainText text={row.subject} />
       )
     case 'label':
-      return isMeasurementType(getAnnotationType(row.annotation)) && canEdit(row) ? (
-        <EditableText
-          label="Label"
-          placeholder="+ Label"
-          value={row.label}
+      return (
+        <TextCell
+          name="Label"
+          text={row.label}
+          canEdit={isMeasurementType(getAnnotationType(row.annotation)) && canEdit(row)}
           onSave={(text) => void actions.setLabel(row, text)}
         />
-      ) : (
-        <PlainText text={row.label} />
       )
     case 'layer':
       return (

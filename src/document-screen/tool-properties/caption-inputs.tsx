@@ -97,53 +97,58 @@ function PlacementGroup({ label, value, onChange, choices }: PlacementGroupProps
 
 const textOf = (value: unknown, fallback = '') => (typeof value === 'string' ? value : isMixed(value) ? '' : fallback)
 
-function CaptionDisplayToggles({ withPlacement }: { readonly withPlacement: boolean }) {
+interface CaptionKind {
+  readonly display: 'captionDisplay' | 'segmentCaptionDisplay'
+  readonly placement: 'captionPlacement' | 'segmentCaptionPlacement'
+  readonly placesLabel: string
+  readonly places: readonly Placement[]
+  /** Where nobody has chosen a place */
+  readonly usualPlace: string
+}
+
+const WHOLE: CaptionKind = {
+  display: 'captionDisplay',
+  placement: 'captionPlacement',
+  placesLabel: 'Place of the caption',
+  places: [PLACEMENTS.inline, PLACEMENTS.above],
+  usualPlace: 'Above',
+}
+const SEGMENTS: CaptionKind = {
+  display: 'segmentCaptionDisplay',
+  placement: 'segmentCaptionPlacement',
+  placesLabel: "Place of the segments' captions",
+  places: [PLACEMENTS.inline, PLACEMENTS.upright, PLACEMENTS.above],
+  usualPlace: 'Inline',
+}
+
+interface CaptionDisplayProps {
+  readonly kind: CaptionKind
+  readonly withPlacement?: boolean
+}
+
+/** Whether captions are shown, and where */
+function CaptionDisplay({ kind, withPlacement = true }: CaptionDisplayProps) {
+  const { display, placement, placesLabel, places, usualPlace } = kind
   const { change } = usePropertySource()
-  const display = useProperty('measure', 'captionDisplay')?.value
-  const placement = useProperty('measure', 'captionPlacement')?.value
+  const shown = useProperty('measure', display)?.value
+  const place = useProperty('measure', placement)?.value
   return (
     <div className="flex items-center gap-2">
       <VisibilityToggleRow
-        isVisible={isShown(display)}
-        onToggle={() => change('measure', { captionDisplay: toggled(display) }, true)}
+        isVisible={isShown(shown)}
+        onToggle={() => change('measure', { [display]: toggled(shown) }, true)}
       >
-        {getEditorTranslation('canvas.toolProp.captionDisplay')}
+        {getEditorTranslation(`canvas.toolProp.${display}`)}
       </VisibilityToggleRow>
       {withPlacement && (
         <PlacementGroup
-          label="Place of the caption"
-          value={textOf(placement, 'Above')}
+          label={placesLabel}
+          value={textOf(place, usualPlace)}
           // Whoever chooses a place wants to see the caption there.
-          onChange={(value) =>
-            change('measure', { captionDisplay: 'Visible', captionPlacement: value as 'Inline' }, true)
-          }
-          choices={[PLACEMENTS.inline, PLACEMENTS.above]}
+          onChange={(value) => change('measure', { [display]: 'Visible', [placement]: value }, true)}
+          choices={places}
         />
       )}
-    </div>
-  )
-}
-
-function SegmentCaptionDisplayToggles() {
-  const { change } = usePropertySource()
-  const display = useProperty('measure', 'segmentCaptionDisplay')?.value
-  const placement = useProperty('measure', 'segmentCaptionPlacement')?.value
-  return (
-    <div className="flex items-center gap-2">
-      <VisibilityToggleRow
-        isVisible={isShown(display)}
-        onToggle={() => change('measure', { segmentCaptionDisplay: toggled(display) }, true)}
-      >
-        {getEditorTranslation('canvas.toolProp.segmentCaptionDisplay')}
-      </VisibilityToggleRow>
-      <PlacementGroup
-        label="Place of the segments' captions"
-        value={textOf(placement, 'Inline')}
-        onChange={(value) =>
-          change('measure', { segmentCaptionDisplay: 'Visible', segmentCaptionPlacement: value as 'Inline' }, true)
-        }
-        choices={[PLACEMENTS.inline, PLACEMENTS.upright, PLACEMENTS.above]}
-      />
     </div>
   )
 }
@@ -233,10 +238,10 @@ export function CaptionAttributes({ hasLengths, hasAreas, hasPlacement, hasSegme
     <>
       <CaptionLabelInput />
       <div className="flex flex-col gap-1">
-        <CaptionDisplayToggles withPlacement={hasPlacement} />
+        <CaptionDisplay kind={WHOLE} withPlacement={hasPlacement} />
         <CaptionParts hasLengths={hasLengths} hasAreas={hasAreas} disabled={isHidden} />
       </div>
-      {hasSegments && <SegmentCaptionDisplayToggles />}
+      {hasSegments && <CaptionDisplay kind={SEGMENTS} />}
     </>
   )
 }
