@@ -1,26 +1,133 @@
+import { loadPart } from '@/core/async/load-part'
+import { canShareFiles } from '@/core/files/device-files'
 import { getState } from '@/core/store/access'
-import type { DocumentHandle } from '@/documents/opening/document-handle'
+import type { RootState } from '@/core/store/root-state'
+import { pluralize } from '@/core/values/text'
+import { restoreDocumentsAction } from '@/documents/operations/document-sync'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { getAppDialogs } from '@/ui/app-dialogs'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { downloadDocument } from './download'
+import { askToDelete, askToDeletePermanently, askToRename } from './delete-and-rename'
+import { downloadDocuments, shareDocumentFile } from './download'
+import { openDocuments } from './open-in-tab'
+import { canInviteToDocument } from './share-access'
 
-interface OpenDocument {
-  readonly document: DocumentHandle
+export interface ChosenDocuments {
+  readonly documentIds: readonly string[]
+  /** Called once it is done, and not when the user has changed their mind. */
+  readonly onDone?: (() => void) | undefined
 }
 
+type DocumentCommand = Command<ChosenDocuments>
+
+const findDocuments = (state: RootState, { documentIds }: ChosenDocuments): DocumentRecord[] =>
+  documentIds.flatMap((id) => getDocumentById(id)(state) ?? [])
+
+/** Calls back unless the user has changed their mind. */
+const toRun =
+  (run: (documents: readonly DocumentRecord[]) => unknown): DocumentCommand['run'] =>
+  async (context) => {
+    if ((await run(findDocuments(getState(), context))) !== false) context.onDone?.()
+  }
+
+const idsOf = (documents: readonly DocumentRecord[]) => documents.map(({ id }) => id)
+
+/** "Open document" or "Open documents" */
+const countedLabel =
+  (verb: string): DocumentCommand['label'] =>
+  (_state, { documentIds }) =>
+    `!${verb} ${pluralize('document', documentIds.length)}`
+
+async function uploadDocuments(documents: readonly DocumentRecord[]): Promise<void> {
+  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
+  for (const document of documents) await uploadDocumentToCloud({ document })
+}
+
+export const openShareDialog = (documentId: string, view: 'invite' | 'users'): void =>
+  getAppDialogs().openShareModal?.(documentId, view)
+
+/** What can be done with one or several documents, wherever they are shown */
 export const DOCUMENT_COMMANDS = {
-  download: {
-    id: 'download',
-    label: 'document.download',
-    icon: ICON_DEFINITIONS.download,
-    whyNot: (state, { document }) =>
-      getDocumentPageIds(document.documentKey)(state).length === 0 ? 'document.opening' : undefined,
-    run: ({ document }) => downloadDocument(document),
-    explainFailure: ({ document }) => {
-      const { title } = getDocumentById(document.id)(getState()) ?? {}
-      return `No copy of "${title}" could be saved. Your markups are still here: try again.`
-    },
+  open: {
+    id: 'open documents',
+    label: countedLabel('Open'),
+    icon: ICON_DEFINITIONS.openDocument,
+    run: toRun((documents) => openDocuments(idsOf(documents))),
   },
-} satisfies Record<string, Command<OpenDocument>>
+  share: {
+    id: 'share document',
+    label: '!Share with others',
+    icon: ICON_DEFINITIONS.usersAlt,
+    run: toRun(([document]) => document && openShareDialog(document.id, 'invite')),
+  },
+  shareFile: {
+    id: 'share file',
+    label: '!Share PDF file',
+    icon: ICON_DEFINITIONS.androidShare,
+    run: toRun(([document]) => document && shareDocumentFile(document.id)),
+  },
+  upload: {
+    id: 'upload documents',
+    label: countedLabel('Upload'),
+    icon: ICON_DEFINITIONS.cloudUpload,
+    run: toRun(uploadDocuments),
+  },
+  download: {
+    id: 'download documents',
+    label: '!Download to device',
+    icon: ICON_DEFINITIONS.download,
+    run: toRun((documents) => downloadDocuments(idsOf(documents))),
+  },
+  rename: {
+    id: 'rename document',
+    label: '!Rename',
+    icon: ICON_DEFINITIONS.edit,
+    run: toRun(([document]) => document && askToRename(document)),
+  },
+  delete: {
+    id: 'delete documents',
+    label: 'actions.delete',
+    icon: ICON_DEFINITIONS.delete,
+    run: toRun(askToDelete),
+  },
+  restore: {
+    id: 'restore documents',
+    label: '!Restore',
+    icon: ICON_DEFINITIONS.undo,
+    run: toRun((documents) => void restoreDocumentsAction(idsOf(documents))),
+  },
+  deletePermanently: {
+    id: 'delete documents permanently',
+    label: '!Delete permanently',
+    icon: ICON_DEFINITIONS.delete,
+    isDanger: true,
+    run: toRun(askToDeletePermanently),
+  },
+} satisfies Record<string, DocumentCommand>
+
+export interface OfferedCommands {
+  /** What most people come for */
+  readonly main: readonly DocumentCommand[]
+  readonly others: readonly DocumentCommand[]
+}
+
+const given = <T>(isOffered: boolean, command: T): readonly T[] => (isOffered ? [command] : [])
+
+/** What can be done with these documents, and by this user */
+export function getOfferedCommands(documents: readonly DocumentRecord[]): OfferedCommands {
+  const { open, share, shareFile, upload, download, rename, restore, deletePermanently } = DOCUMENT_COMMANDS
+  if (documents.every(isDocumentDeleted)) return { main: [], others: [restore, deletePermanently] }
+  const [single] = documents.length === 1 ? documents : []
+  const canInvite = getAppDialogs().openShareModal !== undefined && canInviteToDocument(single)
+  return {
+    main: [
+      open,
+      ...given(canInvite, share),
+      ...given(single !== undefined && canShareFiles(), shareFile),
+      ...given(!documents.some(isCloudDocument), upload),
+    ],
+    others: [download, ...given(single?.role === 'owner', rename), DOCUMENT_COMMANDS.delete],
+  }
+}

@@ -1,69 +1,46 @@
-import { sortAnnotations } from '@/annotations/drawing-order'
-import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
-import { downloadBlob } from '@/core/files/downloads'
-import { nextCopyName, PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
-import { dispatch, getState } from '@/core/store/access'
-import type { RootState } from '@/core/store/root-state'
-import { pageKeyOf } from '@/core/values/document-keys'
-import { omitByValue } from '@/core/values/records'
-import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
-import { loadRescaledMeasurements } from '@/documents/files/file-markups'
-import type { DocumentHandle } from '@/documents/opening/document-handle'
-import { withDocumentData } from '@/documents/opening/document-offload'
-import { inPageOrder } from '@/documents/operations/page-files'
-import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { saveFile, shareFile } from '@/core/files/device-files'
+import { appPlatform } from '@/core/platform/platform'
+import { getState } from '@/core/store/access'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getLayersOfDocument } from '@/documents/store/layers'
-import { getPageScale } from '@/documents/store/page-scales'
-import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
-import { getHiddenLayerIds } from '@/documents/store/viewer-state'
-import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
-import { buildExportLayers } from '@/pdf-worker/layers'
+import { withActions } from '@/ui/toasts/toast-actions'
+import { forgetMessage, messageError, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { exportDocument } from './export'
 
-/** Belongs to no page: a bookmark of one that was deleted stays behind. */
-const DELETED = -1
+const titleOf = (documentId: string) => getDocumentById(documentId)(getState())?.title ?? ''
 
-function bookmarksByParent(state: RootState, documentId: string) {
-  const byParent: Record<string, EngineBookmarkEntry[]> = {}
-  for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted((a, b) => a.index - b.index)) {
-    const { id, title, parent, pageId, fitMode = 'zoom', left, top, right, bottom, scale } = bookmark
-    const place = omitByValue({ left, top, right, bottom, scale }, null) as Partial<BookmarkDestination>
-    const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? DELETED, ...place }
-    byParent[parent || 'null'] = [...(byParent[parent || 'null'] ?? []), entry]
-  }
-  return byParent
-}
+/** Milliseconds after which the user is told that there is still work to do */
+const PATIENCE = 1000
 
-/** What the application keeps beside the file */
-function collectChanges(state: RootState, { documentKey }: DocumentHandle): ExportOptions {
-  const { documentId } = documentKey
-  const pages = getDocumentPages(documentId)(state)
-  const annotations = pages.map((page) =>
-    sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf(documentKey, page)) ?? {})),
-  )
-  const scales = pages.flatMap(({ id }, index) => {
-    const scale = getPageScale(state, id)
-    return scale && scale.id !== METRIC_IDENTITY.id ? [[index, scale] as const] : []
-  })
-  return {
-    annotations,
-    calibrations: Object.fromEntries(scales),
-    // Until they are read, those of the file come along as they are.
-    bookmarks: getDocumentBookmarkIds(documentId)(state) ? bookmarksByParent(state, documentId) : null,
-    layers: buildExportLayers(getLayersOfDocument(documentId)(state), getHiddenLayerIds(documentId)(state)),
+/** Makes the file and hands it on. What fails is told, and keeps nothing else from going on. */
+async function withExportedFile(documentId: string, use: (file: File) => Promise<void>): Promise<void> {
+  const messageId = `export ${documentId}`
+  const tellWork = () => messageInfo(`"${titleOf(documentId)}" is being prepared…`, { messageId, timeout: 'none' })
+  const timer = setTimeout(tellWork, PATIENCE)
+  try {
+    const file = await exportDocument(documentId)
+    clearTimeout(timer)
+    forgetMessage(messageId)
+    await use(file)
+  } catch (failure) {
+    clearTimeout(timer)
+    console.error(`Failed to export document ${documentId}:`, failure)
+    messageError(`Failed to export document: ${titleOf(documentId)} - ${documentId}`, { messageId })
   }
 }
 
-/** Gives the user a PDF with all that they see. The document itself stays as it is. */
-export async function downloadDocument(document: DocumentHandle): Promise<void> {
-  const { title = 'Document' } = getDocumentById(document.id)(getState()) ?? {}
-  const file = await withDocumentData(document.documentKey, async () => {
-    await dispatch(loadRescaledMeasurements(document))
-    // Pages that move meanwhile would get the markups of others.
-    return inPageOrder(document.id, () =>
-      exportDocumentAs(document, PDF_MIME_TYPE, collectChanges(getState(), document)),
-    )
-  })
-  downloadBlob(file, nextCopyName(replaceFileExtension(title, { extension: 'pdf' })))
+/** One after the other: each may need all the memory that there is. */
+export async function downloadDocuments(documentIds: readonly string[]): Promise<void> {
+  for (const documentId of documentIds) {
+    await withExportedFile(documentId, async (file) => {
+      await saveFile(file)
+      if (appPlatform() === 'phone') messageSuccess('PDF saved to your Documents')
+    })
+  }
 }
+
+export const shareDocumentFile = (documentId: string): Promise<void> =>
+  withExportedFile(documentId, async (file) => {
+    if (await shareFile(file)) return
+    // After a long export, the browser wants another click before it opens the system's own sheet.
+    messageInfo(withActions(`"${file.name}" is ready.`, { Share: () => shareFile(file) }), { timeout: 'none' })
+  })

@@ -10,8 +10,8 @@ import { refreshUploadedDocumentAction } from '@/documents/operations/document-e
 import {
   fetchDocumentAction,
   markAccessRevokedAction,
-  markDocumentDeletedAction,
-  purgeDocumentAction,
+  moveToTrash,
+  purgeDocuments,
   removeDocumentAction,
 } from '@/documents/operations/document-sync'
 import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/documents/operations/layer-operations'
@@ -20,7 +20,7 @@ import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documen
 import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
 import { type DocumentRecord, isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
-import { getDocumentById, restoreDeletedDocument, setDocument } from '@/documents/store/documents-slice'
+import { getDocumentById, restoreDeletedDocuments, setDocument } from '@/documents/store/documents-slice'
 import type { PageApiRecord } from '@/documents/store/page-records'
 import {
   type CalibrationRecord,
@@ -77,18 +77,18 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     const document = getDocument(documentId)
     if (!document || isDocumentDeleted(document)) return
     dispatch(emitDocumentDeleted({ documentId }))
-    if (isTrashable(document, currentUserId())) markDocumentDeletedAction(documentId)
+    if (isTrashable(document, currentUserId())) moveToTrash([documentId])
     else removeDocumentAction(documentId)
   },
   Restored({ documentId }) {
     const document = getDocument(documentId)
     if (!document) return fetchAgain(documentId)
-    if (isDocumentDeleted(document)) restoreDeletedDocument(documentId)
+    if (isDocumentDeleted(document)) restoreDeletedDocuments([documentId])
   },
   PermanentlyDeleted({ documentId }) {
     if (!getDocument(documentId)) return
     dispatch(emitDocumentDeleted({ documentId }))
-    purgeDocumentAction(documentId)
+    purgeDocuments([documentId])
   },
   RoleChanged({ documentId, actionUsers, role }) {
     // What a reader can't do, they can't take back either.

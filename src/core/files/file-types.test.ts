@@ -7,7 +7,6 @@ import {
   getFileExtension,
   isImageMimeType,
   mimeTypeForExtension,
-  nextCopyName,
   PDF_AND_IMAGE_ACCEPT,
   PDF_MIME_TYPE,
   replaceFileExtension,
@@ -45,17 +44,6 @@ it.each([
   ['scan.tiff', { mimeType: 'image/webp' }, 'scan.tiff'],
   ['scan.tiff', { extension: undefined, mimeType: 'image/png' }, 'scan.tiff'],
 ])('renames %s with %j', (name, options, renamed) => expect(replaceFileExtension(name, options)).toBe(renamed))
-
-it('copies of copies are numbered, also where the browser has added a number', () => {
-  const names = ['Plan.pdf', 'Plan-copy.pdf', 'Plan-copy-2.pdf', 'Plan-copy (1).pdf', 'Plan']
-  expect(names.map(nextCopyName)).toEqual([
-    'Plan-copy.pdf',
-    'Plan-copy-2.pdf',
-    'Plan-copy-3.pdf',
-    'Plan-copy-2.pdf',
-    'Plan-copy',
-  ])
-})
 
 it.each([
   ['scan', '', 'rubbish\n%PDF-1.4', PDF_MIME_TYPE],

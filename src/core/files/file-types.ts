@@ -87,11 +87,3 @@ export function appendFileNameSuffix(name: string, suffix: string) {
   const dot = name.lastIndexOf('.')
   return `${stripKnownExtension(name)}-${suffix}${dot < 0 ? '' : name.slice(dot)}`
 }
-
-/** "Plan.pdf" becomes "Plan-copy.pdf", and that "Plan-copy-2.pdf". Browsers may have added a number of their own. */
-export function nextCopyName(name: string) {
-  const [, original, number = '1'] = /^(.*)-copy(?:-(\d+))?(?: ?\(\d+\))?$/.exec(stripKnownExtension(name)) ?? []
-  if (original === undefined) return appendFileNameSuffix(name, 'copy')
-  const extension = name.slice(stripKnownExtension(name).length)
-  return `${original}-copy-${Number(number) + 1}${extension}`
-}

@@ -31,7 +31,7 @@ function Row({ icon, children, ...rest }: ButtonProps & { readonly icon: IconDef
 }
 
 function DownloadRow({ document, onDone }: { readonly document: DocumentHandle; readonly onDone: () => void }) {
-  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { document })
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { documentIds: [document.id] })
   const download = () => {
     void run()
     onDone()

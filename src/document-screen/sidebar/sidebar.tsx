@@ -34,7 +34,7 @@ function PanelToggles() {
 }
 
 function DownloadButton({ document }: { readonly document: DocumentHandle }) {
-  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { document })
+  const { label, whyNot, run } = useCommand(DOCUMENT_COMMANDS.download, { documentIds: [document.id] })
   const { icon } = DOCUMENT_COMMANDS.download
   return <SidebarButton label={label} aria-label="Download Document" icon={icon} whyNot={whyNot} onClick={run} />
 }

@@ -27,7 +27,8 @@ import {
 } from '../store/documents-slice'
 import { removeHistoryItem } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
-import { deleteDocumentAction, fetchDocumentAction } from './document-sync'
+import { deleteDocumentsAction, fetchDocumentAction } from './document-sync'
+import { forEachDocument } from './many-documents'
 
 const getDocument = (id: string) => getDocumentById(id)(getState())
 
@@ -52,24 +53,6 @@ export async function markDocumentOpenedAction(documentId: string): Promise<void
 
 export const migrateDocumentAction = ({ documentId }: { documentId: string }): Promise<unknown> =>
   migrateDocument({ documentId })
-
-const MOST_REQUESTS = 8
-
-/** All of them, so many at a time; answers what failed, by document. */
-export async function forEachDocument(
-  documentIds: readonly string[],
-  work: (documentId: string) => Promise<unknown>,
-): Promise<ReadonlyMap<string, unknown>> {
-  const [waiting, failures] = [[...documentIds], new Map<string, unknown>()]
-  const run = async () => {
-    for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
-      const documentId = id
-      await work(documentId).catch((failure: unknown) => failures.set(documentId, failure))
-    }
-  }
-  await Promise.all(Array.from({ length: MOST_REQUESTS }, run))
-  return failures
-}
 
 /** What has succeeded stays; the failures are the caller's to tell. */
 export async function updateDocumentTagsAction(
@@ -206,5 +189,5 @@ export async function removeVirtualDocumentAction({ documentId }: { documentId?:
   const id = documentId ?? getVirtualDocument(getState())?.id
   if (!id) return
   removeHistoryItem(id)
-  await deleteDocumentAction({ documentId: id })
+  await deleteDocumentsAction([id])
 }

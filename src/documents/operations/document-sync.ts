@@ -1,4 +1,5 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { delayResolve, serialQueue } from '@/core/async/calls'
 import {
   ForbiddenError,
   HttpError,
@@ -39,16 +40,15 @@ import {
 } from '../store/document-records'
 import {
   addDocuments,
-  emptyDeletedDocuments as dropDeletedDocuments,
   getDeletedFetchStatus,
   getDocumentById,
   getDocumentEntries,
   getDocumentsFetchStatus,
   getStaleDeletedIds,
-  markDocumentDeleted,
-  permanentlyDeleteDocument,
+  markDocumentsDeleted,
+  permanentlyDeleteDocuments,
   removeDocument,
-  restoreDeletedDocument,
+  restoreDeletedDocuments,
   revertDocument,
   setDeletedFetchStatus,
   setDocument,
@@ -58,8 +58,10 @@ import {
   setStaleDeletedIds,
 } from '../store/documents-slice'
 import { removeDocumentTabs } from '../store/tabs'
+import { forEachDocument } from './many-documents'
 
 const getDocument = (id: string) => getDocumentById(id)(getState())
+const findDocuments = (ids: readonly string[]) => ids.flatMap((id) => getDocument(id) ?? [])
 const currentUserId = () => getCurrentUser(getState()).id
 const hasStatus = (failure: unknown, ...statuses: number[]) =>
   HttpError.is(failure) && statuses.includes(failure.status)
@@ -68,11 +70,11 @@ const hasStatus = (failure: unknown, ...statuses: number[]) =>
 
 const clearDocumentData = (documentId: string): Promise<void> => dispatch(discardDocumentData(documentId))
 
-/** Nobody waits for what is deleted from the disk. */
+/** Nobody waits for what is deleted from the disk. Of many documents, it goes one after the other. */
+const clearInTurn = serialQueue()(clearDocumentData)
+
 function clearInBackground(documentId: string): void {
-  clearDocumentData(documentId).catch((failure) =>
-    console.error('Deleting what a document left behind failed', failure),
-  )
+  clearInTurn(documentId).catch((failure) => console.error('Deleting what a document left behind failed', failure))
 }
 
 export function removeDocumentAction(documentId: string): void {
@@ -80,9 +82,9 @@ export function removeDocumentAction(documentId: string): void {
   clearInBackground(documentId)
 }
 
-export function purgeDocumentAction(documentId: string): void {
-  permanentlyDeleteDocument(documentId)
-  clearInBackground(documentId)
+export function purgeDocuments(documentIds: readonly string[]): void {
+  permanentlyDeleteDocuments(documentIds)
+  for (const id of documentIds) clearInBackground(id)
 }
 
 /** Its pages were deleted with its data: whoever opens it must fetch them again. */
@@ -185,36 +187,47 @@ export function showDocumentError(error: unknown): void {
 
 // ---- deleting ----
 
-/** Moves it into the trash here; the server is told by whoever calls this, or has told us. */
-export function markDocumentDeletedAction(documentId: string): void {
-  markDocumentDeleted(documentId, Date.now())
-  dispatch(removeDocumentTabs(documentId))
+/** Moves them into the trash here; the server is told by whoever calls this, or has told us. */
+export function moveToTrash(documentIds: readonly string[]): void {
+  markDocumentsDeleted(documentIds, Date.now())
+  for (const id of documentIds) dispatch(removeDocumentTabs(id))
 }
 
-export async function deleteDocumentAction({
-  documentId,
-}: {
-  documentId: string
-}): Promise<DocumentRecord | undefined> {
-  const document = getDocument(documentId)
-  if (!document) return undefined
-  const isRecoverable = isTrashable(document, currentUserId())
-  if (isRecoverable) markDocumentDeletedAction(documentId)
-  else removeDocumentAction(documentId)
-  if (!isCloudDocument(document)) return undefined
+interface Deletion {
+  /** These can be brought back. */
+  readonly trashed: readonly DocumentRecord[]
+  readonly failures: readonly unknown[]
+}
+
+async function deleteOnServer(document: DocumentRecord, isRecoverable: boolean): Promise<void> {
+  const { id } = document
   try {
-    await deleteDocument({ documentId })
+    await deleteDocument({ documentId: id })
   } catch (failure) {
     if (!hasStatus(failure, 404)) {
       revertDocument(isRecoverable ? document : withoutPages(document))
       const isOwner = document.ownerId === currentUserId()
-      throw new UnexpectedError(`Failed to delete document ${documentId}`)
+      throw new UnexpectedError(`Failed to delete document ${id}`)
         .withCause(failure)
         .withData({ isOwner, fileSource: document.fileSource, isRecoverable })
     }
   }
-  if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(documentId)) removeConsumedLink(documentId)
-  return isRecoverable ? document : undefined
+  if (getIsCurrentUserAnonymous(getState()) && getConsumedLink(id)) removeConsumedLink(id)
+}
+
+/** Own documents of the cloud go to the trash, all others are gone; each comes back if the server refuses. */
+export async function deleteDocumentsAction(documentIds: readonly string[]): Promise<Deletion> {
+  const documents = findDocuments(documentIds)
+  const trashed = documents.filter((document) => isTrashable(document, currentUserId()))
+  moveToTrash(trashed.map(({ id }) => id))
+  const isRecoverable = new Set(trashed)
+  const failures = await forEachDocument(documents, async (document) => {
+    if (!isRecoverable.has(document)) removeDocumentAction(document.id)
+    if (isCloudDocument(document)) await deleteOnServer(document, isRecoverable.has(document))
+    // Each takes a moment, and the page must go on between them.
+    else await delayResolve(undefined, 0)
+  })
+  return { trashed: trashed.filter((document) => !failures.has(document)), failures: [...failures.values()] }
 }
 
 // ---- the trash ----
@@ -272,32 +285,28 @@ export function fetchDeletedDocumentsAction({ force = false } = {}): Promise<voi
   return trashFetch
 }
 
-export async function restoreDocumentAction({ documentId }: { documentId: string }): Promise<void> {
-  const document = getDocument(documentId)
-  if (!document || !isDocumentDeleted(document)) return
-  restoreDeletedDocument(documentId)
-  try {
-    await restoreDocument({ documentId })
-  } catch (failure) {
-    dispatch(removeDocumentTabs(documentId))
+export async function restoreDocumentsAction(documentIds: readonly string[]): Promise<void> {
+  const documents = findDocuments(documentIds).filter(isDocumentDeleted)
+  restoreDeletedDocuments(documents.map(({ id }) => id))
+  const failures = await forEachDocument(documents, ({ id }) => restoreDocument({ documentId: id }))
+  for (const [document, failure] of failures) {
+    dispatch(removeDocumentTabs(document.id))
     if (hasStatus(failure, 404)) {
-      purgeDocumentAction(documentId)
+      purgeDocuments([document.id])
       messageInfo('That document was permanently deleted and can no longer be restored.')
-      return
+    } else {
+      revertDocument(document)
+      messageCritical('restoring document', failure)
     }
-    revertDocument(document)
-    messageCritical('restoring document', failure)
   }
 }
 
-export async function deleteDocumentPermanentlyAction({ documentId }: { documentId: string }): Promise<void> {
-  const document = getDocument(documentId)
-  if (!document) return
-  purgeDocumentAction(documentId)
-  try {
-    await deleteDocumentPermanently({ documentId })
-  } catch (failure) {
-    if (hasStatus(failure, 404)) return
+export async function deleteDocumentsPermanentlyAction(documentIds: readonly string[]): Promise<void> {
+  const documents = findDocuments(documentIds)
+  purgeDocuments(documents.map(({ id }) => id))
+  const failures = await forEachDocument(documents, ({ id }) => deleteDocumentPermanently({ documentId: id }))
+  for (const [document, failure] of failures) {
+    if (hasStatus(failure, 404)) continue
     revertDocument(withoutPages(document))
     messageCritical('deleting document permanently', failure)
   }
@@ -309,8 +318,7 @@ export async function emptyTrashAction(): Promise<void> {
     .map(({ id }) => id)
   try {
     await emptyDeletedDocuments()
-    dropDeletedDocuments(ids)
-    for (const id of ids) clearInBackground(id)
+    purgeDocuments(ids)
   } catch (failure) {
     messageCritical('emptying deleted documents', failure)
   }

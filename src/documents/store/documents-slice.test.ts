@@ -13,10 +13,10 @@ import {
   getDocumentEntries,
   getDocumentsFetchStatus,
   getStaleDeletedIds,
-  markDocumentDeleted,
-  permanentlyDeleteDocument,
+  markDocumentsDeleted,
+  permanentlyDeleteDocuments,
   removeUser,
-  restoreDeletedDocument,
+  restoreDeletedDocuments,
   revertDocument,
   setDocument,
   setDocumentFromFetch,
@@ -107,12 +107,12 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
 
 test('the trash keeps in mind what the server may not know yet', () => {
   setDocument(record('a'))
-  markDocumentDeleted('a', 9)
+  markDocumentsDeleted(['a'], 9)
   const deleted = get('a')
-  restoreDeletedDocument('a')
-  restoreDeletedDocument('a')
+  restoreDeletedDocuments(['a'])
+  restoreDeletedDocuments(['a'])
   expect([get('a'), getStaleDeletedIds(getState())]).toEqual([record('a'), ['a']])
-  permanentlyDeleteDocument('a')
+  permanentlyDeleteDocuments(['a'])
   expect(get('a')).toBeNull()
   if (deleted) revertDocument(deleted)
   expect([get('a'), getStaleDeletedIds(getState())]).toEqual([deleted, []])

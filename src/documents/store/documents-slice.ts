@@ -210,27 +210,34 @@ const withStale = (state: DocumentsState, ids: readonly string[]): DocumentsStat
   staleDeletedIds: uniqueValues([...state.staleDeletedIds, ...ids]),
 })
 
-const withoutEntries = (state: DocumentsState, ids: readonly string[]): DocumentsState => ({
-  ...state,
-  entries: Object.fromEntries(Object.entries(state.entries).filter(([id]) => !ids.includes(id))),
-})
+/** In one go, for hundreds go at once. */
+function changeEntries(
+  state: DocumentsState,
+  ids: readonly string[],
+  change: (document: DocumentRecord) => DocumentRecord | undefined,
+): DocumentsState {
+  const entries = { ...state.entries }
+  for (const id of ids) {
+    const changed = entries[id] && change(entries[id])
+    if (changed) entries[id] = changed
+    else delete entries[id]
+  }
+  return { ...state, entries }
+}
 
-export const markDocumentDeleted = defineAction('markDocumentDeleted', (root, id: string, time: number) =>
-  updateDocumentEntry(id, (document) => ({ ...document, deletedAt: time, locallyDeletedAt: time }))(root),
+export const markDocumentsDeleted = defineSliceAction(
+  'markDocumentsDeleted',
+  (state, ids: readonly string[], time: number) =>
+    changeEntries(state, ids, (document) => ({ ...document, deletedAt: time, locallyDeletedAt: time })),
 )
 
-export const restoreDeletedDocument = defineSliceAction('restoreDeletedDocument', (state, id: string) => {
-  const document = state.entries[id]
-  const marked = withStale(state, [id])
-  if (!document || !isDocumentDeleted(document)) return marked
-  return { ...marked, entries: { ...state.entries, [id]: without(document, 'deletedAt', 'locallyDeletedAt') } }
-})
-
-export const permanentlyDeleteDocument = defineSliceAction('permanentlyDeleteDocument', (state, id: string) =>
-  withoutEntries(withStale(state, [id]), [id]),
+export const restoreDeletedDocuments = defineSliceAction('restoreDeletedDocuments', (state, ids: readonly string[]) =>
+  changeEntries(withStale(state, ids), ids, (document) => without(document, 'deletedAt', 'locallyDeletedAt')),
 )
-export const emptyDeletedDocuments = defineSliceAction('emptyDeletedDocuments', (state, ids: readonly string[]) =>
-  withoutEntries(withStale(state, ids), ids),
+
+export const permanentlyDeleteDocuments = defineSliceAction(
+  'permanentlyDeleteDocuments',
+  (state, ids: readonly string[]) => changeEntries(withStale(state, ids), ids, () => undefined),
 )
 
 /** Puts a document back as it was, after the server refused what was done to it. */

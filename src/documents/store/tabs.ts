@@ -121,17 +121,18 @@ export function addActiveTab(tab: DocumentTab): void {
   setActiveTab(tab.id)
 }
 
-/** Opens tabs for the documents that have none; the tab that is shown stays. */
-export const addTabs = defineAction('addTabs', (root, documentIds: readonly string[]) => {
+const appendTabs = defineAction('addTabs', (root, tabs: readonly DocumentTab[]) => {
   const defaults = getDefaultViewSettings(root)
   return mapState((state) => {
     const open = new Set(state.entries.map(({ documentId }) => documentId))
-    const added = documentIds
-      .filter((id) => !open.has(id))
-      .map((documentId) => ({ ...defaults, id: newId(), documentId }))
+    const added = tabs.filter(({ documentId }) => !open.has(documentId)).map((tab) => ({ ...defaults, ...tab }))
     return { ...state, entries: [...state.entries, ...added] }
   })(root)
 })
+
+/** Opens tabs for the documents that have none; the tab that is shown stays. All windows know them by the same ids. */
+export const addTabs = (documentIds: readonly string[]): void =>
+  appendTabs(documentIds.map((documentId) => ({ id: newId(), documentId })))
 
 export const removeTabEntry = defineSliceAction('remove', (state, tab: DocumentTab | undefined) => ({
   ...state,

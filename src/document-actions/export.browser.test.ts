@@ -14,7 +14,7 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
-import { downloadDocument } from './download'
+import { downloadDocuments } from './download'
 
 vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
 
@@ -45,8 +45,8 @@ test('a copy has the markups of pages that were never in view, and no bookmarks 
   for (const [index, pageId] of ['deleted', pages[1]?.pageId ?? ''].entries()) {
     addBookmark({ ...documentKey, id: `${index}`, title: `${index}`, pageId, parent: null, index })
   }
-  await downloadDocument(document)
-  expect(downloadBlob).toHaveBeenCalledWith(expect.any(Blob), 'Plan-copy.pdf')
+  await downloadDocuments([document.id])
+  expect(downloadBlob).toHaveBeenCalledWith(expect.any(Blob), 'Plan.pdf')
   expect(await countMarkups()).toEqual([1, 2, ...REST])
   const opened = await openDocumentFromBuffer(await copy().arrayBuffer())
   expect(await sdkGetDocumentBookmarks(opened)).toMatchObject([{ title: '1', pageNumber: 2 }])
@@ -54,7 +54,7 @@ test('a copy has the markups of pages that were never in view, and no bookmarks 
 
 test('markups stay with their pages when one is deleted meanwhile', async () => {
   for (let i = 0; i < 3; i++) draw(pages[0])
-  const saved = downloadDocument(document)
+  const saved = downloadDocuments([document.id])
   if (pages[0]) await dispatch(deletePageAction(pages[0], document))
   await saved
   expect([

@@ -1,0 +1,63 @@
+import { appPlatform } from '../platform/platform'
+import { blobToDataUrl } from './blobs'
+import { downloadBlob } from './downloads'
+
+interface ShellPlugins {
+  readonly Filesystem: {
+    writeFile(file: {
+      readonly path: string
+      /** Base64 */
+      readonly data: string
+      readonly directory: 'DOCUMENTS' | 'CACHE'
+      readonly recursive: true
+    }): Promise<{ readonly uri: string }>
+  }
+  readonly Share: {
+    share(sheet: Readonly<Record<'url' | 'title' | 'text' | 'dialogTitle', string>>): Promise<unknown>
+  }
+}
+
+/** What the phone shell lets the page do; it is in the page before any script of ours. */
+function shellPlugins(): ShellPlugins {
+  const { Capacitor } = globalThis as { Capacitor?: { readonly Plugins?: ShellPlugins } }
+  if (!Capacitor?.Plugins) throw new Error('The phone shell lacks its plugins')
+  return Capacitor.Plugins
+}
+
+async function writeToShell(file: File, directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
+  const data = (await blobToDataUrl(file)).replace(/^[^,]*,/, '')
+  const { uri } = await shellPlugins().Filesystem.writeFile({ path: file.name, data, directory, recursive: true })
+  return uri
+}
+
+/** Ends when the phone has the file; a browser tells by itself how far its download is. */
+export async function saveFile(file: File): Promise<void> {
+  if (appPlatform() === 'phone') await writeToShell(file, 'DOCUMENTS')
+  else downloadBlob(file, file.name)
+}
+
+export function canShareFiles(): boolean {
+  if (appPlatform() === 'phone') return true
+  const sample = new File([''], 'file.pdf', { type: 'application/pdf' })
+  return navigator.canShare?.({ files: [sample] }) ?? false
+}
+
+const isNamed = (failure: unknown, name: string) => failure instanceof DOMException && failure.name === name
+
+/** Opens the system's own way to hand on a file. False when the browser wants another click for that. */
+export async function shareFile(file: File): Promise<boolean> {
+  if (appPlatform() === 'phone') {
+    const url = await writeToShell(file, 'CACHE')
+    const words = { dialogTitle: 'Share PDF', title: 'Share your document', text: 'Share your PDF document' }
+    await shellPlugins().Share.share({ url, ...words })
+    return true
+  }
+  try {
+    await navigator.share({ files: [file] })
+  } catch (failure) {
+    if (isNamed(failure, 'NotAllowedError')) return false
+    // The user has changed their mind.
+    if (!isNamed(failure, 'AbortError')) throw failure
+  }
+  return true
+}

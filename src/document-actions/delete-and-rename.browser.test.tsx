@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getState } from '@/core/store/access'
+import { setCurrentUser } from '@/core/user/current-user'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { addDocuments, getDocumentById } from '@/documents/store/documents-slice'
+import { answerRequests, refusal } from '@/services/fake-server'
+import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
+import { mount } from '@/ui/kit/mount'
+import { Messages } from '@/ui/toasts/toast-banners'
+import { askToDelete, askToRename, getDeleteWarning } from './delete-and-rename'
+
+vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
+
+const own = (id: string): DocumentRecord => ({ id, title: `Plan ${id}`, isCloud: true, ownerId: 'me', role: 'owner' })
+const shared = (id: string): DocumentRecord => ({ ...own(id), ownerId: 'ada' })
+const local = (id: string): DocumentRecord => ({ id, title: `Plan ${id}`, role: 'owner' })
+
+beforeEach(() => {
+  setCurrentUser({ id: 'me', email: 'me@mail.test' })
+  mount(
+    <>
+      <ShownDialog />
+      <Messages />
+    </>,
+  )
+})
+
+test.each([
+  ['own ones', [own('a'), own('b')], undefined],
+  ['one of this device', [local('a')], 'This document will be deleted permanently.'],
+  ['two of this device', [local('a'), local('b')], 'All 2 documents will be deleted permanently.'],
+  ['an own one and one of this device', [own('a'), local('b')], "1 of these can't be restored."],
+  ['one of somebody else', [shared('a')], "You'll lose access to this document."],
+  ['two of somebody else', [shared('a'), shared('b')], "You'll lose access to all 2 documents."],
+  ['one of this device and one of others', [local('a'), shared('b')], 'None of these 2 documents can be restored.'],
+])('before %s go, the user hears what is lost', (_, documents, warning) =>
+  expect(getDeleteWarning(documents, 'me')).toBe(warning),
+)
+
+test('own documents go at once and can be taken back; what the server refuses to delete stays, and is told', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const requests: string[] = []
+  answerRequests((request) => {
+    requests.push(request)
+    return /DELETE documents\/[ab]$/.test(request) ? refusal(500) : null
+  })
+  const documents = [own('a'), own('b'), own('c')]
+  addDocuments(documents)
+  const deletedIds = () => documents.filter(({ id }) => getDocumentById(id)(getState())?.deletedAt).map(({ id }) => id)
+  expect(await askToDelete(documents)).toBe(true)
+  expect(deletedIds()).toEqual(['a', 'b', 'c'])
+  await expect.element(page.getByText('Plan c moved to Recently deleted')).toBeVisible()
+  expect(deletedIds()).toEqual(['c'])
+  await expect.element(page.getByText(/went wrong while deleting documents/)).toBeVisible()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => requests).toContain('POST documents/c/restore')
+  expect(deletedIds()).toEqual([])
+})
+
+test('a document of this device goes only after a yes', async () => {
+  addDocuments([local('d')])
+  const first = askToDelete([local('d')])
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(await first).toBe(false)
+  expect(getDocumentById('d')(getState())).not.toBeNull()
+  const second = askToDelete([local('d')])
+  await page.getByRole('button', { name: 'Delete' }).click()
+  expect(await second).toBe(true)
+  await expect.poll(() => getDocumentById('d')(getState())).toBeNull()
+})
+
+test('a document gets a new name by keys alone, but no empty one', async () => {
+  addDocuments([local('e')])
+  askToRename(local('e'))
+  await expect.element(page.getByLabelText('Title')).toHaveFocus()
+  await userEvent.keyboard(' {Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Required')
+  await userEvent.keyboard('Roof{Enter}')
+  await expect.element(page.getByText('Document renamed')).toBeVisible()
+  expect(getDocumentById('e')(getState())?.title).toBe('Roof')
+})

@@ -1,0 +1,123 @@
+import { sortAnnotations } from '@/annotations/drawing-order'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
+import { NetworkRequestError, UnexpectedError } from '@/core/errors'
+import { PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
+import { dispatch, getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { pageKeyOf } from '@/core/values/document-keys'
+import { omitByValue } from '@/core/values/records'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
+import { loadRescaledMeasurements } from '@/documents/files/file-markups'
+import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
+import { withDocumentData } from '@/documents/opening/document-offload'
+import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
+import { getCloudDocuments } from '@/documents/operations/cloud-documents'
+import { fetchLayersAction } from '@/documents/operations/layer-operations'
+import { forEachDocument } from '@/documents/operations/many-documents'
+import { inPageOrder } from '@/documents/operations/page-files'
+import { ensurePageCalibration } from '@/documents/operations/page-scale-requests'
+import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
+import { isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { getLayersOfDocument, isOnLayer, STATIC_LAYERS } from '@/documents/store/layers'
+import { getPageScale } from '@/documents/store/page-scales'
+import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
+import { getHiddenLayerIds } from '@/documents/store/viewer-state'
+import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
+import { buildExportLayers } from '@/pdf-worker/layers'
+import { messageWarning } from '@/ui/toasts/toasts-slice'
+
+// ---- what the application keeps beside the file ----
+
+/** Belongs to no page: a bookmark of one that was deleted stays behind. */
+const DELETED = -1
+
+function bookmarksByParent(state: RootState, documentId: string) {
+  const byParent: Record<string, EngineBookmarkEntry[]> = {}
+  for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted((a, b) => a.index - b.index)) {
+    const { id, title, parent, pageId, fitMode = 'zoom', left, top, right, bottom, scale } = bookmark
+    const place = omitByValue({ left, top, right, bottom, scale }, null) as Partial<BookmarkDestination>
+    const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? DELETED, ...place }
+    byParent[parent || 'null'] = [...(byParent[parent || 'null'] ?? []), entry]
+  }
+  return byParent
+}
+
+function collectChanges(state: RootState, documentId: string): ExportOptions {
+  const pages = getDocumentPages(documentId)(state)
+  const annotations = pages.map((page) =>
+    sortAnnotations(Object.values(getPageAnnotationMap(state, pageKeyOf({ documentId }, page)) ?? {})),
+  )
+  const scales = pages.flatMap(({ id }, index) => {
+    const scale = getPageScale(state, id)
+    return scale && scale.id !== METRIC_IDENTITY.id ? [[index, scale] as const] : []
+  })
+  const { personal } = STATIC_LAYERS
+  const { [personal.id]: known = personal, ...layers } = getLayersOfDocument(documentId)(state) ?? {}
+  const isPersonal = annotations.some((onPage) => onPage.some((record) => isOnLayer(record, personal.id)))
+  const exported = isPersonal ? { ...layers, [personal.id]: known } : layers
+  return {
+    annotations,
+    calibrations: Object.fromEntries(scales),
+    // Until they are read, those of the file come along as they are.
+    bookmarks: getDocumentBookmarkIds(documentId)(state) ? bookmarksByParent(state, documentId) : null,
+    layers: buildExportLayers(exported, getHiddenLayerIds(documentId)(state)),
+  }
+}
+
+async function fetchChanges(documentId: string): Promise<void> {
+  await getCloudDocuments()?.bringUpToDate(documentId)
+  const pageIds = getDocumentPages(documentId)(getState()).map(({ id }) => id)
+  const [scales] = await Promise.all([
+    forEachDocument(pageIds, (pageId) => dispatch(ensurePageCalibration({ documentId, pageId }))),
+    dispatch(fetchLayersAction({ documentId })),
+    dispatch(ensureDocumentBookmarks(documentId)),
+  ])
+  const [failure] = scales.values()
+  if (failure) throw failure
+}
+
+/** Others may have changed a document of the server since it was seen here. */
+async function bringUpToDate(documentId: string): Promise<void> {
+  const document = getDocumentById(documentId)(getState())
+  if (!getCloudDocuments() || !isCloudDocument(document)) return
+  try {
+    await fetchChanges(documentId)
+  } catch (failure) {
+    if (!NetworkRequestError.is(failure) || !document?.hasRemoteResources) throw failure
+    messageWarning(
+      `"${document.title}" is exported as it was last seen here: without a connection, changes of others are missing.`,
+    )
+  }
+}
+
+// ---- exporting ----
+
+/**
+ * Every export takes this road: runs the function with the document, open or not, and with all that the file itself
+ * lacks. Pages stay in their places meanwhile, or they would get the markups of others.
+ */
+export const withExportOptions = <T>(
+  documentId: string,
+  use: (document: DocumentHandle, options: ExportOptions) => Promise<T>,
+): Promise<T> =>
+  withDocumentData({ documentId }, async () => {
+    await bringUpToDate(documentId)
+    return withDocument({ documentId }, async (document) => {
+      await dispatch(loadRescaledMeasurements(document))
+      return inPageOrder(documentId, () => use(document, collectChanges(getState(), documentId)))
+    })
+  })
+
+/** The document as the user sees it, in the kind of file that it was made from */
+export async function exportDocument(documentId: string, options: ExportOptions = {}): Promise<File> {
+  const record = getDocumentById(documentId)(getState())
+  if (!record) throw new UnexpectedError('Document can not be found for export').withData({ documentId })
+  const mimeType = record.fileSource?.mimeType ?? PDF_MIME_TYPE
+  const blob = await withExportOptions(documentId, (document, changes) =>
+    exportDocumentAs(document, mimeType, { ...changes, withGrouping: true, ...options }),
+  )
+  const { title } = getDocumentById(documentId)(getState()) ?? record
+  return new File([blob], replaceFileExtension(title || 'New Document', { mimeType }), { type: blob.type })
+}

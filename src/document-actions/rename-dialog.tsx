@@ -1,0 +1,65 @@
+import { renameDocumentAction } from '@/documents/operations/document-edits'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
+import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { Thumbnail } from './thumbnails/thumbnail'
+
+interface RenameFormProps {
+  readonly document: DocumentRecord
+  readonly onDone: () => void
+}
+
+function RenameForm({ document, onDone }: RenameFormProps) {
+  const form = useAppForm({
+    defaultValues: { title: document.title ?? '' },
+    async onSubmit({ value }) {
+      try {
+        await renameDocumentAction(document.id, value.title.trim(), true)
+        messageSuccess('Document renamed')
+      } catch (failure) {
+        messageCritical('renaming document', failure)
+      }
+      onDone()
+    },
+  })
+  return (
+    <form.AppForm>
+      <FormRoot onSubmit={() => form.handleSubmit()}>
+        <div className="my-4 flex h-30 items-center justify-center">
+          <Thumbnail document={document} size={120} />
+        </div>
+        <form.AppField name="title" validators={fieldValidators({ validate: validateRequired })}>
+          {(field) => <field.LabelInputField label="Title" size="sm" autoFocus="select" />}
+        </form.AppField>
+        <div className="mt-5 flex justify-end gap-2">
+          <Button cta size="sm" className="text-sm" onClick={onDone}>
+            Cancel
+          </Button>
+          <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm">
+            Update
+          </form.Submit>
+        </div>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+interface RenameDialogProps extends ShownDialogProps {
+  readonly document: DocumentRecord
+}
+
+export const RenameDialog = ({ document, open, onClose }: RenameDialogProps) => (
+  <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Dialog.Content className="w-[28rem] p-5">
+      <Dialog.Title className="text-lg">Rename file</Dialog.Title>
+      <Dialog.Description className="text-fore-200 text-sm">Enter a new name for the file</Dialog.Description>
+      <Dialog.Close className="absolute top-3 right-3" />
+      <RenameForm document={document} onDone={onClose} />
+    </Dialog.Content>
+  </Dialog.Root>
+)

@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react'
+import { ConfirmDialog } from './confirm-dialog'
+import { showDialog } from './shown-dialog'
+
+interface Question {
+  readonly title: string
+  readonly description?: ReactNode
+  /** What the button does that goes on */
+  readonly confirmText: string
+}
+
+/** Asks before something is lost. */
+export const askUser = ({ title, description, confirmText }: Question): Promise<boolean> =>
+  new Promise((answer) =>
+    showDialog(({ open, onClose }) => (
+      <ConfirmDialog.Root
+        open={open}
+        onOpenChange={(isOpen) => {
+          if (isOpen) return
+          onClose()
+          // What was confirmed has been answered before.
+          answer(false)
+        }}
+      >
+        <ConfirmDialog.Content className="w-80 rounded-lg" {...(!description && { 'aria-describedby': undefined })}>
+          <ConfirmDialog.Title className="text-base wrap-anywhere">{title}</ConfirmDialog.Title>
+          {description && (
+            <ConfirmDialog.Description className="mt-1 text-fore-200 text-sm">{description}</ConfirmDialog.Description>
+          )}
+          <div className="mt-4 flex justify-end gap-2">
+            <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
+              Cancel
+            </ConfirmDialog.DefaultCancelButton>
+            <ConfirmDialog.ActionButton size="sm" color="danger" className="text-sm" onClick={() => answer(true)}>
+              {confirmText}
+            </ConfirmDialog.ActionButton>
+          </div>
+        </ConfirmDialog.Content>
+      </ConfirmDialog.Root>
+    )),
+  )
