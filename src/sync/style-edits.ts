@@ -1,4 +1,5 @@
 import { getCalloutLineWidth } from '@/annotations/appearance'
+import { getCaptionColor, getCaptionFontSize } from '@/annotations/measurement/captions'
 import { getDefaultToolColor } from '@/annotations/palettes'
 import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { deepEqual } from '@/core/values/deep-equal'
@@ -45,6 +46,13 @@ const BORDER_FALLBACKS: Readonly<Record<string, (record: Styled) => EditedProper
   }),
 }
 
+/** How something looks whose record doesn't say so */
+function fallbackOf(record: Styled, group: EditGroup): EditedProperties | undefined {
+  if (group === 'outline') return BORDER_FALLBACKS[record.type ?? '']?.(record)
+  if (group !== 'caption') return undefined
+  return { captionFontSize: getCaptionFontSize(record), captionColor: getCaptionColor(record) }
+}
+
 /** What a property is now, whichever field holds it */
 export function editedValue<Name extends PropertyName>(
   record: Styled,
@@ -53,8 +61,7 @@ export function editedValue<Name extends PropertyName>(
 ): EditedProperties[Name] {
   const field = editedField(record, group, name)
   if (!field) return undefined
-  const fallback = group === 'outline' ? BORDER_FALLBACKS[record.type ?? '']?.(record)[name] : undefined
-  return Reflect.get(record, field) ?? fallback
+  return Reflect.get(record, field) ?? fallbackOf(record, group)?.[name]
 }
 
 /** The smallest that some parts can become: there is no other way to see the markup, or to get at it again. */
