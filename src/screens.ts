@@ -23,7 +23,7 @@ export const SCREENS: readonly ScreenRow[] = [
   {
     route: rootRoute.route(),
     audience: 'everyone',
-    Screen: lazyPart(async () => (await import('@/shell/start-page')).StartPage),
+    Screen: lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage),
   },
   {
     route: DOCUMENT_ROUTE_PATTERN,

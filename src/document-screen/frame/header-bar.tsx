@@ -1,4 +1,5 @@
 import { AccountMenu } from '@/account/account-menu'
+import { rootRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { OpenButton } from '@/document-actions/open-button'
@@ -6,6 +7,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { RouterLink } from '@/ui/kit/link'
 import { CANVAS_HEADER_HEIGHT } from '../chrome-metrics'
 
 /** Above everything: the document's name, and the way to another one */
@@ -16,7 +18,13 @@ export function HeaderBar({ documentKey }: { readonly documentKey: DocumentKey }
       className="pointer-events-auto absolute inset-x-0 top-0 z-30 flex items-center gap-2 bg-back-200 pr-2 text-fore-100"
       style={{ height: CANVAS_HEADER_HEIGHT }}
     >
-      <Logo dark width={20} className="mx-[11px] shrink-0" />
+      <RouterLink
+        to={rootRoute()}
+        aria-label="Documents"
+        className="flex h-full w-[42px] shrink-0 items-center justify-center hover:bg-back-300"
+      >
+        <Logo dark width={20} />
+      </RouterLink>
       <h1 className="min-w-0 truncate text-sm font-semibold">{title}</h1>
       <OpenButton
         size={null}

@@ -26,6 +26,7 @@ import {
 import { logCriticalError, messageCritical, messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 import { discardDocumentData } from '../opening/document-offload'
 import { hasStoredDocument } from '../storage/browser-storage'
+import { isTrashView } from '../store/document-filters'
 import {
   type DocumentApiRecord,
   type DocumentRecord,
@@ -284,6 +285,10 @@ export function fetchDeletedDocumentsAction({ force = false } = {}): Promise<voi
   )
   return trashFetch
 }
+
+/** What the user looks at: the trash or all others */
+export const refreshDocumentListAction = (): Promise<void> =>
+  isTrashView(getState()) ? fetchDeletedDocumentsAction({ force: true }) : fetchDocumentsAction({ force: true })
 
 export async function restoreDocumentsAction(documentIds: readonly string[]): Promise<void> {
   const documents = findDocuments(documentIds).filter(isDocumentDeleted)

@@ -8,7 +8,7 @@ async function firstScripts(): Promise<number> {
   const built = await build({ mode: 'production', logLevel: 'error', build: { write: false } })
   const { output } = built as Rolldown.RolldownOutput
   const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
-  const isStart = (id: string | null) => id?.endsWith('/start-page.tsx') === true
+  const isStart = (id: string | null) => id?.endsWith('/dashboard-page.tsx') === true
   const first = new Set([...chunks.values()].filter((chunk) => chunk.isEntry || isStart(chunk.facadeModuleId)))
   if (first.size < 2) throw new Error('The page no longer starts as expected')
   for (const chunk of first) {
@@ -22,4 +22,4 @@ async function firstScripts(): Promise<number> {
   return size / 1024
 }
 
-figure('script of the empty page, compressed', { unit: 'KB', limit: 200, measure: firstScripts })
+figure('script of the first page, compressed', { unit: 'KB', limit: 380, measure: firstScripts })

@@ -1,0 +1,44 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useStoreSelector } from '@/core/store/access'
+import { isTrashView } from '@/documents/store/document-filters'
+import { isDocumentDeleted } from '@/documents/store/document-records'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { DesktopDashboard } from './desktop-dashboard'
+import { type DocumentListModel, useDocumentList } from './document-list/list-model'
+import { keepSelected, NO_SELECTION, type Selection } from './document-list/selection'
+import { MobileDashboard } from './mobile-dashboard'
+
+/** What the page keeps for as long as it is shown, whichever way it is laid out */
+export interface DashboardProps extends DocumentListModel {
+  readonly text: string
+  readonly setText: (text: string) => void
+  readonly selection: Selection
+  readonly setSelection: (change: (current: Selection) => Selection) => void
+}
+
+/** Whatever was deleted or moved out of this view, here or elsewhere, is no longer selected. */
+function useSelection() {
+  const [chosen, setSelection] = useState(NO_SELECTION)
+  const entries = useStoreSelector(getDocumentEntries)
+  const isTrash = useStoreSelector(isTrashView)
+  const selection = useMemo(
+    () =>
+      keepSelected(chosen, (id) => {
+        const document = entries[id]
+        return document !== undefined && !document.accessRevoked && isDocumentDeleted(document) === isTrash
+      }),
+    [chosen, entries, isTrash],
+  )
+  // What comes back later comes unselected.
+  useEffect(() => setSelection(selection), [selection])
+  return { selection, setSelection }
+}
+
+/** All documents of a person, in the cloud and on this device */
+export function DashboardPage() {
+  const [text, setText] = useState('')
+  const list = useDocumentList(text)
+  const props: DashboardProps = { ...list, text, setText, ...useSelection() }
+  return useBreakpoint('lg') ? <DesktopDashboard {...props} /> : <MobileDashboard {...props} />
+}

@@ -1,0 +1,35 @@
+import { DashboardHeader } from './dashboard-header'
+import type { DashboardProps } from './dashboard-page'
+import { DocumentsList } from './document-list/documents-list'
+import { DocumentSearch } from './document-search'
+
+export function DesktopDashboard({
+  documentIds,
+  documentsStatus,
+  text,
+  setText,
+  selection,
+  setSelection,
+}: DashboardProps) {
+  return (
+    <div className="flex size-full flex-col bg-back-100 text-fore-100">
+      <DashboardHeader hasOpenButton={documentsStatus !== 'empty'} />
+      <div className="flex min-h-0 flex-1">
+        <main className="flex min-w-0 flex-1 flex-col pt-4">
+          {documentsStatus !== 'empty' && (
+            <div className="flex items-center gap-3 px-4 pb-3">
+              <DocumentSearch value={text} onChange={setText} results={documentIds.length} />
+            </div>
+          )}
+          <DocumentsList
+            documentIds={documentIds}
+            status={documentsStatus}
+            selection={selection}
+            setSelection={setSelection}
+            isMobile={false}
+          />
+        </main>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,118 @@
+import { memo } from 'react'
+import { DateFromNow } from '@/document-actions/details/dates'
+import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
+import { isDocumentDeleted } from '@/documents/store/document-records'
+import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { cx } from '@/ui/style/class-names'
+import { type EntryProps, useEntryActions } from './document-actions'
+import { LastOpened, LocationItem, ShareButton, TagList } from './entry-cells'
+import { stopPress, useEntryGestures } from './entry-gestures'
+import { ListViewRow, ROW_PICTURES, type RowSize } from './row-columns'
+
+const TITLES: Readonly<Record<RowSize, string>> = { lg: 'text-sm', md: 'text-xs', sm: 'text-2xs' }
+
+const ENTRY = 'group/entry h-full border-b border-fore-500 transition-colors duration-150'
+const entryColors = (isSelected: boolean) =>
+  isSelected ? 'bg-ink-55 [--entry:rgb(var(--ink-55))]' : 'hover:bg-back-200 [--entry:rgb(var(--back-color))]'
+
+interface DocumentCheckboxProps {
+  readonly documentId: string
+  readonly title: string | undefined
+  readonly isSelected: boolean
+}
+
+function DocumentCheckbox({ documentId, title, isSelected }: DocumentCheckboxProps) {
+  const { batch } = useEntryActions()
+  return (
+    <span
+      className={cx(
+        'flex w-4 justify-center',
+        !isSelected && 'opacity-0 group-focus-within/entry:opacity-100 group-hover/entry:opacity-100',
+      )}
+      {...stopPress}
+      onClickCapture={(event) => {
+        event.stopPropagation()
+        batch(documentId, event.shiftKey)
+      }}
+    >
+      <Checkbox.Root size="xs" tabIndex={-1} aria-label={`Select "${title}"`} checked={isSelected} />
+    </span>
+  )
+}
+
+interface DocumentRowProps extends EntryProps {
+  readonly size: RowSize
+}
+
+/** A document as a line of the list */
+export const DocumentRow = memo(function DocumentRow({ document, size, isSelected, isSelecting }: DocumentRowProps) {
+  const gestures = useEntryGestures({ documentId: document.id, isTouch: false, isSelecting })
+  const isDeleted = isDocumentDeleted(document)
+  return (
+    <ListViewRow
+      size={size}
+      className={cx(ENTRY, entryColors(isSelected))}
+      {...gestures}
+      cells={{
+        checkbox: <DocumentCheckbox documentId={document.id} title={document.title} isSelected={isSelected} />,
+        thumbnail: size !== 'sm' && <Thumbnail document={document} size={ROW_PICTURES[size].picture} />,
+        label: (
+          <span
+            title={document.title}
+            className={cx('text-fore-100', TITLES[size], isSelected ? 'font-semibold' : 'font-medium')}
+          >
+            {document.title}
+          </span>
+        ),
+        location: <LocationItem document={document} withHint />,
+        author: document.owner,
+        lastOpened: <LastOpened document={document} never="-" />,
+        created: document.createdAt && <DateFromNow date={document.createdAt} />,
+        pages: document.pageCount,
+        shared: !isDeleted && <ShareButton document={document} size={size} />,
+        tags: !isDeleted && <TagList document={document} />,
+      }}
+    />
+  )
+})
+
+/** The same for narrow screens, where a finger opens it */
+export const MobileDocumentRow = memo(function MobileDocumentRow({
+  document,
+  size,
+  isSelected,
+  isSelecting,
+}: DocumentRowProps) {
+  const gestures = useEntryGestures({ documentId: document.id, isTouch: true, isSelecting })
+  const isDeleted = isDocumentDeleted(document)
+  return (
+    <div
+      className={cx('flex items-center gap-2 px-3 text-2xs text-fore-200 select-none', ENTRY, entryColors(isSelected))}
+      {...gestures}
+    >
+      {size !== 'sm' && (
+        <span className="flex shrink-0 items-center justify-center" style={{ width: ROW_PICTURES[size].box }}>
+          <Thumbnail document={document} size={ROW_PICTURES[size].picture} />
+        </span>
+      )}
+      <span className="min-w-0 flex-1">
+        <span className={cx('block truncate font-medium text-fore-100', size === 'sm' ? 'text-xs' : 'text-sm')}>
+          {document.title}
+        </span>
+        <span className="flex items-center gap-1.5">
+          <LocationItem document={document} />
+          <span aria-hidden>·</span>
+          <span className="truncate">
+            {isDeleted && <b>Deleted on </b>}
+            <LastOpened document={document} never="-" />
+          </span>
+        </span>
+      </span>
+      {!isDeleted && (
+        <span className="hidden shrink-0 sm:block">
+          <ShareButton document={document} size={size} />
+        </span>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,91 @@
+import { memo } from 'react'
+import { getDocumentSource } from '@/document-actions/details/source'
+import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
+import { isDocumentDeleted } from '@/documents/store/document-records'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { cx } from '@/ui/style/class-names'
+import { type EntryProps, useEntryActions } from './document-actions'
+import { LastOpened, ShareButton } from './entry-cells'
+import { stopPress, useEntryGestures } from './entry-gestures'
+
+interface DocumentTileProps extends EntryProps {
+  readonly columnWidth: number
+  readonly isTouch: boolean
+}
+
+const ROUND = 'absolute flex items-center justify-center rounded-full'
+
+/** A document with a picture that can be recognised */
+export const DocumentTile = memo(function DocumentTile({
+  document,
+  columnWidth,
+  isTouch,
+  isSelected,
+  isSelecting,
+}: DocumentTileProps) {
+  const { batch } = useEntryActions()
+  const gestures = useEntryGestures({ documentId: document.id, isTouch, isSelecting })
+  const isDeleted = isDocumentDeleted(document)
+  const { icon: SourceIcon } = getDocumentSource(document)
+  const size = Math.round(columnWidth / 3)
+  return (
+    <div
+      className={cx(
+        'group/entry grid h-full grid-cols-[minmax(60px,1fr)_2fr] items-center gap-3 rounded-2xl p-2 select-none',
+        'transition-colors duration-150',
+        isSelected ? 'bg-ink-55 [--entry:rgb(var(--ink-55))]' : 'hover:bg-back-200 [--entry:rgb(var(--back-color))]',
+      )}
+      {...gestures}
+    >
+      <span className="flex items-center justify-center" style={{ height: size }}>
+        <span className={cx('relative flex items-center justify-center', isSelected && '[&>img]:opacity-50')}>
+          <Thumbnail document={document} size={size} className="rounded-[4px]" />
+          {SourceIcon && (
+            <span className={cx(ROUND, 'light -top-1.5 -left-1.5 size-[22px] bg-white text-shade-700 shadow-sm')}>
+              <SourceIcon width={14} />
+            </span>
+          )}
+          {!isTouch && (
+            <button
+              type="button"
+              tabIndex={-1}
+              aria-label={`Select "${document.title}"`}
+              aria-pressed={isSelected}
+              className={cx(
+                ROUND,
+                'size-6 border-2 border-white text-white',
+                isSelected ? 'bg-primary-500' : 'bg-black/55',
+                !isSelected && !isSelecting && 'opacity-0 group-hover/entry:opacity-100',
+              )}
+              {...stopPress}
+              onClick={(event) => {
+                event.stopPropagation()
+                batch(document.id, event.shiftKey)
+              }}
+            >
+              <QlIcon icon={ICON_DEFINITIONS.check} width={12} />
+            </button>
+          )}
+        </span>
+      </span>
+      <span className="min-w-0 text-xs text-fore-200">
+        <span
+          title={document.title}
+          className="line-clamp-2 text-sm leading-[18px] font-semibold text-balance text-fore-100"
+        >
+          {document.title}
+        </span>
+        <span className="mt-0.5 block truncate">
+          {isDeleted && 'Deleted '}
+          <LastOpened document={document} never="Never opened" />
+        </span>
+        {!isDeleted && !isSelected && !isSelecting && (
+          <span className="mt-1.5 flex items-center gap-1.5">
+            <ShareButton document={document} size="lg" isOutlined />
+          </span>
+        )}
+      </span>
+    </div>
+  )
+})

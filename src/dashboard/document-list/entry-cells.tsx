@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import { loadPart } from '@/core/async/load-part'
+import { DateFromNow } from '@/document-actions/details/dates'
+import { DocumentSourceName, getDocumentSource } from '@/document-actions/details/source'
+import { DocumentUsers } from '@/document-actions/details/users'
+import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/document-records'
+import { getAppDialogs } from '@/ui/app-dialogs'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Tooltip } from '@/ui/kit/tooltip'
+import { translate } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
+import { stopPress } from './entry-gestures'
+import type { RowSize } from './row-columns'
+
+interface CellProps {
+  readonly document: DocumentRecord
+}
+
+const OnlyHere = () => (
+  <Tooltip
+    size="xs"
+    contentClassName="w-[190px]"
+    content={
+      <>
+        {translate('dashboard.document.type.local.tooltip.title')}
+        <span className="mt-1 block font-normal text-fore-200">
+          {translate('dashboard.document.type.local.tooltip.description')}
+        </span>
+      </>
+    }
+  >
+    <span className="shrink-0 text-fore-300">
+      <QlIcon icon={ICON_DEFINITIONS.infoAlt} width={12} />
+    </span>
+  </Tooltip>
+)
+
+/** Where the document lives */
+export function LocationItem({ document, withHint = false }: CellProps & { readonly withHint?: boolean }) {
+  const { icon: Icon, name } = getDocumentSource(document)
+  return (
+    <span className="flex items-center gap-1.5">
+      {Icon && <Icon width={14} className="shrink-0" />}
+      <span className="truncate">
+        <DocumentSourceName name={name} short />
+      </span>
+      {withHint && !document.isCloud && <OnlyHere />}
+    </span>
+  )
+}
+
+interface LastOpenedProps extends CellProps {
+  readonly never: string
+}
+
+/** In the trash, when it came there */
+export function LastOpened({ document, never }: LastOpenedProps) {
+  const date = isDocumentDeleted(document) ? document.deletedAt : document.openedAt
+  return date ? <DateFromNow date={date} /> : never
+}
+
+async function upload(document: DocumentRecord): Promise<void> {
+  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
+  await uploadDocumentToCloud({ document })
+}
+
+interface ShareButtonProps extends CellProps {
+  readonly size: RowSize
+  readonly isOutlined?: boolean
+}
+
+/** Who else has it, or the way to share it; what is on this device alone goes up first. */
+export function ShareButton({ document, size, isOutlined = false }: ShareButtonProps) {
+  const [isWaiting, setIsWaiting] = useState(false)
+  const { isCloud, userCount = 0 } = document
+  const { openShareModal } = getAppDialogs()
+  const isShared = userCount > 1
+  const avatars = isShared && size !== 'sm' && (
+    <DocumentUsers document={document} size={18} avatarClassName="border border-(--entry)" />
+  )
+  const look = 'h-5 gap-1 rounded-full text-2xs font-medium text-fore-200'
+  if (isCloud && !openShareModal) return avatars ? <span className={cx(look, 'flex')}>{avatars}</span> : null
+  const press = async () => {
+    if (isCloud) return openShareModal?.(document.id, 'invite')
+    setIsWaiting(true)
+    await upload(document).finally(() => setIsWaiting(false))
+  }
+  return (
+    <span {...stopPress}>
+      <Button
+        size={null}
+        loading={document.isUploading || isWaiting}
+        aria-label={isCloud ? `Share "${document.title}"` : `Upload "${document.title}"`}
+        className={cx(
+          look,
+          isOutlined && !avatars ? 'border border-fore-500 px-2' : '-mx-1 px-1',
+          'hover:bg-back-next',
+        )}
+        onClick={press}
+      >
+        {avatars || (
+          <>
+            <QlIcon icon={isCloud ? ICON_DEFINITIONS.usersAlt : ICON_DEFINITIONS.cloudUpload} width={12} />
+            {isCloud ? (isShared ? userCount - 1 : 'Share') : translate('dashboard.uploadDocument.short')}
+          </>
+        )}
+      </Button>
+    </span>
+  )
+}
+
+const TAG = 'h-5 shrink-0 rounded-full bg-back-300 px-2 text-2xs leading-5 font-semibold text-fore-200'
+
+export const TagList = ({ document: { tags = [] } }: CellProps) => (
+  <span className="flex gap-1 overflow-hidden">
+    {tags.map((tag) => (
+      <span key={tag} className={TAG}>
+        {tag}
+      </span>
+    ))}
+  </span>
+)

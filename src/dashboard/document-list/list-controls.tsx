@@ -1,0 +1,108 @@
+import { updateLayoutSizeAction } from '@/account/settings-changes'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
+import { refreshDocumentListAction } from '@/documents/operations/document-sync'
+import {
+  DOCUMENT_SORT_OPTIONS,
+  type DocumentSortKey,
+  getDocumentSort,
+  getSortKeys,
+  isTrashView,
+  SORT_LABELS,
+  setDocumentSortAction,
+} from '@/documents/store/document-filters'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { DropdownMenu } from '@/ui/kit/menu'
+import { cx } from '@/ui/style/class-names'
+import { LAYOUTS, type LayoutValue, selectLayoutValue } from './layout-choice'
+
+const PILL = 'h-5 shrink-0 gap-1.5 rounded-full px-2 text-2xs font-semibold text-fore-200'
+
+/** All orders, also those that no column has */
+export function SortBy({ isIconOnly = false }: { readonly isIconOnly?: boolean }) {
+  const { value } = useStoreSelector(getDocumentSort)
+  const keys = getSortKeys(useStoreSelector(isTrashView))
+  return (
+    <DropdownMenu.Root>
+      <DropdownMenu.Trigger asChild>
+        <Button
+          size={null}
+          aria-label={`Sort by: ${SORT_LABELS[value].title}`}
+          className={isIconOnly ? 'size-control justify-center rounded-full' : cx(PILL, 'bg-back-300')}
+        >
+          {isIconOnly ? (
+            <QlIcon icon={ICON_DEFINITIONS.sort} width={16} />
+          ) : (
+            <>
+              {SORT_LABELS[value].title}
+              <QlIcon icon={ICON_DEFINITIONS.navDown} width={8} />
+            </>
+          )}
+        </Button>
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Content align="start">
+        <DropdownMenu.RadioGroup
+          value={value}
+          onValueChange={(key) => setDocumentSortAction(DOCUMENT_SORT_OPTIONS[key as DocumentSortKey])}
+        >
+          {keys.map((key) => (
+            <DropdownMenu.MenuItem key={key} type="radio" value={key} showIndicator>
+              <span>
+                <b className="font-semibold">{SORT_LABELS[key].title}</b>{' '}
+                <span className="text-2xs text-fore-200">({SORT_LABELS[key].subtitle})</span>
+              </span>
+            </DropdownMenu.MenuItem>
+          ))}
+        </DropdownMenu.RadioGroup>
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  )
+}
+
+/** Asks the server again; guests have nothing there. */
+export function Refresh() {
+  if (isGuestUserId(useStoreSelector(getCurrentUserId))) return null
+  return (
+    <IconButton
+      label="Refresh"
+      icon={ICON_DEFINITIONS.refresh}
+      className="size-6 rounded-full"
+      onClick={refreshDocumentListAction}
+    />
+  )
+}
+
+export function LayoutPicker({ isLarge = false }: { readonly isLarge?: boolean }) {
+  const value = useStoreSelector(selectLayoutValue)
+  const current = LAYOUTS.find((layout) => layout.value === value) ?? LAYOUTS[0]
+  return (
+    <DropdownMenu.Root>
+      <DropdownMenu.Trigger asChild>
+        <Button
+          size={null}
+          aria-label={`Layout: ${current.label}`}
+          className={cx('gap-1 text-fore-300', isLarge ? 'size-control justify-center rounded-full' : 'h-5 rounded-sm')}
+        >
+          <QlIcon icon={current.icon} width={isLarge ? 16 : 14} />
+          {!isLarge && <QlIcon icon={ICON_DEFINITIONS.navDown} width={8} />}
+        </Button>
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Content>
+        <DropdownMenu.RadioGroup
+          value={value}
+          onValueChange={(next) => void dispatch(updateLayoutSizeAction(next as LayoutValue))}
+        >
+          {LAYOUTS.map((layout) => (
+            <DropdownMenu.MenuItem key={layout.value} type="radio" value={layout.value} showIndicator>
+              <QlIcon icon={layout.icon} width={12} className="text-fore-200" />
+              {layout.label}
+            </DropdownMenu.MenuItem>
+          ))}
+        </DropdownMenu.RadioGroup>
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  )
+}

@@ -1,0 +1,133 @@
+import { useEffect, useMemo } from 'react'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { trackEvent } from '@/account/usage-events'
+import { memoizeLast } from '@/core/async/calls'
+import { getState, useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
+import { shallowEqualArrays } from '@/core/values/lists'
+import { fetchDeletedDocumentsAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
+import {
+  type DocumentSortKey,
+  type DocumentsFilter,
+  documentMatchesFilters,
+  getDocumentFilters,
+  getDocumentSort,
+  hasDeletedFilter,
+} from '@/documents/store/document-filters'
+import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/document-records'
+import { getDocumentEntries, getDocumentsFetchStatus, isDeletedListPending } from '@/documents/store/documents-slice'
+import { getTabs } from '@/documents/store/tabs'
+import { getTagFolderHierarchy, type TagFolder } from '@/documents/store/tag-folders'
+import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
+import { type DashboardStatus, getDashboardStatus } from '../empty-states/dashboard-status'
+import { sortDocuments, tagsOf, titleOf } from './document-order'
+
+type Entries = Readonly<Record<string, DocumentRecord>>
+
+/** A document without a title is still on its way. */
+const isListable = ({ id, title, isVirtual, accessRevoked }: DocumentRecord): boolean =>
+  Boolean(id && title) && !isVirtual && !accessRevoked
+
+const matchesSearchText = (text: string) => (document: DocumentRecord) =>
+  titleOf(document).includes(text) || tagsOf(document).includes(text)
+
+export const countListedDocuments = memoizeLast((entries: Entries) => {
+  const listed = Object.values(entries).filter((document) => isListable(document) && !isDocumentDeleted(document))
+  return { all: listed.length, cloud: listed.filter(({ isCloud }) => isCloud).length }
+})
+
+interface ListChoice {
+  readonly entries: Entries
+  readonly order: DocumentSortKey
+  readonly text: string
+  readonly filters: readonly DocumentsFilter[]
+  readonly currentUserId: string
+  readonly tagFolderHierarchy: TagFolder
+}
+
+/** Sorting takes longest, so it isn't done again for each letter that is typed. */
+export function createDocumentListSelector() {
+  const sorted = memoizeLast((entries: Entries, order: DocumentSortKey) =>
+    sortDocuments(Object.values(entries).filter(isListable), order),
+  )
+  let last: readonly string[] = []
+  return ({ entries, order, text, filters, ...context }: ListChoice): readonly string[] => {
+    const isFound = matchesSearchText(text.toLowerCase())
+    const isWanted = documentMatchesFilters(filters, context)
+    const ids = sorted(entries, order)
+      .filter((document) => isFound(document) && isWanted(document))
+      .map(({ id }) => id)
+    if (!shallowEqualArrays(ids, last)) last = ids
+    return last
+  }
+}
+
+const DASHBOARD_PAGE_VIEW_DELAY_MS = 3000
+
+function usePageViewAnalytics(eventName: string): void {
+  useEffect(() => {
+    const state = getState()
+    const { all, cloud } = countListedDocuments(getDocumentEntries(state))
+    const counts = { localfilescount: all - cloud, cloudfilescount: cloud, docsopencount: getTabs(state).length }
+    // Whoever leaves at once has been here, too.
+    setTimeout(() => trackEvent(eventName, counts), DASHBOARD_PAGE_VIEW_DELAY_MS)
+  }, [eventName])
+}
+
+const NOT_FETCHED = 'list of documents'
+
+function useFetchedLists(filters: readonly DocumentsFilter[]): void {
+  const currentUserId = useStoreSelector(getCurrentUserId)
+  const fetchStatus = useStoreSelector(getDocumentsFetchStatus)
+  useEffect(() => {
+    if (!isGuestUserId(currentUserId)) void fetchDocumentsAction()
+  }, [currentUserId])
+  useEffect(() => {
+    if (!isGuestUserId(currentUserId)) void fetchDeletedDocumentsAction({ force: hasDeletedFilter(filters) })
+  }, [currentUserId, filters])
+  useEffect(() => {
+    if (fetchStatus === 'failed') messageError('Could not retrieve cloud documents', { messageId: NOT_FETCHED })
+    if (fetchStatus === 'success') forgetMessage(NOT_FETCHED)
+  }, [fetchStatus])
+}
+
+export interface DocumentListModel {
+  /** In their order, as the search and the filters leave them */
+  readonly documentIds: readonly string[]
+  readonly documentsStatus: DashboardStatus | undefined
+  readonly filters: readonly DocumentsFilter[]
+  readonly currentUserId: string
+}
+
+const selectSortKey = (state: RootState) => getDocumentSort(state).value
+
+/** The documents that match a search, in the view that is chosen */
+export function useDocumentList(text: string): DocumentListModel {
+  const entries = useStoreSelector(getDocumentEntries)
+  const order = useStoreSelector(selectSortKey)
+  const filters = useStoreSelector(getDocumentFilters)
+  const currentUserId = useStoreSelector(getCurrentUserId)
+  const tagFolderHierarchy = useStoreSelector(getTagFolderHierarchy)
+  const fetchStatus = useStoreSelector(getDocumentsFetchStatus)
+  const isTrashPending = useStoreSelector(isDeletedListPending)
+  const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
+  const select = useMemo(createDocumentListSelector, [])
+  const documentIds = useMemo(
+    () => select({ entries, order, text, filters, currentUserId, tagFolderHierarchy }),
+    [select, entries, order, text, filters, currentUserId, tagFolderHierarchy],
+  )
+  useFetchedLists(filters)
+  usePageViewAnalytics('QuilloryPDF.PageView.Dashboard')
+  const documentsStatus = getDashboardStatus({
+    count: countListedDocuments(entries).all,
+    isSearching: text !== '',
+    filters,
+    fetchStatus,
+    shownCount: documentIds.length,
+    currentUserId,
+    isDeletedListPending: isTrashPending,
+    isAnonymous,
+  })
+  return { documentIds, documentsStatus, filters, currentUserId }
+}

@@ -1,0 +1,328 @@
+import { memoizeLast } from '@/core/async/calls'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { likeStart, soundItems } from '@/core/store/stored-values'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { deepEqual } from '@/core/values/deep-equal'
+import { uniqueValues } from '@/core/values/lists'
+import { isPlainObject } from '@/core/values/records'
+import { type DocumentRecord, isDocumentDeleted } from './document-records'
+import { getDocumentEntries } from './documents-slice'
+import {
+  type FolderPath,
+  getDashboardMode,
+  isDirectlyInFolder,
+  isTagFoldersFlagOn,
+  type TagFolder,
+} from './tag-folders'
+
+/** One condition on what the list of documents shows */
+export interface DocumentsFilter {
+  readonly key: string
+  readonly args: readonly unknown[]
+}
+
+export const DOCUMENT_FILTERS = {
+  all: { key: 'all', args: [true] },
+  cloud: { key: 'isCloud', args: [true] },
+  local: { key: 'isCloud', args: [false] },
+  sharedByMe: { key: 'sharedByMe', args: [true] },
+  sharedWithMe: { key: 'sharedByMe', args: [false] },
+  googledrive: { key: 'external', args: ['GoogleDrive'] },
+  onedrive: { key: 'external', args: ['OneDrive'] },
+  sharepoint: { key: 'external', args: ['SharePoint'] },
+  dropbox: { key: 'external', args: ['Dropbox'] },
+  deleted: { key: 'isDeleted', args: [true] },
+} as const satisfies Record<string, DocumentsFilter>
+
+export const tagFilter = (tag: string): DocumentsFilter => ({ key: 'hasTag', args: [tag] })
+export const tagFolderFilter = (path: FolderPath): DocumentsFilter => ({ key: 'tagFolder', args: [path] })
+
+export const isTagFilter = ({ key }: DocumentsFilter): boolean => key === 'hasTag'
+export const isTagFolderFilter = ({ key }: DocumentsFilter): boolean => key === 'tagFolder'
+export const isDeletedFilter = ({ key }: DocumentsFilter): boolean => key === 'isDeleted'
+const isAllFilter = ({ key }: DocumentsFilter): boolean => key === 'all'
+
+type Filters = readonly DocumentsFilter[]
+
+export const hasDeletedFilter = (filters: Filters): boolean => filters.some(isDeletedFilter)
+export const hasFilter =
+  (filter: DocumentsFilter) =>
+  (filters: Filters): boolean =>
+    filters.some((other) => deepEqual(other, filter))
+
+// ---- sorting ----
+
+const SORTED_FIELDS = {
+  deleted: ['Deleted date', 'old to new', 'new to old'],
+  name: ['Name', 'a to z', 'z to a'],
+  location: ['Location name', 'a to z', 'z to a'],
+  author: ['Author name', 'a to z', 'z to a'],
+  lastOpened: ['Last opened date', 'old to new', 'new to old'],
+  created: ['Created date', 'old to new', 'new to old'],
+  updated: ['Last modified', 'old to new', 'new to old'],
+  updatedByMeAt: ['Last modified by me', 'old to new', 'new to old'],
+  pages: ['Page count', 'small to large', 'large to small'],
+} as const
+
+export type SortedField = keyof typeof SORTED_FIELDS
+export type DocumentSortKey = `${SortedField}${'Asc' | 'Desc'}`
+
+export interface DocumentSort {
+  readonly sortConfig: 'asc' | 'desc'
+  readonly value: DocumentSortKey
+}
+
+const FIELDS = Object.keys(SORTED_FIELDS) as SortedField[]
+
+export const ALL_SORT_KEYS = FIELDS.flatMap((field) => [`${field}Asc`, `${field}Desc`] as const)
+export const DOCUMENT_SORT_KEYS = ALL_SORT_KEYS.filter((key) => !key.startsWith('deleted'))
+/** In the trash, documents are also sorted by when they came there. */
+export const getSortKeys = (isTrash: boolean): readonly DocumentSortKey[] =>
+  isTrash ? ALL_SORT_KEYS : DOCUMENT_SORT_KEYS
+
+const byKey = <T>(make: (field: SortedField, isAscending: boolean) => T) =>
+  Object.fromEntries(
+    FIELDS.flatMap((field) => [
+      [`${field}Asc`, make(field, true)],
+      [`${field}Desc`, make(field, false)],
+    ]),
+  ) as Readonly<Record<DocumentSortKey, T>>
+
+export const DOCUMENT_SORT_OPTIONS: Readonly<Record<DocumentSortKey, DocumentSort>> = byKey((field, isAscending) => ({
+  sortConfig: isAscending ? 'asc' : 'desc',
+  value: `${field}${isAscending ? 'Asc' : 'Desc'}`,
+}))
+
+export const SORT_LABELS = byKey((field, isAscending) => {
+  const [title, ascending, descending] = SORTED_FIELDS[field]
+  return { title, subtitle: isAscending ? ascending : descending }
+})
+
+// ---- what is kept ----
+
+interface DocumentsFiltersState {
+  readonly filters: Filters
+  readonly sortBy: DocumentSort
+  readonly deletedSortBy: DocumentSort
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    documentsFilters?: DocumentsFiltersState
+  }
+}
+
+const INITIAL_STATE: DocumentsFiltersState = {
+  filters: [],
+  sortBy: DOCUMENT_SORT_OPTIONS.lastOpenedDesc,
+  deletedSortBy: DOCUMENT_SORT_OPTIONS.deletedDesc,
+}
+
+const parseFilter = (stored: unknown): DocumentsFilter | undefined => {
+  if (!isPlainObject(stored) || typeof stored.key !== 'string' || !Array.isArray(stored.args)) return undefined
+  return { key: stored.key, args: stored.args }
+}
+
+const parseSort = (stored: unknown, otherwise: DocumentSort): DocumentSort => {
+  const value = isPlainObject(stored) ? String(stored.value) : ''
+  return Object.hasOwn(DOCUMENT_SORT_OPTIONS, value) ? DOCUMENT_SORT_OPTIONS[value as DocumentSortKey] : otherwise
+}
+
+const filtersSlice = defineStore(store, {
+  key: 'documentsFilters',
+  initialState: INITIAL_STATE,
+  persist: {
+    load(stored) {
+      const { filters, sortBy, deletedSortBy } = likeStart(INITIAL_STATE, stored)
+      return {
+        filters: soundItems(filters, parseFilter),
+        sortBy: parseSort(sortBy, INITIAL_STATE.sortBy),
+        deletedSortBy: parseSort(deletedSortBy, INITIAL_STATE.deletedSortBy),
+      }
+    },
+  },
+  reach: 'windows',
+})
+
+export const setDocumentFilters = filtersSlice.defineSetterAction('setDocumentFilters', 'filters')
+export const setDocumentSortBy = filtersSlice.defineSetterAction('setDocumentSortBy', 'sortBy')
+export const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocumentSortBy', 'deletedSortBy')
+
+const effectiveFilters = memoizeLast((stored: Filters, isFlagOn: boolean, mode: string): Filters => {
+  const filters: Filters = stored.length > 0 ? stored : [DOCUMENT_FILTERS.all]
+  if (hasDeletedFilter(filters)) return filters
+  if (!isFlagOn || mode !== 'tag-group') return filters.filter((filter) => !isTagFolderFilter(filter))
+  return filters.some(isTagFolderFilter) ? filters : [tagFolderFilter([]), ...filters]
+})
+
+/** Those that hold now: what is kept also knows the folder of a mode that is off. */
+export const getDocumentFilters = (state: RootState): Filters =>
+  effectiveFilters(filtersSlice.getState(state).filters, isTagFoldersFlagOn(), getDashboardMode(state))
+
+export const isTrashView = (state: RootState): boolean => hasDeletedFilter(getDocumentFilters(state))
+
+export const getDocumentSort = (state: RootState): DocumentSort => {
+  const { sortBy, deletedSortBy } = filtersSlice.getState(state)
+  return isTrashView(state) ? deletedSortBy : sortBy
+}
+
+export function setDocumentSortAction(sort: DocumentSort): void {
+  if (isTrashView(store.getState())) setDeletedDocumentSortBy(sort)
+  else setDocumentSortBy(sort)
+}
+
+// ---- what matches ----
+
+export interface FilterContext {
+  readonly currentUserId: string
+  readonly tagFolderHierarchy: TagFolder
+}
+
+type Predicate = (document: DocumentRecord, argument: unknown, context: FilterContext) => boolean
+
+const sourceName = ({ fileSource }: DocumentRecord): string => fileSource?.name?.toLowerCase() ?? ''
+
+const FILTER_PREDICATES: Readonly<Record<string, Predicate | undefined>> = {
+  all: () => true,
+  isCloud: (document, isWanted) => Boolean(document.isCloud) === isWanted,
+  isDeleted: isDocumentDeleted,
+  hasTag: ({ tags }, tag) => tags?.includes(tag as string) ?? false,
+  sharedByMe: ({ userCount = 0, ownerId }, isMine, { currentUserId }) =>
+    userCount > 1 && (ownerId === currentUserId) === isMine,
+  external: (document, name) => sourceName(document) === String(name).toLowerCase(),
+  tagFolder: ({ tags }, path, { tagFolderHierarchy }) =>
+    isDirectlyInFolder(tags, path as FolderPath, tagFolderHierarchy),
+}
+
+export const documentMatchesFilter =
+  (context: FilterContext) =>
+  ({ key, args }: DocumentsFilter) =>
+  (document: DocumentRecord): boolean => {
+    if (document.isVirtual) return false
+    if (isDocumentDeleted(document) && key !== 'isDeleted') return false
+    return FILTER_PREDICATES[key]?.(document, args[0], context) ?? true
+  }
+
+/** Any of the tags will do, and all that isn't a tag. */
+export function documentMatchesFilters(
+  filters: Filters,
+  context: FilterContext,
+): (document: DocumentRecord) => boolean {
+  const matches = documentMatchesFilter(context)
+  const tags = filters.filter(isTagFilter).map(matches)
+  const others = filters.filter((filter) => !isTagFilter(filter)).map(matches)
+  return (document) =>
+    others.every((isMatch) => isMatch(document)) && (tags.length === 0 || tags.some((isMatch) => isMatch(document)))
+}
+
+type Entries = Readonly<Record<string, DocumentRecord>>
+
+const nameOf = ({ key, args: [argument] }: DocumentsFilter): string =>
+  `${key} ${key === 'external' ? String(argument).toLowerCase() : String(argument)}`
+
+const COUNTED_PRESETS = Object.values(DOCUMENT_FILTERS).filter(({ key }) => key !== 'external')
+
+/** Every count that the filters show, in one pass over the documents */
+const countAll = memoizeLast((entries: Entries, currentUserId: string): ReadonlyMap<string, number> => {
+  const counts = new Map<string, number>()
+  const count = (filter: DocumentsFilter) => counts.set(nameOf(filter), (counts.get(nameOf(filter)) ?? 0) + 1)
+  const matches = documentMatchesFilter({ currentUserId, tagFolderHierarchy: {} })
+  const presets = COUNTED_PRESETS.map((filter) => [filter, matches(filter)] as const)
+  for (const document of Object.values(entries)) {
+    for (const [filter, isMatch] of presets) if (isMatch(document)) count(filter)
+    if (document.isVirtual || isDocumentDeleted(document)) continue
+    for (const tag of document.tags ?? []) count(tagFilter(tag))
+    const source = sourceName(document)
+    if (source) count({ key: 'external', args: [source] })
+  }
+  return counts
+})
+
+/** For filters that stand by themselves; how much a folder holds depends on what else is chosen. */
+export const countMatchingDocuments = (filter: DocumentsFilter, entries: Entries, currentUserId: string): number =>
+  countAll(entries, currentUserId).get(nameOf(filter)) ?? 0
+
+export const selectMatchingCount =
+  (filter: DocumentsFilter) =>
+  (state: RootState): number =>
+    countMatchingDocuments(filter, getDocumentEntries(state), getCurrentUserId(state))
+
+// ---- tags ----
+
+const TAG_ORDER = new Intl.Collator(undefined, { numeric: true })
+export const sortTags = (tags: Iterable<string>): string[] => [...tags].sort(TAG_ORDER.compare)
+
+/** Of all documents that aren't deleted; the same list as long as the tags are the same */
+const allTags = (() => {
+  let last: readonly string[] = []
+  return memoizeLast((entries: Entries): readonly string[] => {
+    const found = new Set<string>()
+    for (const document of Object.values(entries)) {
+      if (!isDocumentDeleted(document)) for (const tag of document.tags ?? []) found.add(tag)
+    }
+    const tags = sortTags(found)
+    if (!deepEqual(tags, last)) last = tags
+    return last
+  })
+})()
+
+export const getAllTags = (state: RootState): readonly string[] => allTags(getDocumentEntries(state))
+
+// ---- choosing ----
+
+interface FilterChoice {
+  /** Several tags at once */
+  readonly isBatch?: boolean
+  /** All tags from the last chosen one to this one */
+  readonly isShiftSelect?: boolean
+}
+
+const without = (filters: Filters, unwanted: Filters): Filters =>
+  filters.filter((filter) => !hasFilter(filter)(unwanted))
+
+function tagRange(filters: Filters, clicked: DocumentsFilter, tags: readonly string[]): Filters {
+  const to = tags.indexOf(clicked.args[0] as string)
+  const last = filters.findLast(isTagFilter)
+  const from = last ? tags.indexOf(last.args[0] as string) : to
+  if (to < 0 || from < 0) return [clicked]
+  return tags.slice(Math.min(from, to), Math.max(from, to) + 1).map(tagFilter)
+}
+
+/** The filters after one of them was clicked */
+export function chooseFilter(
+  current: Filters,
+  clicked: DocumentsFilter,
+  tags: readonly string[],
+  { isBatch = false, isShiftSelect = false }: FilterChoice = {},
+): Filters {
+  const isOn = hasFilter(clicked)(current)
+  if (isOn && !isShiftSelect) {
+    const isLeft = (filter: DocumentsFilter) => clicked.key !== 'isCloud' || filter.key !== 'sharedByMe'
+    const rest = without(current, [clicked]).filter(isLeft)
+    return rest.every(isTagFilter) ? [...rest, DOCUMENT_FILTERS.all] : rest
+  }
+  if (isDeletedFilter(clicked)) return [DOCUMENT_FILTERS.deleted]
+  if (isAllFilter(clicked)) return [DOCUMENT_FILTERS.all]
+  const filters = current.filter((filter) => !isDeletedFilter(filter))
+  if (isTagFilter(clicked)) {
+    if (isShiftSelect) {
+      const range = tagRange(filters, clicked, tags)
+      return isOn ? without(filters, range) : [...filters, ...without(range, filters)]
+    }
+    return [...filters.filter((filter) => !(isBatch ? isAllFilter(filter) : isTagFilter(filter))), clicked]
+  }
+  const shared = clicked.key === 'sharedByMe' ? [DOCUMENT_FILTERS.cloud] : []
+  return [...filters.filter(isTagFilter), ...shared, clicked]
+}
+
+export function selectDocumentFilterAction(filter: DocumentsFilter, choice?: FilterChoice): void {
+  const state = store.getState()
+  setDocumentFilters(chooseFilter(getDocumentFilters(state), filter, getAllTags(state), choice))
+}
+
+/** For what a filter shows besides the presets: each drive or service that a document came from */
+export const selectSourceTypes = memoizeLast((entries: Entries): readonly string[] =>
+  uniqueValues(Object.values(entries).flatMap(({ fileSource }) => fileSource?.integrationPlatformType ?? [])),
+)
