@@ -299,13 +299,6 @@ export async function promisePipe<Start, End = Start>(
   return value as End
 }
 
-/** Runs the functions one after another, each with the results so far; a failure stops the run. */
-export async function runInSeries<T>(steps: readonly ((results: readonly T[]) => T | PromiseLike<T>)[]): Promise<T[]> {
-  const results: T[] = []
-  for (const step of steps) results.push(await step(results))
-  return results
-}
-
 /** Maps one element after another; a failure takes its place among the results and doesn't stop the run. */
 export async function mapSeriesSettled<T, R>(
   list: readonly T[],

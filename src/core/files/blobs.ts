@@ -47,7 +47,5 @@ export function blobToDataUrl(blob: Blob): Promise<string> {
   })
 }
 
-export const blobToArrayBuffer = (blob: Blob): Promise<ArrayBuffer> => blob.arrayBuffer()
-
 export const blobToFile = (blob: Blob, name: string, lastModified = new Date()) =>
   new File([blob], name, { type: blob.type, lastModified: lastModified.getTime() })

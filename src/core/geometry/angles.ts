@@ -10,10 +10,7 @@ export type QuarterTurns = number & { readonly [unit]?: 'quarter turns' }
 
 const FULL_TURN = 2 * Math.PI
 export const QUARTER_TURN_RADIANS = Math.PI / 2
-export const ZERO_ANGLE = 0
 
-/** Wraps once: enough for the difference of two directions. */
-export const toNonNegativeAngle = (a: Radians): Radians => (a >= 0 ? a : a + FULL_TURN)
 export const normalizeRadians = (a: Radians): Radians => positiveModulo(a, FULL_TURN)
 export const normalizeDegrees = (a: Degrees): Degrees => positiveModulo(a, 360)
 export const normalizeQuarterTurns = (n: QuarterTurns): QuarterTurns => positiveModulo(n, 4)
@@ -21,7 +18,6 @@ export const normalizeQuarterTurns = (n: QuarterTurns): QuarterTurns => positive
 export const radiansToDegrees = (a: Radians): Degrees => (a / Math.PI) * 180
 export const degreesToRadians = (d: Degrees): Radians => (d / 180) * Math.PI
 export const radiansToNormalizedDegrees = (a: Radians): Degrees => normalizeDegrees(radiansToDegrees(a))
-export const sameDirection = (a: Radians, b: Radians) => radiansToNormalizedDegrees(a) === radiansToNormalizedDegrees(b)
 
 export const quarterTurnsToRadians = (n: QuarterTurns): Radians => n * QUARTER_TURN_RADIANS
 
@@ -77,11 +73,6 @@ export const rotatePoint = <S extends string>(
   radians: Radians,
   centre: Point<NoInfer<S>> = ORIGIN,
 ): Point<S> => rotatePointMut(makePoint(p.x, p.y), radians, centre)
-
-export const pointAtAngle = <S extends string>(p: Point<S>, angle: Radians, distance: number): Point<S> => ({
-  x: p.x + Math.cos(angle) * distance,
-  y: p.y + Math.sin(angle) * distance,
-})
 
 /** Turns p about the pivot until its direction is a multiple of the step; without a step, until it lies level. */
 export function snapAngleAroundPivot<S extends string>(

@@ -1,4 +1,4 @@
-import { type ClientPoint, subtractPoints } from './points'
+import type { ClientPoint } from './points'
 
 interface ClientPosition {
   readonly clientX: number
@@ -10,8 +10,6 @@ interface TouchPositions {
   readonly touches: ArrayLike<ClientPosition>
   readonly changedTouches: ArrayLike<ClientPosition>
 }
-
-type PositionedEvent = (ClientPosition | TouchPositions) & { readonly target: EventTarget | null }
 
 export const mouseClientPoint = (event: ClientPosition): ClientPoint => ({ x: event.clientX, y: event.clientY })
 
@@ -27,11 +25,4 @@ export const eventClientPoint = (event: ClientPosition | TouchPositions): Client
 export function elementOrigin(element: Element): ClientPoint {
   const { left, top } = element.getBoundingClientRect()
   return { x: left, y: top }
-}
-
-/** Relative to the top left corner of the element, by default the event's target. */
-export function eventPointInElement(event: PositionedEvent, element: EventTarget | null = event.target) {
-  const point = eventClientPoint(event)
-  const { x, y } = element instanceof Element ? subtractPoints(point, elementOrigin(element)) : point
-  return { x, y }
 }

@@ -74,7 +74,6 @@ export function transformPointsMut<L extends readonly MutablePoint[]>(points: L,
 
 export const translationMatrix = (dx: number, dy: number): Matrix2D => [1, 0, 0, 1, dx, dy]
 export const translationFromPoint = (p: Point) => translationMatrix(p.x, p.y)
-export const diagonalTranslationMatrix = (v: number) => translationMatrix(v, v)
 
 export function rotationMatrix(radians: Radians = 0, { x, y }: Point = ORIGIN): Matrix2D {
   const cos = Math.cos(radians)

@@ -1,4 +1,4 @@
-import { clamp, lerp, roundTo } from '@/core/values/numbers'
+import { roundTo } from '@/core/values/numbers'
 
 declare const space: unique symbol
 
@@ -50,13 +50,11 @@ export const addPoints = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>): 
   x: a.x + b.x,
   y: a.y + b.y,
 })
-export const addPointsMut = <P extends MutablePoint>(a: P, b: Point) => setXY(a, a.x + b.x, a.y + b.y)
 
 export const subtractPoints = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>): Point<S> => ({
   x: a.x - b.x,
   y: a.y - b.y,
 })
-export const subtractPointsMut = <P extends MutablePoint>(a: P, b: Point) => setXY(a, a.x - b.x, a.y - b.y)
 
 export const subtractXY = <S extends string>(p: Point<S>, dx: number, dy: number): Point<S> => ({
   x: p.x - dx,
@@ -64,20 +62,7 @@ export const subtractXY = <S extends string>(p: Point<S>, dx: number, dy: number
 })
 export const subtractXYMut = <P extends MutablePoint>(p: P, dx: number, dy: number) => setXY(p, p.x - dx, p.y - dy)
 
-interface RectOrigin {
-  readonly left: number
-  readonly top: number
-}
-
-export const addRectOriginMut = <P extends MutablePoint>(p: P, rect: RectOrigin) =>
-  setXY(p, p.x + rect.left, p.y + rect.top)
-export const subtractRectOrigin = <S extends string>(p: Point<S>, rect: RectOrigin): Point<S> =>
-  subtractXY(p, rect.left, rect.top)
-export const subtractRectOriginMut = <P extends MutablePoint>(p: P, rect: RectOrigin) =>
-  subtractXYMut(p, rect.left, rect.top)
-
 export const scalePoint = <S extends string>(p: Point<S>, k: number): Point<S> => ({ x: p.x * k, y: p.y * k })
-export const scalePointMut = <P extends MutablePoint>(p: P, k: number) => setXY(p, p.x * k, p.y * k)
 export const dividePointMut = <P extends MutablePoint>(p: P, k: number) => setXY(p, p.x / k, p.y / k)
 
 export const midpoint = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>): Point<S> => ({
@@ -85,28 +70,11 @@ export const midpoint = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>): P
   y: (a.y + b.y) / 2,
 })
 
-export const lerpPoints = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>, t: number): Point<S> => ({
-  x: lerp(a.x, b.x, t),
-  y: lerp(a.y, b.y, t),
-})
-
-export const clampPoint = <S extends string>(
-  p: Point<S>,
-  min: Point<NoInfer<S>>,
-  max: Point<NoInfer<S>>,
-): Point<S> => ({
-  x: clamp(p.x, min.x, max.x),
-  y: clamp(p.y, min.y, max.y),
-})
-export const clampPointMut = <P extends MutablePoint>(p: P, min: Point, max: Point) =>
-  setXY(p, clamp(p.x, min.x, max.x), clamp(p.y, min.y, max.y))
-
 export const cross = (a: Point, b: Point) => a.x * b.y - a.y * b.x
 export const dot = (a: Point, b: Point) => a.x * b.x + a.y * b.y
 export const vectorLength = (v: Point) => Math.sqrt(v.x * v.x + v.y * v.y)
 
 export const perpendicular = <S extends string>(v: Point<S>): Point<S> => ({ x: -v.y, y: v.x })
-export const perpendicularMut = <P extends MutablePoint>(v: P) => setXY(v, -v.y, v.x)
 
 /** A vector without length has no direction and takes the fallback's. */
 export const normalizeVectorMut = <P extends MutablePoint>(v: P, fallback: Point = UNIT_X) => {
@@ -159,10 +127,6 @@ export const roundPointMut = <P extends MutablePoint>(p: P, factor = 100) =>
 
 export const roundPoints = <S extends string>(points: readonly Point<S>[], factor = 100): Point<S>[] =>
   points.map((p) => roundPoint(p, factor))
-export function roundPointsMut<L extends readonly MutablePoint[]>(points: L, factor = 100): L {
-  for (const p of points) roundPointMut(p, factor)
-  return points
-}
 
 /** The list must not be empty; `centroid` takes any list. */
 export function averagePoint<S extends string>(points: readonly Point<S>[]): Point<S> {

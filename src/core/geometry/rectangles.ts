@@ -52,8 +52,6 @@ export const copyRect = <R extends EdgeRect>(rect: R): R => ({ ...rect })
 
 export const rectFromCentre = <S extends string>({ x, y }: Point<S>, width: number, height: number): EdgeRect<S> =>
   makeRect(x - width / 2, y - height / 2, x + width / 2, y + height / 2)
-export const rectFromCentreAndSize = <S extends string>(centre: Point<S>, size: Point): EdgeRect<S> =>
-  rectFromCentre(centre, size.x, size.y)
 export const squareAroundPoint = <S extends string>(p: Point<S>, size: number): EdgeRect<S> =>
   rectFromCentre(p, size, size)
 
@@ -69,10 +67,6 @@ export function extendRectToPointsMut<R extends MutableRect>(rect: R, points: It
   }
   return rect
 }
-export const extendRectToPoints = <S extends string>(
-  rect: EdgeRect<S>,
-  points: Iterable<Point<NoInfer<S>>>,
-): EdgeRect<S> => extendRectToPointsMut(copyRect(rect), points)
 
 /** No points have no bounds: the sides are infinite and the wrong way round. */
 export const boundsOfPoints = <S extends string>(points: Iterable<Point<S>>): EdgeRect<S> =>
@@ -158,9 +152,6 @@ export function addRectSidesMut<R extends MutableRect>(rect: R, other: Sides): R
 }
 export const addRectSides = <S extends string>(rect: EdgeRect<S>, other: Sides): EdgeRect<S> =>
   addRectSidesMut(copyRect(rect), other)
-
-export const subtractRectSides = <S extends string>(rect: EdgeRect<S>, other: Sides): EdgeRect<S> =>
-  makeRect(rect.left - other.left, rect.top - other.top, rect.right - other.right, rect.bottom - other.bottom)
 
 export const scaleRectSides = <S extends string>({ left, top, right, bottom }: EdgeRect<S>, k: number): EdgeRect<S> =>
   makeRect(left * k, top * k, right * k, bottom * k)

@@ -1,10 +1,6 @@
-import { type Point, pointDistance, squaredDistance } from './points'
+import { type Point, squaredDistance } from './points'
 
 export type Segment<S extends string = string> = readonly [Point<S>, Point<S>]
-
-/** Positive on one side of the line through a and b, negative on the other. */
-export const signedDistanceToLine = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>, p: Point<NoInfer<S>>) =>
-  ((b.y - a.y) * p.x - (b.x - a.x) * p.y + b.x * a.y - b.y * a.x) / pointDistance(a, b)
 
 export const hasPositiveTurn = (p: Point, a: Point, b: Point) =>
   (a.x - p.x) * (b.y - p.y) - (a.y - p.y) * (b.x - p.x) > 0

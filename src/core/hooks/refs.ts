@@ -7,11 +7,6 @@ export function refCurrent<T>(value: T | RefObject<T>): T {
     : (value as T)
 }
 
-/** Whether the value is a ref that holds something. */
-export function isRefObject(value: unknown): value is RefObject<NonNullable<unknown>> {
-  return typeof value === 'object' && value !== null && 'current' in value && Boolean(value.current)
-}
-
 export function setRef<T>(ref: Ref<T> | undefined, value: T | null): void {
   if (typeof ref === 'function') ref(value)
   else if (ref) ref.current = value

@@ -55,9 +55,6 @@ export async function imageToBlob(image: DecodedImage, type: string): Promise<Bl
   return canvasToBlob(imageToCanvas(image).canvas, type)
 }
 
-export const convertImageBlob = async (blob: Blob, type: string, options?: LoadImageOptions) =>
-  blob.type === type ? blob : imageToBlob(await loadImageFromFile(blob, options), type)
-
 export const urlToImageBlob = async (url: string, type: string, options?: LoadImageOptions) =>
   imageToBlob(await loadImage(url, options), type)
 

@@ -8,7 +8,6 @@ function findLocalStorage(): Storage | undefined {
 }
 
 const storage = findLocalStorage()
-export const hasLocalStorage = storage !== undefined
 
 /** An empty text counts as nothing stored. */
 export function getLocalStorageItem(key: string): string | null

@@ -124,11 +124,5 @@ const StoreContext = createContext<ReactReduxContextValue<RootState> | null>({
   },
 })
 
-/** Screens wait for this before they show anything that the user's saved state decides. */
-export const isStateLoaded = (state: RootState): boolean =>
-  getPersistor() === null || state._persist?.rehydrated === true
-
 /** Subscribes a component to what the selector finds in the state; it renders again when the equality says "different". */
 export const useStoreSelector = createSelectorHook(StoreContext).withTypes<RootState>()
-
-export const useStoreDispatch = (): Dispatch => dispatch

@@ -32,16 +32,6 @@ export function setAtPath<R>(root: R, path: Path, value: unknown): R {
   return updateAtPath(root, path, () => value)
 }
 
-/** Lays the fields over the object at the path. */
-export function mergeAtPath<R>(root: R, path: Path, fields: object): R {
-  return updateAtPath(root, path, (value: object) => ({ ...value, ...fields }))
-}
-
-export const pathSelector =
-  <T = unknown>(path: Path) =>
-  (state: unknown): T =>
-    getAtPath<T>(state, path)
-
 export interface StatePath<T, A extends unknown[]> {
   get: (state: unknown, ...args: A) => T
   set: <R>(state: R, ...args: [...A, value: T]) => R

@@ -14,10 +14,6 @@ export function isNonEmpty<T>(list: readonly T[]): list is readonly [T, ...T[]] 
   return list.length > 0
 }
 
-export function hasAtLeastTwo<T>(list: readonly T[]): list is readonly [T, T, ...T[]] {
-  return list.length >= 2
-}
-
 export function lastItem<T>(list: readonly T[]): T | undefined {
   return list.at(-1)
 }
@@ -46,10 +42,6 @@ export function filterMap<T, R>(list: readonly T[], predicate: Step<T, unknown>,
     if (predicate(item, i, list)) results.push(mapper(item, i, list))
   })
   return results
-}
-
-export function mapAndFilter<T, R>(list: readonly T[], mapper: (item: T) => R, predicate: (result: R) => unknown): R[] {
-  return list.map((item) => mapper(item)).filter((result) => predicate(result))
 }
 
 /** Keeps the results that are truthy and pass the predicate, if there is one. */
@@ -87,24 +79,8 @@ export function uniqueValues<T>(list: Iterable<T>): T[] {
   return [...new Set(list)]
 }
 
-export function joinSortedKeys<T>(list: readonly T[] | undefined | null, key: keyof T): string {
-  return (list ?? [])
-    .map((item) => String(item[key]))
-    .sort()
-    .join('__')
-}
-
 export function findLastIndex<T>(list: readonly T[], predicate: Step<T, unknown>): number {
   return list.findLastIndex((item, i) => predicate(item, i, list))
-}
-
-export function* withIndex<T>(sequence: Iterable<T>): Generator<[number, T]> {
-  let index = 0
-  for (const item of sequence) yield [index++, item]
-}
-
-export function setsEqual<T>(a: ReadonlySet<T>, b: ReadonlySet<T>): boolean {
-  return a.size === b.size && !someOf(a, (item) => !b.has(item))
 }
 
 export function someOf<T>(sequence: Iterable<T>, predicate: (item: T) => unknown): boolean {

@@ -4,7 +4,6 @@ export const SECOND_MS = 1000
 export const MINUTE_MS = 60_000
 export const HOUR_MS = 60 * MINUTE_MS
 export const DAY_MS = 24 * HOUR_MS
-export const HUNDRED_YEARS_DAYS = 36_500
 export const KB = 1024
 export const MB = 1024 * KB
 export const GB = 1024 * MB
@@ -47,10 +46,6 @@ export function roundTo(value: number, factor = 100): number {
   return Math.round(value * factor) / factor
 }
 
-export function ceilTo(value: number, step: number): number {
-  return Math.ceil(value / step) * step
-}
-
 /** The remainder in [0, n), also for negative `a`. */
 export function positiveModulo(a: number, n: number): number {
   return ((a % n) + n) % n
@@ -61,8 +56,4 @@ export function isEven(n: number): boolean {
     throw new BadInputError('BAD_INPUT_NOT_SAFE_INTEGER', `${n} is not a safe integer.`).withData({ value: n })
   }
   return n % 2 === 0
-}
-
-export function isOdd(n: number): boolean {
-  return !isEven(n)
 }

@@ -10,15 +10,6 @@ export function shallowEqualObjects(a: object, b: object): boolean {
   return a === b || (includes(b, a) && includes(a, b))
 }
 
-export function assignProps<Props extends object>(props: Props) {
-  return <Target extends object>(target: Target): Target & Props => Object.assign(target, props)
-}
-
-/** Null counts as absent. */
-export function getValue<T extends object, Key extends keyof T>(record: T, key: Key): NonNullable<T[Key]> | undefined {
-  return record[key] ?? undefined
-}
-
 /** For keys from outside, such as an address: what every object inherits, say under "__proto__", is no record. */
 export function ownValue<T>(
   records: Readonly<Record<string, T>> | null | undefined,
@@ -37,14 +28,6 @@ export function mapValues<T extends object, R>(
 ): { [Key in keyof T]: R } {
   const entries = Object.entries(record) as [keyof T, T[keyof T]][]
   return Object.fromEntries(entries.map(([key, value]) => [key, fn(value, key, record)])) as { [Key in keyof T]: R }
-}
-
-export function findValue<T extends object>(
-  record: T,
-  predicate: (value: T[keyof T], key: keyof T) => unknown,
-): T[keyof T] | undefined {
-  const entries = Object.entries(record) as [keyof T, T[keyof T]][]
-  return entries.find(([key, value]) => predicate(value, key))?.[1]
 }
 
 /** Neither a list nor an object of some class: what JSON writes between braces. */

@@ -10,11 +10,6 @@ export function splitCamelCase(text: string): string {
   return text.replace(/[A-Z]/g, ' $&').trim()
 }
 
-/** For file names: all but ASCII letters, digits and white space becomes "_". */
-export function replaceSpecialCharacters(text: string): string {
-  return text.replace(/[^a-zA-Z0-9\s]/g, '_')
-}
-
 export function includesIgnoringSpaces({ string = '', substring = '' }: { string?: string; substring?: string }) {
   const plain = (text: string) => text.replaceAll(' ', '').toLowerCase()
   return plain(string).includes(plain(substring))
@@ -27,10 +22,6 @@ export function escapeRegExp(text: string): string {
 /** No count, `true` and every number but 1 mean several. */
 export function pluralize(word: string, count?: number | boolean, plural = `${word}s`): string {
   return count === undefined || count === true || (typeof count === 'number' && count !== 1) ? plural : word
-}
-
-export function pluralFor(count?: number | boolean) {
-  return (word: string, plural?: string) => pluralize(word, count, plural)
 }
 
 /** "a", "a and b", "a, b, and c". */
@@ -50,11 +41,6 @@ export function stringHash(text: string): number {
 
 export function stringHashBase36(text: string): string {
   return stringHash(text).toString(36)
-}
-
-export function isHexDigitCode(code: number): boolean {
-  const letter = code | 0x20
-  return (code >= 0x30 && code <= 0x39) || (letter >= 0x61 && letter <= 0x66)
 }
 
 /** "#" and 3 or 6 hexadecimal digits. */
