@@ -8,7 +8,7 @@ import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
-import { listenForOpenFile } from './open-url/open-from-url'
+import { listenForOpenFile } from './open-url/listen-for-files'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */

@@ -1,4 +1,4 @@
-import type { Environment } from './environment'
+import { type Environment, settingParts } from './environment'
 
 /** The settings that name a service: addresses, or hosts alone */
 const SERVICES = [
@@ -35,7 +35,7 @@ export function contentPolicy(environment: Partial<Environment>): string {
     'img-src': ["'self'", 'blob:', 'data:', ...services],
     'font-src': ["'self'", 'blob:', 'data:'],
     'connect-src': ["'self'", 'blob:', 'data:', ...services],
-    'frame-src': ["'self'", ...services, ...(environment.fileLoaderOrigins ?? '').split(' ').filter(Boolean)],
+    'frame-src': ["'self'", ...services, ...settingParts(environment.fileLoaderOrigins)],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'self'"],

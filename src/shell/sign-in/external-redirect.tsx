@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { getIsCurrentUserAnonymous, signupAction } from '@/account/profile'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
-import { appConfig } from '@/core/platform/environment'
+import { appConfig, settingParts } from '@/core/platform/environment'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { Splash } from '../splash'
 
@@ -15,7 +15,7 @@ export function allowedTarget(address: string | null, { redirectHosts } = appCon
   const isKnown =
     url.origin === window.location.origin ||
     url.protocol === APP_SCHEME ||
-    (url.protocol === 'https:' && redirectHosts.split(' ').includes(url.host))
+    (url.protocol === 'https:' && settingParts(redirectHosts).includes(url.host))
   return isKnown ? url : undefined
 }
 
