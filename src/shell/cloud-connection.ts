@@ -1,7 +1,7 @@
-import { HttpError, NetworkRequestError } from '@/core/errors'
+import { errorCauseChain, HttpError, NetworkRequestError, UnauthorizedError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
-import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
+import { getCurrentUserRecord, isSignedIn } from '@/core/user/current-user'
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
@@ -9,9 +9,15 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { reconnectLiveHub } from '@/sync/live-hub'
 
+/** The server is away, or the person will sign in again. */
 const isPassing = (failure: unknown) =>
-  NetworkRequestError.is(failure) ||
-  (HttpError.is((failure as Error).cause) && ((failure as Error).cause as HttpError).status >= 500)
+  [...errorCauseChain(failure)].some(
+    (cause) =>
+      NetworkRequestError.is(cause) ||
+      NetworkRequestError.tryFrom(cause) ||
+      UnauthorizedError.is(cause) ||
+      (HttpError.is(cause) && cause.status >= 500),
+  )
 
 /** Without a connection, a document is read and marked up as it was last seen. */
 async function bringUpToDate(documentId: string): Promise<void> {
@@ -27,19 +33,19 @@ export function connectCloud(): void {
   let userId: string | undefined
   let stopListening: (() => void) | undefined
   const check = () => {
-    const { id } = getCurrentUser(getState())
+    const state = getState()
+    const id = isSignedIn(state) ? getCurrentUserRecord(state)?.id : undefined
     if (id === userId) return
     userId = id
-    const isSignedIn = !isGuestUserId(id)
     setCloudDocuments(
-      isSignedIn
+      id
         ? { bringUpToDate, migrate: async (documentId) => void (await migrateDocumentAction({ documentId })) }
         : undefined,
     )
     stopListening?.()
     stopListening = undefined
     reconnectLiveHub()
-    if (!isSignedIn) return
+    if (!id) return
     stopListening = listenDocumentNotifications()
     void fetchDocumentsAction({ force: true })
     import('@/sync/local-documents')

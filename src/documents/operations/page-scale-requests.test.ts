@@ -47,6 +47,6 @@ test('the server decides about the scales of its documents, and is asked for no 
   expect(server).not.toHaveBeenCalled()
   server.mockReturnValue(null)
   expect(await dispatch(ensurePageCalibration(page))).toMatchObject({ factor: expect.closeTo(500) })
-  server.mockReturnValue({ calibration: null })
+  server.mockReturnValue({ calibration: {} })
   expect(await dispatch(ensurePageCalibration(page))).toBeUndefined()
 })

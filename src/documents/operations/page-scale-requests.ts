@@ -43,7 +43,8 @@ const putCalibration = httpPut(calibrationPath)
 export async function fetchPageCalibration({ pageId, documentId }: PagePlace) {
   const answer = await getCalibration({ pageId, documentId })
   if (!answer) return null
-  return answer.calibration ? toPageScale({ pageId, documentId }, answer.calibration) : NO_CALIBRATION
+  // An empty record stands for none.
+  return answer.calibration?.toUnit ? toPageScale({ pageId, documentId }, answer.calibration) : NO_CALIBRATION
 }
 
 /** Gives the server the scale of a page, also one that is known by its factor only. */

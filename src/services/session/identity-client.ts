@@ -27,3 +27,6 @@ export const identityClient = new UserManager({
 /** The server itself says that the session is over; whatever else goes wrong may pass. */
 export const isSessionOver = (failure: unknown): boolean =>
   failure instanceof ErrorResponse && ['invalid_grant', 'login_required'].includes(failure.error ?? '')
+
+// Whoever turned back on the way has left notes for the return.
+identityClient.clearStaleState().catch((failure) => console.warn('Clearing up after earlier sign-ins failed', failure))

@@ -7,6 +7,7 @@ import { dispatch, getState } from '@/core/store/access'
 import {
   getCurrentUser,
   getCurrentUserRecord,
+  isGuestUserId,
   isSignedIn,
   selectAuthToken,
   setCurrentUser,
@@ -32,10 +33,10 @@ import { messageError } from '@/ui/toasts/toasts-slice'
 /** What the store shows of the session. One that has ended keeps its user, who will want to go on. */
 function showSession(): void {
   const session = readSession()
-  const token = session?.access_token || null
-  if (selectAuthToken(getState()) !== token) dispatch('authTokenSet', token)
   const user = session && profileToUser(session.profile)
   if (user && !deepEqual(user, getCurrentUserRecord(getState()))) setCurrentUser(user)
+  const token = session?.access_token || null
+  if (selectAuthToken(getState()) !== token) dispatch('authTokenSet', token)
 }
 
 /** Whether the account whose data are here has left, or made room for another one */
@@ -74,15 +75,16 @@ function followSession(isFromOtherTab: boolean): void {
 
 const warn = (what: string) => (failure: unknown) => console.warn(`${what} failed`, failure)
 
-let accountId: string | undefined
+let refreshed: string | undefined
 
 /** At every start, and when somebody signs in: another device may have changed all this. */
 function refreshAccount(): void {
-  const { id } = getCurrentUser(getState())
-  if (id === accountId) return
-  accountId = id
-  refreshUserSettings().catch(warn('Fetching the settings'))
-  if (!isSignedIn(getState())) return
+  const [{ id }, hasToken] = [getCurrentUser(getState()), isSignedIn(getState())]
+  const account = hasToken ? id : ''
+  if (account === refreshed) return
+  refreshed = account
+  if (hasToken || isGuestUserId(id)) refreshUserSettings().catch(warn('Fetching the settings'))
+  if (!hasToken) return
   dispatch(requireProfileAction()).catch(warn('Fetching the profile'))
   if (readAnonymousCredentials()) void import('./claim-account').then((part) => part.claimAnonymousAccount())
 }
