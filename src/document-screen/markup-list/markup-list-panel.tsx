@@ -16,6 +16,7 @@ import { Loading } from '@/ui/kit/loading'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { messageError } from '@/ui/toasts/toasts-slice'
+import { EmptyState } from '../panels/empty-state'
 import { canvasPanelLayoutStore } from '../panels/panel-layout'
 import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
 import type { SidePanelProps } from '../panels/side-panel-table'
@@ -36,6 +37,18 @@ import { markupListView, resetFilters } from './view-state'
 
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
+
+const NoMarkups = ({ isLoading }: { readonly isLoading: boolean }) => (
+  <EmptyState.Root className="size-full">
+    {isLoading ? <Loading /> : <EmptyState.Icon icon={ICON_DEFINITIONS.annotationsHistory} />}
+    <EmptyState.Title>
+      {getEditorTranslation(`canvas.annotationsHistory.title${isLoading ? '.loading' : ''}`)}
+    </EmptyState.Title>
+    {!isLoading && (
+      <EmptyState.Description>{getEditorTranslation('canvas.annotationsHistory.description')}</EmptyState.Description>
+    )}
+  </EmptyState.Root>
+)
 
 const CANT_SAVE = 'export markup list'
 
@@ -97,21 +110,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
     }
   }
 
-  if (rows.length === 0) {
-    const [title, description] = isLoading
-      ? [getEditorTranslation('canvas.annotationsHistory.title.loading')]
-      : [
-          getEditorTranslation('canvas.annotationsHistory.title'),
-          getEditorTranslation('canvas.annotationsHistory.description'),
-        ]
-    return (
-      <div className="flex size-full flex-col items-center justify-center gap-2 p-4 text-center whitespace-pre-line">
-        {isLoading && <Loading />}
-        <p className="text-sm font-semibold">{title}</p>
-        {description && <p className="text-xs text-fore-200">{description}</p>}
-      </div>
-    )
-  }
+  if (rows.length === 0) return <NoMarkups isLoading={isLoading} />
   return (
     <div data-annotations-content className="flex size-full min-h-0 flex-col">
       <TooltipGroup>
