@@ -77,8 +77,11 @@ export async function writeAnnotationsToClipboard(payload: ClipboardPayload, eve
  * at once. When the markups fail, the clipboard holds what it held before.
  */
 export async function writePromisedAnnotations(payload: Promise<ClipboardPayload>): Promise<boolean> {
+  const html = payload.then(toHtmlBlob)
+  // A browser that refuses at once doesn't wait for them: nobody else would hear that they failed.
+  html.catch(() => undefined)
   try {
-    await navigator.clipboard.write([new ClipboardItem({ [HTML]: payload.then(toHtmlBlob) })])
+    await navigator.clipboard.write([new ClipboardItem({ [HTML]: html })])
     return true
   } catch {
     return false
