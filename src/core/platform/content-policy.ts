@@ -1,4 +1,5 @@
-import { type Environment, settingParts } from './environment'
+import { wordsOf } from '../values/text'
+import type { Environment } from './environment'
 
 /** The settings that name a service: addresses, or hosts alone */
 const SERVICES = [
@@ -35,7 +36,7 @@ export function contentPolicy(environment: Partial<Environment>): string {
     'img-src': ["'self'", 'blob:', 'data:', ...services],
     'font-src': ["'self'", 'blob:', 'data:'],
     'connect-src': ["'self'", 'blob:', 'data:', ...services],
-    'frame-src': ["'self'", ...services, ...settingParts(environment.fileLoaderOrigins)],
+    'frame-src': ["'self'", ...services, ...wordsOf(environment.fileLoaderOrigins)],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'self'"],

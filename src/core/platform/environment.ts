@@ -129,9 +129,6 @@ export const appConfig = createAppConfig(
   (globalThis as { customEnv?: Partial<Environment> }).customEnv,
 )
 
-/** Of a setting that names several, parted by blanks */
-export const settingParts = (setting = ''): readonly string[] => setting.split(' ').filter(Boolean)
-
 export function getPdfConfig(): AppConfig {
   return appConfig
 }

@@ -47,3 +47,6 @@ export function stringHashBase36(text: string): string {
 export function isHexColor(value: unknown): value is string {
   return typeof value === 'string' && /^#(?:[0-9a-f]{3}){1,2}$/i.test(value)
 }
+
+/** What blanks part */
+export const wordsOf = (text = ''): readonly string[] => text.split(' ').filter(Boolean)

@@ -1,9 +1,10 @@
 import { PreconditionError, UnexpectedError } from '@/core/errors'
 import { dataUriToBlob } from '@/core/files/blobs'
 import { toQueryString } from '@/core/navigation/routes'
-import { appConfig, settingParts } from '@/core/platform/environment'
+import { appConfig } from '@/core/platform/environment'
 import { newId } from '@/core/values/ids'
 import { SECOND_MS } from '@/core/values/numbers'
+import { wordsOf } from '@/core/values/text'
 
 /** A large file over a slow line takes its time; somebody who waits longer has given up. */
 export const LOADER_TIMEOUT_MS = 120 * SECOND_MS
@@ -43,7 +44,7 @@ export interface LoadedFile {
 export function loadFileThroughLoader({ url, loader, fileName }: LoadedFile): Promise<File> {
   const page = webAddress(loader)
   // The address may stand in a link that anybody can write.
-  if (!page || !webAddress(url) || !settingParts(appConfig.fileLoaderOrigins).includes(page.origin))
+  if (!page || !webAddress(url) || !wordsOf(appConfig.fileLoaderOrigins).includes(page.origin))
     return Promise.reject(new PreconditionError('FILE_LOADER_FORBIDDEN', `No file may be loaded through "${loader}".`))
 
   const id = newId()

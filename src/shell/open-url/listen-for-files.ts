@@ -1,5 +1,6 @@
 import { loadPart } from '@/core/async/load-part'
-import { appConfig, settingParts } from '@/core/platform/environment'
+import { appConfig } from '@/core/platform/environment'
+import { wordsOf } from '@/core/values/text'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import type { OpenFileRequest } from './open-from-url'
 
@@ -17,6 +18,6 @@ export function listenForOpenFile(): void {
   window.addEventListener('openFile', (event) => void open((event as CustomEvent<OpenFileRequest>).detail))
   window.addEventListener('message', ({ data, origin }: MessageEvent<(OpenFileRequest & { type?: string }) | null>) => {
     if (data?.type !== 'openFile') return
-    if (origin === window.location.origin || settingParts(appConfig.fileLoaderOrigins).includes(origin)) void open(data)
+    if (origin === window.location.origin || wordsOf(appConfig.fileLoaderOrigins).includes(origin)) void open(data)
   })
 }

@@ -2,8 +2,9 @@ import { useEffect } from 'react'
 import { getIsCurrentUserAnonymous, signupAction } from '@/account/profile'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
-import { appConfig, settingParts } from '@/core/platform/environment'
+import { appConfig } from '@/core/platform/environment'
 import { dispatch, useStoreSelector } from '@/core/store/access'
+import { wordsOf } from '@/core/values/text'
 import { Splash } from '../splash'
 
 const APP_SCHEME = 'com-quillory:'
@@ -15,7 +16,7 @@ export function allowedTarget(address: string | null, { redirectHosts } = appCon
   const isKnown =
     url.origin === window.location.origin ||
     url.protocol === APP_SCHEME ||
-    (url.protocol === 'https:' && settingParts(redirectHosts).includes(url.host))
+    (url.protocol === 'https:' && wordsOf(redirectHosts).includes(url.host))
   return isKnown ? url : undefined
 }
 
