@@ -137,6 +137,13 @@ test('buttons above the shape keep it or give it up, also on a turned page', asy
   await vi.waitFor(() => expect(markups()).toMatchObject([{ type: 'polygon' }]))
 })
 
+test('a shape that is one stays when the page is left', async () => {
+  open('polygon')
+  await click(A, B, C)
+  window.dispatchEvent(new PageTransitionEvent('pagehide'))
+  expect(markups()).toHaveLength(1)
+})
+
 test('putting the tool away keeps a shape that is one, and drops what is none yet', async () => {
   const show = open('polygon')
   await click(A, B, C)

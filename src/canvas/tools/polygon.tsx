@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { addPoints, type PagePoint, subtractPoints } from '@/core/geometry/points'
-import { useDocumentEvent } from '@/core/hooks/effects'
+import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
 import { defineKeyShortcut, hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
@@ -251,6 +251,8 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
     { capture: true },
   )
   useEffect(() => shape.stay(), [shape])
+  // Before the state is saved for the last time
+  useWindowEvent('pagehide', shape.leave, { capture: true })
 
   const invalidPoint = isLastPointInvalid(type, points) ? points.at(-1) : null
   const handles = points.length > 0 && (
