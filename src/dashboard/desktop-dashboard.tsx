@@ -1,9 +1,16 @@
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { isGuestUserId } from '@/core/user/current-user'
 import { DashboardHeader } from './dashboard-header'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
+import { NO_SELECTION } from './document-list/selection'
 import { DocumentSearch } from './document-search'
+import { DashboardFilters } from './filters/dashboard-filters'
+import { Sidebar } from './sidebar'
 
 export function DesktopDashboard({
+  filters,
+  currentUserId,
   documentIds,
   documentsStatus,
   text,
@@ -11,10 +18,16 @@ export function DesktopDashboard({
   selection,
   setSelection,
 }: DashboardProps) {
+  const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
     <div className="flex size-full flex-col bg-back-100 text-fore-100">
       <DashboardHeader hasOpenButton={documentsStatus !== 'empty'} />
       <div className="flex min-h-0 flex-1">
+        {(documentsStatus !== 'empty' || !isGuestUserId(currentUserId)) && (
+          <Sidebar>
+            <DashboardFilters filters={filters} onFilterChange={unselect} />
+          </Sidebar>
+        )}
         <main className="flex min-w-0 flex-1 flex-col pt-4">
           {documentsStatus !== 'empty' && (
             <div className="flex items-center gap-3 px-4 pb-3">

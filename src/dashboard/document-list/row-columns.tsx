@@ -9,7 +9,7 @@ export const ROW_PICTURES = { lg: { box: 38, picture: 28 }, md: { box: 28, pictu
 /** The width of the list decides what there is room for, not that of the window. */
 const COLUMNS = {
   checkbox: 'w-6',
-  thumbnail: 'flex items-center justify-center',
+  thumbnail: 'flex items-center justify-center overflow-visible pr-0 mr-1.5',
   label: 'min-w-[150px] flex-[1_1_20%] @min-[600px]:min-w-[270px]',
   location: 'w-[100px]',
   author: 'hidden w-[92px] @min-[1150px]:block',
@@ -39,7 +39,7 @@ export function ListViewRow({ size, cells, className, ...rest }: ListViewRowProp
         const width = name === 'thumbnail' && size !== 'sm' ? { width: ROW_PICTURES[size].box } : undefined
         const isShrinking = SHRINKING.includes(name)
         return (
-          <div key={name} className={cx('pr-1.5 truncate', !isShrinking && 'shrink-0', COLUMNS[name])} style={width}>
+          <div key={name} className={cx('truncate pr-1.5', !isShrinking && 'shrink-0', COLUMNS[name])} style={width}>
             {cells[name]}
           </div>
         )

@@ -1,6 +1,8 @@
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import type { AvatarSize } from '@/ui/kit/avatar'
 import { type AvatarUser, UserAvatar } from '@/ui/kit/user-avatar'
 import { cx } from '@/ui/style/class-names'
@@ -38,6 +40,7 @@ export function DocumentUsers({ document, size = 'md', avatarClassName }: Docume
   const rest = userCount - shown.length - 1
   return (
     <span className="flex items-center">
+      {shown.length === 0 && <QlIcon icon={ICON_DEFINITIONS.usersAlt} width={12} />}
       {shown.map((user, index) => (
         <UserAvatar
           key={user.id}

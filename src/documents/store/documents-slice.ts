@@ -5,6 +5,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, soundRecords } from '@/core/store/stored-values'
+import { deepEqual } from '@/core/values/deep-equal'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
@@ -107,6 +108,10 @@ export const addDocuments = defineAction('addDocuments', (root, documents: reado
   collection.setItems(documents)(root),
 )
 
+/** Other windows hear what became of them, for a function can't be sent. */
+export const updateDocuments = (ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord): void =>
+  addDocuments(ids.flatMap((id) => getDocumentById(id)(store.getState()) ?? []).map(update))
+
 /** Whoever keeps something of a document answers this action, too, and drops it. */
 export const removeDocument = defineAction('remove', (root, id: string) => collection.removeItem(id)(root))
 
@@ -116,13 +121,6 @@ export const updateDocument = defineAction(
   (root, id: string, update: (document: DocumentRecord) => DocumentRecord) => updateDocumentEntry(id, update)(root),
   { noBroadcast: true },
 )
-export const updateDocuments = defineAction(
-  'updateDocuments',
-  (root, ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord) =>
-    collection.setItems(ids.flatMap((id) => getDocumentById(id)(root) ?? []).map(update))(root),
-  { noBroadcast: true },
-)
-
 export const setDocumentOpenedAt = defineAction('openedAt', (root, id: string, openedAt: number) =>
   updateDocumentEntry(id, (document) => ({ ...document, openedAt }))(root),
 )
@@ -177,21 +175,57 @@ function mergeListed(stored: DocumentRecord | undefined, fetched: DocumentRecord
   return stored?.hasRemoteResources ? { ...merged, cloudVersion: stored.cloudVersion } : merged
 }
 
-/** Takes in the whole list of the user's cloud documents outside the trash. */
-export const setDocumentsFromFetch = defineSliceAction('setFromFetch', (state, fetched: readonly DocumentRecord[]) => {
-  const entries: Record<string, DocumentRecord> = {}
-  for (const document of Object.values(state.entries)) {
-    if (isLocallyDeleted(document)) entries[document.id] = without(document, 'locallyDeletedAt')
-    else if (!isCloudDocument(document) || isDocumentDeleted(document)) entries[document.id] = document
-  }
-  for (const document of fetched) {
-    const stored = state.entries[document.id]
-    const merged = without(mergeListed(stored, document), 'accessRevoked')
-    // The server may not have heard yet that the document was deleted here.
-    entries[document.id] = isLocallyDeleted(stored) ? merged : without(merged, 'deletedAt')
-  }
-  return { ...state, entries, fetchStatus: 'success' }
-})
+const takeList = defineSliceAction(
+  'setList',
+  (state, fetched: readonly DocumentRecord[]) => {
+    const entries: Record<string, DocumentRecord> = {}
+    // What is as it was stays the same record: nothing is drawn or saved anew for it.
+    const keep = (document: DocumentRecord) => {
+      const stored = state.entries[document.id]
+      entries[document.id] = stored && deepEqual(stored, document) ? stored : document
+    }
+    for (const document of Object.values(state.entries)) {
+      if (isLocallyDeleted(document)) keep(without(document, 'locallyDeletedAt'))
+      else if (!isCloudDocument(document) || isDocumentDeleted(document)) keep(document)
+    }
+    for (const document of fetched) {
+      const stored = state.entries[document.id]
+      const merged = without(mergeListed(stored, document), 'accessRevoked')
+      // The server may not have heard yet that the document was deleted here.
+      keep(isLocallyDeleted(stored) ? merged : without(merged, 'deletedAt'))
+    }
+    return { ...state, entries, fetchStatus: 'success' }
+  },
+  { noBroadcast: true },
+)
+
+/** In the window that has fetched the list, nothing is left to do. */
+const takeListChanges = defineSliceAction(
+  'setListChanges',
+  (state, changed: readonly DocumentRecord[], removedIds: readonly string[]) => {
+    const isKnown = changed.every((document) => state.entries[document.id] === document)
+    if (isKnown && removedIds.every((id) => !state.entries[id]) && state.fetchStatus === 'success') return state
+    const entries = { ...state.entries }
+    for (const id of removedIds) delete entries[id]
+    for (const document of changed) entries[document.id] = document
+    return { ...state, entries, fetchStatus: 'success' }
+  },
+)
+
+/** Each list has new addresses of all pictures; other windows get theirs when they need them. */
+const isSameElsewhere = (before: DocumentRecord | undefined, after: DocumentRecord): boolean =>
+  before === after || (before !== undefined && deepEqual(without(before, 'thumbnail'), without(after, 'thumbnail')))
+
+/** Takes in the whole list of the user's cloud documents outside the trash. Other windows hear what is new in it. */
+export function setDocumentsFromFetch(fetched: readonly DocumentRecord[]): void {
+  const before = getDocuments().entries
+  takeList(fetched)
+  const after = getDocuments().entries
+  takeListChanges(
+    Object.values(after).filter((document) => !isSameElsewhere(before[document.id], document)),
+    Object.keys(before).filter((id) => !after[id]),
+  )
+}
 
 interface DocumentWithPages {
   readonly document: DocumentRecord

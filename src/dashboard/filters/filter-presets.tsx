@@ -1,0 +1,46 @@
+import { DOCUMENT_FILTERS, type DocumentsFilter } from '@/documents/store/document-filters'
+import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import type { FilterLook } from './filter-view'
+
+interface FilterPreset extends FilterLook {
+  readonly filter: DocumentsFilter
+  /** Where the label has little room */
+  readonly short?: string
+}
+
+const drawn = (icon: IconDefinition, width = 16) => <QlIcon icon={icon} width={width} />
+
+/** Where documents are, and who has them */
+export const PLACE_FILTERS: readonly FilterPreset[] = [
+  { filter: DOCUMENT_FILTERS.all, label: 'All Files', short: 'All', icon: drawn(ICON_DEFINITIONS.home) },
+  { filter: DOCUMENT_FILTERS.local, label: 'Temporary', icon: drawn(ICON_DEFINITIONS.localFile) },
+  { filter: DOCUMENT_FILTERS.cloud, label: 'Cloud', type: 'cloud', icon: drawn(ICON_DEFINITIONS.cloud) },
+  {
+    filter: DOCUMENT_FILTERS.sharedByMe,
+    label: 'Shared by me',
+    type: 'cloud',
+    icon: drawn(ICON_DEFINITIONS.androidShare, 14),
+  },
+  {
+    filter: DOCUMENT_FILTERS.sharedWithMe,
+    label: 'Shared with me',
+    type: 'cloud',
+    icon: drawn(ICON_DEFINITIONS.usersAlt),
+  },
+]
+
+export const TRASH_FILTER: FilterPreset = {
+  filter: DOCUMENT_FILTERS.deleted,
+  label: 'Recently deleted',
+  type: 'cloud',
+  icon: drawn(ICON_DEFINITIONS.trash),
+}
+
+const { googledrive, onedrive, sharepoint, dropbox } = DOCUMENT_FILTERS
+
+export const DRIVE_FILTERS: readonly FilterPreset[] = [googledrive, onedrive, sharepoint, dropbox].map((filter) => {
+  const { name = '', icon: Logo } = getFileSourceInfo({ name: filter.args[0] })
+  return { filter, label: name, icon: Logo && <Logo width={15} /> }
+})
