@@ -11,7 +11,7 @@ import { SignInButtons } from './sign-in-buttons'
 import { useThemeMode } from './theme-mode'
 
 /** Who is signed in, and the way out; for guests, the way in */
-export function AccountMenu({ showsName = false }: { readonly showsName?: boolean }) {
+export function AccountMenu() {
   const user = useStoreSelector(getCurrentUser)
   const hasSession = useStoreSelector(isSignedIn)
   const isDark = useThemeMode() === 'dark'
@@ -22,9 +22,8 @@ export function AccountMenu({ showsName = false }: { readonly showsName?: boolea
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
-        <Button size={null} aria-label={`Account of ${name}`} className="h-control gap-2 rounded-md px-1.5 text-sm">
+        <Button size={null} aria-label={`Account of ${name}`} className="h-control rounded-md px-1.5">
           <UserAvatar user={person} size="xs" />
-          {showsName && <span className="max-w-40 truncate">{name}</span>}
         </Button>
       </DropdownMenu.Trigger>
       <DropdownMenu.Content className="w-64">

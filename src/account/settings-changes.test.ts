@@ -10,6 +10,7 @@ import {
   type UserFields,
 } from '@/core/user/current-user'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
+import { setAuthHooks } from '@/services/http-client'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
   clearUserSettingsAction,
@@ -22,6 +23,7 @@ import {
 import {
   ANALYTICS_SAVE_DELAY,
   getAnalyticsCounter,
+  identifyAnalyticsUser,
   incrementAnalyticsCounter,
   sendToolUsage,
   setAnalyticsClients,
@@ -190,4 +192,19 @@ test('how much tools are used is told of a user; by mail only of one who signed 
   const texts = { webHasCustomizedTool: 'true', webHasAddedToolToToolbar: 'false' }
   expect(push).toHaveBeenCalledExactlyOnceWith(['user', { ...ids, ...counts, ...texts }])
   setWholeState(setAuthTokenState(getState(), null))
+})
+
+test('analytics know an account by a name of their own', async () => {
+  vi.useFakeTimers()
+  const setUser = vi.fn()
+  setAnalyticsClients({ product: { logEvent: vi.fn(), setUser } })
+  const tokens = [`x.${btoa('{"aid":"4711"}')}.y`, 'damaged']
+  for (const token of tokens) {
+    setAuthHooks({ getAuthToken: async () => token })
+    identifyAnalyticsUser({ isLoggedIn: true })
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  identifyAnalyticsUser({ isLoggedIn: false })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(setUser.mock.calls.map(([{ userId }]) => userId)).toEqual(['4711', 'Anonymous', null])
 })

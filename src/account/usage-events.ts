@@ -1,10 +1,13 @@
-import { debounce } from '@/core/async/calls'
+import { debounce, delayResolve } from '@/core/async/calls'
 import { ANALYTICS_TAXONOMY, type EventCounter, type EventTree } from '@/core/diagnostics/analytics-taxonomy'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { dispatch, getState } from '@/core/store/access'
 import { getAtPath } from '@/core/store/state-paths'
 import { isSignedIn } from '@/core/user/current-user'
 import { SECOND_MS } from '@/core/values/numbers'
+import { getAuthToken } from '@/services/http-client'
+import { decodeJwtPayload } from '@/services/session/stored-session'
+import { getDeviceId } from './profile'
 import { getUserSetting } from './settings'
 import { sendUnsentSettings, setUserSettingPathAction, whenSettingsLoaded } from './settings-changes'
 
@@ -12,10 +15,15 @@ type EventData = Record<string, unknown>
 
 /** Where events go. Each client is missing until a setting names its service. */
 export interface AnalyticsClients {
-  product?: { logEvent(name: string, data: EventData): void; identify?(properties: EventData): void }
+  product?: {
+    logEvent(name: string, data: EventData): void
+    identify?(properties: EventData): void
+    /** Nobody is null. */
+    setUser?(ids: { readonly userId: string | null; readonly deviceId: string }): void
+  }
   /** The advertising pixel. */
   pixel?: (command: 'track', name: string, data: EventData) => void
-  mail?: { push(entry: ['track', string, EventData] | ['user', EventData]): void }
+  mail?: { push(entry: ['track', string, EventData] | ['user', EventData]): void; reset?(): void }
 }
 
 const clients: AnalyticsClients = {}
@@ -89,7 +97,28 @@ export function trackEvent(
   return true
 }
 
-/** Says of the user, not of an event, how much tools are used and made one's own. For when the clients know who it is. */
+/** The name under which analytics know an account: no other service can tell whose it is. */
+async function analyticsUserId(): Promise<string> {
+  const claims = decodeJwtPayload(await getAuthToken().catch(() => null))
+  return typeof claims?.aid === 'string' ? claims.aid : 'Anonymous'
+}
+
+/** So long, the clients may take to hear whom the next words are about. */
+const IDENTIFIED_MS = 1500
+
+/** Tells who uses the application from now on. */
+export async function identifyAnalyticsUser({ isLoggedIn }: { readonly isLoggedIn: boolean }): Promise<void> {
+  if (!clients.product && !clients.mail) return
+  const deviceId = await getDeviceId()
+  const userId = isLoggedIn ? await analyticsUserId() : null
+  clients.product?.setUser?.({ userId, deviceId })
+  await delayResolve(undefined, IDENTIFIED_MS)
+  sendToolUsage({ id: userId ?? deviceId, deviceId })
+}
+
+export const resetAnalytics = (): void => clients.mail?.reset?.()
+
+/** Says of the user, not of an event, how much tools are used and made one's own. */
 export function sendToolUsage(ids: { readonly id: string; readonly deviceId: string }): void {
   const count = (name: string) => getAnalyticsCounter(`QuilloryPDF.${name}`)?.count
   const counts = { webDefaultPenCount: count('webDefaultPenCount') ?? 0, webEraserCount: count('webEraserCount') }

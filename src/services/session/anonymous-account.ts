@@ -29,7 +29,7 @@ export const setAnonymousCredentials = (userId: string, secret: string): void =>
   void stored.set(JSON.stringify({ userId, secret }))
 export const clearAnonymousCredentials = (): void => stored.remove()
 
-interface Tokens {
+export interface Tokens {
   readonly accessToken: string
   readonly refreshToken?: string | undefined
   readonly userId: string

@@ -11,6 +11,8 @@ import {
   isRefusal,
   readAnonymousCredentials,
   requestAnonymousSession,
+  sessionFromTokens,
+  type Tokens,
 } from './anonymous-account'
 import {
   isAnonymousSession,
@@ -116,6 +118,15 @@ export async function getAccessToken(): Promise<string> {
 
 export async function signInAnonymous(credentials: AnonymousUserCredentials): Promise<void> {
   keepSession(await requestAnonymousSession(credentials))
+}
+
+/** For hosts around the page that have signed somebody in themselves */
+async function setUserWithTokens(tokens: Tokens, profileFields?: object): Promise<StoredSession> {
+  return keepSession(sessionFromTokens(tokens, profileFields))
+}
+if (typeof window === 'object') {
+  const shared = window as { QUILLORY?: object }
+  shared.QUILLORY = { ...shared.QUILLORY, setUserWithTokens }
 }
 
 // ---- signing in and out ----

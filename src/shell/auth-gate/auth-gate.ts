@@ -1,5 +1,7 @@
 import { isAnonymousUser, requireProfileAction } from '@/account/profile'
 import { refreshUserSettings } from '@/account/settings-changes'
+import { identifyAnalyticsUser } from '@/account/usage-events'
+import { addBreadcrumb, setReportContext } from '@/core/diagnostics/crash-reporting'
 import { replaceLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { isWebViewHost } from '@/core/platform/desktop-host'
@@ -16,7 +18,7 @@ import { deepEqual } from '@/core/values/deep-equal'
 import { setAuthHooks } from '@/services/http-client'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { hostHooks, hostSession, openHostSession } from '@/services/session/host-session'
-import { canSignIn, profileToUser, readSession } from '@/services/session/stored-session'
+import { canSignIn, profileToUser, readSession, type SessionProfile } from '@/services/session/stored-session'
 import {
   getAccessToken,
   hasSignedOut,
@@ -36,7 +38,16 @@ function showSession(): void {
   const user = session && profileToUser(session.profile)
   if (user && !deepEqual(user, getCurrentUserRecord(getState()))) setCurrentUser(user)
   const token = session?.access_token || null
-  if (selectAuthToken(getState()) !== token) dispatch('authTokenSet', token)
+  if (selectAuthToken(getState()) === token) return
+  dispatch('authTokenSet', token)
+  const { sub, sid }: Partial<SessionProfile> = session?.profile ?? {}
+  setReportContext('oidc', { sub })
+  addBreadcrumb({
+    category: 'auth',
+    level: 'debug',
+    message: token ? 'UserLoaded' : 'UserUnloaded',
+    data: { sub, sid },
+  })
 }
 
 /** Whether the account whose data are here has left, or made room for another one */
@@ -83,6 +94,7 @@ function refreshAccount(): void {
   const account = hasToken ? id : ''
   if (account === refreshed) return
   refreshed = account
+  void identifyAnalyticsUser({ isLoggedIn: hasToken })
   if (hasToken || isGuestUserId(id)) refreshUserSettings().catch(warn('Fetching the settings'))
   if (!hasToken) return
   dispatch(requireProfileAction()).catch(warn('Fetching the profile'))

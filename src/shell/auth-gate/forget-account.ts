@@ -1,3 +1,4 @@
+import { resetAnalytics } from '@/account/usage-events'
 import { dispatch, getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { defineRootAction } from '@/core/store/reducers'
@@ -68,6 +69,7 @@ export async function forgetAccount(): Promise<void> {
   }
   clearUserData()
   dispatch(appResetAction())
+  resetAnalytics()
   const results = await Promise.allSettled([
     ...opened.map(({ id }) => dispatch(discardDocumentData(id))),
     clearStoredImages(),
