@@ -10,7 +10,7 @@ import { SAMPLE_GROUPS } from '@/dev/markups/samples'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { figure } from './figure'
 import { measureFrames } from './frames'
-import { nextFrame, withScreen } from './screen'
+import { nextFrame, untilPainted, withScreen } from './screen'
 
 const samples = SAMPLE_GROUPS.flatMap((group) => group.samples).map((sample) => sample.annotation)
 const MARKUPS = 2000
@@ -71,8 +71,9 @@ async function growArea(points: number): Promise<void> {
   }
 }
 
-const untilSaved = async () => {
-  while (Object.keys(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}).length === MARKUPS) await nextFrame()
+const untilSaved = async (strokes = 1) => {
+  const count = () => Object.keys(getPageAnnotationMap(getState(), SAMPLE_PAGE) ?? {}).length
+  while (count() < MARKUPS + strokes) await nextFrame()
 }
 
 describe('drawing on a page with 2,000 markups', () => {
@@ -102,9 +103,14 @@ describe('drawing on a page with 2,000 markups', () => {
     limit: 58,
     measure: () =>
       draw(async () => {
+        // In a page that has just been made, the first one also waits for code to be compiled.
+        await write(60)
+        fire('pointerup', 460, 400)
+        await untilSaved()
+        await untilPainted()
         const { perSecond } = await measureFrames(() => write(200))
         fire('pointerup', 600, 400)
-        await untilSaved()
+        await untilSaved(2)
         return perSecond
       }),
   })
