@@ -60,15 +60,18 @@ describe('page operations', () => {
   })
 })
 
-it('lists the annotations of a page, naming those without a name once', async () => {
+it('lists the annotations of a page, naming those of the whole file at once: it is kept with them', async () => {
   const square =
     "<</Type/Annot/Subtype/Square/Rect[30 40 10 20]/F 130/CreationDate(D:20240506090809+02'00')/Contents(hi)>>"
   const document = await EngineDocument.open(
-    samplePdf([{ entries: '/Annots[1000 0 R]' }], { objects: { 1000: square } }),
+    samplePdf([{ entries: '/Annots[1000 0 R]' }, { entries: '/Annots[1001 0 R]' }], {
+      objects: { 1000: square, 1001: square },
+    }),
   )
   const first = await pages.getPageAnnotations(document, 0)
   const second = await pages.getPageAnnotations(document, 0)
-  expect([first.isDirty, second.isDirty]).toEqual([true, false])
+  const nextPage = await pages.getPageAnnotations(document, 1)
+  expect([first.isDirty, second.isDirty, nextPage.isDirty]).toEqual([true, false, false])
   const [record] = Object.values(second.value)
   expect(record).toMatchObject({
     referenceId: Object.values(first.value)[0]?.referenceId,

@@ -220,9 +220,13 @@ export async function getPageAnnotations(
   takeTurn: TakeTurn = (work) => work(),
 ): Promise<PageAnnotationsResult> {
   const found: [PdfDictionary, string, number][] = []
-  const isDirty = await takeTurn(async () =>
-    forEachNamedAnnotation(document.id, document.page(pageIndex), (...annotation) => found.push(annotation)),
-  )
+  const isDirty = await takeTurn(async () => {
+    const page = document.page(pageIndex)
+    const hasNewNames = forEachNamedAnnotation(document.id, page, (...annotation) => found.push(annotation))
+    // Whoever asks keeps the file with its names: once, and not again for each page that comes into view.
+    if (hasNewNames) prepareDocument(document)
+    return hasNewNames
+  })
   const read: DocumentReferenceAnnotation[] = []
   for (let at = 0; at < found.length; at += ANNOTATIONS_A_TURN) {
     const some = found.slice(at, at + ANNOTATIONS_A_TURN)

@@ -18,7 +18,15 @@ import {
 type StringForm = (bytes: Uint8Array) => Uint8Array
 const plain: StringForm = (bytes) => bytes
 
+/** Nearly all names are written as they are, and a file with many objects has millions. */
+const PLAIN_NAME = /^[!-~]*$/
+const DELIMITERS = /[()<>[\]{}/%#]/
+
 function writeName(out: ByteSink, value: string) {
+  if (PLAIN_NAME.test(value) && !DELIMITERS.test(value)) {
+    out.writeAscii(`/${value}`)
+    return
+  }
   const bytes = [...value].some((character) => character > '\xff')
     ? new TextEncoder().encode(value)
     : Uint8Array.from(value, (c) => c.charCodeAt(0))
