@@ -76,7 +76,7 @@ export function DocumentErrorScreen({ documentId, name, type, onRetry }: Documen
       title={title}
       description={
         <>
-          {messageText(description)} {advice && messageText(advice)}
+          {messageText(description)} {advice && <span className="block">{messageText(advice)}</span>}
         </>
       }
     >
