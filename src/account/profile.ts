@@ -67,7 +67,11 @@ const startWith =
       await startSignIn({ ...options, getAcrValues })
     } catch (failure) {
       console.error('Starting to sign in failed', failure)
-      messageError('The sign-in page can’t be reached. Check your connection and try again.', { messageId: 'sign in' })
+      // Browsers let only such pages prove who they are.
+      const reason = window.isSecureContext
+        ? 'The sign-in page can’t be reached. Check your connection and try again.'
+        : 'You can sign in only where the address of this page begins with https.'
+      messageError(reason, { messageId: 'sign in' })
     }
   }
 

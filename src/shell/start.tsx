@@ -8,13 +8,17 @@ import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
+import { watchForNewVersion } from './new-version'
 import { listenForOpenFile } from './open-url/listen-for-files'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
 export async function start(root: HTMLElement, screens: readonly ScreenRow[]): Promise<void> {
-  // The development server brings scripts and styles that the rules forbid.
-  if (import.meta.env.PROD) enforceContentPolicy(appConfig)
+  // The development server brings scripts and styles that the rules forbid, and each change at once.
+  if (import.meta.env.PROD) {
+    enforceContentPolicy(appConfig)
+    watchForNewVersion()
+  }
   const first = findScreen(screens, window.location)
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
   if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)

@@ -36,7 +36,7 @@ export function lazyPart<Props extends object>(
 }
 
 /** A new release has other files: those of the page that is open are gone from the server. */
-async function isReleaseReplaced(): Promise<boolean> {
+export async function isReleaseReplaced(): Promise<boolean> {
   const script = document.querySelector('script[type="module"][src]')?.getAttribute('src')
   const page = await fetch('/', { cache: 'no-store' }).then(
     (response) => (response.ok ? response.text() : undefined),
