@@ -19,36 +19,41 @@ const MOST_WORKERS = 4
 const PATIENCE = 30_000
 
 /** Draws one page after the other; a page that breaks it or takes too long costs only itself. */
-function createPainter(start: () => Worker) {
+function createPainter(startWorker: () => Worker) {
   let worker: Worker | undefined
-  return (job: PictureJob) =>
-    new Promise<Uint8Array>((resolve, reject) => {
-      worker ??= start()
-      const current = worker
-      const end = (isBroken: boolean) => {
-        clearTimeout(timer)
-        current.removeAllListeners()
-        current.unref()
-        if (!isBroken) return
-        worker = undefined
-        void current.terminate()
-      }
-      const timer = setTimeout(() => {
-        end(true)
-        reject(new Error('The page takes too long to draw.'))
-      }, PATIENCE)
+  let finish: ((answer: Answer) => void) | undefined
+
+  function start(): Worker {
+    const started = startWorker()
+    // These stay: a worker that has lost its listeners once never answers again.
+    started.on('message', (answer: Answer) => finish?.(answer))
+    started.on('error', (failure) => {
+      if (worker !== started) return
+      worker = undefined
+      finish?.({ failure: String(failure) })
+    })
+    return started
+  }
+
+  return async (job: PictureJob): Promise<Uint8Array> => {
+    worker ??= start()
+    const current = worker
+    const timer = setTimeout(() => {
+      worker = undefined
+      void current.terminate()
+      finish?.({ failure: 'The page takes too long to draw.' })
+    }, PATIENCE)
+    const answer = await new Promise<Answer>((resolve) => {
+      finish = resolve
       current.ref()
-      current.once('message', (answer: Answer) => {
-        end(false)
-        if ('png' in answer) resolve(answer.png)
-        else reject(new Error(answer.failure))
-      })
-      current.once('error', (failure) => {
-        end(true)
-        reject(failure)
-      })
       current.postMessage(job)
     })
+    clearTimeout(timer)
+    finish = undefined
+    current.unref()
+    if ('png' in answer) return answer.png
+    throw new Error(answer.failure)
+  }
 }
 
 /** Small pictures of pages, drawn when first asked for and kept */
