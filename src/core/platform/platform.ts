@@ -21,6 +21,7 @@ function platformTest(pattern: RegExp) {
 }
 
 export const isApplePlatform = platformTest(/mac|iphone|ipad/i)
+export const isWindowsPlatform = platformTest(/win|pocket/i)
 
 /** The browser engine of Apple under its own name; others on the same phones say who they are. */
 export const isAppleSafari = once(() => {

@@ -11,17 +11,17 @@ import { RASTER_PRIORITIES, rasterTaskQueue } from '@/canvas/pages/rasters/raste
 import { delayResolve } from '@/core/async/calls'
 import { CancelledError } from '@/core/errors'
 import { getState } from '@/core/store/access'
-import { pageKeyOf } from '@/core/values/document-keys'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { withDocument } from '@/documents/opening/document-handle'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 
 /** Draws a page of a document that may not be open, and keeps the picture on this device. */
-async function drawPage(documentId: string, pageIndex: number, signal: AbortSignal): Promise<void> {
+async function drawPage(documentId: string, pageIndex: number, signal: AbortSignal): Promise<PageKey | undefined> {
   const documentKey = { documentId }
-  await withDocument(documentKey, async (document) => {
+  return withDocument(documentKey, async (document) => {
     const page = getPageAtIndex(documentId, pageIndex)(getState())
-    if (!page?.dimensions || signal.aborted) return
+    if (!page?.dimensions || signal.aborted) return undefined
     const pageKey = pageKeyOf(documentKey, page)
     const { look, annotations, layers } = getFirstLook(getState(), pageKey, page.dimensions.turns)
     const scale = rasterScalesFor(page.dimensions).low * devicePixelRatio
@@ -30,6 +30,7 @@ async function drawPage(documentId: string, pageIndex: number, signal: AbortSign
     const picture = await sdkRasterizePage(document, pageIndex, null, options)
     const stored = storePageRaster({ pageKey, name: 'low', picture, scale, look, isTransparent: false, documentId })
     stored.catch((failure) => console.warn('Keeping a picture failed', failure))
+    return pageKey
   })
 }
 
@@ -40,21 +41,18 @@ type Found = PageRasterCacheEntry | null
 
 /** Let go of it with `releasePageRaster`. */
 async function findPicture(documentId: string, pageIndex: number, isDrawn: boolean, signal: AbortSignal) {
-  const read = async (): Promise<Found> => {
-    const page = getPageAtIndex(documentId, pageIndex)(getState())
-    return page ? readPageRaster({ pageId: page.id }, 'low', { signal }) : null
-  }
-  const known = await read()
+  const read = (pageId: string | undefined) => (pageId ? readPageRaster({ pageId }, 'low', { signal }) : null)
+  const known = await read(getPageAtIndex(documentId, pageIndex)(getState())?.id)
   if (known || !isDrawn) return known
   await delayResolve(undefined, REST)
   if (signal.aborted) return null
   const view = {}
   signal.addEventListener('abort', () => rasterTaskQueue.cancel(view))
-  await rasterTaskQueue.schedule(view, `${documentId}/${pageIndex}`, {
+  const drawn = await rasterTaskQueue.schedule(view, `${documentId}/${pageIndex}`, {
     priority: () => RASTER_PRIORITIES.low,
     run: (aborted) => drawPage(documentId, pageIndex, aborted),
   })
-  return read()
+  return read(drawn?.pageId)
 }
 
 /**

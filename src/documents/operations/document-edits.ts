@@ -18,12 +18,12 @@ import {
 } from '@/services/document-requests'
 import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
 import {
+  addDocuments,
   getDocumentById,
   getDocumentEntries,
   incrementDocumentVersion,
   setDocument,
   setDocumentOpenedAt,
-  updateDocuments,
 } from '../store/documents-slice'
 import { removeHistoryItem } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
@@ -65,12 +65,12 @@ export async function updateDocumentTagsAction(
   const failures = await forEachDocument(documentIds, (documentId) =>
     setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed }),
   )
-  updateDocuments(
-    documentIds.filter((id) => !failures.has(id)),
-    (document) => ({
+  const changed = documentIds.flatMap((id) => (failures.has(id) ? [] : (getDocument(id) ?? [])))
+  addDocuments(
+    changed.map((document) => ({
       ...document,
       tags: uniqueValues([...added, ...(document.tags ?? [])]).filter((tag) => !removed.includes(tag)),
-    }),
+    })),
   )
   return failures
 }

@@ -17,7 +17,7 @@ import { Button } from './button/button'
 import { leaveEscapeToEditors } from './dialog/escape'
 import { useThemeClass } from './theme-class'
 
-interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
+export interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
   mode?: ThemeName
   container?: HTMLElement | null
 }

@@ -1,0 +1,135 @@
+import type { ReactNode } from 'react'
+import { appConfig } from '@/core/platform/environment'
+import { isWindowsPlatform } from '@/core/platform/platform'
+import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { DAY_MS } from '@/core/values/numbers'
+import { pluralize } from '@/core/values/text'
+import { canSyncExternalFile } from '@/documents/operations/document-edits'
+import { DELETED_RETENTION_DAYS } from '@/documents/operations/document-sync'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { UserAvatar } from '@/ui/kit/user-avatar'
+import { translate } from '@/ui/messages/lookup'
+import { DateFromNow, formatDate } from './dates'
+import { getDocumentSource } from './source'
+import { toAvatarUser } from './users'
+
+const Fact = ({ name, children }: { readonly name: string; readonly children: ReactNode }) => (
+  <div className="flex justify-between gap-3">
+    <dt className="shrink-0">{name}</dt>
+    <dd className="min-w-0 text-right text-fore-200">{children}</dd>
+  </div>
+)
+
+export const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
+  date ? <DateFromNow date={date} /> : 'Never opened'
+
+function Owner({ document: { ownerId = '', owner, users } }: { readonly document: DocumentRecord }) {
+  const currentUser = useStoreSelector(getCurrentUser)
+  const known = ownerId === currentUser.id ? currentUser : users?.[ownerId]
+  const user = known ? toAvatarUser(known) : { id: ownerId, fullName: owner }
+  return (
+    <span className="flex items-center justify-end gap-1.5">
+      <UserAvatar user={user} size="3xs" noDefaultImage />
+      <span className="truncate">{owner}</span>
+    </span>
+  )
+}
+
+export function daysUntilGone(deletedAt: number, now = Date.now()): number {
+  const passed = Math.floor((now - deletedAt) / DAY_MS)
+  return Math.min(DELETED_RETENTION_DAYS, Math.max(0, DELETED_RETENTION_DAYS - passed))
+}
+
+function DeletedFacts({ deletedAt }: { readonly deletedAt: number }) {
+  const days = daysUntilGone(deletedAt)
+  return (
+    <>
+      <Fact name="Deleted on">{formatDate(deletedAt)}</Fact>
+      <Fact name="Deleted permanently in">
+        {days} {pluralize('day', days)}
+      </Fact>
+    </>
+  )
+}
+
+/** How the document agrees with the file in a connected drive */
+function SyncState({ document }: { readonly document: DocumentRecord }) {
+  const isSynced = useStoreSelector(canSyncExternalFile(document.id))
+  const date = Date.parse(document.fileSource?.lastSyncDate ?? '')
+  if (!isSynced) return null
+  const { name } = getDocumentSource(document)
+  const state = document.isUploading
+    ? translate('document.external.status.uploading')
+    : document.isSyncing
+      ? translate('document.external.status.syncing')
+      : date > 0 && (
+          <>
+            {translate('document.external.status.synced')} <DateFromNow date={date} />
+          </>
+        )
+  return name && state ? <Fact name={name}>{state}</Fact> : null
+}
+
+export function DocumentInfo({ document }: { readonly document: DocumentRecord }) {
+  const { deletedAt, openedAt, createdAt, owner } = document
+  return (
+    <dl className="grid w-full gap-1.5 px-4.5 py-3 text-2xs text-fore-300 tabular-nums">
+      {isDocumentDeleted(document) && deletedAt ? (
+        <DeletedFacts deletedAt={deletedAt} />
+      ) : (
+        <>
+          <Fact name="Last Opened">
+            <OpenedDate date={openedAt} />
+          </Fact>
+          {createdAt && <Fact name="Created">{formatDate(createdAt)}</Fact>}
+          {owner && (
+            <Fact name="Owner">
+              <Owner document={document} />
+            </Fact>
+          )}
+          <SyncState document={document} />
+        </>
+      )}
+    </dl>
+  )
+}
+
+// ---- the same document elsewhere ----
+
+const LINK = 'flex min-h-6 w-full items-center justify-center gap-1.5 px-4 text-2xs text-fore-300 hover:text-fore-100'
+
+const isWebAddress = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
+
+/** The file that a document was made from. Other people and services say where that is, so only web pages are linked. */
+export function ExternalFileLink({ document }: { readonly document: DocumentRecord }) {
+  const url = document.fileSource?.url
+  const { icon: Icon } = getDocumentSource(document)
+  if (typeof url !== 'string' || !url) return null
+  const content = (
+    <>
+      {Icon && <Icon width={12} className="shrink-0" />}
+      <span className="truncate">{url}</span>
+    </>
+  )
+  if (!isWebAddress(url)) return <span className={LINK}>{content}</span>
+  return (
+    <a href={url} target="_blank" rel="noopener noreferrer" className={LINK}>
+      {content}
+      <QlIcon icon={ICON_DEFINITIONS.openExternal} width={10} className="shrink-0" />
+    </a>
+  )
+}
+
+/** Only where there is a native application to open it */
+export function OpenInNativeApp({ document }: { readonly document: DocumentRecord }) {
+  if (!appConfig.appDownloadUrl || !isWindowsPlatform() || !isCloudDocument(document)) return null
+  return (
+    <a href={`quillorypdf:openDocument=${document.id}`} className={LINK}>
+      {translate('document.openInUWP')}
+      <QlIcon icon={ICON_DEFINITIONS.openExternal} width={10} />
+    </a>
+  )
+}
