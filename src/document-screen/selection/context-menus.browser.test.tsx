@@ -103,6 +103,7 @@ test('a note is kept when the user goes on elsewhere, and not when its window is
   await expect.element(note()).not.toBeInTheDocument()
   await openNote()
   await note().fill('New')
+  await realInput.mouse('move', [600, 600])
   await realInput.click([600, 600])
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'New' }]))
 })
