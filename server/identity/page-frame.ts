@@ -18,6 +18,7 @@ a { color: inherit }
 [role=alert] { margin: 12px 0 0; color: var(--bad) }
 .names { display: grid; grid-template-columns: 1fr 1fr; gap: 0 12px }
 .end { margin: 0; text-align: center }
+.brand { display: flex; align-items: center; gap: 8px; margin-bottom: 24px; font-weight: 600; text-decoration: none }
 `
 
 export const PAGE_HEADERS = {
@@ -40,6 +41,15 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
       </style>
     </head>
     <body>
-      <main>${content}</main>
+      <main>
+        <a class="brand" href="/">
+          <svg width="18" viewBox="0 0 13 12" aria-hidden="true">
+            <path d="M6.3.2 0 6l6.3 5.8C5.05 10.1 4.4 8.1 4.4 6S5.05 1.9 6.3.2Z" fill="#74d688" />
+            <path d="M8.3 2.7 13 6l-4.7 3.3C7.65 8.3 7.3 7.2 7.3 6s.35-2.3 1-3.3Z" fill="currentColor" />
+          </svg>
+          Quillory PDF
+        </a>
+        ${content}
+      </main>
     </body>
   </html>`

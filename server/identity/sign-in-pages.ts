@@ -56,7 +56,8 @@ const registerPage = (uid: string, { values, failure }: FormState) =>
         ${field('password', 'Password', 'password', 'new-password', values)} ${failureLine(failure)}
         <button>Create account</button>
       </form>
-      <p class="end">You have one already? <a href="/identity/sign-in/${uid}?known">Sign in</a></p>`,
+      <p class="end">You have one already? <a href="/identity/sign-in/${uid}?known">Sign in</a></p>
+      <p class="end"><a href="/">Go on without an account</a></p>`,
   )
 
 const EXPIRED = pageFrame(

@@ -27,7 +27,7 @@ export function readAnonymousCredentials(): AnonymousUserCredentials | null {
 
 export const setAnonymousCredentials = (userId: string, secret: string): void =>
   void stored.set(JSON.stringify({ userId, secret }))
-export const clearAnonymousCredentials = (): void => stored.remove()
+const clearAnonymousCredentials = (): void => stored.remove()
 
 export interface Tokens {
   readonly accessToken: string

@@ -56,7 +56,7 @@ export const writeSession = (session: StoredSession): void =>
 export const removeSession = (): void => removeLocalStorageItem(SESSION_KEY)
 
 /** A token must still hold when its request arrives. */
-export const TOKEN_EXPIRY_MARGIN_SECONDS = 60
+const TOKEN_EXPIRY_MARGIN_SECONDS = 60
 
 export const isTokenExpiring = ({ expires_at = 0 }: Pick<StoredSession, 'expires_at'>): boolean =>
   Date.now() / 1000 - expires_at + TOKEN_EXPIRY_MARGIN_SECONDS > 0
