@@ -1,12 +1,13 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
+import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import { isTrashView } from '@/documents/store/document-filters'
 import { isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { DesktopDashboard } from './desktop-dashboard'
 import { type DocumentListModel, useDocumentList } from './document-list/list-model'
-import { keepSelected, NO_SELECTION, type Selection } from './document-list/selection'
+import { keepSelected, NO_SELECTION, type Selection, selectDocuments } from './document-list/selection'
 import { MobileDashboard } from './mobile-dashboard'
 
 /** What the page keeps for as long as it is shown, whichever way it is laid out */
@@ -32,6 +33,12 @@ function useSelection() {
   )
   // What comes back later comes unselected.
   useEffect(() => setSelection(selection), [selection])
+  const pending = useStoreSelector(selectUiValue('pendingSelectionIds'))
+  useEffect(() => {
+    if (!pending) return
+    setSelection(selectDocuments(pending))
+    uiSet('pendingSelectionIds', undefined)
+  }, [pending])
   return { selection, setSelection }
 }
 

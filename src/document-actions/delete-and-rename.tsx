@@ -1,5 +1,7 @@
 import { lazyPart } from '@/core/async/load-part'
 import { UnexpectedError } from '@/core/errors'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { pluralize } from '@/core/values/text'
@@ -8,6 +10,7 @@ import {
   deleteDocumentsPermanentlyAction,
   restoreDocumentsAction,
 } from '@/documents/operations/document-sync'
+import { showInTrash } from '@/documents/store/document-filters'
 import { type DocumentRecord, isSharedWithMe, isTrashable } from '@/documents/store/document-records'
 import { askUser } from '@/ui/kit/dialog/ask-user'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
@@ -40,9 +43,19 @@ function showDeleteUndoToast(documents: Documents): void {
   const [first] = documents
   const what = documents.length === 1 ? first?.title : `${documents.length} documents`
   const ids = documents.map(({ id }) => id)
-  messageInfo(withActions(`${what} moved to Recently deleted`, { Undo: () => restoreDocumentsAction(ids) }), {
-    timeout: UNDO_TIME,
-  })
+  messageInfo(
+    withActions(`${what} moved to Recently deleted`, {
+      Undo: () => restoreDocumentsAction(ids),
+      View() {
+        showInTrash(ids)
+        // From another screen, too.
+        if (getHistory().location.pathname !== rootRoute()) pushLocation(rootRoute())
+      },
+    }),
+    {
+      timeout: UNDO_TIME,
+    },
+  )
 }
 
 async function deleteDocuments(documents: Documents): Promise<void> {

@@ -3,6 +3,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, soundItems } from '@/core/store/stored-values'
+import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { uniqueValues } from '@/core/values/lists'
@@ -326,3 +327,20 @@ export function selectDocumentFilterAction(filter: DocumentsFilter, choice?: Fil
 export const selectSourceTypes = memoizeLast((entries: Entries): readonly string[] =>
   uniqueValues(Object.values(entries).flatMap(({ fileSource }) => fileSource?.integrationPlatformType ?? [])),
 )
+
+// ---- back to what was deleted ----
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** What the list is to select as soon as it shows */
+    pendingSelectionIds?: readonly string[] | undefined
+  }
+}
+
+registerUiValue('pendingSelectionIds', undefined, { persist: false, reach: 'window' })
+
+/** Leads to the trash, where these documents are selected. */
+export function showInTrash(documentIds: readonly string[]): void {
+  setDocumentFilters([DOCUMENT_FILTERS.deleted])
+  uiSet('pendingSelectionIds', documentIds)
+}
