@@ -124,7 +124,7 @@ export async function startTestServer() {
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
   const port = 20_000 + (randomBytes(2).readUInt16BE() % 40_000)
   const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder })
-  const server = await startServer(settings, url.replace(/postgres$/, name))
+  let server = await startServer(settings, url.replace(/postgres$/, name))
   const address = settings.publicUrl
   const enter = async (person: string, isNew: boolean) => {
     const tokens = await signIn(address, settings.clientId, `${person}@test.example`, isNew)
@@ -133,6 +133,12 @@ export async function startTestServer() {
   return {
     ...server,
     url: address,
+    /** With all that it had, after a while without an answer */
+    async restart(whileAway: () => Promise<unknown> = async () => undefined) {
+      await server.stop()
+      await whileAway()
+      server = await startServer(settings, url.replace(/postgres$/, name))
+    },
     settings,
     guest: createCaller(address, null),
     callerWith: (token: string) => createCaller(address, token),

@@ -65,7 +65,6 @@ export const ANNOTATION_CHECKS: { readonly [Key in Exclude<keyof ReferenceAnnota
   turns: isOneOf(0, 1, 2, 3),
   revision: isNumber,
   localRevision: isLeftBehind,
-  cloudRevision: isLeftBehind,
   created: isText,
   lastEdited: isText,
   userId: isText,

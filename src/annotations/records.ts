@@ -102,8 +102,6 @@ export interface AnnotationRecord extends CaptionFields {
   readonly revision: number
   /** Counts the changes made here since the server's revision. */
   readonly localRevision?: number
-  /** The server has this one, which may be newer than what is here. */
-  readonly cloudRevision?: number
   readonly created: string
   readonly lastEdited?: string
   readonly userId: string

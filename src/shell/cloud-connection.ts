@@ -8,6 +8,7 @@ import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/op
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { reconnectLiveHub } from '@/sync/live-hub'
+import { connectMarkups } from '@/sync/markup-connection'
 
 /** The server is away, or the person will sign in again. */
 const isPassing = (failure: unknown) =>
@@ -32,6 +33,7 @@ async function bringUpToDate(documentId: string): Promise<void> {
 export function connectCloud(): void {
   let userId: string | undefined
   let stopListening: (() => void) | undefined
+  let stopSending: (() => void) | undefined
   const check = () => {
     const state = getState()
     const id = isSignedIn(state) ? getCurrentUserRecord(state)?.id : undefined
@@ -44,9 +46,12 @@ export function connectCloud(): void {
     )
     stopListening?.()
     stopListening = undefined
+    stopSending?.()
+    stopSending = undefined
     reconnectLiveHub()
     if (!id) return
     stopListening = listenDocumentNotifications()
+    stopSending = connectMarkups(id)
     void fetchDocumentsAction({ force: true })
     import('@/sync/local-documents')
       .then(({ resumeUploads }) => resumeUploads())

@@ -1,17 +1,11 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
-import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
-import {
-  getCreatedQueue,
-  getDeletedQueue,
-  getPageAnnotationMap,
-  setChangeset,
-  setPageAnnotations,
-} from '@/documents/annotations/collection'
+import { getPageAnnotationMap, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageHash, setPageHash } from '@/documents/annotations/document-state'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import { applyPageCommands, applyPagesCommands, canvasAnnotationsCommands } from './apply-commands'
@@ -40,28 +34,9 @@ test.each<[string, Changes, string | undefined]>([
   expect([subjectOf(state), getPageHash(state, page)]).toEqual([expected, 'invalid'])
 })
 
-test('what was deleted does not come back, and is remembered even when it was never here', () => {
-  const state = apply({ add: [make('b')] }, true, apply({ del: [make('b')] }))
-  expect([getDeletedQueue(state, page), getCreatedQueue(state, page)]).toEqual([['b'], null])
-  expect(subjectOf(state, 'b')).toBeUndefined()
-})
-
-describe('an edit that is still on its way to the server', () => {
-  const edited = apply({ update: [make('a', { subject: 'mine', localRevision: 3 })] }, true)
-
-  it('stays on the screen and builds on what the server has meanwhile', () => {
-    const theirs = make('a', { subject: 'theirs', revision: 9 })
-    for (const changes of [{ add: [theirs] }, { update: [theirs] }]) {
-      const state = apply(changes, false, edited)
-      expect(getPageAnnotationMap(state, page)?.a).toMatchObject({ subject: 'mine', revision: 9 })
-    }
-  })
-
-  it("is the only one that is waited for, never the work of others or the file's own markups", () => {
-    const inFile = normalizeAnnotation({ id: 'file', type: 'documentReference', referenceId: 'r' } as AnnotationDraft)
-    const state = apply({ add: [inFile, make('mine')] }, true, apply({ add: [make('theirs')] }, false, edited))
-    expect(getCreatedQueue(state, page)).toEqual(['a', 'mine'])
-  })
+test('a markup that was hidden for a while comes back', () => {
+  const state = apply({ add: [make('b')] }, false, apply({ del: [make('b')] }))
+  expect(Object.keys(getPageAnnotationMap(state, page) ?? {})).toEqual(['a', 'b'])
 })
 
 describe('the selection', () => {
@@ -103,7 +78,6 @@ describe('commands of a document on this device', () => {
       del: [],
     })
     expect(getPageAnnotationMap(getState(), page)).toEqual({ a: stored, b: annotation })
-    expect(getCreatedQueue(getState(), page)).toBeNull()
   })
 })
 
@@ -111,5 +85,4 @@ test('thousands of commands are one step', () => {
   const add = Array.from({ length: 6000 }, (_, index) => make(`${index}`))
   const state = apply({ add }, true)
   expect(Object.keys(getPageAnnotationMap(state, page) ?? {})).toHaveLength(6001)
-  expect(getCreatedQueue(state, page)).toHaveLength(5000)
 })

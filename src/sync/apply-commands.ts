@@ -18,10 +18,8 @@ import {
 } from '@/documents/annotations/change-intents'
 import {
   type AnnotationMap,
-  getCreatedQueue,
   getDeletedQueue,
   getPageAnnotationMap,
-  setCreatedQueue,
   setDeletedQueue,
   setPageAnnotations,
 } from '@/documents/annotations/collection'
@@ -29,7 +27,7 @@ import { INVALID_HASH, setPageHash } from '@/documents/annotations/document-stat
 import { addToPageSelections, selectableIds, setPageSelection, unselect } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { isCloudDocumentKey } from '@/documents/worker/open-documents'
-import { enqueueCommand } from './command-queue'
+import { enqueueCommands, whenUnsentIsKnown, withUnsentEdits } from './command-queue'
 import {
   type IncomingCommand,
   incomingPageCommandsToChanges,
@@ -99,24 +97,6 @@ function isNewer(record: AnnotationRecord, stored: AnnotationRecord | undefined)
   return stored.revision < record.revision || (stored.localRevision ?? 1) < (record.localRevision ?? 1)
 }
 
-/**
- * What others did, and what was fetched. A markup whose own changes are still on their way keeps them, and only takes
- * over the revision that they now build on: otherwise this page would show something else than the server in the end.
- */
-function fromServer(record: AnnotationRecord, stored: AnnotationRecord | undefined, unsent: ReadonlySet<string>) {
-  // Lists may hold no more than the id and revision of a markup.
-  if (!stored?.type) return record
-  if (unsent.has(record.id)) return { ...stored, revision: Math.max(stored.revision, record.revision) }
-  // An answer that took its time.
-  return record.revision < stored.revision ? stored : record
-}
-
-const withIds = (
-  queue: readonly string[] | null | undefined,
-  records: readonly AnnotationRecord[],
-): readonly string[] =>
-  records.length > 0 ? uniqueValues([...(queue ?? []), ...records.map(({ id }) => id)]) : (queue ?? [])
-
 /** The one way on which markups of a page change. */
 export function applyPageCommands(
   state: RootState,
@@ -125,15 +105,11 @@ export function applyPageCommands(
   isPosted: boolean,
 ): RootState {
   const stored = getPageAnnotationMap(state, pageKey) ?? {}
-  const deletedIds = getDeletedQueue(state, pageKey)
-  const createdIds = getCreatedQueue(state, pageKey)
-  const deleted = new Set(deletedIds)
-  const unsent = new Set(createdIds)
-
-  const records = [...update.filter((record) => isNewer(record, stored[record.id])), ...add]
-    // Word of a markup may still come after it was deleted.
-    .filter(({ id }) => !deleted.has(id))
-    .map((record) => (isPosted ? record : fromServer(record, stored[record.id], unsent)))
+  const records = [
+    ...update.filter((record) => isNewer(record, stored[record.id])),
+    // An answer may take its time.
+    ...add.filter(({ id, revision }) => isPosted || !((stored[id]?.revision ?? 0) > revision)),
+  ]
 
   const annotations: Record<string, AnnotationRecord> = { ...stored }
   for (const record of records) annotations[record.id] = record
@@ -141,16 +117,14 @@ export function applyPageCommands(
 
   let next = setPageAnnotations(state, pageKey, annotations satisfies AnnotationMap)
   if (del.length > 0) {
-    next = setDeletedQueue(next, pageKey, withIds(deletedIds, del))
+    const deletedBefore = getDeletedQueue(state, pageKey) ?? []
+    next = setDeletedQueue(next, pageKey, uniqueValues([...deletedBefore, ...del.map(({ id }) => id)]))
     next = unselect(
       next,
       pageKey,
       del.map(({ id }) => id),
     )
   }
-  // The server never hears of the file's own markups, so nothing would take them out again.
-  const sent = isPosted ? records.filter((record) => !isOnlyInFile(record)) : []
-  if (sent.length > 0) next = setCreatedQueue(next, pageKey, withIds(createdIds, sent))
   return setPageHash(next, pageKey, INVALID_HASH)
 }
 
@@ -180,11 +154,6 @@ export function applyPagesCommands(
 const isPostedFrom = (pageKey: PageKey, withPost: boolean): boolean =>
   withPost && isCloudDocumentKey(pageKey)(getState())
 
-/** After the state has changed: the queue reads the revisions there. */
-function post(pageKey: PageKey, commands: readonly MarkupCommand[]): void {
-  for (const command of commands) enqueueCommand(pageKey, command)
-}
-
 const { pair } = intentRegistry
 
 export const canvasAnnotationsCommands = pair(
@@ -193,7 +162,7 @@ export const canvasAnnotationsCommands = pair(
     const changes = groupCommandsByType(commands, pageKey)
     const isPosted = isPostedFrom(pageKey, withPost)
     dispatch('canvasAnnotationsCommands', pageKey, changes, isPosted)
-    if (isPosted) post(pageKey, commands)
+    if (isPosted) enqueueCommands(pageKey, commands)
     return changes
   },
   applyPageCommands,
@@ -209,17 +178,33 @@ export const canvasAnnotationsPagesCommands = pair(
     }
     dispatch('canvasAnnotationsPagesCommands', pages, withSelect)
     for (const [key, { isPosted, pageKey }] of Object.entries(pages)) {
-      if (isPosted) post(pageKey, pagesCommands[key]?.commands ?? [])
+      if (isPosted) enqueueCommands(pageKey, pagesCommands[key]?.commands ?? [])
     }
     return pages
   },
   applyPagesCommands,
 )
 
+/** What the user has done since stays: the server will have it in a moment. */
+const keepUnsent = (pageKey: PageKey, commands: readonly MarkupCommand[]): MarkupCommand[] =>
+  commands.flatMap((command) => {
+    const annotation = command.type === 'del' ? command.annotation : withUnsentEdits(pageKey, command.annotation)
+    return annotation ? { ...command, annotation } : []
+  })
+
+/** Takes in what the server has, or tells of others. */
+export async function applyIncomingCommands(
+  pageKey: PageKey,
+  commands: readonly MarkupCommand[],
+  document: Pick<DocumentHandle, 'data'>,
+): Promise<PageChangeLists> {
+  await whenUnsentIsKnown()
+  const resolved = await resolveIncomingReferences(pageKey, commands, document)
+  return canvasAnnotationsCommands(pageKey, keepUnsent(pageKey, resolved), false)
+}
+
 export const canvasPageAnnotationsCommandsFromWebSocket = pair(
   'canvasPageAnnotationsCommandsFromWebSocket',
-  async (pageKey, commands, document) => {
-    const changes = incomingPageCommandsToChanges(pageKey, commands)
-    return canvasAnnotationsCommands(pageKey, await resolveIncomingReferences(pageKey, changes, document), false)
-  },
+  (pageKey, commands, document) =>
+    applyIncomingCommands(pageKey, incomingPageCommandsToChanges(pageKey, commands), document),
 )

@@ -206,10 +206,9 @@ function becomeCloudDocument(id: string): void {
     if (!markups) continue
     const confirmed = Object.entries(markups).map(([markupId, markup]) => [
       markupId,
-      isOnlyInFile(markup) ? markup : inOwnName(markup),
+      isOnlyInFile(markup) ? markup : { ...inOwnName(markup), revision: markup.revision || 1 },
     ])
     dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(confirmed))
-    dispatch('canvasPageAnnotationsCommandsClear', pageKey)
   }
   const { status: _status, uploadedHash: _hash, ...document } = getDocumentById(id)(getState()) ?? { id }
   setDocument({ ...document, isCloud: true, isUploading: false, ownerId: getCurrentUser(getState()).id })

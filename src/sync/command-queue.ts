@@ -1,80 +1,271 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
+import { Listeners } from '@/core/messaging/listeners'
+import { createTabChannel } from '@/core/messaging/tab-channel'
+import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
+import { withFieldsOf } from './changed-fields'
 import {
-  canvasPageAnnotationsCreatedQueuePop,
-  canvasPageAnnotationsDeletedQueuePop,
-  canvasPageAnnotationsFilesSent,
-} from './annotation-intents/page-collections'
+  commandsFromText,
+  commandsToText,
+  forgetStoredCommands,
+  giveStoredCommands,
+  type QueuedCommand,
+  readStoredCommands,
+  revivePageKey,
+  storeCommands,
+} from './command-store'
 
-/** What the user did to a markup of a document that the server keeps. */
-export interface QueuedCommand {
-  /** Stays the same when the command is sent again: so the server can tell. */
-  readonly id: string
-  /** Sorts the commands of all sessions as they were made. */
-  readonly order: string
-  readonly userId: string
+/** What became of all that was sent of a markup. */
+export interface CommandAnswer {
+  readonly ids: readonly string[]
   readonly pageKey: PageKey
-  readonly command: MarkupCommand
+  readonly annotationId: string
+  readonly type: MarkupCommand['type']
+  /** The one that the server has now; missing after a refusal, and where more than these commands made it. */
+  readonly revision?: number
+  /** Files that came along. */
+  readonly files?: readonly string[]
+  /** Why the server refused it. */
+  readonly error?: string
+}
+
+/** Between the tabs, as text: commands in one direction, answers in the other. */
+interface Messages {
+  queued: string
+  answered: string
+  /** Whoever has something unsent tells it. */
+  newSender: undefined
 }
 
 type Sender = (commands: readonly QueuedCommand[]) => void
 
-/**
- * Keeps every command until the server has answered it, over a crash and the end of the session too. As JSON text: the
- * keys of pages carry a function, which the database refuses.
- */
-const database = createKeyValueStore<string>('unsentAnnotationCommands')
+/** Edits that follow each other quickly go as one. */
+const GATHER_MS = 500
+const RETRY_STORING_MS = 10_000
+const UNSAVED = 'markups for the server'
 
-/** Those that are known here, of every user of this device. */
-const unanswered = new Map<string, QueuedCommand>()
+/** What the server hasn't answered, of this session and of earlier ones, in order. */
+const unsent = new Map<string, QueuedCommand>()
+const unsentOfMarkup = new Map<string, readonly QueuedCommand[]>()
+/** What only this tab has, for the database has no room. */
+const unstored = new Set<string>()
+/** Done in this tab, where the markups are as these commands made them. */
+const madeHere = new Set<string>()
+
+/** A command may be handed on more than once; folded with later ones, it would go again as something new. */
+const answered = new Set<string>()
+
 let sender: Sender | undefined
-let count = 0
+let channel: ReturnType<typeof createTabChannel<Messages>> | undefined
 
-const nextOrder = (): string => `${Date.now()}-${`${count++}`.padStart(9, '0')}`
+const answers = new Listeners<[answers: readonly CommandAnswer[]]>()
+/** Hears what became of commands, whichever tab has sent them. */
+export const onCommandAnswers = answers.add
 
-export function enqueueCommand(pageKey: PageKey, command: MarkupCommand): void {
-  const queued = { id: newId(), order: nextOrder(), userId: getCurrentUserId(getState()), pageKey, command }
-  unanswered.set(queued.id, queued)
-  database.set(queued.order, JSON.stringify(queued)).catch(reportError)
-  sender?.([queued])
+// Without cloud documents, nobody needs it.
+function getChannel() {
+  if (channel) return channel
+  channel = createTabChannel<Messages>('unsentAnnotationCommands')
+  channel.on('queued', ({ value }) => feed(commandsFromText(value ?? '[]')))
+  channel.on('answered', ({ value }) => settle((JSON.parse(value ?? '[]') as CommandAnswer[]).map(revivePageKey)))
+  channel.on('newSender', () => hand([...unsent.values()].filter(({ id }) => madeHere.has(id))))
+  return channel
 }
 
-async function readEarlierSessions(): Promise<QueuedCommand[]> {
-  const records: KeyValueRecord<string>[] = await database.transaction((stored) => stored.getAll())
-  return records.map(({ val }): QueuedCommand => JSON.parse(val)).filter(({ id }) => !unanswered.has(id))
+const markupOf = (pageId: string, annotationId: string) => `${pageId}/${annotationId}`
+
+function remember(commands: readonly QueuedCommand[]): void {
+  for (const queued of commands) {
+    if (unsent.has(queued.id) || answered.has(queued.id)) continue
+    unsent.set(queued.id, queued)
+    const markup = markupOf(queued.pageKey.pageId, queued.command.annotation.id)
+    unsentOfMarkup.set(markup, [...(unsentOfMarkup.get(markup) ?? []), queued])
+  }
 }
 
-/** Gives the sender all that waits, in its order, and from then on whatever is new. Answers with how to end this. */
-export async function attachCommandSender(send: Sender): Promise<() => void> {
-  const waiting = [...(await readEarlierSessions()), ...unanswered.values()]
-  for (const queued of waiting) unanswered.set(queued.id, queued)
-  sender = send
+/** Done here since the last time that something was handed on */
+let gathered: QueuedCommand[] = []
+
+function handGathered(): void {
+  globalThis.removeEventListener?.('pagehide', handGathered)
+  const all = gathered
+  gathered = []
+  hand(all)
+}
+
+/** The timer runs in the tab that the user works in: browsers slow down those of others. */
+function gather(commands: readonly QueuedCommand[]): void {
+  if (gathered.length === 0) {
+    setTimeout(handGathered, GATHER_MS)
+    globalThis.addEventListener?.('pagehide', handGathered)
+  }
+  gathered = [...gathered, ...commands]
+}
+
+const feed = (commands: readonly QueuedCommand[]): void => sender?.(commands.filter(({ id }) => !answered.has(id)))
+
+/** To whichever tab sends. */
+function hand(commands: readonly QueuedCommand[]): void {
+  if (commands.length === 0) return
+  if (sender) feed(commands)
+  else getChannel().emit('queued', commandsToText(commands))
+}
+
+async function store(commands: readonly QueuedCommand[]): Promise<void> {
+  try {
+    await storeCommands(commands)
+    for (const { id } of commands) unstored.delete(id)
+    // The server was faster.
+    await forgetStoredCommands(commands.flatMap(({ id }) => (answered.has(id) ? id : [])))
+  } catch (failure) {
+    reportError(failure)
+    for (const { id } of commands) unstored.add(id)
+    setTimeout(() => store(commands.filter(({ id }) => unsent.has(id))), RETRY_STORING_MS)
+  }
+  setUnsaved(UNSAVED, unstored.size > 0)
+}
+
+/** Keeps what the user did on a page until the server has answered it. */
+export function enqueueCommands(pageKey: PageKey, commands: readonly MarkupCommand[]): void {
   const userId = getCurrentUserId(getState())
-  const own = waiting.filter((queued) => queued.userId === userId)
-  if (own.length > 0) send(own)
+  const queued = commands.map((command) => ({ id: newId(), userId, pageKey, command }))
+  for (const { id } of queued) madeHere.add(id)
+  remember(queued)
+  void store(queued)
+  gather(queued)
+}
+
+/**
+ * Gives the sender all that this user has waiting, in its order, and from then on whatever is new in any tab; some of it
+ * may come twice. Returns how to end this.
+ */
+export async function attachCommandSender(userId: string, send: Sender): Promise<() => void> {
+  const stored = await readStoredCommands(userId).catch((failure) => {
+    reportError(failure)
+    return []
+  })
+  sender = send
+  feed([...stored, ...[...unsent.values()].filter((queued) => queued.userId === userId)])
+  getChannel().emit('newSender')
   return () => {
     if (sender === send) sender = undefined
   }
 }
 
-/** To be called once the server has taken or refused a command, and not when it couldn't be reached. */
-export async function settleCommand(
-  { id, order, pageKey, command }: QueuedCommand,
-  isAccepted: boolean,
-): Promise<void> {
-  unanswered.delete(id)
-  const { type, annotation } = command
-  const waitsForMore = [...unanswered.values()].some((other) => other.command.annotation.id === annotation.id)
-  // From now on the markup follows what others do to it.
-  if (!waitsForMore) canvasPageAnnotationsCreatedQueuePop(pageKey, annotation.id)
-  // It is still there, and the next comparison with the server brings it back.
-  if (type === 'del' && !isAccepted) canvasPageAnnotationsDeletedQueuePop(pageKey, annotation.id)
-  const sentFiles = type === 'add' && isAccepted ? (annotation.resourceReferences ?? []).map(({ key }) => key) : []
-  if (sentFiles.length > 0) canvasPageAnnotationsFilesSent(pageKey, sentFiles)
-  await database.del(order)
+/** A tab that crashed may have stored something without handing it on. */
+export async function findForgottenCommands(userId: string): Promise<void> {
+  feed(await readStoredCommands(userId))
 }
+
+function settle(settled: readonly CommandAnswer[]): void {
+  for (const { ids, pageKey, annotationId } of settled) {
+    const markup = markupOf(pageKey.pageId, annotationId)
+    for (const id of ids) {
+      answered.add(id)
+      unsent.delete(id)
+      unstored.delete(id)
+    }
+    const left = (unsentOfMarkup.get(markup) ?? []).filter(({ id }) => !answered.has(id))
+    if (left.length > 0) unsentOfMarkup.set(markup, left)
+    else unsentOfMarkup.delete(markup)
+  }
+  answers.trigger(settled)
+  for (const { ids } of settled) for (const id of ids) madeHere.delete(id)
+}
+
+/** To be called by the sender, once the server has taken or refused commands. */
+export async function answerCommands(settled: readonly CommandAnswer[]): Promise<void> {
+  settle(settled)
+  getChannel().emit('answered', JSON.stringify(settled))
+  await forgetStoredCommands(settled.flatMap(({ ids }) => ids)).catch(reportError)
+}
+
+export const isMadeHere = ({ ids }: CommandAnswer): boolean => ids.every((id) => madeHere.has(id))
+
+// ---- what was fetched, and what the user did since ----
+
+let reading: Promise<unknown> = Promise.resolve()
+
+async function readUnsent(userId: string): Promise<void> {
+  const found = await readStoredCommands(userId)
+  remember(found)
+  // A tab may have crashed before it could: what is done to these markups here must come behind.
+  hand(found)
+}
+
+/** Takes in what earlier sessions and other tabs left. */
+export function readUnsentCommands(userId: string): void {
+  getChannel()
+  reading = readUnsent(userId).catch(reportError)
+}
+
+/** Resolves when it is known what earlier sessions left. */
+export const whenUnsentIsKnown = (): Promise<unknown> => reading
+
+/** Another user has nothing to do with them; the database keeps them. */
+export function forgetUnsentCommands(): void {
+  for (const known of [unsent, unsentOfMarkup, unstored, madeHere]) known.clear()
+}
+
+/** How many of the user's changes the server doesn't have yet. */
+export const countUnsentCommands = (): number => unsent.size
+
+/** Resolves to whether the server has everything, as soon as it has, or after this time. */
+export async function sendEverything(mostMs: number): Promise<boolean> {
+  await reading
+  handGathered()
+  const end = Date.now() + mostMs
+  while (unsent.size > 0 && Date.now() < end) await delayResolve(undefined, 50)
+  return unsent.size === 0
+}
+
+/** Whoever worked without an account takes along what the server doesn't have yet. */
+export async function takeOverCommands(from: string, to: string): Promise<void> {
+  await giveStoredCommands(from, to)
+  await readUnsent(to)
+}
+
+/**
+ * A markup of the server, with what the user has done to it since: others see that as soon as it is sent. Nothing where
+ * it was deleted.
+ */
+export function withUnsentEdits(pageKey: PageKey, record: AnnotationRecord): AnnotationRecord | undefined {
+  let edited = record
+  for (const { command } of unsentOfMarkup.get(markupOf(pageKey.pageId, record.id)) ?? []) {
+    const { type, annotation, changed } = command
+    if (type === 'del') return undefined
+    // The server has it already, perhaps with what others did to it.
+    if (type === 'add') continue
+    const { revision } = edited
+    edited = changed ? withFieldsOf(edited, annotation, changed) : { ...annotation, revision }
+  }
+  return edited
+}
+
+/** The markups that the user has put on the page and the server doesn't know. */
+export function findUnsentMarkups({ pageId }: PageKey): ReadonlyMap<string, AnnotationRecord> {
+  const found = new Map<string, AnnotationRecord>()
+  for (const { pageKey, command } of unsent.values()) {
+    const { type, annotation, changed } = command
+    if (pageKey.pageId !== pageId) continue
+    const known = found.get(annotation.id)
+    if (type === 'add') found.set(annotation.id, annotation)
+    else if (type === 'del') found.delete(annotation.id)
+    else if (known) found.set(annotation.id, changed ? withFieldsOf(known, annotation, changed) : annotation)
+  }
+  return found
+}
+
+/** The ids of markups that the server may still have. */
+export const findUnsentDeletions = ({ pageId }: PageKey): ReadonlySet<string> =>
+  new Set(
+    [...unsent.values()]
+      .filter(({ pageKey, command }) => pageKey.pageId === pageId && command.type === 'del')
+      .map(({ command }) => command.annotation.id),
+  )

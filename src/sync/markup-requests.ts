@@ -1,7 +1,14 @@
 import { UnexpectedError } from '@/core/errors'
 import { type DocumentKey, isBookDocumentKey, type PageKey } from '@/core/values/document-keys'
-import { postAnnotationsBulkPath, postPageAnnotationsPath } from '@/services/endpoints'
-import { httpPost } from '@/services/http-client'
+import {
+  annotationsBulkPath,
+  pageAnnotationsBatchPath,
+  pageAnnotationsHashPath,
+  pageAnnotationsIndexPath,
+  postAnnotationsBulkPath,
+  postPageAnnotationsPath,
+} from '@/services/endpoints'
+import { httpGet, httpPost } from '@/services/http-client'
 import type { IncomingCommand } from './server-annotations/incoming-commands'
 import type { AnnotationCommandBatch } from './server-annotations/outgoing-commands'
 
@@ -47,3 +54,58 @@ export const postBulkAnnotationCommands = (
   { documentId }: Pick<DocumentKey, 'documentId'>,
   batches: Readonly<Record<string, AnnotationCommandBatch>>,
 ) => postToDocument({ documentId }, batches, COMMANDS_VERSION)
+
+interface PageIndex {
+  readonly hash?: string
+  // Older servers call it otherwise.
+  readonly clientHash?: string
+  readonly changeToken?: string
+  readonly annotations: readonly { readonly id: string; readonly revision?: number }[]
+}
+
+const getIndex = httpGet<PageIndex>(pageAnnotationsIndexPath)
+const getHashCheck = httpGet<{ readonly isUpToDate?: boolean }>(pageAnnotationsHashPath)
+const postForMarkups = httpPost<
+  { readonly annotations: readonly StoredMarkup[] },
+  { readonly batchIds: readonly string[] }
+>(pageAnnotationsBatchPath)
+
+/** Which markups a page has, and in which revisions. */
+export async function fetchPageIndex(pageKey: PageKey) {
+  const { hash, clientHash, changeToken, annotations } = await getIndex(pageParams(pageKey))
+  return { hash: hash ?? clientHash ?? changeToken ?? '', annotations }
+}
+
+/** Whether nothing has changed since the page had this hash. */
+export const fetchPageHashCheck = async (pageKey: PageKey, clientHash: string): Promise<boolean> =>
+  (await getHashCheck({ ...pageParams(pageKey), clientHash })).isUpToDate === true
+
+export const fetchPageMarkups = async (pageKey: PageKey, batchIds: readonly string[]) =>
+  (await postForMarkups(pageParams(pageKey), { batchIds })).annotations
+
+/** Where the next answer has to go on. */
+interface Continuation {
+  readonly resumeOnPageId?: string | null
+  readonly continuationToken?: string | null
+}
+type DocumentMarkup = StoredMarkup & { readonly pageId: string }
+
+const postForAll = httpPost<
+  Continuation & { readonly annotations: readonly DocumentMarkup[] },
+  Continuation & { readonly pageIds: readonly string[] | null }
+>(annotationsBulkPath)
+
+/** The markups of some pages, or of all. */
+export async function fetchDocumentMarkups(
+  { documentId }: Pick<DocumentKey, 'documentId'>,
+  pageIds: readonly string[] | null,
+): Promise<readonly DocumentMarkup[]> {
+  const found: DocumentMarkup[] = []
+  let next: Continuation | undefined = { resumeOnPageId: null, continuationToken: null }
+  while (next) {
+    const { annotations, resumeOnPageId, continuationToken } = await postForAll({ documentId }, { pageIds, ...next })
+    found.push(...annotations)
+    next = resumeOnPageId || continuationToken ? { resumeOnPageId, continuationToken } : undefined
+  }
+  return found
+}

@@ -9,9 +9,11 @@ import {
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
+import { omitByValue } from '@/core/values/records'
 import type { MarkupCommand, PageCommands } from '@/documents/annotations/change-intents'
 import { getAnnotation } from '@/documents/annotations/collection'
 import type { AnnotationChange, AnnotationPlace, HistoryEntry, HistoryUpdate } from '@/documents/annotations/history'
+import { changedFields, withFieldsOf } from './changed-fields'
 import { validateChanges } from './validate-changes'
 
 /** A markup that comes back gets a new id: from now on the history must mean that one. */
@@ -40,19 +42,26 @@ const removalOf = (place: AnnotationPlace): AnnotationRecord => ({
   revision: currentOf(place)?.revision || 1,
 })
 
-function updateOf(before: AnnotationPlace, after: AnnotationPlace): AnnotationRecord {
+/** Changes of the markup what the edit changes, whatever others have done to it since. */
+function updateOf(before: AnnotationPlace, after: AnnotationPlace): Omit<MarkupCommand, 'type'> {
   const current = currentOf(before)
   if (!current) console.warn('CURRENT ANNOTATION NOT FOUND IN UPDATE', before.annotation.id)
+  const changed = changedFields(before.annotation, after.annotation)
   const isEdit = hasSameFlags(before.annotation, after.annotation)
-  return {
-    ...after.annotation,
-    revision: current?.revision ?? 0,
+  const annotation = {
+    ...withFieldsOf(current ?? after.annotation, after.annotation, changed),
     localRevision: (current?.localRevision ?? 1) + 1,
-    lastEdited: isEdit ? new Date().toISOString() : before.annotation.lastEdited,
+    lastEdited: isEdit ? new Date().toISOString() : (current ?? before.annotation).lastEdited,
   }
+  return { annotation: omitByValue(annotation, undefined) as AnnotationRecord, changed: [...changed, 'lastEdited'] }
 }
 
-const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({ ...place, fromAnnotation: place.annotation.id })
+/** As it is now: others may have changed it since the step that is taken back. */
+const asComingBack = (place: AnnotationPlace): AnnotationPlace => ({
+  ...place,
+  annotation: currentOf(place) ?? place.annotation,
+  fromAnnotation: place.annotation.id,
+})
 
 /** Taking this record away shows the file's own markup again. */
 const hidingRecordOf = (place: AnnotationPlace, id = newId()): AnnotationRecord =>
@@ -69,10 +78,13 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
   const commands: Record<string, MutablePageCommands> = {}
   const updates: IdRemap[] = []
 
-  const command = (pageKey: PageKey, type: MarkupCommand['type'], annotation: AnnotationRecord) => {
+  const push = (pageKey: PageKey, added: MarkupCommand) => {
     const page = commands[pageKey.pageId] ?? { pageKey, commands: [] }
     commands[pageKey.pageId] = page
-    page.commands.push({ type, annotation })
+    page.commands.push(added)
+  }
+  const command = (pageKey: PageKey, type: MarkupCommand['type'], annotation: AnnotationRecord) => {
+    push(pageKey, { type, annotation })
     return annotation
   }
 
@@ -118,8 +130,8 @@ export function splitChanges(changes: readonly AnnotationChange[]): SplitChanges
       remove(before)
       return { before: add(after, {}, before.annotation), after: asComingBack(before) }
     }
-    const updated = command(after.pageKey, 'update', updateOf(before, after))
-    return { before: { ...after, annotation: updated }, after: before }
+    push(after.pageKey, { type: 'update', ...updateOf(before, after) })
+    return { before: after, after: before }
   }
 
   const inverse = changes.map(({ before, after }): AnnotationChange => {

@@ -176,17 +176,6 @@ describe('ListBase', () => {
     expect(opacity()).toBe('1')
   })
 
-  it('asks for markups that the server has in a newer revision, once', async () => {
-    const fetch = vi.fn()
-    const stale = { ...first, revision: 3, cloudRevision: 5 }
-    setWholeState(setAnnotation(store.getState(), pageKey, stale))
-    mount(<ListBase pageKey={pageKey} dimensions={dimensions} fetch={fetch} />)
-    await vi.waitFor(() => expect(fetch.mock.calls).toEqual([['first']]))
-    setWholeState(setAnnotation(store.getState(), pageKey, { ...stale, stroke: '#0000ff' }))
-    await vi.waitFor(() => expect(onPage('first')?.getAttribute('stroke')).toBe('#0000ff'))
-    expect(fetch).toHaveBeenCalledTimes(1)
-  })
-
   it('moves markups on the layer above all pages without drawing them again, also when the move is stored', async () => {
     mount(
       <svg aria-hidden="true">

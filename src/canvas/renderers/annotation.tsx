@@ -1,11 +1,10 @@
-import { type ComponentType, type CSSProperties, memo, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type ComponentType, type CSSProperties, memo, useLayoutEffect, useMemo } from 'react'
 import { getUserSetting } from '@/account/settings'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { recolorAnnotation } from '@/annotations/recolor'
 import type { AnnotationRecord } from '@/annotations/records'
 import { memoizeLast } from '@/core/async/calls'
-import { reportError, reportErrorOnce } from '@/core/diagnostics/crash-reporting'
-import { UnexpectedError } from '@/core/errors'
+import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId } from '@/core/user/current-user'
@@ -42,8 +41,6 @@ import { followRecords, hasOnlyMoved, useTransformPreview } from './transform-pr
 interface AnnotationListProps extends VisibilityOptions {
   readonly pageKey: PageKey
   readonly dimensions: PageDimensions
-  /** Asks for a markup that is missing here or newer on the server. */
-  readonly fetch?: (id: string) => void
   /** Draws everything in one colour. */
   readonly color?: string | ((annotation: AnnotationRecord) => string | null | undefined)
   readonly uniqueColorsOn?: boolean
@@ -141,35 +138,16 @@ function useDisplayedAnnotation(
   }, [annotation, edition, dimensions, color, uniqueColorsOn, userColorMap])
 }
 
-/** Lists may know of a markup before its content has arrived, or while the server has a newer one. */
-function useFetchWhenStale(id: string, annotation: AnnotationRecord | undefined, fetch?: (id: string) => void) {
-  const previous = useRef<AnnotationRecord | undefined>(undefined)
-  useEffect(() => {
-    const before = previous.current
-    previous.current = annotation
-    if (!fetch) return
-    if (before && !annotation) {
-      const error = new UnexpectedError('Annotation became null while its component was still mounted')
-      reportError(error.withData({ id, prevType: before.type }))
-      return
-    }
-    const { cloudRevision, type, revision = 0 } = annotation ?? {}
-    const isStub = !cloudRevision && !type
-    if (isStub || (cloudRevision !== before?.cloudRevision && (cloudRevision ?? 0) > revision)) fetch(id)
-  }, [id, annotation, fetch])
-}
-
 /** What is around the list says how much is left, so that thousands needn't be drawn again while the user pulls the slider. */
 const OUT_OF_FOCUS: CSSProperties = { opacity: 'var(--focus-opacity, 0.2)' }
 
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
 export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
-  const { pageKey, fetch } = list
+  const { pageKey } = list
   const { annotation, isSelected, highlight, edition: common } = useMarkup(pageKey, id)
   const edition = useEditionInTurn(pageKey, common)
   const displayed = useDisplayedAnnotation(annotation, edition, list)
   const { preview, ref } = useTransformPreview(id, annotation)
-  useFetchWhenStale(id, annotation, fetch)
 
   if (!annotation || list.hidden || isAnnotationHidden(annotation, list)) return null
   const isFocused = !list.isLayerFocusMode || layerIdOf(annotation) === list.activeLayerId

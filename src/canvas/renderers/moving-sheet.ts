@@ -106,7 +106,7 @@ export function commonOffset(offsets: Iterable<Point | null>): Point | null {
 }
 
 /** The place is compared by itself, and the others can't be seen. */
-const OTHER_KEYS = new Set(['matrix', 'childAnnotations', 'revision', 'localRevision', 'cloudRevision', 'lastEdited'])
+const OTHER_KEYS = new Set(['matrix', 'childAnnotations', 'revision', 'localRevision', 'lastEdited'])
 
 function hasOtherLook(record: AnnotationRecord, other: AnnotationRecord): boolean {
   for (const key in record) {

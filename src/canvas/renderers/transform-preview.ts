@@ -46,9 +46,9 @@ let current: AnnotationsTransformation | null = null
 
 /** Whether a drawing of the one shows the other, too, if it is put elsewhere */
 export function hasOnlyMoved(before: AnnotationRecord | undefined, after: AnnotationRecord | undefined): boolean {
-  // Whether a markup of the file is drawn at all depends on its place, and a newer one on the server has to be fetched.
+  // Whether a markup of the file is drawn at all depends on its place.
   if (!before || !after || after.type === 'documentReference') return false
-  return before.cloudRevision === after.cloudRevision && markupOffset(before, after) !== null
+  return markupOffset(before, after) !== null
 }
 
 function putInPlace(id: string, { node, drawn, record }: Drawing) {

@@ -9,7 +9,6 @@ export type StateKeys = readonly string[]
  */
 const LEVELS: Record<string, number> = {
   canvasAnnotationsCollection: 2,
-  canvasAnnotationsCreatedQueue: 1,
   canvasAnnotationsDeletedQueue: 1,
   canvasHistory: 2,
   documentLayers: 2,

@@ -38,11 +38,11 @@ function useMarkupColors({ documentId }: PageKey) {
 
 function Annotations({ pageKey, dimensions, cannotFetch }: PageContentProps) {
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, pageKey), shallowEqualObjects)
-  const fetch = usePageSync(pageKey, cannotFetch)
+  usePageSync(pageKey, cannotFetch)
   const colors = useMarkupColors(pageKey)
   return (
     <FocusOpacity>
-      <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} fetch={fetch} />
+      <ListBase {...visibility} {...colors} pageKey={pageKey} dimensions={dimensions} />
     </FocusOpacity>
   )
 }

@@ -13,6 +13,8 @@ export interface RecordChange {
 export interface MarkupCommand {
   readonly type: 'add' | 'update' | 'del'
   readonly annotation: AnnotationRecord
+  /** What an update means to change; all of the markup if nobody says. */
+  readonly changed?: readonly (keyof AnnotationRecord)[] | undefined
 }
 
 export interface PageCommands {
@@ -70,8 +72,6 @@ declare module '@/core/store/root-state' {
     ) => Promise<PageResult | undefined>
     /** Fetches the markups of a page where the server has others. */
     canvasPageAnnotationsHashFetch: (pageKey: PageKey, document?: unknown) => Promise<unknown>
-    /** Fetches these markups of a page. */
-    canvasPageAnnotationsFetchBatch: (pageKey: PageKey, ids: readonly string[], document?: unknown) => Promise<unknown>
   }
 }
 
@@ -79,5 +79,3 @@ declare module '@/core/store/root-state' {
 export const canvasAnnotationsCommands = intentRegistry.map('canvasAnnotationsCommands')
 export const canvasAnnotationsPagesCommands = intentRegistry.map('canvasAnnotationsPagesCommands')
 export const canvasPageAnnotationsReplace = intentRegistry.map('canvasPageAnnotationsReplace')
-export const canvasPageAnnotationsHashFetch = intentRegistry.map('canvasPageAnnotationsHashFetch')
-export const canvasPageAnnotationsFetchBatch = intentRegistry.map('canvasPageAnnotationsFetchBatch')

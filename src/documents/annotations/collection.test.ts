@@ -6,15 +6,14 @@ import {
   EMPTY_CHANGESET,
   getAnnotation,
   getChangeset,
-  getCreatedQueue,
+  getDeletedQueue,
   getDocumentAnnotations,
   getPageAnnotationMap,
   MAX_QUEUE_LENGTH,
   removePageAnnotations,
-  removePageCreatedQueue,
   setAnnotation,
   setChangeset,
-  setCreatedQueue,
+  setDeletedQueue,
 } from './collection'
 
 const page1 = { documentId: 'doc', pageId: 'page1' }
@@ -40,10 +39,8 @@ describe('markups in the state', () => {
 
 it('keeps the newest ids of a queue that grows too long', () => {
   const ids = Array.from({ length: MAX_QUEUE_LENGTH + 1 }, (_, index) => `${index + 1}`)
-  let state = setCreatedQueue(setCreatedQueue(start, page1, ids), page2, ['x'])
-  expect(getCreatedQueue(state, page1)).toEqual(ids.slice(1))
-  state = removePageCreatedQueue(state, page1)
-  expect([getCreatedQueue(state, page1), getCreatedQueue(state, page2)]).toEqual([undefined, ['x']])
+  const state = setDeletedQueue(setDeletedQueue(start, page1, ids), page2, ['x'])
+  expect([getDeletedQueue(state, page1), getDeletedQueue(state, page2)]).toEqual([ids.slice(1), ['x']])
 })
 
 it('changes nothing when there is no edition to end', () => {

@@ -16,7 +16,7 @@ type AnyPageKey = Pick<PageKey, 'documentId' | 'pageId'>
 
 export type AnnotationMap = ById<AnnotationRecord>
 export type DocumentAnnotations = ById<AnnotationMap>
-/** Ids of markups that the user's own commands touched, oldest first, each once. */
+/** Ids of deleted markups, oldest first, each once. */
 type Queue = readonly string[] | null
 type DocumentQueues = ById<Queue>
 
@@ -62,7 +62,6 @@ export interface ClipboardPayload {
 declare module '@/core/store/root-state' {
   interface RootState {
     canvasAnnotationsCollection: ById<DocumentAnnotations> | null
-    canvasAnnotationsCreatedQueue: ById<DocumentQueues> | null
     canvasAnnotationsDeletedQueue: ById<DocumentQueues> | null
     canvasAnnotationsChangesets?: ById<Changeset | null>
     /** Backs the system's clipboard up. */
@@ -72,7 +71,6 @@ declare module '@/core/store/root-state' {
 
 // Each window has its own copy of the markups, and what they save is joined: whoever opens a document takes it from there.
 registerStartValue('canvasAnnotationsCollection', null, { persist: { load: loadMarkups }, reach: 'window' })
-registerStartValue('canvasAnnotationsCreatedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
 registerStartValue('canvasAnnotationsDeletedQueue', null, { persist: { load: loadQueues }, reach: 'window' })
 // An edition that was interrupted must not go on with whatever is selected next.
 registerStartValue('canvasAnnotationsChangesets', undefined, { persist: false, reach: 'window' })
@@ -142,38 +140,17 @@ export const nextZOrder =
     return orders.length > 0 ? orders.reduce((a, b) => Math.max(a, b)) + Z_ORDER_STEP : 0
   }
 
-/** A queue must not grow without bound while the user is offline: the oldest ids go first. */
+/** It must not grow without bound: the oldest ids go first. */
 export const MAX_QUEUE_LENGTH = 5000
 
-function queueAccessors(rootKey: 'canvasAnnotationsCreatedQueue' | 'canvasAnnotationsDeletedQueue') {
-  const path = documentPath(rootKey)
-  const [getQueues, setQueues] = pathAccessors<DocumentQueues, AnyDocumentKey>(path)
-  const [getQueue, setQueue] = pathAccessors<readonly string[], AnyPageKey>(pagePath(path))
-  return {
-    getQueues,
-    setQueues,
-    getQueue,
-    setQueue: (state: RootState, pageKey: AnyPageKey, ids: Queue): RootState =>
-      setQueue(state, pageKey, ids && ids.length > MAX_QUEUE_LENGTH ? ids.slice(-MAX_QUEUE_LENGTH) : ids),
-    removeQueue: (state: RootState, pageKey: AnyPageKey): RootState => removeAtPath(state, pagePath(path)(pageKey)),
-  }
-}
-
-export const {
-  getQueues: getDocumentCreatedQueues,
-  setQueues: setDocumentCreatedQueues,
-  getQueue: getCreatedQueue,
-  setQueue: setCreatedQueue,
-  removeQueue: removePageCreatedQueue,
-} = queueAccessors('canvasAnnotationsCreatedQueue')
-
-export const {
-  getQueues: getDocumentDeletedQueues,
-  setQueues: setDocumentDeletedQueues,
-  getQueue: getDeletedQueue,
-  setQueue: setDeletedQueue,
-  removeQueue: removePageDeletedQueue,
-} = queueAccessors('canvasAnnotationsDeletedQueue')
+const deletedQueuePath = documentPath('canvasAnnotationsDeletedQueue')
+export const [getDocumentDeletedQueues, setDocumentDeletedQueues] = pathAccessors<DocumentQueues, AnyDocumentKey>(
+  deletedQueuePath,
+)
+const [getQueue, setQueue] = pathAccessors<readonly string[], AnyPageKey>(pagePath(deletedQueuePath))
+export const getDeletedQueue = getQueue
+export const setDeletedQueue = (state: RootState, pageKey: AnyPageKey, ids: Queue): RootState =>
+  setQueue(state, pageKey, ids && ids.length > MAX_QUEUE_LENGTH ? ids.slice(-MAX_QUEUE_LENGTH) : ids)
 
 /** Stands for no changeset; compared by identity. */
 export const EMPTY_CHANGESET: Changeset = Object.freeze({})

@@ -9,13 +9,11 @@ import {
   type DocumentAnnotations,
   documentPath,
   getDocumentAnnotations,
-  getDocumentCreatedQueues,
   getDocumentDeletedQueues,
   pagePath,
   pathAccessors,
   removeAtPath,
   setDocumentAnnotations,
-  setDocumentCreatedQueues,
   setDocumentDeletedQueues,
 } from './collection'
 import { type DocumentHistory, getDocumentHistory, removeDocumentHistory, setDocumentHistory } from './history'
@@ -24,7 +22,7 @@ import { loadHashes } from './stored-markups'
 
 type ById<T> = Readonly<Record<string, T>>
 type PageHashes = Readonly<Record<string, string | null>>
-type PageQueues = NonNullable<ReturnType<typeof getDocumentCreatedQueues>>
+type PageQueues = NonNullable<ReturnType<typeof getDocumentDeletedQueues>>
 
 declare module '@/core/store/root-state' {
   interface RootState {
@@ -50,7 +48,6 @@ export const INVALID_HASH = 'invalid'
 /** All that the store knows of a document's markups. */
 export interface DocumentAnnotationData {
   readonly annotationsCollection?: DocumentAnnotations | null | undefined
-  readonly annotationsCreatedQueue?: PageQueues | null | undefined
   readonly annotationsDeletedQueue?: PageQueues | null | undefined
   readonly annotationsHash?: PageHashes | null | undefined
   readonly history?: DocumentHistory
@@ -58,7 +55,6 @@ export interface DocumentAnnotationData {
 
 export const collectAnnotationData = (documentKey: DocumentKey, state: RootState): DocumentAnnotationData => ({
   annotationsCollection: getDocumentAnnotations(state, documentKey),
-  annotationsCreatedQueue: getDocumentCreatedQueues(state, documentKey),
   annotationsDeletedQueue: getDocumentDeletedQueues(state, documentKey),
   annotationsHash: getDocumentHashes(state, documentKey),
   history: getDocumentHistory(state, documentKey),
@@ -68,7 +64,6 @@ export const restoreDocumentAnnotationState =
   (documentKey: DocumentKey, data: DocumentAnnotationData) =>
   (state: RootState): RootState => {
     let next = setDocumentAnnotations(state, documentKey, data.annotationsCollection ?? null)
-    next = setDocumentCreatedQueues(next, documentKey, data.annotationsCreatedQueue ?? null)
     next = setDocumentDeletedQueues(next, documentKey, data.annotationsDeletedQueue ?? null)
     next = setDocumentHashes(next, documentKey, data.annotationsHash ?? null)
     return setDocumentHistory(next, documentKey, data.history ?? { undo: null, redo: null })
@@ -103,7 +98,6 @@ export function withNewerMarkups<Data extends DocumentAnnotationData>(
   return {
     ...stored,
     annotationsCollection: collection,
-    annotationsCreatedQueue: withIds(stored.annotationsCreatedQueue, here.annotationsCreatedQueue),
     annotationsDeletedQueue: withIds(stored.annotationsDeletedQueue, here.annotationsDeletedQueue),
     annotationsHash: { ...stored.annotationsHash, ...here.annotationsHash },
     history: { undo: steps('undo'), redo: steps('redo') },
@@ -113,7 +107,6 @@ export function withNewerMarkups<Data extends DocumentAnnotationData>(
 const DOCUMENT_PATHS = [
   annotationsCollectionPath,
   documentPath('canvasAnnotationsChangesets'),
-  documentPath('canvasAnnotationsCreatedQueue'),
   documentPath('canvasAnnotationsDeletedQueue'),
   hashesPath,
 ]
@@ -128,9 +121,7 @@ export const dropDocumentAnnotationState =
 
 const PAGE_PATHS = [
   ...[annotationsCollectionPath, hashesPath].map(pagePath),
-  ...(['canvasAnnotationsCreatedQueue', 'canvasAnnotationsDeletedQueue', 'canvasSelections'] as const).map((rootKey) =>
-    pagePath(documentPath(rootKey)),
-  ),
+  ...(['canvasAnnotationsDeletedQueue', 'canvasSelections'] as const).map((rootKey) => pagePath(documentPath(rootKey))),
 ]
 
 const dropPagesAnnotationState = (state: RootState, documentId: string, pages: readonly { readonly id: string }[]) =>

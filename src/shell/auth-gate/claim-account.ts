@@ -1,6 +1,7 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { singleFlight } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { fetchDocumentsAction } from '@/documents/operations/document-sync'
 import { claimAnonymousDocuments } from '@/services/account'
 import { forgetAnonymousAccount, isRefusal, readAnonymousCredentials } from '@/services/session/anonymous-account'
@@ -15,6 +16,8 @@ export const claimAnonymousAccount = singleFlight(async (): Promise<void> => {
   if (!credentials || getIsCurrentUserAnonymous(getState())) return
   try {
     await claimAnonymousDocuments(null, credentials)
+    const { takeOverCommands } = await import('@/sync/command-queue')
+    await takeOverCommands(credentials.userId, getCurrentUserId(getState()))
     forgetAnonymousAccount()
     messageSuccess('Successfully claimed anonymous documents')
     void fetchDocumentsAction({ force: true })

@@ -30,7 +30,6 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
   'documentCalibrations',
   'canvasAnnotationsHash',
   'canvasAnnotationsCollection',
-  'canvasAnnotationsCreatedQueue',
   'canvasAnnotationsDeletedQueue',
   'userLocalSettings',
   'messages',

@@ -9,6 +9,7 @@ import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
 import { signOut } from '@/services/sign-in'
 import { LogoWatermark } from '@/ui/icons/logo'
+import { ConfirmDialog } from '@/ui/kit/dialog/confirm-dialog'
 import { RouterLink } from '@/ui/kit/link'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { beginAnew } from '../auth-gate/auth-gate'
@@ -87,13 +88,49 @@ function StartPage({ start }: { readonly start: typeof signinAction }) {
 export const SigninStart = () => <StartPage start={signinAction} />
 export const SignupStart = () => <StartPage start={signupAction} />
 
+/** As long as somebody waits for the last changes before they are asked */
+const MOST_MS_TO_SEND = 5000
+
+const signOutNow = () =>
+  signOut(forgetAccount)
+    .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
+    .finally(beginAnew)
+
+async function sendLastChanges(): Promise<boolean> {
+  const { sendEverything } = await import('@/sync/command-queue')
+  return sendEverything(MOST_MS_TO_SEND)
+}
+
 export function SigninOut() {
+  const [isAsked, setAsked] = useState(false)
   useEffect(() => {
-    signOut(forgetAccount)
-      .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
-      .finally(beginAnew)
+    sendLastChanges().then((isSent) => (isSent ? void signOutNow() : setAsked(true)), signOutNow)
   }, [])
-  return <Splash>Logging you out...</Splash>
+  const answer = (isLeaving: boolean) => () => {
+    setAsked(false)
+    if (isLeaving) void signOutNow()
+    else replaceLocation(rootRoute())
+  }
+  return (
+    <>
+      <Splash>Logging you out...</Splash>
+      <ConfirmDialog.Root open={isAsked}>
+        <ConfirmDialog.Content className="w-90">
+          <ConfirmDialog.Title>Not everything is saved yet</ConfirmDialog.Title>
+          <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
+            Some of your latest changes have not reached the server. If you sign out now, they wait on this device until
+            you sign in here again.
+          </ConfirmDialog.Description>
+          <div className="flex justify-end gap-2">
+            <ConfirmDialog.DefaultCancelButton onClick={answer(false)}>
+              Stay signed in
+            </ConfirmDialog.DefaultCancelButton>
+            <ConfirmDialog.ActionButton onClick={answer(true)}>Sign out</ConfirmDialog.ActionButton>
+          </div>
+        </ConfirmDialog.Content>
+      </ConfirmDialog.Root>
+    </>
+  )
 }
 
 /** From the mail that asks whether an address is somebody's. The server has already heard the answer. */

@@ -1,18 +1,12 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { intentRegistry } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
-import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import type { PageKey } from '@/core/values/document-keys'
 import {
   type AnnotationMap,
   getAnnotation,
-  getCreatedQueue,
-  getDeletedQueue,
   getPageAnnotationMap,
   setAnnotation,
-  setCreatedQueue,
-  setDeletedQueue,
-  setDocumentCreatedQueues,
-  setDocumentDeletedQueues,
   setPageAnnotations,
 } from '@/documents/annotations/collection'
 import { unselect } from '@/documents/annotations/selection'
@@ -33,11 +27,6 @@ declare module '@/core/store/root-state' {
     /** The server has these files now; until then whoever shows one sends it along. */
     canvasPageAnnotationsFilesSent: (pageKey: PageKey, resourceKeys: readonly string[]) => void
     canvasPageAnnotationsRemove: (pageKey: PageKey, ids: readonly string[]) => void
-    canvasPageAnnotationsCreatedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
-    canvasPageAnnotationsDeletedQueuePop: (pageKey: PageKey, ...ids: readonly string[]) => void
-    /** Forgets what the user added, changed and deleted here: the server knows of it all. */
-    canvasPageAnnotationsCommandsClear: (pageKey: PageKey) => void
-    canvasBookAnnotationsCommandsClear: (documentKey: DocumentKey) => void
   }
 }
 
@@ -49,17 +38,21 @@ const { pair } = intentRegistry
 pair('canvasPageAnnotationSet', undefined, setAnnotation)
 pair('canvasPageAnnotationsSet', undefined, setPageAnnotations)
 
-pair('canvasPageAnnotationSetRevisions', undefined, (state, revisions) => {
-  const pages = new Map<string, [pageKey: PageKey, changed: Record<string, AnnotationRecord>]>()
-  for (const { pageId: pageKey, id, revision } of revisions) {
-    const annotation = getAnnotation(state, pageKey, id)
-    if (!annotation) continue
-    const page = pages.get(pageKey.pageId) ?? [pageKey, {}]
-    page[1][id] = { ...annotation, revision }
-    pages.set(pageKey.pageId, page)
-  }
-  return [...pages.values()].reduce((current, [pageKey, changed]) => mergeIntoPage(current, pageKey, changed), state)
-})
+export const canvasPageAnnotationSetRevisions = pair(
+  'canvasPageAnnotationSetRevisions',
+  undefined,
+  (state, revisions) => {
+    const pages = new Map<string, [pageKey: PageKey, changed: Record<string, AnnotationRecord>]>()
+    for (const { pageId: pageKey, id, revision } of revisions) {
+      const annotation = getAnnotation(state, pageKey, id)
+      if (!annotation) continue
+      const page = pages.get(pageKey.pageId) ?? [pageKey, {}]
+      page[1][id] = { ...annotation, revision }
+      pages.set(pageKey.pageId, page)
+    }
+    return [...pages.values()].reduce((current, [pageKey, changed]) => mergeIntoPage(current, pageKey, changed), state)
+  },
+)
 
 export const canvasPageAnnotationsFilesSent = pair(
   'canvasPageAnnotationsFilesSent',
@@ -76,30 +69,8 @@ export const canvasPageAnnotationsFilesSent = pair(
   },
 )
 
-pair('canvasPageAnnotationsRemove', undefined, (state, pageKey, ids) => {
+export const canvasPageAnnotationsRemove = pair('canvasPageAnnotationsRemove', undefined, (state, pageKey, ids) => {
   const removed = new Set(ids)
   const annotations = Object.entries(getPageAnnotationMap(state, pageKey) ?? {}).filter(([id]) => !removed.has(id))
   return unselect(setPageAnnotations(state, pageKey, Object.fromEntries(annotations)), pageKey, ids)
 })
-
-const without = (queue: readonly string[] | null | undefined, ids: readonly string[]): readonly string[] => {
-  const taken = new Set(ids)
-  return (queue ?? []).filter((id) => !taken.has(id))
-}
-
-export const canvasPageAnnotationsCreatedQueuePop = pair(
-  'canvasPageAnnotationsCreatedQueuePop',
-  undefined,
-  (state, pageKey, ...ids) => setCreatedQueue(state, pageKey, without(getCreatedQueue(state, pageKey), ids)),
-)
-export const canvasPageAnnotationsDeletedQueuePop = pair(
-  'canvasPageAnnotationsDeletedQueuePop',
-  undefined,
-  (state, pageKey, ...ids) => setDeletedQueue(state, pageKey, without(getDeletedQueue(state, pageKey), ids)),
-)
-pair('canvasPageAnnotationsCommandsClear', undefined, (state, pageKey) =>
-  setDeletedQueue(setCreatedQueue(state, pageKey, null), pageKey, null),
-)
-pair('canvasBookAnnotationsCommandsClear', undefined, (state, documentKey) =>
-  setDocumentDeletedQueues(setDocumentCreatedQueues(state, documentKey, null), documentKey, null),
-)

@@ -5,7 +5,7 @@ import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
 import { setWholeState } from '@/core/store/store'
 import { makePageKey } from '@/core/values/document-keys'
-import { getCreatedQueue, getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import type { DocumentData } from '@/documents/opening/document-data'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsCommandsFromWebSocket } from '../apply-commands'
@@ -37,7 +37,6 @@ test('takes in what others drew, with the files that the server names', async ()
   await receive(add({ id: 'a', type: 'image', resourceReferences }, { currentRevision: 7, revision: 9, resources }))
   expect(onPage().a).toMatchObject({ revision: 7, turns: 1, pageId: 'page' })
   expect(onPage().a?.resourceReferences).toEqual([{ key: 'known', uri: 'https://files.test/known', isRemote: true }])
-  expect(getCreatedQueue(getState(), page)).toBeNull()
   await receive({ commandType: 'DeleteAnnot', annotId: 'a' })
   expect(onPage()).toEqual({})
 })

@@ -67,19 +67,30 @@ const filesOf = ({ resourceReferences, childAnnotations }: AnnotationRecord): Re
   ...(childAnnotations ?? []).flatMap(filesOf),
 ]
 
+/** The files of new markups that the server doesn't have yet, each once. */
+export function filesToSend(commands: readonly MarkupCommand[]): ResourceReference[] {
+  const added = commands.flatMap(({ type, annotation }) => (type === 'add' ? filesOf(annotation) : []))
+  return [...new Map(added.flatMap((file) => (file.isRemote ? [] : [[file.key, file]]))).values()]
+}
+
 /** What one request carries besides the markups. Larger pictures go ahead, each by itself. */
 const MOST_FILE_BYTES = 4 * 2 ** 20
+
+/** They needn't go again when the rest fails. */
+const sentAhead = new Set<string>()
 
 async function packFiles(files: readonly ResourceReference[]): Promise<AnnotationCommandBatch['resources']> {
   const packed: { id: string; mimeType: string; data: string }[] = []
   let room = MOST_FILE_BYTES
   for (const { key, uri, mimeType } of files) {
+    if (sentAhead.has(key)) continue
     const blob = await getAnnotationResourceBlob(key, uri)
     if (!blob) {
       const message = 'Annotation resource has no local bytes, sending the command without it'
       reportError(new UnexpectedError(message).withData({ key, mimeType: mimeType ?? 'image' }))
     } else if (blob.size > room) {
       await uploadResource(key, blob).catch(ignoreKnownFile)
+      sentAhead.add(key)
     } else {
       room -= blob.size
       const type = blob.type || (mimeType ?? '')
@@ -99,13 +110,8 @@ export async function buildCommandBatch(
   pageKey: PageKey,
   commands: readonly OutgoingCommand[],
 ): Promise<AnnotationCommandBatch> {
-  const files = new Map<string, ResourceReference>()
-  for (const { type, annotation } of commands) {
-    if (type !== 'add') continue
-    for (const file of filesOf(annotation)) if (!file.isRemote) files.set(file.key, file)
-  }
   return {
     commands: commands.map((command) => toApiCommand(command, pageKey)),
-    resources: await packFiles([...files.values()]),
+    resources: await packFiles(filesToSend(commands)),
   }
 }

@@ -1,0 +1,36 @@
+/**
+ * Runs in one tab at a time: the one that the user looked at last, for browsers slow the others down or stop them. When
+ * it is closed or crashes, the next takes over. The function hears by the signal that it has to end. Returns what ends it.
+ */
+export function runInOneTab(name: string, run: (signal: AbortSignal) => Promise<void>): () => void {
+  const tabs = globalThis.navigator?.locks
+  let current = new AbortController()
+  let isEnded = false
+
+  function start(isTaken: boolean): void {
+    current.abort()
+    const turn = new AbortController()
+    current = turn
+    const { signal } = turn
+    const work = async () => run(signal)
+    // Only pages that came over a safe connection have locks. The others do the same work twice.
+    const running = tabs ? tabs.request(name, isTaken ? { steal: true } : { signal }, work) : work()
+    running.catch((failure) => {
+      if (isEnded || current !== turn) return
+      // Another tab has taken it; this one is ready to go on.
+      if (failure instanceof DOMException && failure.name === 'AbortError') start(false)
+      else console.error(`${name} has ended`, failure)
+    })
+  }
+
+  const takeOver = () => {
+    if (globalThis.document?.visibilityState === 'visible') start(true)
+  }
+  start(false)
+  if (tabs) globalThis.document?.addEventListener('visibilitychange', takeOver)
+  return () => {
+    isEnded = true
+    current.abort()
+    globalThis.document?.removeEventListener('visibilitychange', takeOver)
+  }
+}

@@ -1,0 +1,98 @@
+import { debounce } from '@/core/async/calls'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { BadInputError, QuilloryError } from '@/core/errors'
+import { tellUser } from '@/core/storage/tell-user'
+import { getState } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
+import { groupBy } from '@/core/values/lists'
+import { getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import {
+  canvasPageAnnotationSetRevisions,
+  canvasPageAnnotationsFilesSent,
+  canvasPageAnnotationsRemove,
+} from './annotation-intents/page-collections'
+import { type CommandAnswer, isMadeHere, onCommandAnswers } from './command-queue'
+import { syncPageAnnotations } from './page-sync'
+
+/** The server refused a change, and the markup stays as it is here. */
+export class ApiCommandError extends QuilloryError {
+  readonly code = 'BAD_INPUT'
+}
+
+/** Refusals after which the markup can't stay either: another one has its id, or somebody has deleted it. */
+const GONE = [
+  {
+    isMeant: ({ type, error = '' }: CommandAnswer) => type === 'add' && error.includes('-Conflict'),
+    code: 'BAD_INPUT_ANNOT_INVALID',
+    reason: 'Annotation failed server validation',
+    message: "This annotation couldn't be saved to the document",
+  },
+  {
+    isMeant: ({ type, error = '' }: CommandAnswer) => type === 'update' && error.includes('AnnotId-NotFound'),
+    code: 'BAD_INPUT_ANNOT_NOT_FOUND',
+    reason: 'Annotation not found on server',
+    message: "Annotation syncing error and your changes couldn't be saved",
+  },
+]
+
+function describeRefusal(answer: CommandAnswer): string {
+  const { error, pageKey } = answer
+  const gone = GONE.find(({ isMeant }) => isMeant(answer))
+  if (gone) return gone.message
+  const title = getDocumentById(pageKey.documentId)(getState())?.title
+  if (error === 'Forbidden' && title) {
+    return `Your latest changes to “${title}” could not be saved: you may no longer edit them there.`
+  }
+  return `Annotations syncing error (${error}). Please try again later or contact support`
+}
+
+/** Each reason is told once, however many changes it concerns. */
+function tellRefusals(refused: readonly CommandAnswer[]): void {
+  for (const [message, answers] of groupBy(refused, describeRefusal)) {
+    const [answer] = answers
+    const gone = GONE.find(({ isMeant }) => isMeant(answer as CommandAnswer))
+    const error = answer?.error
+    const failure = gone
+      ? new BadInputError(gone.code, gone.reason)
+      : new ApiCommandError(`API_COMMAND ${error}`, `Command Error! ${error}`)
+    reportError(failure.withData({ response: answer, count: answers.length }))
+    // Whoever looks at another tab reads it there.
+    if (globalThis.document?.visibilityState !== 'hidden') tellUser(message, message)
+    if (gone) for (const { pageKey, annotationId } of answers) canvasPageAnnotationsRemove(pageKey, [annotationId])
+  }
+}
+
+const toCompare = new Map<string, PageKey>()
+
+/** Once it is quiet: what thousands of answers concern is fetched together. */
+const compareSoon = debounce(() => {
+  const pageKeys = [...toCompare.values()]
+  toCompare.clear()
+  for (const pageKey of pageKeys) {
+    syncPageAnnotations(pageKey).catch((failure) => console.warn('Comparing a page with the server failed', failure))
+  }
+}, 300)
+
+/** Every tab has its own copy of the markups: each takes over what the server made of them. */
+function takeAnswers(answers: readonly CommandAnswer[]): void {
+  const state = getState()
+  tellRefusals(answers.filter(({ error }) => error !== undefined))
+  const revisions = answers.flatMap((answer) => {
+    const { pageKey, annotationId: id, revision, error } = answer
+    const known = getAnnotation(state, pageKey, id)
+    // The next comparison puts what the server has in the place of what could not be saved.
+    if (error !== undefined) return { pageId: pageKey, id, revision: 0 }
+    if (revision !== undefined && isMadeHere(answer)) {
+      return known ? { pageId: pageKey, id, revision: Math.max(revision, known.revision) } : []
+    }
+    if (getPageAnnotationMap(state, pageKey)) toCompare.set(pageKey.pageId, pageKey)
+    return []
+  })
+  if (revisions.length > 0) canvasPageAnnotationSetRevisions(revisions)
+  for (const { pageKey, files } of answers) if (files) canvasPageAnnotationsFilesSent(pageKey, files)
+  if (toCompare.size > 0) compareSoon()
+}
+
+/** Returns how to end it. */
+export const followCommandAnswers = (): (() => void) => onCommandAnswers(takeAnswers)

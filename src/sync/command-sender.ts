@@ -1,0 +1,192 @@
+import { delayResolve } from '@/core/async/calls'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { HttpError, NetworkRequestError } from '@/core/errors'
+import { runInOneTab } from '@/core/messaging/one-tab'
+import type { PageKey } from '@/core/values/document-keys'
+import { withFieldsOf } from './changed-fields'
+import { type FoldedCommand, foldCommands } from './command-folding'
+import {
+  answerCommands,
+  attachCommandSender,
+  type CommandAnswer,
+  findForgottenCommands,
+  onCommandAnswers,
+} from './command-queue'
+import { noteTried, type QueuedCommand, readTried, type SentTogether } from './command-store'
+import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
+import { incomingCommandToChange } from './server-annotations/incoming-commands'
+import { buildCommandBatch, filesToSend } from './server-annotations/outgoing-commands'
+
+const MOST_IN_POST = 50
+const FIRST_PAUSE_MS = 500
+const LONGEST_PAUSE_MS = 10_000
+const LOOK_AGAIN_MS = 10_000
+/** As often somebody else may be faster before a change waits for a while. */
+const MOST_JOINS = 5
+
+type Sent = FoldedCommand & Required<Pick<FoldedCommand, 'sent'>>
+
+const isSent = (folded: FoldedCommand): folded is Sent => folded.sent !== undefined
+
+const PASSING = new Set([401, 408, 425, 429])
+const isPassing = ({ status }: HttpError): boolean => status >= 500 || PASSING.has(status)
+/** Such an answer holds for a whole post, though only one command may be at fault. */
+const isAboutContents = (failure: unknown): boolean =>
+  !HttpError.is(failure) || [400, 413, 422].includes(failure.status)
+
+const answerOf = (
+  { ids, pageKey, annotationId, sent }: FoldedCommand,
+  more?: Partial<CommandAnswer>,
+): CommandAnswer => ({
+  ids,
+  pageKey,
+  annotationId,
+  type: sent?.type ?? 'del',
+  ...more,
+})
+
+const failureText = (failure: unknown): string =>
+  HttpError.is(failure) && failure.status === 403 ? 'Forbidden' : String((failure as Error).message)
+
+/** Somebody else was faster: what this user changed is laid over the markup as it is now. */
+function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandResult): Sent | undefined {
+  if (errorCode !== 'Stale' || !stored) return undefined
+  const { sent } = folded
+  const { annotation } = incomingCommandToChange({ ...stored, commandType: 'UpdateAnnot' }, {})
+  const joined = sent.changed ? withFieldsOf(annotation, sent.annotation, sent.changed) : sent.annotation
+  return { ...folded, sent: { ...sent, annotation: { ...joined, revision: annotation.revision + 1 } } }
+}
+
+/** The answers of the server, or what is wrong with the commands. Throws while the server can't be reached. */
+async function request(commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[] | { failure: unknown }> {
+  const pageKey = commands[0]?.pageKey as PageKey
+  try {
+    const batch = await buildCommandBatch(
+      pageKey,
+      commands.map(({ sent }) => sent),
+    )
+    // Whatever goes wrong from here on without an answer is the connection.
+    return await postPageCommands(pageKey, batch).catch((failure) => {
+      throw HttpError.is(failure) ? failure : new NetworkRequestError('NETWORK_ERROR').withCause(failure)
+    })
+  } catch (failure) {
+    if (NetworkRequestError.is(failure) || (HttpError.is(failure) && isPassing(failure))) throw failure
+    return { failure }
+  }
+}
+
+/** Sends commands of one page, and gives what became of them. */
+async function post(commands: readonly Sent[], joins = 0): Promise<readonly CommandAnswer[]> {
+  if (commands.length === 0) return []
+  const results = await request(commands)
+  if ('failure' in results) {
+    const { failure } = results
+    const middle = commands.length >> 1
+    if (middle === 0 || !isAboutContents(failure)) {
+      return commands.map((command) => answerOf(command, { error: failureText(failure) }))
+    }
+    return [...(await post(commands.slice(0, middle), joins)), ...(await post(commands.slice(middle), joins))]
+  }
+  const byId = new Map(results.map((result) => [result.cmdId, result]))
+  const again: Sent[] = []
+  const answers = commands.flatMap((command): CommandAnswer | [] => {
+    const { sent } = command
+    const result = byId.get(sent.id)
+    const joined = result && joinWithStored(command, result)
+    if (joined) {
+      again.push(joined)
+      return []
+    }
+    if (result && !result.isSuccess) return answerOf(command, { error: result.error ?? '' })
+    // What was joined with others' changes has to be fetched.
+    const revision = sent.type === 'del' || joins > 0 ? undefined : sent.annotation.revision
+    const files = filesToSend([sent]).map(({ key }) => key)
+    return answerOf(command, { ...(revision && { revision }), ...(files.length > 0 && { files }) })
+  })
+  if (again.length > 0 && joins === MOST_JOINS) throw new NetworkRequestError('NETWORK_ERROR')
+  return [...answers, ...(await post(again, joins + 1))]
+}
+
+/**
+ * The next post: of one page, and no markup twice. What is refused because somebody else was faster goes again at once, and
+ * would come behind the later change.
+ */
+function takePost(commands: readonly Sent[]): readonly Sent[] {
+  const pageId = commands[0]?.pageKey.pageId
+  const taken = new Map<string, Sent>()
+  for (const command of commands) {
+    if (taken.size === MOST_IN_POST) break
+    if (command.pageKey.pageId === pageId && !taken.has(command.annotationId)) taken.set(command.annotationId, command)
+  }
+  return [...taken.values()]
+}
+
+/** Ends early when the connection is back. */
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, ms)
+    function end() {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', end)
+      globalThis.removeEventListener?.('online', end)
+      resolve()
+    }
+    signal.addEventListener('abort', end)
+    globalThis.addEventListener?.('online', end)
+  })
+}
+
+async function send(userId: string, signal: AbortSignal): Promise<void> {
+  const waiting = new Map<string, QueuedCommand>()
+  let tried: readonly SentTogether[] = await readTried(userId).catch(() => [])
+  let wake = () => {}
+
+  async function flush(): Promise<void> {
+    const folded = foldCommands(waiting.values(), tried)
+    const unsent = folded.filter((command) => !isSent(command))
+    if (unsent.length > 0) await answerCommands(unsent.map((command) => answerOf(command)))
+    for (let left = folded.filter(isSent); left.length > 0 && !signal.aborted; ) {
+      const next = takePost(left)
+      const sentNow = new Set(next.flatMap(({ ids }) => ids))
+      tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
+      await noteTried(userId, tried).catch(reportError)
+      await answerCommands(await post(next))
+      tried = tried.filter((ids) => ids.some((id) => waiting.has(id)))
+      const done = new Set(next)
+      left = left.filter((command) => !done.has(command))
+    }
+  }
+
+  const stopHearing = onCommandAnswers((answers) => {
+    for (const { ids } of answers) for (const id of ids) waiting.delete(id)
+  })
+  const detach = await attachCommandSender(userId, (commands) => {
+    for (const queued of commands) if (!waiting.has(queued.id)) waiting.set(queued.id, queued)
+    wake()
+  })
+  signal.addEventListener('abort', () => wake())
+  for (let failures = 0; !signal.aborted; ) {
+    if (waiting.size === 0) {
+      const woken = new Promise<boolean>((resolve) => {
+        wake = () => resolve(true)
+      })
+      const isWoken = await Promise.race([woken, delayResolve(false, LOOK_AGAIN_MS)])
+      if (!isWoken) await findForgottenCommands(userId).catch(reportError)
+      continue
+    }
+    try {
+      await flush()
+      failures = 0
+    } catch (failure) {
+      console.warn('Markups wait for the server:', String(failure))
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal)
+      failures += 1
+    }
+  }
+  detach()
+  stopHearing()
+}
+
+/** Sends what the user does in any tab to the server. Returns how to end it. */
+export const startCommandSender = (userId: string): (() => void) =>
+  runInOneTab(`sending markups of ${userId}`, (signal) => send(userId, signal))

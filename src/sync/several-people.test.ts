@@ -1,0 +1,180 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AnnotationRecord } from '@/annotations/records'
+import { makePageKey } from '@/core/values/document-keys'
+import { share, upload } from '../../server/testing/documents'
+import { type Caller, startTestServer } from '../../server/testing/test-server'
+import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+const people: Record<string, Caller> = {}
+
+beforeAll(async () => {
+  server = await startTestServer()
+  for (const name of ['ann', 'ben', 'cem']) people[name] = await server.register(name)
+  Object.assign(globalThis, { customEnv: { apiUrl: `${server.url}/api/v1` } })
+  simulateTabs()
+})
+afterAll(() => server.stop())
+
+const personOf = (name: string) => people[name] as Caller
+const idOf = (name: string): string => JSON.parse(atob(personOf(name).token?.split('.')[1] ?? '')).sub
+
+/** A page of a document that all three may change. */
+async function shareDocument() {
+  const place = await upload(personOf('ann'))
+  const link = await share(personOf('ann'), place.id, 'Admin')
+  for (const name of ['ben', 'cem']) await personOf(name)('GET', `/api/v1/documents/links/${link}`)
+  return makePageKey({ pageId: place.page, documentKey: { documentId: place.id } })
+}
+
+type PageKey = Awaited<ReturnType<typeof shareDocument>>
+
+async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey) {
+  const tab = new SimulatedTab(browser)
+  vi.resetModules()
+  const app = await tab.run(async () => {
+    const { setAuthHooks } = await import('@/services/http-client')
+    setAuthHooks({ getAuthToken: async () => personOf(name).token })
+    const { getState } = await import('@/core/store/access')
+    const { setCurrentUser } = await import('@/core/user/current-user')
+    const { setDocument } = await import('@/documents/store/documents-slice')
+    const { setDocumentPages } = await import('@/documents/store/pages-slice')
+    const { normalizeAnnotation } = await import('@/annotations/records')
+    const { getPageAnnotationMap } = await import('@/documents/annotations/collection')
+    const { canvasHistoryBookUndo, getDocumentHistory } = await import('@/documents/annotations/history')
+    const changes = await import('./annotation-intents/page-intents')
+    const { connectMarkups } = await import('./markup-connection')
+    const { canvasPageAnnotationsHashFetch } = await import('./page-sync')
+    const { countUnsentCommands } = await import('./command-queue')
+    const { readStoredCommands } = await import('./command-store')
+    setCurrentUser({ id: idOf(name) })
+    setDocument({ id: pageKey.documentId, title: 'Plan', isCloud: true, hasRemoteResources: true, role: 'admin' })
+    setDocumentPages(pageKey.documentId, [{ id: pageKey.pageId, index: 0 }])
+    connectMarkups(idOf(name))
+    return {
+      onPage: () => getPageAnnotationMap(getState(), pageKey) ?? {},
+      add: async (fields: Partial<AnnotationRecord> = {}) =>
+        (await changes.canvasPageAnnotationsCreate(pageKey, normalizeAnnotation({ type: 'line', ...fields })))?.changes,
+      edit: async (before: AnnotationRecord, fields: Partial<AnnotationRecord>) =>
+        (await changes.canvasPageAnnotationsReplace(pageKey, [{ before, after: { ...before, ...fields } }]))?.changes,
+      remove: async (record: AnnotationRecord) => (await changes.canvasPageAnnotationsDelete(pageKey, record))?.changes,
+      async undo() {
+        const steps = getDocumentHistory(getState(), pageKey).undo ?? []
+        await canvasHistoryBookUndo(pageKey)
+        // The opposite of what was done
+        const [undone] = steps.length > 0 ? (getDocumentHistory(getState(), pageKey).redo?.at(-1)?.changes ?? []) : []
+        const now = undone?.before && getPageAnnotationMap(getState(), pageKey)?.[undone.before.annotation.id]
+        return {
+          add: now && !undone.after ? [now] : [],
+          update: now && undone.after ? [now] : [],
+          del: undone?.after && !undone.before ? [undone.after.annotation] : [],
+        }
+      },
+      sync: () => canvasPageAnnotationsHashFetch(pageKey),
+      // Also what a tab left that is no more
+      unsent: async () => countUnsentCommands() + (await readStoredCommands(idOf(name))).length,
+    }
+  })
+  return { tab, name, app, do: <T>(work: (own: typeof app) => T) => tab.run(() => work(app)) }
+}
+
+type Tab = Awaited<ReturnType<typeof openTab>>
+
+const allSent = (tabs: readonly Tab[]) =>
+  expect.poll(() => Promise.all(tabs.map((tab) => tab.do(({ unsent }) => unsent())))).toEqual(tabs.map(() => 0))
+
+test('two people change the same markup, and both changes stand; undo takes back no more than its own', async () => {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  await ann.do(({ add }) => add({ subject: 'Door' }))
+  await allSent([ann])
+  await ben.do(({ sync }) => sync())
+  const [door] = Object.values(ben.app.onPage())
+  expect(door).toMatchObject({ subject: 'Door', revision: 1 })
+
+  ben.tab.isOnline = false
+  await ben.do(({ edit }) => edit(door as AnnotationRecord, { stroke: '#ff0000' }))
+  await ann.do(({ edit, onPage }) => edit(Object.values(onPage())[0] as AnnotationRecord, { subject: 'Gate' }))
+  await allSent([ann])
+  ben.tab.isOnline = true
+  await allSent([ben])
+  await ann.do(({ sync }) => sync())
+  const both = { subject: 'Gate', stroke: '#ff0000', revision: 3 }
+  expect(Object.values(ann.app.onPage())).toMatchObject([both])
+  // What was joined is fetched without being asked for.
+  await expect.poll(() => Object.values(ben.app.onPage())).toMatchObject([both])
+
+  await ann.do(({ undo }) => undo())
+  await allSent([ann])
+  await ben.do(({ sync }) => sync())
+  expect(Object.values(ben.app.onPage())).toMatchObject([{ subject: 'Door', stroke: '#ff0000' }])
+})
+
+/** Random, and the same every time */
+function createDice(seed: number) {
+  let state = seed
+  return (sides: number): number => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+    return Math.floor((state / 2 ** 31) * sides)
+  }
+}
+
+/** Each person changes a property of their own, so the end can be foretold. */
+const FIELDS = { ann: 'subject', ben: 'content', cem: 'groupId' } as const
+
+test.each([1, 2])('nobody loses anything, whatever happens to connections, tabs and the server (%i)', async (seed) => {
+  const roll = createDice(seed)
+  const pageKey = await shareDocument()
+  const browsers = { ann: new SimulatedBrowser(), ben: new SimulatedBrowser(), cem: new SimulatedBrowser() }
+  const open = (name: keyof typeof FIELDS) => openTab(browsers[name], name, pageKey)
+  let tabs = [await open('ann'), await open('ann'), await open('ben'), await open('cem')]
+  /** What should be there in the end; nothing for what somebody has deleted */
+  const expected = new Map<string, Partial<AnnotationRecord> | undefined>()
+
+  async function act(tab: Tab) {
+    const own = FIELDS[tab.name as keyof typeof FIELDS]
+    const records = Object.values(tab.app.onPage())
+    const chosen = records[roll(records.length)]
+    const what = roll(10)
+    const changes = await tab.do(async ({ add, edit, remove, undo, sync }) => {
+      if (!chosen || what < 3) return add({ [own]: `new ${roll(1000)}` })
+      if (what < 7) return edit(chosen, { [own]: `edited ${roll(1000)}` })
+      if (what < 8) return remove(chosen)
+      if (what < 9) return undo()
+      await sync().catch(() => undefined)
+      return undefined
+    })
+    for (const { id, ...record } of changes?.add ?? []) expected.set(id, record)
+    for (const { id, [own]: value } of changes?.update ?? []) {
+      // Nobody can bring back what was deleted by changing it.
+      if (expected.get(id)) expected.set(id, { ...expected.get(id), [own]: value })
+    }
+    for (const { id } of changes?.del ?? []) expected.set(id, undefined)
+  }
+
+  for (let step = 0; step < 120; step++) {
+    const tab = tabs[roll(tabs.length)] as Tab
+    const accident = roll(20)
+    if (accident === 0)
+      for (const { tab: other } of tabs) if (other.browser === tab.tab.browser) other.isOnline = !other.isOnline
+    if (accident === 1) {
+      await tab.tab.kill()
+      tabs = [...tabs.filter((other) => other !== tab), await open(tab.name as keyof typeof FIELDS)]
+    } else await act(tab)
+    if (step === 60) await server.restart(async () => act(tabs[0] as Tab))
+    // Time goes by, for some of it to be sent meanwhile.
+    if (roll(4) === 0) await new Promise((resolve) => setTimeout(resolve, roll(400)))
+  }
+  for (const { tab } of tabs) tab.isOnline = true
+  await allSent(tabs)
+  // Some kinds of nothing are another one after their way to the server.
+  const texts = (record: Partial<AnnotationRecord>) => Object.values(FIELDS).map((field) => record[field] || undefined)
+  const shown = async (tab: Tab) => {
+    await tab.do(({ sync }) => sync())
+    return Object.fromEntries(Object.values(tab.app.onPage()).map((record) => [record.id, texts(record)]))
+  }
+  const wanted = Object.fromEntries([...expected].flatMap(([id, record]) => (record ? [[id, texts(record)]] : [])))
+  for (const tab of tabs) expect(await shown(tab)).toEqual(wanted)
+  expect(Object.keys(wanted).length).toBeGreaterThan(10)
+})
