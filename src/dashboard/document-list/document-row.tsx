@@ -2,7 +2,9 @@ import { memo } from 'react'
 import { DateFromNow } from '@/document-actions/details/dates'
 import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
 import { isDocumentDeleted } from '@/documents/store/document-records'
-import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { useIsReadable } from '@/ui/kit/list/scroll-pace'
 import { cx } from '@/ui/style/class-names'
 import { type EntryProps, useEntryActions } from './document-actions'
 import { LastOpened, LocationItem, ShareButton, TagList } from './entry-cells'
@@ -17,25 +19,31 @@ const entryColors = (isSelected: boolean) =>
 
 interface DocumentCheckboxProps {
   readonly documentId: string
-  readonly title: string | undefined
   readonly isSelected: boolean
 }
 
-function DocumentCheckbox({ documentId, title, isSelected }: DocumentCheckboxProps) {
+const BOX = 'flex size-3.5 cursor-pointer items-center justify-center rounded-xs border'
+
+/** For the pointer: the keys select the entry itself. It is drawn for each row, and so as little as can be. */
+function DocumentCheckbox({ documentId, isSelected }: DocumentCheckboxProps) {
   const { batch } = useEntryActions()
   return (
+    // biome-ignore lint/a11y: see above
     <span
-      className={cx(
-        'flex w-4 justify-center',
-        !isSelected && 'opacity-0 group-focus-within/entry:opacity-100 group-hover/entry:opacity-100',
-      )}
+      aria-hidden
+      data-select
+      className={
+        isSelected
+          ? `${BOX} border-primary-500 bg-primary-500 text-white`
+          : `${BOX} border-fore-400 opacity-0 group-hover/entry:opacity-100`
+      }
       {...stopPress}
-      onClickCapture={(event) => {
+      onClick={(event) => {
         event.stopPropagation()
         batch(documentId, event.shiftKey)
       }}
     >
-      <Checkbox.Root size="xs" tabIndex={-1} aria-label={`Select "${title}"`} checked={isSelected} />
+      {isSelected && <QlIcon icon={ICON_DEFINITIONS.check} width={8} />}
     </span>
   )
 }
@@ -48,22 +56,25 @@ interface DocumentRowProps extends EntryProps {
 export const DocumentRow = memo(function DocumentRow({ document, size, isSelected, isSelecting }: DocumentRowProps) {
   const gestures = useEntryGestures({ documentId: document.id, isTouch: false, isSelecting })
   const isDeleted = isDocumentDeleted(document)
+  const isReadable = useIsReadable()
+  const label = (
+    <span
+      title={document.title}
+      className={`text-fore-100 ${TITLES[size]} ${isSelected ? 'font-semibold' : 'font-medium'}`}
+    >
+      {document.title}
+    </span>
+  )
+  if (!isReadable) return <ListViewRow size={size} className={cx(ENTRY, entryColors(isSelected))} cells={{ label }} />
   return (
     <ListViewRow
       size={size}
       className={cx(ENTRY, entryColors(isSelected))}
       {...gestures}
       cells={{
-        checkbox: <DocumentCheckbox documentId={document.id} title={document.title} isSelected={isSelected} />,
+        checkbox: <DocumentCheckbox documentId={document.id} isSelected={isSelected} />,
         thumbnail: size !== 'sm' && <Thumbnail document={document} size={ROW_PICTURES[size].picture} />,
-        label: (
-          <span
-            title={document.title}
-            className={cx('text-fore-100', TITLES[size], isSelected ? 'font-semibold' : 'font-medium')}
-          >
-            {document.title}
-          </span>
-        ),
+        label,
         location: <LocationItem document={document} withHint />,
         author: document.owner,
         lastOpened: <LastOpened document={document} never="-" />,

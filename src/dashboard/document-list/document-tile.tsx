@@ -4,6 +4,7 @@ import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
 import { isDocumentDeleted } from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { useIsReadable } from '@/ui/kit/list/scroll-pace'
 import { cx } from '@/ui/style/class-names'
 import { type EntryProps, useEntryActions } from './document-actions'
 import { LastOpened, ShareButton } from './entry-cells'
@@ -29,6 +30,14 @@ export const DocumentTile = memo(function DocumentTile({
   const isDeleted = isDocumentDeleted(document)
   const { icon: SourceIcon } = getDocumentSource(document)
   const size = Math.round(columnWidth / 3)
+  if (!useIsReadable()) {
+    return (
+      <div className="flex h-full items-center gap-3 p-2">
+        <span className="shrink-0 rounded-[4px] bg-back-300" style={{ width: size, height: size }} />
+        <span className="line-clamp-2 font-semibold text-fore-100 text-sm">{document.title}</span>
+      </div>
+    )
+  }
   return (
     <div
       className={cx(

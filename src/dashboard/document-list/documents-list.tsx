@@ -121,7 +121,7 @@ export function DocumentsList(props: DocumentsListProps) {
         aria-selected={entry.isSelected}
         aria-label={`Document "${document.title}"`}
         data-active={index === walk.active || undefined}
-        className={cx('h-full', !isList && 'rounded-2xl p-px', ACTIVE_ENTRY)}
+        className={cx('h-full contain-strict', !isList && 'rounded-2xl p-px', ACTIVE_ENTRY)}
         onPointerDown={() => walk.setActive(index)}
       >
         {isList ? (

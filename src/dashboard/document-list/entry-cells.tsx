@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { loadPart } from '@/core/async/load-part'
 import { DateFromNow } from '@/document-actions/details/dates'
 import { DocumentSourceName, getDocumentSource } from '@/document-actions/details/source'
@@ -7,10 +7,9 @@ import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/docume
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
+import { Loading } from '@/ui/kit/loading'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { translate } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
 import { stopPress } from './entry-gestures'
 import type { RowSize } from './row-columns'
 
@@ -66,6 +65,8 @@ async function upload(document: DocumentRecord): Promise<void> {
   await uploadDocumentToCloud({ document })
 }
 
+const SHARE = 'flex h-5 cursor-pointer items-center gap-1 rounded-full text-2xs font-medium'
+
 interface ShareButtonProps extends CellProps {
   readonly size: RowSize
   readonly isOutlined?: boolean
@@ -80,34 +81,35 @@ export function ShareButton({ document, size, isOutlined = false }: ShareButtonP
   const avatars = isShared && size !== 'sm' && (
     <DocumentUsers document={document} size={18} avatarClassName="border border-(--entry)" />
   )
-  const look = 'h-5 gap-1 rounded-full text-2xs font-medium text-fore-200'
-  if (isCloud && !openShareModal) return avatars ? <span className={cx(look, 'flex')}>{avatars}</span> : null
-  const press = async () => {
+  const isWorking = document.isUploading || isWaiting
+  if (isCloud && !openShareModal) return avatars || null
+  const press = async (event: MouseEvent) => {
+    event.stopPropagation()
+    if (isWorking) return
     if (isCloud) return openShareModal?.(document.id, 'invite')
     setIsWaiting(true)
     await upload(document).finally(() => setIsWaiting(false))
   }
   return (
-    <span {...stopPress}>
-      <Button
-        size={null}
-        loading={document.isUploading || isWaiting}
-        aria-label={isCloud ? `Share "${document.title}"` : `Upload "${document.title}"`}
-        className={cx(
-          look,
-          isOutlined && !avatars ? 'border border-fore-500 px-2' : '-mx-1 px-1',
-          'hover:bg-back-next',
-        )}
-        onClick={press}
-      >
-        {avatars || (
-          <>
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-busy={isWorking}
+      aria-label={isCloud ? `Share "${document.title}"` : `Upload "${document.title}"`}
+      className={isOutlined && !avatars ? `${SHARE} border border-fore-500 px-2` : `${SHARE} -mx-1 px-1`}
+      onClick={press}
+      onDoubleClick={stopPress.onDoubleClick}
+    >
+      {isWorking && <Loading className="size-3" />}
+      {avatars || (
+        <>
+          {!isWorking && (
             <QlIcon icon={isCloud ? ICON_DEFINITIONS.usersAlt : ICON_DEFINITIONS.cloudUpload} width={12} />
-            {isCloud ? (isShared ? userCount - 1 : 'Share') : translate('dashboard.uploadDocument.short')}
-          </>
-        )}
-      </Button>
-    </span>
+          )}
+          {isCloud ? (isShared ? userCount - 1 : 'Share') : translate('dashboard.uploadDocument.short')}
+        </>
+      )}
+    </button>
   )
 }
 

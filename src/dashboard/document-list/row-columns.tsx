@@ -8,22 +8,21 @@ export const ROW_PICTURES = { lg: { box: 38, picture: 28 }, md: { box: 28, pictu
 
 /** The width of the list decides what there is room for, not that of the window. */
 const COLUMNS = {
-  checkbox: 'w-6',
-  thumbnail: 'flex items-center justify-center overflow-visible pr-0 mr-1.5',
-  label: 'min-w-[150px] flex-[1_1_20%] @min-[600px]:min-w-[270px]',
-  location: 'w-[100px]',
-  author: 'hidden w-[92px] @min-[1150px]:block',
-  lastOpened: 'hidden w-[100px] @min-[800px]:block',
-  created: 'hidden w-[100px] @min-[800px]:block',
-  pages: 'hidden w-[60px] @min-[1150px]:block',
-  shared: 'w-[76px]',
-  tags: 'min-w-0 flex-[1_1_20%]',
-  options: 'flex w-7 justify-end',
+  checkbox: 'truncate shrink-0 w-6',
+  thumbnail: 'flex items-center justify-center shrink-0 mr-1.5',
+  label: 'truncate pr-1.5 min-w-[150px] flex-[1_1_20%] @min-[600px]:min-w-[270px]',
+  location: 'truncate shrink-0 pr-1.5 w-[100px]',
+  author: 'truncate shrink-0 pr-1.5 hidden w-[92px] @min-[1150px]:block',
+  lastOpened: 'truncate shrink-0 pr-1.5 hidden w-[100px] @min-[800px]:block',
+  created: 'truncate shrink-0 pr-1.5 hidden w-[100px] @min-[800px]:block',
+  pages: 'truncate shrink-0 pr-1.5 hidden w-[60px] @min-[1150px]:block',
+  shared: 'truncate shrink-0 pr-1.5 w-[76px]',
+  tags: 'truncate pr-1.5 min-w-0 flex-[1_1_20%]',
+  options: 'flex shrink-0 w-7 justify-end',
 } as const
 
 type ColumnName = keyof typeof COLUMNS
 const NAMES = Object.keys(COLUMNS) as ColumnName[]
-const SHRINKING: readonly ColumnName[] = ['label', 'tags']
 
 export interface ListViewRowProps extends ComponentProps<'div'> {
   readonly size: RowSize
@@ -35,11 +34,16 @@ export function ListViewRow({ size, cells, className, ...rest }: ListViewRowProp
   return (
     <div className={cx('flex w-full items-center px-2 text-xs text-fore-200 select-none', className)} {...rest}>
       {NAMES.map((name) => {
-        if (name === 'thumbnail' && size === 'sm') return null
-        const width = name === 'thumbnail' && size !== 'sm' ? { width: ROW_PICTURES[size].box } : undefined
-        const isShrinking = SHRINKING.includes(name)
+        if (name !== 'thumbnail') {
+          return (
+            <div key={name} className={COLUMNS[name]}>
+              {cells[name]}
+            </div>
+          )
+        }
+        if (size === 'sm') return null
         return (
-          <div key={name} className={cx('truncate pr-1.5', !isShrinking && 'shrink-0', COLUMNS[name])} style={width}>
+          <div key={name} className={COLUMNS[name]} style={{ width: ROW_PICTURES[size].box }}>
             {cells[name]}
           </div>
         )

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
+import { createScrollPace, ScrollPace } from './scroll-pace'
 import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
 
 /** How many entries have room beside each other in an element; all that have no width take a row each. */
@@ -51,25 +52,29 @@ export function VirtualGrid<T>({
   useImperativeHandle(_ref, () => ({
     reveal: (index) => list.current?.virtualizer.scrollToIndex(Math.floor(index / columns)),
   }))
+  const [pace] = useState(createScrollPace)
   return (
-    <VirtualizedList
-      items={rows}
-      _ref={list}
-      estimateSize={() => rowHeight + gap}
-      layoutKey={rowHeight + gap}
-      overscan={4}
-      scrollerProps={scrollerProps}
-    >
-      {({ item: row }) => (
-        <div
-          className="grid h-full"
-          style={{ gap, paddingBottom: gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
-        >
-          {items.slice(row * columns, (row + 1) * columns).map((item, column) => (
-            <div key={getKey(item)}>{children(item, row * columns + column)}</div>
-          ))}
-        </div>
-      )}
-    </VirtualizedList>
+    <ScrollPace value={pace}>
+      <VirtualizedList
+        items={rows}
+        onChange={({ scrollOffset }) => pace.moveTo(scrollOffset ?? 0)}
+        _ref={list}
+        estimateSize={() => rowHeight + gap}
+        layoutKey={rowHeight + gap}
+        overscan={4}
+        scrollerProps={scrollerProps}
+      >
+        {({ item: row }) => (
+          <div
+            className="grid h-full"
+            style={{ gap, paddingBottom: gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+          >
+            {items.slice(row * columns, (row + 1) * columns).map((item, column) => (
+              <div key={getKey(item)}>{children(item, row * columns + column)}</div>
+            ))}
+          </div>
+        )}
+      </VirtualizedList>
+    </ScrollPace>
   )
 }
