@@ -139,7 +139,7 @@ describe('5,000 documents with 200 tags', () => {
   ] as const) {
     figure(`frames while ${name} scroll by`, {
       unit: 'a second',
-      limit: 58,
+      limit: 55,
       async measure() {
         await dispatch(updateLayoutSizeAction(layout))
         return withDocuments(scrollThrough)

@@ -6,6 +6,7 @@ import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
 import { DocumentSearch } from './document-search'
 import { DashboardFilters } from './filters/dashboard-filters'
+import { Panel } from './right-panel'
 import { Sidebar } from './sidebar'
 
 export function DesktopDashboard({
@@ -42,6 +43,7 @@ export function DesktopDashboard({
             isMobile={false}
           />
         </main>
+        {documentsStatus !== 'empty' && <Panel selection={selection} setSelection={setSelection} />}
       </div>
     </div>
   )

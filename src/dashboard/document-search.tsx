@@ -12,9 +12,10 @@ interface DocumentSearchProps {
   /** How many documents match */
   readonly results?: number
   readonly placeholder?: string
+  readonly autoFocus?: boolean
 }
 
-export function DocumentSearch({ value, onChange, results, placeholder }: DocumentSearchProps) {
+export function DocumentSearch({ value, onChange, results, placeholder, autoFocus = false }: DocumentSearchProps) {
   const isTrash = useStoreSelector(isTrashView)
   return (
     <label
@@ -26,6 +27,8 @@ export function DocumentSearch({ value, onChange, results, placeholder }: Docume
     >
       <QlIcon icon={ICON_DEFINITIONS.search} width={16} className="shrink-0" />
       <input
+        // biome-ignore lint/a11y/noAutofocus: whoever has pressed the button for it wants to type.
+        autoFocus={autoFocus}
         type="text"
         autoComplete="off"
         spellCheck={false}

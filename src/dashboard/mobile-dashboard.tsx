@@ -1,31 +1,37 @@
-import { DashboardHeader } from './dashboard-header'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { useToggle } from '@/core/hooks/state'
+import { DashboardFooter } from './dashboard-footer'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
-import { DocumentSearch } from './document-search'
+import { NO_SELECTION } from './document-list/selection'
+import { DocumentsFilters } from './filters/filter-chips'
+import { MobileHeader } from './mobile-header'
+import { SelectionBar } from './right-panel'
 
-export function MobileDashboard({
-  documentIds,
-  documentsStatus,
-  text,
-  setText,
-  selection,
-  setSelection,
-}: DashboardProps) {
+export function MobileDashboard({ filters, text, setText, ...list }: DashboardProps) {
+  const { documentIds, documentsStatus, selection, setSelection } = list
+  const [isSearching, setIsSearching] = useToggle(text !== '')
+  const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
     <div className="flex size-full flex-col bg-back-100 text-fore-100">
-      <DashboardHeader hasOpenButton={documentsStatus !== 'empty'} />
       {documentsStatus !== 'empty' && (
-        <div className="flex px-3 py-2">
-          <DocumentSearch value={text} onChange={setText} results={documentIds.length} />
-        </div>
+        <>
+          <MobileHeader
+            isSearching={isSearching}
+            text={text}
+            setText={setText}
+            resultCount={documentIds.length}
+            onCancel={() => setIsSearching(false)}
+          />
+          <DocumentsFilters filters={filters} onFilterChange={unselect} />
+        </>
       )}
-      <DocumentsList
-        documentIds={documentIds}
-        status={documentsStatus}
-        selection={selection}
-        setSelection={setSelection}
-        isMobile
-      />
+      <DocumentsList {...list} status={documentsStatus} isMobile />
+      {selection.ids.size > 0 ? (
+        <SelectionBar selection={selection} setSelection={setSelection} />
+      ) : (
+        <DashboardFooter isSearching={isSearching} onSearch={() => setIsSearching(!isSearching)} />
+      )}
     </div>
   )
 }

@@ -7,8 +7,9 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { useIsReadable } from '@/ui/kit/list/scroll-pace'
 import { cx } from '@/ui/style/class-names'
 import { type EntryProps, useEntryActions } from './document-actions'
-import { LastOpened, LocationItem, ShareButton, TagList } from './entry-cells'
+import { LastOpened, LocationItem, ShareButton } from './entry-cells'
 import { stopPress, useEntryGestures } from './entry-gestures'
+import { DocumentItemActions, DocumentTags, GridTagsButton } from './entry-menus'
 import { ListViewRow, ROW_PICTURES, type RowSize } from './row-columns'
 
 const TITLES: Readonly<Record<RowSize, string>> = { lg: 'text-sm', md: 'text-xs', sm: 'text-2xs' }
@@ -69,6 +70,7 @@ export const DocumentRow = memo(function DocumentRow({ document, size, isSelecte
   return (
     <ListViewRow
       size={size}
+      data-selected={isSelected || undefined}
       className={cx(ENTRY, entryColors(isSelected))}
       {...gestures}
       cells={{
@@ -81,7 +83,8 @@ export const DocumentRow = memo(function DocumentRow({ document, size, isSelecte
         created: document.createdAt && <DateFromNow date={document.createdAt} />,
         pages: document.pageCount,
         shared: !isDeleted && <ShareButton document={document} size={size} />,
-        tags: !isDeleted && <TagList document={document} />,
+        tags: !isDeleted && <DocumentTags document={document} />,
+        options: <DocumentItemActions document={document} />,
       }}
     />
   )
@@ -120,8 +123,11 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
         </span>
       </span>
       {!isDeleted && (
-        <span className="hidden shrink-0 sm:block">
-          <ShareButton document={document} size={size} />
+        <span className="flex shrink-0 items-center gap-4">
+          <span className="hidden sm:block">
+            <ShareButton document={document} size={size} />
+          </span>
+          <GridTagsButton document={document} />
         </span>
       )}
     </div>

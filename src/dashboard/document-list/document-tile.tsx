@@ -9,6 +9,7 @@ import { cx } from '@/ui/style/class-names'
 import { type EntryProps, useEntryActions } from './document-actions'
 import { LastOpened, ShareButton } from './entry-cells'
 import { stopPress, useEntryGestures } from './entry-gestures'
+import { GridTagsButton } from './entry-menus'
 
 interface DocumentTileProps extends EntryProps {
   readonly columnWidth: number
@@ -92,6 +93,7 @@ export const DocumentTile = memo(function DocumentTile({
         {!isDeleted && !isSelected && !isSelecting && (
           <span className="mt-1.5 flex items-center gap-1.5">
             <ShareButton document={document} size="lg" isOutlined />
+            <GridTagsButton document={document} />
           </span>
         )}
       </span>

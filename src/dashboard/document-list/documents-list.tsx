@@ -1,10 +1,13 @@
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { getGridSize } from '@/account/settings'
 import { updateGridSizeAction } from '@/account/settings-changes'
+import { useResizeObserverRef } from '@/core/hooks/elements'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
@@ -18,6 +21,7 @@ import { DocumentRow, MobileDocumentRow } from './document-row'
 import { DocumentTile } from './document-tile'
 import { parseLayout, ROW_HEIGHTS, selectLayoutValue } from './layout-choice'
 import { GridDocumentViewHead, ListDocumentViewHead } from './list-header'
+import { PullToRefresh } from './pull-to-refresh'
 import {
   extendSelection,
   isAllSelected,
@@ -28,6 +32,7 @@ import {
   selectRange,
   toggleSelected,
 } from './selection'
+import { TagsRoom } from './tags-room'
 
 interface DocumentsListProps {
   readonly documentIds: readonly string[]
@@ -69,6 +74,10 @@ export function DocumentsList(props: DocumentsListProps) {
   const columnWidth = draggedWidth ?? gridSize
   const [measure, columns] = useColumns(isList ? undefined : columnWidth)
   const grid = useRef<VirtualGridHandle>(null)
+  const body = useRef<HTMLDivElement>(null)
+  const [tagsRoom, setTagsRoom] = useState(0)
+  const measureTags = useResizeObserverRef<HTMLDivElement>(([entry]) => setTagsRoom(entry?.contentRect.width ?? 0))
+  const isGuest = isGuestUserId(useStoreSelector(getCurrentUserId))
   const actions = useSelectionActions(props)
   const documents = useMemo(() => documentIds.flatMap((id) => entries[id] ?? []), [documentIds, entries])
   const isSelecting = selection.ids.size > 0
@@ -138,36 +147,39 @@ export function DocumentsList(props: DocumentsListProps) {
         {!isMobile && status !== 'empty' && (
           <div className="border-b border-fore-500">
             {isList ? (
-              <ListDocumentViewHead size={size} {...selectAllProps} />
+              <ListDocumentViewHead size={size} measureTags={measureTags} {...selectAllProps} />
             ) : (
               <GridDocumentViewHead columnWidth={columnWidth} setColumnWidth={resize} {...selectAllProps} />
             )}
           </div>
         )}
-        <div ref={measure} className={cx('min-h-0 flex-1', !isList && 'pt-2')}>
+        <div ref={useMergedRefs(measure, body)} className={cx('relative min-h-0 flex-1', !isList && 'pt-2')}>
           {status === 'loading' && <LoadingDocuments rowHeight={rowHeight} columns={columns} />}
           {EmptyState && (
             <div className="h-full overflow-auto">
               <EmptyState />
             </div>
           )}
+          {!isGuest && <PullToRefresh container={body} />}
           {!status && (
-            <VirtualGrid
-              key={layout}
-              _ref={grid}
-              items={documents}
-              getKey={idOf}
-              columns={columns}
-              rowHeight={rowHeight}
-              scrollerProps={{
-                ...walk.listProps,
-                role: 'listbox',
-                'aria-label': 'Documents',
-                'aria-multiselectable': true,
-              }}
-            >
-              {draw}
-            </VirtualGrid>
+            <TagsRoom value={tagsRoom}>
+              <VirtualGrid
+                key={layout}
+                _ref={grid}
+                items={documents}
+                getKey={idOf}
+                columns={columns}
+                rowHeight={rowHeight}
+                scrollerProps={{
+                  ...walk.listProps,
+                  role: 'listbox',
+                  'aria-label': 'Documents',
+                  'aria-multiselectable': true,
+                }}
+              >
+                {draw}
+              </VirtualGrid>
+            </TagsRoom>
           )}
         </div>
       </div>

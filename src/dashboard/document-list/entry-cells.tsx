@@ -112,15 +112,3 @@ export function ShareButton({ document, size, isOutlined = false }: ShareButtonP
     </button>
   )
 }
-
-const TAG = 'h-5 shrink-0 rounded-full bg-back-300 px-2 text-2xs leading-5 font-semibold text-fore-200'
-
-export const TagList = ({ document: { tags = [] } }: CellProps) => (
-  <span className="flex gap-1 overflow-hidden">
-    {tags.map((tag) => (
-      <span key={tag} className={TAG}>
-        {tag}
-      </span>
-    ))}
-  </span>
-)

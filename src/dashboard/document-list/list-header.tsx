@@ -1,3 +1,4 @@
+import type { Ref } from 'react'
 import { MAX_GRID_SIZE, MIN_GRID_SIZE } from '@/account/settings'
 import { useStoreSelector } from '@/core/store/access'
 import {
@@ -15,6 +16,7 @@ import type { LiveChange } from '@/ui/kit/live-edit'
 import { Slider } from '@/ui/kit/slider'
 import { type MessageKey, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
+import { EmptyDeleted } from '../empty-states/empty-deleted'
 import { LayoutPicker, Refresh, SortBy } from './list-controls'
 import { ListViewRow, type RowSize } from './row-columns'
 
@@ -69,6 +71,7 @@ interface SelectAllProps {
 const SelectAll = ({ isAllSelected, isPartlySelected, onSelectAll }: SelectAllProps) => (
   <Checkbox.Root
     size="xs"
+    {...((isAllSelected || isPartlySelected) && { variant: 'plain', color: 'primary' })}
     aria-label="Select all"
     isChecked={isPartlySelected ? 'indeterminate' : isAllSelected}
     onCheckedChange={() => onSelectAll(!isAllSelected)}
@@ -76,11 +79,13 @@ const SelectAll = ({ isAllSelected, isPartlySelected, onSelectAll }: SelectAllPr
 )
 
 interface ListHeadProps extends SelectAllProps {
+  /** The room for the tags of each line */
+  readonly measureTags: Ref<HTMLDivElement>
   readonly size: RowSize
 }
 
 /** Above the lines of the list */
-export function ListDocumentViewHead({ size, ...selectAll }: ListHeadProps) {
+export function ListDocumentViewHead({ size, measureTags, ...selectAll }: ListHeadProps) {
   const isTrash = useStoreSelector(isTrashView)
   return (
     <ListViewRow
@@ -94,6 +99,7 @@ export function ListDocumentViewHead({ size, ...selectAll }: ListHeadProps) {
             <SortableHeadItem path="dashboard.document.name" field="name" />
             <span className="hidden h-3.5 w-px bg-shade-200 @min-[600px]:block" />
             <SortBy />
+            <EmptyDeleted className="size-6" />
           </span>
         ),
         location: <SortableHeadItem path="dashboard.document.type" field="location" />,
@@ -106,7 +112,7 @@ export function ListDocumentViewHead({ size, ...selectAll }: ListHeadProps) {
         created: <SortableHeadItem path="dashboard.document.createdDate" field="created" />,
         pages: <SortableHeadItem path="dashboard.document.pages" field="pages" />,
         shared: !isTrash && <HeadLabel path="dashboard.cloudShare" />,
-        tags: !isTrash && <HeadLabel path="dashboard.document.tags" />,
+        tags: <div ref={measureTags}>{!isTrash && <HeadLabel path="dashboard.document.tags" />}</div>,
         options: <LayoutPicker />,
       }}
     />
@@ -138,6 +144,7 @@ export const GridDocumentViewHead = ({ columnWidth, setColumnWidth, ...selectAll
       onChange={setColumnWidth}
     />
     <span className="h-3.5 w-px bg-shade-200" />
+    <EmptyDeleted isNamed className="h-6 text-2xs" />
     <LayoutPicker />
   </div>
 )

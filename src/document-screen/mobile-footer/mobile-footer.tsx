@@ -6,10 +6,10 @@ import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoCanvas } from '@/ui/icons/logo'
+import { FooterButton } from '@/ui/kit/footer-button'
 import { MOBILE_FOOTER_HEIGHT } from '../chrome-metrics'
 import { closePanels } from '../panels/panel-toggles'
 import { DocumentSheet } from './document-sheet'
-import { FooterButton } from './footer-button'
 import { PanelsButton } from './panels-button'
 
 /** Stands for the header and the sidebar where there is no room for them. */

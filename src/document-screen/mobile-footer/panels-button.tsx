@@ -1,11 +1,11 @@
 import { useRef } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { FooterButton } from '@/ui/kit/footer-button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { toggleOnlyPanel, useOpenPanels } from '../panels/panel-toggles'
 import { SIDE_PANELS } from '../panels/side-panel-table'
-import { FooterButton } from './footer-button'
 
 /** The search has a button of its own, and the layers stand behind "More". */
 const PANELS = (['pagesOverview', 'bookmark', 'annotationsHistory'] as const).flatMap((id) => {

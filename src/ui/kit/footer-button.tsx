@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react'
-import type { IconDefinition } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
-import { cx } from '@/ui/style/class-names'
+import type { IconDefinition } from '../icons/icon-definitions'
+import { QlIcon } from '../icons/ql-icon'
+import { cx } from '../style/class-names'
+import { Button } from './button/button'
 
 interface FooterButtonProps extends Omit<ComponentProps<typeof Button>, 'size'> {
   readonly label: string

@@ -1,0 +1,73 @@
+import { AccountMenu } from '@/account/account-menu'
+import { isAnonymousUser, signinAction } from '@/account/profile'
+import { pushLocation } from '@/core/navigation/browser-history'
+import { documentRoute, rootRoute } from '@/core/navigation/routes'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { OpenButton } from '@/document-actions/open-button'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { getActiveTab } from '@/documents/store/tabs'
+import { canSignIn } from '@/services/session/stored-session'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Logo } from '@/ui/icons/logo'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { FooterButton } from '@/ui/kit/footer-button'
+
+/** The lowest bar of a narrow screen */
+export const MOBILE_FOOTER = 'dark flex h-[52px] shrink-0 bg-back-200 text-fore-100'
+
+const SLOT = 'h-full min-w-0 flex-1 justify-center rounded-none text-fore-200'
+
+function HomeOrBack() {
+  const documentId = useStoreSelector((state) => {
+    const id = getActiveTab(state)?.documentId
+    return getDocumentById(id)(state) ? id : undefined
+  })
+  if (!documentId) {
+    return (
+      <FooterButton label="Home" onClick={() => pushLocation(rootRoute())}>
+        <Logo dark width={26} />
+      </FooterButton>
+    )
+  }
+  return (
+    <FooterButton
+      label="Back to document"
+      icon={ICON_DEFINITIONS.backToDocument}
+      onClick={() => pushLocation(documentRoute({ documentId }))}
+    />
+  )
+}
+
+interface DashboardFooterProps {
+  readonly isSearching: boolean
+  readonly onSearch: () => void
+}
+
+export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps) {
+  const isAnonymous = isAnonymousUser(useStoreSelector(getCurrentUser))
+  return (
+    <nav aria-label="Documents" className={MOBILE_FOOTER}>
+      <HomeOrBack />
+      {canSignIn &&
+        (isAnonymous ? (
+          <FooterButton label="Sign in" icon={ICON_DEFINITIONS.user} onClick={() => dispatch(signinAction())} />
+        ) : (
+          <span className="flex flex-1 items-center justify-center">
+            <AccountMenu />
+          </span>
+        ))}
+      <OpenButton size={null} aria-label="Open a file" className={SLOT} options={{ withoutAutoUpload: true }}>
+        <span className="flex size-[35px] items-center justify-center rounded-full bg-ink-400 text-white">
+          <QlIcon icon={ICON_DEFINITIONS.plus} width={16} />
+        </span>
+      </OpenButton>
+      <FooterButton label="Search" icon={ICON_DEFINITIONS.search} aria-expanded={isSearching} onClick={onSearch} />
+      {!isAnonymous && (
+        <OpenButton size={null} aria-label="Upload a file" className={SLOT} options={{ forceUpload: true }}>
+          <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={24} />
+        </OpenButton>
+      )}
+    </nav>
+  )
+}

@@ -1,0 +1,37 @@
+import { createContext, use } from 'react'
+
+/** Pixels that each line has for its tags. The head has measured them: to measure every line would take too long. */
+export const TagsRoom = createContext(0)
+export const useTagsRoom = (): number => use(TagsRoom)
+
+/** Around the words of a tag, and between two */
+const AROUND = 16
+const GAP = 4
+/** For how many more there are */
+const REMAINDER = 40
+
+const widths = new Map<string, number>()
+let context: CanvasRenderingContext2D | null | undefined
+
+function widthOf(tag: string): number {
+  let width = widths.get(tag)
+  if (width === undefined) {
+    context ??= document.createElement('canvas').getContext('2d')
+    if (context) context.font = `600 11px ${getComputedStyle(document.body).fontFamily}`
+    width = (context?.measureText(tag).width ?? 0) + AROUND
+    widths.set(tag, width)
+  }
+  return width
+}
+
+/** How many of the tags fit */
+export function fitTags(tags: readonly string[], room: number): number {
+  let end = 0
+  for (const [index, tag] of tags.entries()) {
+    end += widthOf(tag)
+    const isLast = index === tags.length - 1
+    if (end + (isLast ? 0 : REMAINDER) > room) return index
+    end += GAP
+  }
+  return tags.length
+}

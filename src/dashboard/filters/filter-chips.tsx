@@ -1,0 +1,97 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { useStoreSelector } from '@/core/store/access'
+import { truncateList } from '@/core/values/lists'
+import {
+  type DocumentsFilter,
+  getAllTags,
+  hasFilter,
+  selectDocumentFilterAction,
+  selectMatchingCount,
+  tagFilter,
+} from '@/documents/store/document-filters'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Popover } from '@/ui/kit/popover'
+import { cx } from '@/ui/style/class-names'
+import { DRIVE_FILTERS, PLACE_FILTERS, TRASH_FILTER } from './filter-presets'
+
+/** The others are in a menu. */
+const MOST_TAGS = 8
+
+const chipLook = (isActive: boolean) =>
+  cx(
+    'flex h-8 shrink-0 cursor-pointer items-center gap-1.5 rounded-full px-3 font-medium text-xs whitespace-nowrap',
+    isActive ? 'bg-ink-100/65 text-tertiary-500 dark:bg-ink-55 dark:text-white' : 'bg-back-300 text-fore-200',
+  )
+
+interface ChipProps {
+  readonly filter: DocumentsFilter
+  readonly label: string
+  readonly icon?: ReactNode
+  readonly isActive: boolean
+  readonly onFilterChange: () => void
+}
+
+function FilterChip({ filter, label, icon, isActive, onFilterChange }: ChipProps) {
+  const count = useStoreSelector(selectMatchingCount(filter))
+  const chip = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
+  return (
+    <button
+      ref={chip}
+      type="button"
+      aria-pressed={isActive}
+      className={chipLook(isActive)}
+      onClick={() => {
+        onFilterChange()
+        selectDocumentFilterAction(filter)
+      }}
+    >
+      {icon}
+      {label} ({count})
+    </button>
+  )
+}
+
+const TAG_ICON = <QlIcon icon={ICON_DEFINITIONS.tag} width={12} />
+
+interface DocumentsFiltersProps {
+  readonly filters: readonly DocumentsFilter[]
+  readonly onFilterChange: () => void
+}
+
+/** What the sidebar has on wide screens, in a row that a finger moves */
+export function DocumentsFilters({ filters, onFilterChange }: DocumentsFiltersProps) {
+  const tags = useStoreSelector(getAllTags)
+  const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
+  const [shown, hiddenCount] = truncateList(tags, MOST_TAGS)
+  const hidden = tags.slice(shown.length)
+  const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
+  const presets = [...PLACE_FILTERS, ...(isAnonymous ? [] : [TRASH_FILTER]), ...DRIVE_FILTERS]
+  const tagChip = (tag: string) => <FilterChip key={tag} {...common(tagFilter(tag))} label={tag} icon={TAG_ICON} />
+  return (
+    <nav aria-label="Filters" className="flex shrink-0 gap-1.5 overflow-x-auto px-3 pb-2 [scrollbar-width:none]">
+      {presets.map(({ filter, label, short, icon }) => (
+        <FilterChip key={label} {...common(filter)} label={short ?? label} icon={short ? undefined : icon} />
+      ))}
+      {shown.map(tagChip)}
+      {hiddenCount > 0 && (
+        <Popover.Root>
+          <Popover.Trigger className={chipLook(hidden.some((tag) => hasFilter(tagFilter(tag))(filters)))}>
+            {TAG_ICON}+ {hiddenCount}
+          </Popover.Trigger>
+          <Popover.Content className="max-w-80 p-3" aria-label="Tags">
+            <h2 className="mb-2 flex items-center gap-1.5 font-semibold text-sm">
+              {TAG_ICON}
+              {hiddenCount} Tags
+            </h2>
+            <div className="flex flex-wrap gap-1.5">{hidden.map(tagChip)}</div>
+          </Popover.Content>
+        </Popover.Root>
+      )}
+    </nav>
+  )
+}

@@ -1,0 +1,52 @@
+import { useMemo, useState } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
+import { getAllTags } from '@/documents/store/document-filters'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { CommandButton } from '@/ui/commands/command-button'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { Drawer } from '@/ui/kit/dialog/drawer'
+import { MOBILE_FOOTER } from './dashboard-footer'
+import { NO_SELECTION, type Selection } from './document-list/selection'
+import { DocumentPanel } from './document-panel'
+
+interface PanelProps {
+  readonly selection: Selection
+  readonly setSelection: (change: (current: Selection) => Selection) => void
+}
+
+function usePanel({ selection, setSelection }: PanelProps) {
+  const entries = useStoreSelector(getDocumentEntries)
+  const tags = useStoreSelector(getAllTags)
+  const documents = useMemo(() => [...selection.ids].flatMap((id) => entries[id] ?? []), [selection, entries])
+  return { documents, tags, onUnselect: () => setSelection(() => NO_SELECTION) }
+}
+
+/** At the right of the list, what can be done with the chosen documents. Its room stays when none is chosen. */
+export function Panel(props: PanelProps) {
+  const panel = usePanel(props)
+  return (
+    <aside className="flex w-[215px] shrink-0 flex-col border-fore-500 border-l">
+      {panel.documents.length > 0 && <DocumentPanel {...panel} />}
+    </aside>
+  )
+}
+
+/** In place of the footer while documents are chosen, so that more can be added by a finger; the rest is in a sheet. */
+export function SelectionBar(props: PanelProps) {
+  const { documents, tags, onUnselect } = usePanel(props)
+  const [isOpen, setIsOpen] = useState(false)
+  const documentIds = documents.map(({ id }) => id)
+  return (
+    <div role="toolbar" aria-label="Selection" className={`${MOBILE_FOOTER} items-center gap-1 px-2`}>
+      <IconButton label="Unselect" icon={ICON_DEFINITIONS.close} side="top" onClick={onUnselect} />
+      <span className="mr-auto text-sm font-semibold">{documents.length} selected</span>
+      <CommandButton command={DOCUMENT_COMMANDS.delete} context={{ documentIds }} side="top" />
+      <IconButton label="More" icon={ICON_DEFINITIONS.moreHoriz} side="top" onClick={() => setIsOpen(true)} />
+      <Drawer open={isOpen} onClose={() => setIsOpen(false)} label="Document Panel" className="p-0">
+        <DocumentPanel documents={documents} tags={tags} onUnselect={onUnselect} />
+      </Drawer>
+    </div>
+  )
+}
