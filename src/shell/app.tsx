@@ -9,6 +9,7 @@ import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
+import { AppDialogs } from './dialogs'
 import { DropZone } from './drop-zone'
 import { OpeningFile } from './opening-file'
 import { findScreen, maySee, type ScreenRow } from './screen-table'
@@ -31,6 +32,7 @@ function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readon
       <Suspense>
         <Messages />
       </Suspense>
+      <AppDialogs />
     </RootStyleProvider>
   )
 }

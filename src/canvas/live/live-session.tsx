@@ -102,7 +102,7 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
     return () => opened.complete()
   }, [documentId])
 
-  const tell = useRef(throttle(() => undefined as void, VIEW_EVERY))
+  const tell = useRef(throttle((): void => {}, VIEW_EVERY))
   useEffect(() => {
     tell.current = throttle(() => {
       const message = describeView(documentId, viewport, via.current)

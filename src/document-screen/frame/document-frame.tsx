@@ -8,6 +8,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { Header } from '@/sharing/header/header'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import {
   ACTIVE_LAYER_BANNER_HEIGHT,
@@ -29,7 +30,6 @@ import { MarkupToolbar, useMarkupToolbarHeight } from '../toolbars/markup-toolba
 import { useToolKeys } from '../toolbars/tool-selection'
 import { UtilityBar } from '../view-settings/utility-bar/utility-bar'
 import { FloatingControls } from './floating-controls'
-import { HeaderBar } from './header-bar'
 import { useOpenSearch } from './open-search'
 
 const SearchDrawer = lazyPart(async () => (await import('../search/search-panel')).SearchDrawer)
@@ -82,7 +82,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
       {/* In the order in which the keyboard goes through them */}
       {furniture.headerHeight > 0 && (
         <>
-          <HeaderBar documentKey={documentKey} />
+          <Header documentId={documentKey.documentId} className="pointer-events-auto absolute inset-x-0 top-0 z-30" />
           <Sidebar document={document} />
         </>
       )}

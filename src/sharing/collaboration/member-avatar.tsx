@@ -1,0 +1,39 @@
+import { useUserColors } from '@/canvas/live/user-colors'
+import { UserAvatar } from '@/ui/kit/user-avatar'
+import type { Member } from './members'
+import type { Members } from './use-members'
+
+interface MemberAvatarProps {
+  readonly member: Member
+  readonly members: Pick<Members, 'isFollowed' | 'isMine' | 'presents'>
+  readonly documentId: string
+  readonly size: number
+}
+
+/** Somebody with a ring in their colour while they lead: solid if the user goes along, else dashed */
+export function MemberAvatar({ member, members, documentId, size }: MemberAvatarProps) {
+  const { user, connectionId } = member
+  const color = useUserColors(documentId).get(user.id)
+  const isLeading = members.isFollowed(member) || (members.isMine(member) && members.presents(member))
+  const ring = isLeading ? 'solid' : members.presents(member) ? 'dashed' : 'none'
+  const names = { firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
+  return (
+    <span
+      className={ring === 'dashed' ? 'animate-pulse rounded-full' : 'rounded-full'}
+      style={{ outline: `2px ${ring} ${color ?? 'currentColor'}`, outlineOffset: 1 }}
+    >
+      <UserAvatar
+        user={{ id: user.id, ...names, avatar: user.avatar as string | undefined }}
+        size={size}
+        noDefaultImage
+      >
+        {connectionId && (
+          <span
+            className="absolute top-0 right-0 size-2 rounded-full border border-back-200 bg-lime-500"
+            data-active=""
+          />
+        )}
+      </UserAvatar>
+    </span>
+  )
+}

@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react'
+import { canInviteToDocument } from '@/document-actions/share-access'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { getAppDialogs } from '@/ui/app-dialogs'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Popover } from '@/ui/kit/popover'
+import { Tooltip } from '@/ui/kit/tooltip'
+import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
+import { MemberAvatar } from './member-avatar'
+import { MemberList } from './member-list'
+import { type Member, memberKey, memberName } from './members'
+import { type Members, useMembers } from './use-members'
+
+/** So many people stand in the header; the last place tells how many more there are. */
+const MOST_SHOWN = 5
+
+interface MemberButtonProps {
+  readonly member: Member
+  readonly members: Members
+  readonly documentId: string
+}
+
+function MemberButton({ member, members, documentId }: MemberButtonProps) {
+  const action = members.actionOf(member, 'User icons in toolbar')
+  if (!action) return null
+  const text =
+    action.key === 'startFollowing'
+      ? `${getEditorTranslation('collaboration.memberList.clickToFollow')} ${memberName(member)}`
+      : getEditorTranslation(`collaboration.memberList.${action.key}`)
+  return (
+    <Tooltip content={text} size="xs" side="bottom">
+      <Button size={null} shape="pill" aria-label={text} className="p-1" onClick={action.run}>
+        <MemberAvatar member={member} members={members} documentId={documentId} size={22} />
+      </Button>
+    </Tooltip>
+  )
+}
+
+function MemberArea({ document }: { readonly document: DocumentRecord }) {
+  const members = useMembers(document)
+  const [tab, setTab] = useState<'active' | 'all'>()
+  const { active, count } = members
+  const shown = active.length > MOST_SHOWN ? active.slice(0, MOST_SHOWN - 1) : active
+  const others = active.length - shown.length
+  return (
+    <div className="flex items-center rounded-full bg-back-100 px-1">
+      {shown.map((member) => (
+        <MemberButton key={memberKey(member)} member={member} members={members} documentId={document.id} />
+      ))}
+      {others > 0 && (
+        <Button
+          size={null}
+          shape="pill"
+          className="px-1.5 text-xs"
+          aria-label={`${others} more`}
+          onClick={() => setTab('active')}
+        >
+          {`+${others}`}
+        </Button>
+      )}
+      <Popover.Root open={tab !== undefined} onOpenChange={(isOpen) => setTab(isOpen ? (tab ?? 'all') : undefined)}>
+        <Popover.Trigger asChild>
+          <Button
+            size={null}
+            shape="pill"
+            aria-label={getEditorTranslation('collaboration.memberList.title')}
+            className="h-7 gap-1 px-2 text-xs text-fore-200"
+          >
+            <QlIcon icon={ICON_DEFINITIONS.users} width={14} />
+            {count}
+          </Button>
+        </Popover.Trigger>
+        <Popover.Content align="end" sideOffset={8} mode="dark">
+          {tab && <MemberList document={document} firstTab={tab} onDone={() => setTab(undefined)} />}
+        </Popover.Content>
+      </Popover.Root>
+    </div>
+  )
+}
+
+/** Who is here; who is alone is invited to share instead. */
+export function MemberIcons({ document }: { readonly document: DocumentRecord }) {
+  const isAlone = (document.userCount ?? 1) <= 1
+  const [canInvite, setCanInvite] = useState(false)
+  useEffect(() => setCanInvite(canInviteToDocument(document)), [document])
+  if (!isAlone || !canInvite) return <MemberArea document={document} />
+  return (
+    <Button
+      primary
+      plain
+      size="sm"
+      shape="pill"
+      aria-label="Share document"
+      onClick={() => getAppDialogs().openShareModal?.(document.id, 'invite')}
+    >
+      {getAppTranslation('header.cloudDocument.share.button')}
+    </Button>
+  )
+}

@@ -1,0 +1,182 @@
+import { type KeyboardEvent, useState } from 'react'
+import { trackEvent } from '@/account/usage-events'
+import { HttpError } from '@/core/errors'
+import { uniqueValues } from '@/core/values/lists'
+import { pluralize } from '@/core/values/text'
+import { getRoleText } from '@/document-actions/share-access'
+import { inviteUsersAction } from '@/documents/operations/document-edits'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import type { DocumentRole } from '@/documents/store/role-permissions'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { getAppTranslation } from '@/ui/messages/lookup'
+import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { useLinkCopy } from './links'
+import { useDocumentPeople } from './people'
+import { RoleSelect } from './role-select'
+
+const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
+
+/** "ada.lovelace@example.com" shows as "Ada Lovelace". */
+export function addressLabel(address: string): string {
+  const words = address.split('@')[0]?.split('.') ?? []
+  return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' ')
+}
+
+function reasonOf(failure: unknown): string {
+  const body = HttpError.is(failure) ? (failure.body as { errors?: { errorMessage?: string }[] } | null) : null
+  return body?.errors?.[0]?.errorMessage ?? 'Invitation failed.'
+}
+
+interface Pending {
+  readonly address: string
+  /** Why the last try was refused */
+  readonly refusal?: string
+}
+
+interface AddressesProps {
+  readonly pending: readonly Pending[]
+  readonly typed: string
+  readonly setPending: (pending: readonly Pending[]) => void
+  readonly setTyped: (typed: string) => void
+}
+
+function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
+  const isWrong = typed !== '' && !isEmail(typed.trim())
+  const without = (address: string) => pending.filter((entry) => entry.address !== address)
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    const { selectionStart, selectionEnd } = event.currentTarget
+    const last = pending.at(-1)
+    if (event.key === 'Backspace' && selectionStart === 0 && selectionEnd === 0 && last) {
+      event.preventDefault()
+      setPending(pending.slice(0, -1))
+      setTyped(last.address)
+    }
+    if (!['Enter', ',', ';', ' '].includes(event.key)) return
+    event.preventDefault()
+    const address = typed.trim()
+    if (!isEmail(address)) return
+    setPending([...without(address), { address }])
+    setTyped('')
+  }
+  return (
+    <div className="min-w-0 grow">
+      <div className="flex max-h-48 min-h-10 flex-wrap items-center gap-1 overflow-y-auto rounded-md border border-fore-400 bg-back-100 p-1.5 focus-within:outline-2 focus-within:outline-primary-500">
+        {pending.map(({ address, refusal }) => (
+          <span
+            key={address}
+            title={address}
+            className={`flex h-7 max-w-full items-center gap-1 rounded-full pl-2.5 text-sm text-white ${refusal ? 'bg-carmine-500' : 'bg-shade-500'}`}
+          >
+            <span className="truncate">{addressLabel(address)}</span>
+            <button
+              type="button"
+              aria-label={`Leave out ${address}`}
+              className="grid size-7 place-items-center rounded-full"
+              onClick={() => setPending(without(address))}
+            >
+              <QlIcon icon={ICON_DEFINITIONS.cross} width={10} />
+            </button>
+          </span>
+        ))}
+        <input
+          type="email"
+          // biome-ignore lint/a11y/noAutofocus: whoever opens this wants to type an address
+          autoFocus
+          autoComplete="off"
+          aria-label="Enter email address"
+          aria-invalid={isWrong}
+          placeholder={pending.length === 0 ? 'Enter email address' : ''}
+          value={typed}
+          onChange={(event) => setTyped(event.currentTarget.value)}
+          onKeyDown={onKeyDown}
+          className="h-7 min-w-40 grow bg-transparent px-1 outline-none"
+        />
+      </div>
+      <ul className="text-xs text-carmine-500">
+        {isWrong && <li>is not a valid email</li>}
+        {pending.map(({ address, refusal }) => refusal && <li key={address}>{`${address}: ${refusal}`}</li>)}
+      </ul>
+    </div>
+  )
+}
+
+interface InviteProps {
+  readonly document: DocumentRecord
+  readonly openShareSettings: () => void
+}
+
+/** People by their addresses, or a link for anybody */
+export function Invite({ document, openShareSettings }: InviteProps) {
+  useDocumentPeople(document)
+  const [pending, setPending] = useState<readonly Pending[]>([])
+  const [typed, setTyped] = useState('')
+  const [role, setRole] = useState<DocumentRole>('collaborator')
+  const [linkRole, setLinkRole] = useState<DocumentRole>('collaborator')
+  const { copy, field } = useLinkCopy(document.id)
+  const last = typed.trim()
+  const emails = uniqueValues([...pending.map(({ address }) => address), ...(isEmail(last) ? [last] : [])])
+
+  async function send() {
+    const outcomes = await inviteUsersAction({ documentId: document.id }, { role, emails })
+    const refused = emails.flatMap((address, place): Pending[] => {
+      const outcome = outcomes[place]
+      return outcome?.status === 'rejected' ? [{ address, refusal: reasonOf(outcome.reason) }] : []
+    })
+    const count = emails.length - refused.length
+    if (count > 0) messageSuccess(`${count} email ${pluralize('invitation', count)} sent.`)
+    setPending(refused)
+    setTyped('')
+    trackEvent('activation.docshared.invitation')
+  }
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <div>
+        <h2 className="text-2xl font-semibold">{getAppTranslation('share.modal.invite.title')}</h2>
+        <p className="text-sm text-fore-200">{getAppTranslation('share.modal.invite.description')}</p>
+      </div>
+      <div className="flex gap-2 max-md:flex-col">
+        <Addresses pending={pending} typed={typed} setPending={setPending} setTyped={setTyped} />
+        <RoleSelect
+          outline
+          value={role}
+          onValueChange={setRole}
+          label="Role of those invited"
+          className="h-10 md:w-36"
+        />
+      </div>
+      <Button
+        primary
+        plain
+        cta
+        shape="pill"
+        className="justify-center self-end"
+        disabled={emails.length === 0}
+        onClick={send}
+      >
+        Send Invite
+      </Button>
+      <div className="mt-auto border-t border-fore-500 pt-3">
+        <div className="flex flex-wrap items-center gap-x-1 gap-y-2 text-sm">
+          <span>{getAppTranslation('share.modal.invite.footer.access')}</span>
+          <RoleSelect value={linkRole} onValueChange={setLinkRole} label="Role of whoever opens the link">
+            <span className="font-medium text-primary-500">{getRoleText(linkRole)}</span>
+          </RoleSelect>
+          <Button
+            size="sm"
+            className="ml-auto gap-1.5 font-medium text-primary-500"
+            onClick={() => copy(linkRole, document.shareLinks?.[linkRole] as string | null | undefined)}
+          >
+            <QlIcon icon={ICON_DEFINITIONS.openExternal} width={14} />
+            {getAppTranslation('share.modal.button.copyLink')}
+          </Button>
+          <IconButton label="Link share settings" icon={ICON_DEFINITIONS.cog} onClick={openShareSettings} />
+        </div>
+        {field}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { canInviteToDocument } from '@/document-actions/share-access'
+import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
+import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { Invite } from './invite'
+import { ShareLinkSettings } from './links'
+import { SharedWith } from './people'
+
+export type ShareView = 'users' | 'invite' | 'share'
+
+const BACK: Readonly<Record<ShareView, { readonly to: ShareView; readonly label: string } | null>> = {
+  users: null,
+  invite: { to: 'users', label: 'Permissions' },
+  share: { to: 'invite', label: 'Back to Invite' },
+}
+
+interface ShareContentProps {
+  readonly document: DocumentRecord
+  readonly firstView: ShareView
+}
+
+function ShareContent({ document, firstView }: ShareContentProps) {
+  const [view, setView] = useState(firstView === 'invite' && !canInviteToDocument(document) ? 'users' : firstView)
+  const back = BACK[view]
+  return (
+    <div className="flex min-h-0 grow max-lg:flex-col">
+      <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-lg:py-4 lg:w-80">
+        {back && (
+          <Button size="sm" className="absolute top-3 left-3 gap-1.5" onClick={() => setView(back.to)}>
+            <QlIcon icon={ICON_DEFINITIONS.arrowLeft} width={12} />
+            {back.label}
+          </Button>
+        )}
+        <div className="max-lg:hidden">
+          <Thumbnail document={document} size={160} />
+        </div>
+        <p className="max-w-full text-center font-semibold wrap-anywhere max-lg:pt-6">{document.title}</p>
+      </div>
+      <div
+        key={view}
+        className="flex min-h-0 min-w-0 grow animate-in flex-col p-6 duration-200 fade-in-0 slide-in-from-right-2"
+      >
+        {view === 'users' && <SharedWith document={document} openInvite={() => setView('invite')} />}
+        {view === 'invite' && <Invite document={document} openShareSettings={() => setView('share')} />}
+        {view === 'share' && <ShareLinkSettings document={document} />}
+      </div>
+    </div>
+  )
+}
+
+interface ShareModalProps {
+  readonly documentId: string | undefined
+  readonly view: 'invite' | 'users'
+  readonly onClose: () => void
+}
+
+/** Who has a document, who shall have it, and the links to it */
+export function ShareModal({ documentId, view, onClose }: ShareModalProps) {
+  const document = useStoreSelector(getDocumentById(documentId))
+  if (!document || !isCloudDocument(document)) return null
+  return (
+    <Dialog.Root open onOpenChange={(isOpen) => isOpen || onClose()}>
+      <Dialog.Content
+        aria-describedby={undefined}
+        className="flex h-[32rem] max-h-full w-[57rem] max-w-full flex-col overflow-hidden p-0 max-lg:h-full"
+      >
+        <Dialog.Title className="sr-only">Share</Dialog.Title>
+        <ShareContent document={document} firstView={view} />
+        <Dialog.Close className="absolute top-3 right-3" />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}
