@@ -1,5 +1,5 @@
 import type { ObjectStore } from './object-store'
-import { name, type PdfDictionary } from './values'
+import { name, PdfDictionary } from './values'
 
 /** What pages take from the nodes above them. */
 export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'] as const
@@ -39,7 +39,8 @@ export class PageTree {
     const before = this.pages.length
     const entries = node.list('Kids') ?? []
     const kids: PdfDictionary[] = []
-    for (const kid of node.dictionaries('Kids')) {
+    for (const kid of entries) {
+      if (!(kid instanceof PdfDictionary)) continue
       // Some files leave the type out.
       const isNode = kid.name('Type') === 'Pages' || (kid.name('Type') !== 'Page' && kid.has('Kids'))
       if (isNode) {
