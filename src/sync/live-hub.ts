@@ -1,5 +1,6 @@
 import type { HubConnection } from '@microsoft/signalr'
 import { loadPart } from '@/core/async/load-part'
+import { UnauthorizedError } from '@/core/errors'
 import { notificationsPath } from '@/services/endpoints'
 import { getAuthToken } from '@/services/http-client'
 
@@ -83,7 +84,9 @@ async function stayConnected(): Promise<void> {
       wait = FIRST_WAIT_MS
       for (const start of [...starters]) start(next)
       await ended
-    } catch {
+    } catch (failure) {
+      // Whoever signs in calls `reconnectLiveHub`.
+      if (UnauthorizedError.is(failure)) break
       // The server is away, or restarts: everything goes on without it.
     }
     connection = undefined
@@ -136,24 +139,28 @@ export interface Upstream {
 
 /** A stream to the others, opened anew with each connection; its first item says what it is about. */
 function openHubUpstream(method: string, about: string): Upstream {
+  let current: HubConnection | undefined
   let subject: import('@microsoft/signalr').Subject<string> | undefined
   let isClosed = false
-  const stop = onHubConnectionStart(async (current) => {
+  // Whatever is said after the end of a connection fails, with nobody to hear of it.
+  const isOpen = () => current?.state === 'Connected'
+  const stop = onHubConnectionStart(async (started) => {
     const { Subject } = await import('@microsoft/signalr')
-    if (isClosed || current !== connection) return
+    if (isClosed || started !== connection) return
+    current = started
     subject = new Subject<string>()
     // The server hears it as both arguments.
-    current.send(method, subject, subject).catch(() => undefined)
+    started.send(method, subject, subject).catch(() => undefined)
     subject.next(about)
   })
   return {
     // Without a connection, where somebody pointed is old before it arrives.
-    next: (item) => subject?.next(item),
+    next: (item) => isOpen() && subject?.next(item),
     complete() {
       if (isClosed) return
       isClosed = true
       stop()
-      subject?.complete()
+      if (isOpen()) subject?.complete()
     },
   }
 }
