@@ -1,5 +1,6 @@
 import { lazyPart } from '@/core/async/load-part'
 import {
+  accountManageRoute,
   DOCUMENT_ROUTE_PATTERN,
   documentAccessRoute,
   documentUrlOpenRoute,
@@ -48,6 +49,13 @@ export const SCREENS: readonly ScreenRow[] = [
     Screen: lazyPart(async () => (await signInPages()).SigninStart),
   },
   {
+    // From links of earlier versions
+    route: '/login/start',
+    isPrefix: true,
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).SigninStart),
+  },
+  {
     route: signupStartRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await signInPages()).SignupStart),
@@ -56,6 +64,11 @@ export const SCREENS: readonly ScreenRow[] = [
     route: signoutRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await signInPages()).SigninOut),
+  },
+  {
+    route: accountManageRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await signInPages()).AccountManage),
   },
   {
     route: emailVerifiedRoute.route(),

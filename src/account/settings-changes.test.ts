@@ -13,9 +13,7 @@ import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { setAuthHooks } from '@/services/http-client'
 import { getGridSize, getLayout, getUserSetting } from './settings'
 import {
-  clearUserSettingsAction,
   refreshUserSettings,
-  requireUserSettingsAction,
   sendUnsentSettings,
   setUserSettingAction,
   updateUserSettingsAction,
@@ -38,7 +36,7 @@ const { dispatch } = store
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  dispatch(clearUserSettingsAction())
+  dispatch(appResetAction())
   setCurrentUser({ id: 'ada', email: 'ada@example.com' })
   fetched.mockResolvedValue({ settings: {} })
   saved.mockResolvedValue(undefined)
@@ -59,7 +57,7 @@ test('reads what the server keeps as texts, and gives the rest its default', asy
       dashboardLayoutSize: 'grid_sm',
     },
   })
-  await dispatch(requireUserSettingsAction())
+  await refreshUserSettings()
   expect(setting('snapToContent')).toBe(false)
   expect(setting('documentSettings')).toMatchObject({ grid: 'dots', color: 'white' })
   expect(setting('tagFolderHierarchy')).toEqual({})
@@ -83,7 +81,7 @@ test('a change made before the settings arrive survives them and replaces none o
 test('changes of somebody who signs out before the settings arrive are not taken over by the next user', async () => {
   dispatch(setUserSettingAction('pageFit', 'height'))
   dispatch(appResetAction())
-  await dispatch(requireUserSettingsAction())
+  await refreshUserSettings()
   expect(setting('pageFit')).toBe('page')
 })
 
@@ -146,7 +144,7 @@ test('an event that counts is sent once, at its threshold, and saved later', asy
 
   expect(trackEvent('QuilloryPDF.UseNote', { early: true })).toBe(true)
   expect(logEvent).not.toHaveBeenCalled()
-  await dispatch(requireUserSettingsAction())
+  await refreshUserSettings()
   trackEvent('QuilloryPDF.UseNote', { page: 2 })
   trackEvent('QuilloryPDF.UseNote')
   expect(logEvent.mock.calls).toEqual([['QuilloryPDF.UseNote', { page: 2 }]])
@@ -175,7 +173,7 @@ test('how much tools are used is told of a user; by mail only of one who signed 
   setAnalyticsClients({ product: { logEvent: vi.fn(), identify }, mail: { push } })
   const counted = { QuilloryPDF: { webEraserCount: { count: 3 }, webHasCustomizedTool: { count: 1 } } }
   fetched.mockResolvedValue({ settings: { analyticsEvents: JSON.stringify(counted) } })
-  await dispatch(requireUserSettingsAction())
+  await refreshUserSettings()
 
   const ids = { id: 'mara', deviceId: 'laptop' }
   const counts = { webDefaultPenCount: 0, webEraserCount: 3 }

@@ -4,13 +4,7 @@ import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
 import { setAtPath } from '@/core/store/state-paths'
 import { store } from '@/core/store/store'
-import {
-  clearSettings,
-  getCurrentUserId,
-  getUserSettings,
-  setSettings,
-  type UserFields,
-} from '@/core/user/current-user'
+import { getCurrentUserId, getUserSettings, setSettings, type UserFields } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { fetchUserSettings, saveUserSettings } from '@/services/account'
 import { messageCritical, messageInfo } from '@/ui/toasts/toasts-slice'
@@ -109,10 +103,6 @@ export const sendUnsentSettings = inOrder(async (): Promise<void> => {
 const SEND_DELAY_MS = 1000
 const sendSoon = debounce(sendUnsentSettings, SEND_DELAY_MS)
 
-export const requireUserSettingsAction = (): Thunk<Promise<void>> => async () => {
-  if (!getUserSettings(getState())) await refreshUserSettings()
-}
-
 const waiting: (() => void)[] = []
 let stopWaiting: (() => void) | undefined
 
@@ -129,11 +119,6 @@ export function whenSettingsLoaded(run: () => void): void {
     stopWaiting = undefined
     for (const waitingRun of waiting.splice(0)) waitingRun()
   })
-}
-
-export const clearUserSettingsAction = (): Thunk => () => {
-  unsentSettings.resetToInitialState()
-  clearSettings()
 }
 
 /** Changes what the user doesn't see. It goes to the account with the next change of a setting, or at the next start. */

@@ -77,7 +77,6 @@ export const setStatistics = userStatistics.defineSliceAction(
   (_, statistics: UserFields | null) => statistics,
 )
 export const setSettings = userSettings.defineSliceAction('setSettings', (_, settings: UserFields | null) => settings)
-export const clearSettings = userSettings.defineSliceAction('clearSettings', () => null)
 userSettings.handleExternalActionByKey(
   appResetAction.actionType,
   userSettings.mapState(() => null),

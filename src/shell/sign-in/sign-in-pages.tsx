@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Navigate } from 'react-router'
 import { requireProfileAction, signinAction, signupAction } from '@/account/profile'
 import { SignInButtons } from '@/account/sign-in-buttons'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
@@ -100,6 +101,9 @@ async function sendLastChanges(): Promise<boolean> {
   const { sendEverything } = await import('@/sync/command-queue')
   return sendEverything(MOST_MS_TO_SEND)
 }
+
+/** Accounts are managed in the settings; older mails still lead here. */
+export const AccountManage = () => <Navigate to={rootRoute()} replace />
 
 export function SigninOut() {
   const [isAsked, setAsked] = useState(false)
