@@ -8,6 +8,7 @@ import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { DesktopDashboard } from './desktop-dashboard'
 import { type DocumentListModel, useDocumentList } from './document-list/list-model'
 import { keepSelected, NO_SELECTION, type Selection, selectDocuments } from './document-list/selection'
+import { loadLateParts } from './late-parts'
 import { MobileDashboard } from './mobile-dashboard'
 
 /** What the page keeps for as long as it is shown, whichever way it is laid out */
@@ -46,6 +47,7 @@ function useSelection() {
 export function DashboardPage() {
   const [text, setText] = useState('')
   const list = useDocumentList(text)
+  useEffect(loadLateParts, [])
   const props: DashboardProps = { ...list, text, setText, ...useSelection() }
   return useBreakpoint('lg') ? <DesktopDashboard {...props} /> : <MobileDashboard {...props} />
 }

@@ -1,3 +1,4 @@
+import { Suspense } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { isGuestUserId } from '@/core/user/current-user'
 import { DashboardHeader } from './dashboard-header'
@@ -6,7 +7,7 @@ import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
 import { DocumentSearch } from './document-search'
 import { DashboardFilters } from './filters/dashboard-filters'
-import { Panel } from './right-panel'
+import { LatePanel } from './late-parts'
 import { Sidebar } from './sidebar'
 
 export function DesktopDashboard({
@@ -21,7 +22,7 @@ export function DesktopDashboard({
 }: DashboardProps) {
   const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
-    <div className="flex size-full flex-col bg-back-100 text-fore-100">
+    <div className="flex size-full select-none flex-col bg-back-100 text-fore-100">
       <DashboardHeader hasOpenButton={documentsStatus !== 'empty'} />
       <div className="flex min-h-0 flex-1">
         {(documentsStatus !== 'empty' || !isGuestUserId(currentUserId)) && (
@@ -43,7 +44,14 @@ export function DesktopDashboard({
             isMobile={false}
           />
         </main>
-        {documentsStatus !== 'empty' && <Panel selection={selection} setSelection={setSelection} />}
+        {documentsStatus !== 'empty' && (
+          // Its room stays when nothing is chosen.
+          <aside className="flex w-[215px] shrink-0 flex-col border-fore-500 border-l">
+            <Suspense>
+              <LatePanel isMobile={false} selection={selection} setSelection={setSelection} />
+            </Suspense>
+          </aside>
+        )}
       </div>
     </div>
   )

@@ -1,19 +1,20 @@
+import { Suspense } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useToggle } from '@/core/hooks/state'
-import { DashboardFooter } from './dashboard-footer'
+import { DashboardFooter, MOBILE_FOOTER } from './dashboard-footer'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
 import { DocumentsFilters } from './filters/filter-chips'
+import { LatePanel } from './late-parts'
 import { MobileHeader } from './mobile-header'
-import { SelectionBar } from './right-panel'
 
 export function MobileDashboard({ filters, text, setText, ...list }: DashboardProps) {
   const { documentIds, documentsStatus, selection, setSelection } = list
   const [isSearching, setIsSearching] = useToggle(text !== '')
   const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
-    <div className="flex size-full flex-col bg-back-100 text-fore-100">
+    <div className="flex size-full select-none flex-col bg-back-100 text-fore-100">
       {documentsStatus !== 'empty' && (
         <>
           <MobileHeader
@@ -28,7 +29,9 @@ export function MobileDashboard({ filters, text, setText, ...list }: DashboardPr
       )}
       <DocumentsList {...list} status={documentsStatus} isMobile />
       {selection.ids.size > 0 ? (
-        <SelectionBar selection={selection} setSelection={setSelection} />
+        <Suspense fallback={<div className={MOBILE_FOOTER} />}>
+          <LatePanel isMobile selection={selection} setSelection={setSelection} />
+        </Suspense>
       ) : (
         <DashboardFooter isSearching={isSearching} onSearch={() => setIsSearching(!isSearching)} />
       )}

@@ -23,18 +23,14 @@ function usePanel({ selection, setSelection }: PanelProps) {
   return { documents, tags, onUnselect: () => setSelection(() => NO_SELECTION) }
 }
 
-/** At the right of the list, what can be done with the chosen documents. Its room stays when none is chosen. */
-export function Panel(props: PanelProps) {
+/** What can be done with the chosen documents */
+function Panel(props: PanelProps) {
   const panel = usePanel(props)
-  return (
-    <aside className="flex w-[215px] shrink-0 flex-col border-fore-500 border-l">
-      {panel.documents.length > 0 && <DocumentPanel {...panel} />}
-    </aside>
-  )
+  return panel.documents.length > 0 && <DocumentPanel {...panel} />
 }
 
 /** In place of the footer while documents are chosen, so that more can be added by a finger; the rest is in a sheet. */
-export function SelectionBar(props: PanelProps) {
+function SelectionBar(props: PanelProps) {
   const { documents, tags, onUnselect } = usePanel(props)
   const [isOpen, setIsOpen] = useState(false)
   const documentIds = documents.map(({ id }) => id)
@@ -50,3 +46,6 @@ export function SelectionBar(props: PanelProps) {
     </div>
   )
 }
+
+export const SelectionPanels = ({ isMobile, ...panel }: PanelProps & { readonly isMobile: boolean }) =>
+  isMobile ? <SelectionBar {...panel} /> : <Panel {...panel} />

@@ -1,23 +1,16 @@
-import { useMemo } from 'react'
+import { Suspense, useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import { getOfferedCommands } from '@/document-actions/document-commands'
-import { AddTagsToDocuments } from '@/document-actions/tags-form'
 import { getAllTags } from '@/documents/store/document-filters'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DropdownMenu } from '@/ui/kit/menu'
+import { ActionItems, TagsForm } from '../late-parts'
 import { stopPress } from './entry-gestures'
 import { fitTags, useTagsRoom } from './tags-room'
 
 interface MenuProps {
   readonly document: DocumentRecord
-}
-
-function ActionItems({ document }: MenuProps) {
-  const { others } = getOfferedCommands([document])
-  return <CommandItems groups={[others]} context={{ documentIds: [document.id] }} />
 }
 
 export const DocumentItemActions = ({ document }: MenuProps) => (
@@ -31,7 +24,9 @@ export const DocumentItemActions = ({ document }: MenuProps) => (
         <QlIcon icon={ICON_DEFINITIONS.moreHoriz} width={14} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content>
-        <ActionItems document={document} />
+        <Suspense>
+          <ActionItems document={document} />
+        </Suspense>
       </DropdownMenu.Content>
     </DropdownMenu.Root>
   </span>
@@ -50,7 +45,7 @@ export function DocumentTags({ document }: MenuProps) {
   const shown = useMemo(() => fitTags(tags, room), [tags, room])
   const hidden = tags.length - shown
   return (
-    <AddTagsToDocuments documents={[document]} tags={known}>
+    <TagsForm documents={[document]} tags={known}>
       <button
         type="button"
         tabIndex={-1}
@@ -71,7 +66,7 @@ export function DocumentTags({ document }: MenuProps) {
           </span>
         )}
       </button>
-    </AddTagsToDocuments>
+    </TagsForm>
   )
 }
 
@@ -80,7 +75,7 @@ export function GridTagsButton({ document }: MenuProps) {
   const known = useStoreSelector(getAllTags)
   const count = document.tags?.length ?? 0
   return (
-    <AddTagsToDocuments documents={[document]} tags={known}>
+    <TagsForm documents={[document]} tags={known}>
       <button
         type="button"
         tabIndex={-1}
@@ -91,6 +86,6 @@ export function GridTagsButton({ document }: MenuProps) {
         <QlIcon icon={ICON_DEFINITIONS.tag} width={12} />
         {count || <QlIcon icon={ICON_DEFINITIONS.plus} width={8} />}
       </button>
-    </AddTagsToDocuments>
+    </TagsForm>
   )
 }

@@ -99,7 +99,6 @@ export function ListDocumentViewHead({ size, measureTags, ...selectAll }: ListHe
             <SortableHeadItem path="dashboard.document.name" field="name" />
             <span className="hidden h-3.5 w-px bg-shade-200 @min-[600px]:block" />
             <SortBy />
-            <EmptyDeleted className="size-6" />
           </span>
         ),
         location: <SortableHeadItem path="dashboard.document.type" field="location" />,
@@ -112,7 +111,17 @@ export function ListDocumentViewHead({ size, measureTags, ...selectAll }: ListHe
         created: <SortableHeadItem path="dashboard.document.createdDate" field="created" />,
         pages: <SortableHeadItem path="dashboard.document.pages" field="pages" />,
         shared: !isTrash && <HeadLabel path="dashboard.cloudShare" />,
-        tags: <div ref={measureTags}>{!isTrash && <HeadLabel path="dashboard.document.tags" />}</div>,
+        tags: (
+          <div ref={measureTags} className="flex justify-end">
+            {isTrash ? (
+              <EmptyDeleted isNamed className="h-6 text-2xs" />
+            ) : (
+              <span className="mr-auto">
+                <HeadLabel path="dashboard.document.tags" />
+              </span>
+            )}
+          </div>
+        ),
         options: <LayoutPicker />,
       }}
     />

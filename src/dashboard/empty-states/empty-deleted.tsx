@@ -1,3 +1,4 @@
+import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { pluralize } from '@/core/values/text'
 import { emptyTrashAction } from '@/documents/operations/document-sync'
@@ -5,7 +6,6 @@ import { isTrashView } from '@/documents/store/document-filters'
 import { getDeletedDocumentCount } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { askUser } from '@/ui/kit/dialog/ask-user'
 
 interface EmptyDeletedProps {
   readonly isNamed?: boolean
@@ -18,6 +18,7 @@ export function EmptyDeleted({ isNamed = false, className = '' }: EmptyDeletedPr
   const count = useStoreSelector(getDeletedDocumentCount)
   if (!isTrash || count === 0) return null
   const empty = async () => {
+    const { askUser } = await loadPart(() => import('@/ui/kit/dialog/ask-user'))
     const isConfirmed = await askUser({
       title: `Delete all ${count} ${pluralize('document', count)} in Recently deleted?`,
       description:
