@@ -5,7 +5,7 @@ import { setCurrentUser } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentById } from '@/documents/store/documents-slice'
 import { answerRequests, refusal } from '@/services/fake-server'
-import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
+import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
 import { Messages } from '@/ui/toasts/toast-banners'
 import { askToDelete, askToRename, getDeleteWarning } from './delete-and-rename'
@@ -20,7 +20,7 @@ beforeEach(() => {
   setCurrentUser({ id: 'me', email: 'me@mail.test' })
   mount(
     <>
-      <ShownDialog />
+      <ShownDialogs />
       <Messages />
     </>,
   )

@@ -1,10 +1,10 @@
 import { pushLocation } from '@/core/navigation/browser-history'
-import { documentRoute, documentsRoute, newDocumentRoute } from '@/core/navigation/routes'
+import { documentRoute, newDocumentRoute, rootRoute } from '@/core/navigation/routes'
 import { addTabs, type DocumentTab } from '@/documents/store/tabs'
 
 /** Where a tab leads; without one, to the list of documents */
 export function getTabRoute(tab: DocumentTab | null | undefined): string {
-  if (!tab) return documentsRoute()
+  if (!tab) return rootRoute()
   const { id, documentId } = tab
   return documentId ? documentRoute({ documentId }) : newDocumentRoute({}, { tab: id })
 }

@@ -5,7 +5,7 @@ import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
-import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
+import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
@@ -27,7 +27,7 @@ function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readon
       <ComponentsRoot className="size-full">
         <DropZone>{children}</DropZone>
         <OpeningFile />
-        <ShownDialog />
+        <ShownDialogs />
       </ComponentsRoot>
       <Suspense>
         <Messages />

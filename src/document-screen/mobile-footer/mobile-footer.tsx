@@ -11,6 +11,7 @@ import { MOBILE_FOOTER_HEIGHT } from '../chrome-metrics'
 import { closePanels } from '../panels/panel-toggles'
 import { DocumentSheet } from './document-sheet'
 import { PanelsButton } from './panels-button'
+import { TabsButton } from './tabs-button'
 
 /** Stands for the header and the sidebar where there is no room for them. */
 export function MobileFooter({ document }: { readonly document: DocumentHandle | null }) {
@@ -38,6 +39,7 @@ export function MobileFooter({ document }: { readonly document: DocumentHandle |
       <FooterButton label="Home" onClick={() => pushLocation(rootRoute())}>
         <LogoCanvas width={24} />
       </FooterButton>
+      <TabsButton />
       {document && (
         <>
           <FooterButton

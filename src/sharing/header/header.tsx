@@ -9,6 +9,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
 import { cx } from '@/ui/style/class-names'
 import { Tabs } from '../tabs/tab-strip'
+import { TabsCounter } from '../tabs/tabs-dialog'
 import { DocumentAction } from './document-action'
 import { FullscreenButton } from './fullscreen-button'
 
@@ -38,6 +39,7 @@ export function Header({ documentId, className }: HeaderProps) {
         <Logo dark width={18} />
       </RouterLink>
       <Tabs isCanvas={!isHome} />
+      <TabsCounter isCanvas={!isHome} />
       <OpenButton
         size={null}
         aria-label="Open a file"

@@ -3,8 +3,7 @@ import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentEntries } from '@/documents/store/documents-slice'
-import { type DocumentTab, getActiveTabId, getTabs, removeAllTabs, removeTab, reorderTab } from '@/documents/store/tabs'
+import { getActiveTabId, removeAllTabs, removeTab, reorderTab } from '@/documents/store/tabs'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
@@ -12,24 +11,10 @@ import { Loading } from '@/ui/kit/loading'
 import { ContextMenu } from '@/ui/kit/menu'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
-
-interface OpenTab {
-  readonly tab: DocumentTab
-  readonly document: DocumentRecord
-}
+import { type OpenTab, useOpenTabs } from './open-tabs'
 
 const routeOf = (entry: OpenTab | undefined) =>
   entry ? documentRoute({ documentId: entry.document.id }) : rootRoute({})
-
-/** The open documents, in their order; those that are gone have no tab. */
-export function useOpenTabs(): readonly OpenTab[] {
-  const tabs = useStoreSelector(getTabs)
-  const entries = useStoreSelector(getDocumentEntries)
-  return tabs.flatMap((tab) => {
-    const document = tab.documentId ? entries[tab.documentId] : undefined
-    return document ? [{ tab, document }] : []
-  })
-}
 
 function StatusIcon({ document }: { readonly document: DocumentRecord }) {
   if (document.accessRevoked) return <QlIcon icon={ICON_DEFINITIONS.error} width={14} className="text-carmine-500" />

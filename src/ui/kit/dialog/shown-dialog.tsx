@@ -12,24 +12,26 @@ interface Shown {
   readonly draw: (props: ShownDialogProps) => ReactNode
 }
 
-let shown: Shown | undefined
+/** A dialog may ask a question in another one, above it. */
+let shown: readonly Shown[] = []
+let count = 0
 const listeners = new Listeners()
 
-function setShown(next: Shown): void {
+function setShown(next: readonly Shown[]): void {
   shown = next
   listeners.trigger()
 }
 
-/** Opens a dialog for whoever has no place to draw it: a key, or a menu that closes. It replaces an earlier one. */
-export function showDialog(draw: Shown['draw']): void {
-  setShown({ key: (shown?.key ?? 0) + 1, open: true, draw })
-}
+/** Opens a dialog for whoever has no place to draw it: a key, or a menu that closes. */
+export const showDialog = (draw: Shown['draw']): void =>
+  setShown([...shown.filter(({ open }) => open), { key: ++count, open: true, draw }])
+
+/** It stays while it fades away. */
+const close = (key: number): void =>
+  setShown(shown.map((dialog) => (dialog.key === key ? { ...dialog, open: false } : dialog)))
 
 /** Stands once around all screens. */
-export function ShownDialog() {
-  const current = useSyncExternalStore(listeners.add, () => shown)
-  if (!current) return null
-  // It stays while it fades away.
-  const onClose = () => setShown({ ...current, open: false })
-  return <Suspense key={current.key}>{current.draw({ open: current.open, onClose })}</Suspense>
-}
+export const ShownDialogs = () =>
+  useSyncExternalStore(listeners.add, () => shown).map(({ key, open, draw }) => (
+    <Suspense key={key}>{draw({ open, onClose: () => close(key) })}</Suspense>
+  ))
