@@ -1,4 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { useLatestRef } from '@/core/hooks/values'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
@@ -7,16 +9,15 @@ import { isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { DesktopDashboard } from './desktop-dashboard'
 import { type DocumentListModel, useDocumentList } from './document-list/list-model'
-import { keepSelected, NO_SELECTION, type Selection, selectDocuments } from './document-list/selection'
+import { keepSelected, NO_SELECTION, type SelectionProps, selectDocuments } from './document-list/selection'
 import { loadLateParts } from './late-parts'
 import { MobileDashboard } from './mobile-dashboard'
+import { SelectedIds } from './tag-folders/selected-ids'
 
 /** What the page keeps for as long as it is shown, whichever way it is laid out */
-export interface DashboardProps extends DocumentListModel {
+export interface DashboardProps extends DocumentListModel, SelectionProps {
   readonly text: string
   readonly setText: (text: string) => void
-  readonly selection: Selection
-  readonly setSelection: (change: (current: Selection) => Selection) => void
 }
 
 /** Whatever was deleted or moved out of this view, here or elsewhere, is no longer selected. */
@@ -49,5 +50,12 @@ export function DashboardPage() {
   const list = useDocumentList(text)
   useEffect(loadLateParts, [])
   const props: DashboardProps = { ...list, text, setText, ...useSelection() }
-  return useBreakpoint('lg') ? <DesktopDashboard {...props} /> : <MobileDashboard {...props} />
+  const selected = useLatestRef(props.selection.ids)
+  const getSelected = useStableCallback(() => selected.current)
+  const isWide = useBreakpoint('lg')
+  return (
+    <SelectedIds value={getSelected}>
+      {isWide ? <DesktopDashboard {...props} /> : <MobileDashboard {...props} />}
+    </SelectedIds>
+  )
 }

@@ -9,6 +9,7 @@ import { DocumentSearch } from './document-search'
 import { DashboardFilters } from './filters/dashboard-filters'
 import { LatePanel } from './late-parts'
 import { Sidebar } from './sidebar'
+import { TagFoldersBar } from './tag-folders/tag-folders-bar'
 
 export function DesktopDashboard({
   filters,
@@ -36,6 +37,7 @@ export function DesktopDashboard({
               <DocumentSearch value={text} onChange={setText} results={documentIds.length} />
             </div>
           )}
+          <TagFoldersBar />
           <DocumentsList
             documentIds={documentIds}
             status={documentsStatus}

@@ -4,6 +4,7 @@ import type { AddTagsToDocuments } from '@/document-actions/tags-form'
 import type { Thumbnail as DocumentThumbnail } from '@/document-actions/thumbnails/thumbnail'
 import type { ActionItems as Items } from './document-list/action-items'
 import type { SelectionPanels } from './right-panel'
+import type { FolderItems as FolderMenuItems } from './tag-folders/folder-items'
 
 // The list is on the screen before these have arrived.
 
@@ -15,6 +16,9 @@ const LateTags = lazyPart<ComponentProps<typeof AddTagsToDocuments>>(
 )
 export const ActionItems = lazyPart<ComponentProps<typeof Items>>(
   async () => (await import('./document-list/action-items')).ActionItems,
+)
+export const FolderItems = lazyPart<ComponentProps<typeof FolderMenuItems>>(
+  async () => (await import('./tag-folders/folder-items')).FolderItems,
 )
 export const LatePanel = lazyPart<ComponentProps<typeof SelectionPanels>>(
   async () => (await import('./right-panel')).SelectionPanels,

@@ -8,6 +8,7 @@ import { NO_SELECTION } from './document-list/selection'
 import { DocumentsFilters } from './filters/filter-chips'
 import { LatePanel } from './late-parts'
 import { MobileHeader } from './mobile-header'
+import { TagFoldersBar } from './tag-folders/tag-folders-bar'
 
 export function MobileDashboard({ filters, text, setText, ...list }: DashboardProps) {
   const { documentIds, documentsStatus, selection, setSelection } = list
@@ -27,6 +28,7 @@ export function MobileDashboard({ filters, text, setText, ...list }: DashboardPr
           <DocumentsFilters filters={filters} onFilterChange={unselect} />
         </>
       )}
+      <TagFoldersBar />
       <DocumentsList {...list} status={documentsStatus} isMobile />
       {selection.ids.size > 0 ? (
         <Suspense fallback={<div className={MOBILE_FOOTER} />}>

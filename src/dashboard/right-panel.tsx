@@ -8,15 +8,10 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { MOBILE_FOOTER } from './dashboard-footer'
-import { NO_SELECTION, type Selection } from './document-list/selection'
+import { NO_SELECTION, type SelectionProps } from './document-list/selection'
 import { DocumentPanel } from './document-panel'
 
-interface PanelProps {
-  readonly selection: Selection
-  readonly setSelection: (change: (current: Selection) => Selection) => void
-}
-
-function usePanel({ selection, setSelection }: PanelProps) {
+function usePanel({ selection, setSelection }: SelectionProps) {
   const entries = useStoreSelector(getDocumentEntries)
   const tags = useStoreSelector(getAllTags)
   const documents = useMemo(() => [...selection.ids].flatMap((id) => entries[id] ?? []), [selection, entries])
@@ -24,13 +19,13 @@ function usePanel({ selection, setSelection }: PanelProps) {
 }
 
 /** What can be done with the chosen documents */
-function Panel(props: PanelProps) {
+function Panel(props: SelectionProps) {
   const panel = usePanel(props)
   return panel.documents.length > 0 && <DocumentPanel {...panel} />
 }
 
 /** In place of the footer while documents are chosen, so that more can be added by a finger; the rest is in a sheet. */
-function SelectionBar(props: PanelProps) {
+function SelectionBar(props: SelectionProps) {
   const { documents, tags, onUnselect } = usePanel(props)
   const [isOpen, setIsOpen] = useState(false)
   const documentIds = documents.map(({ id }) => id)
@@ -47,5 +42,5 @@ function SelectionBar(props: PanelProps) {
   )
 }
 
-export const SelectionPanels = ({ isMobile, ...panel }: PanelProps & { readonly isMobile: boolean }) =>
+export const SelectionPanels = ({ isMobile, ...panel }: SelectionProps & { readonly isMobile: boolean }) =>
   isMobile ? <SelectionBar {...panel} /> : <Panel {...panel} />

@@ -5,6 +5,11 @@ export interface Selection {
   readonly anchor: string | null
 }
 
+export interface SelectionProps {
+  readonly selection: Selection
+  readonly setSelection: (change: (current: Selection) => Selection) => void
+}
+
 export const NO_SELECTION: Selection = { ids: new Set(), anchor: null }
 
 export const selectDocuments = (ids: readonly string[]): Selection => ({

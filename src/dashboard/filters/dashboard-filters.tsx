@@ -8,9 +8,11 @@ import {
   tagFilter,
 } from '@/documents/store/document-filters'
 import { getDocumentEntries, isDeletedListLoading } from '@/documents/store/documents-slice'
+import { isTagFolderMode, isTagFoldersFlagOn } from '@/documents/store/tag-folders'
 import { IntegrationLogoIcon } from '@/integrations/platform/integration-icon'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { DashboardModeSwitch, TagFoldersSection } from '../tag-folders/tag-folders-section'
 import { CollapseSection } from './collapse-section'
 import { DeletedSectionTip } from './deleted-section-tip'
 import { Filter } from './filter'
@@ -37,6 +39,8 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
   const isTrashLoading = useStoreSelector(isDeletedListLoading)
   const sourceTypes = selectSourceTypes(useStoreSelector(getDocumentEntries))
+  const isFolderMode = useStoreSelector(isTagFolderMode)
+  const hasSwitch = isTagFoldersFlagOn() && !isFolderMode
   const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
   return (
     <nav aria-label="Filters" className="h-full overflow-y-auto px-2 pt-3.5 pb-4 [scrollbar-width:thin]">
@@ -62,8 +66,9 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
           />
         ))}
       </CollapseSection>
-      {tags.length > 0 && (
-        <CollapseSection label="Tags">
+      {isFolderMode && <TagFoldersSection />}
+      {(tags.length > 0 || hasSwitch) && (
+        <CollapseSection label="Tags" actions={hasSwitch && <DashboardModeSwitch />}>
           {tags.map((tag) => (
             <Filter key={tag} {...common(filterOfTag(tag))} label={tag} icon={TAG_ICON} />
           ))}

@@ -11,10 +11,13 @@ import { isPlainObject } from '@/core/values/records'
 import { type DocumentRecord, isDocumentDeleted } from './document-records'
 import { getDocumentEntries } from './documents-slice'
 import {
+  countByFolder,
   type FolderPath,
-  getDashboardMode,
+  getTagFolderHierarchy,
   isDirectlyInFolder,
-  isTagFoldersFlagOn,
+  isTagFolderMode,
+  joinPath,
+  nearestFolder,
   type TagFolder,
 } from './tag-folders'
 
@@ -151,16 +154,19 @@ export const setDocumentFilters = filtersSlice.defineSetterAction('setDocumentFi
 export const setDocumentSortBy = filtersSlice.defineSetterAction('setDocumentSortBy', 'sortBy')
 export const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocumentSortBy', 'deletedSortBy')
 
-const effectiveFilters = memoizeLast((stored: Filters, isFlagOn: boolean, mode: string): Filters => {
+const effectiveFilters = memoizeLast((stored: Filters, hierarchy: TagFolder | null): Filters => {
   const filters: Filters = stored.length > 0 ? stored : [DOCUMENT_FILTERS.all]
   if (hasDeletedFilter(filters)) return filters
-  if (!isFlagOn || mode !== 'tag-group') return filters.filter((filter) => !isTagFolderFilter(filter))
-  return filters.some(isTagFolderFilter) ? filters : [tagFolderFilter([]), ...filters]
+  if (!hierarchy) return filters.filter((filter) => !isTagFolderFilter(filter))
+  const [folder] = filters.filter(isTagFolderFilter)
+  // The folder may have been deleted since, here or elsewhere.
+  const path = nearestFolder(hierarchy, (folder?.args[0] as FolderPath | undefined) ?? [])
+  return [tagFolderFilter(path), ...filters.filter((filter) => !isTagFolderFilter(filter))]
 })
 
 /** Those that hold now: what is kept also knows the folder of a mode that is off. */
 export const getDocumentFilters = (state: RootState): Filters =>
-  effectiveFilters(filtersSlice.getState(state).filters, isTagFoldersFlagOn(), getDashboardMode(state))
+  effectiveFilters(filtersSlice.getState(state).filters, isTagFolderMode(state) ? getTagFolderHierarchy(state) : null)
 
 export const isTrashView = (state: RootState): boolean => hasDeletedFilter(getDocumentFilters(state))
 
@@ -249,6 +255,41 @@ export const selectMatchingCount =
   (filter: DocumentsFilter) =>
   (state: RootState): number =>
     countMatchingDocuments(filter, getDocumentEntries(state), getCurrentUserId(state))
+
+// ---- folders ----
+
+const NO_PATH: FolderPath = []
+
+/** The folder that is shown; the empty path at home */
+export const getFolderPath = (state: RootState): FolderPath =>
+  (getDocumentFilters(state).find(isTagFolderFilter)?.args[0] as FolderPath | undefined) ?? NO_PATH
+
+/** Shows a folder: tags that were chosen would hide what is in it. */
+export function showFolder(path: FolderPath): void {
+  const others = getDocumentFilters(store.getState()).filter(
+    (filter) => !isTagFilter(filter) && !isTagFolderFilter(filter) && !isDeletedFilter(filter),
+  )
+  setDocumentFilters([tagFolderFilter(path), ...others])
+}
+
+const countInFolders = memoizeLast(
+  (entries: Entries, filters: Filters, currentUserId: string, tagFolderHierarchy: TagFolder) => {
+    const others = filters.filter((filter) => !isTagFolderFilter(filter))
+    const isMatch = documentMatchesFilters(others, { currentUserId, tagFolderHierarchy })
+    return countByFolder(Object.values(entries).filter(isMatch), tagFolderHierarchy)
+  },
+)
+
+/** What else is chosen holds in folders, too. */
+export const selectFolderCount =
+  (path: FolderPath) =>
+  (state: RootState): number =>
+    countInFolders(
+      getDocumentEntries(state),
+      getDocumentFilters(state),
+      getCurrentUserId(state),
+      getTagFolderHierarchy(state),
+    ).get(joinPath(path)) ?? 0
 
 // ---- tags ----
 

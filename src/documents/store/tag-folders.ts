@@ -23,7 +23,7 @@ declare module '@/core/store/ui-state' {
 
 registerUiValue('dashboardMode', 'tag', { persist: true, reach: 'windows' })
 
-export const getDashboardMode = selectUiValue('dashboardMode')
+const getDashboardMode = selectUiValue('dashboardMode')
 export const isTagFoldersFlagOn = (): boolean => isFeatureFlagOn('tagFolders')
 export const isTagFolderMode = (state: RootState): boolean =>
   isTagFoldersFlagOn() && getDashboardMode(state) === 'tag-group'
@@ -36,6 +36,10 @@ const folderAt = (hierarchy: TagFolder, path: FolderPath): TagFolder | undefined
 
 export const getTagFolder = (state: RootState, path: FolderPath): TagFolder | undefined =>
   folderAt(getTagFolderHierarchy(state), path)
+
+/** The folder itself or, when it is gone, the one that it was in */
+export const nearestFolder = (hierarchy: TagFolder, path: FolderPath): FolderPath =>
+  folderAt(hierarchy, path) ? path : nearestFolder(hierarchy, path.slice(0, -1))
 
 /** One key for a path */
 export const joinPath = (path: FolderPath): string => path.join(UNIT_SEPARATOR)

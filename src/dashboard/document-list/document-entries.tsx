@@ -1,0 +1,134 @@
+import { type KeyboardEvent, useRef } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { showFolder } from '@/documents/store/document-filters'
+import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { isTagFolderMode } from '@/documents/store/tag-folders'
+import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
+import { VirtualGrid, type VirtualGridHandle } from '@/ui/kit/list/virtual-grid'
+import { cx } from '@/ui/style/class-names'
+import { documentIdsDrag } from '../tag-folders/folder-drop'
+import { useSelectedIds } from '../tag-folders/selected-ids'
+import { type FolderEntry, folderLabel, TagFolder } from '../tag-folders/tag-folder'
+import { useEntryActions } from './document-actions'
+import { DocumentRow, MobileDocumentRow } from './document-row'
+import { DocumentTile } from './document-tile'
+import type { RowSize } from './row-columns'
+import { extendSelection, NO_SELECTION, type SelectionProps, selectAll } from './selection'
+
+export type Entry = DocumentRecord | FolderEntry
+const isFolder = (entry: Entry | undefined): entry is FolderEntry => entry !== undefined && 'path' in entry
+const idOf = ({ id }: Entry) => id
+
+/** Documents and folders beside each other, or below */
+export interface EntryLayout {
+  readonly isList: boolean
+  readonly size: RowSize
+  readonly columns: number
+  readonly columnWidth: number
+  readonly rowHeight: number
+  readonly isMobile: boolean
+}
+
+interface DocumentEntriesProps extends SelectionProps {
+  /** Folders first */
+  readonly entries: readonly Entry[]
+  readonly documentIds: readonly string[]
+  readonly layout: EntryLayout
+}
+
+const STEPS: Readonly<Record<string, (columns: number) => number>> = {
+  ArrowUp: (columns) => -columns,
+  ArrowDown: (columns) => columns,
+  ArrowLeft: () => -1,
+  ArrowRight: () => 1,
+}
+
+/** What the mouse does with Shift and Ctrl, by keys */
+function useEntryWalk({ entries, documentIds, layout, selection, setSelection }: DocumentEntriesProps) {
+  const { open, batch } = useEntryActions()
+  const { columns } = layout
+  const grid = useRef<VirtualGridHandle>(null)
+
+  function extend(index: number, next: number): void {
+    const [from, to] = [entries[index], entries[next]]
+    if (!from || !to) return
+    walk.go(next)
+    if (!isFolder(from) && !isFolder(to)) setSelection((current) => extendSelection(current, from.id, to.id))
+  }
+  function handleKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent, index: number): boolean {
+    const entry = entries[index]
+    const step = STEPS[key]?.(columns)
+    if ((ctrlKey || metaKey) && key === 'a') setSelection((current) => selectAll(current, documentIds))
+    else if (key === 'Escape' && selection.ids.size > 0) setSelection(() => NO_SELECTION)
+    else if (key === ' ' && entry && !isFolder(entry)) batch(entry.id, shiftKey)
+    else if (shiftKey && step) extend(index, index + step)
+    else return false
+    return true
+  }
+  const walk = useListWalk({
+    count: entries.length,
+    columns,
+    reveal: (index) => grid.current?.reveal(index),
+    press(index) {
+      const entry = entries[index]
+      if (isFolder(entry)) showFolder(entry.path)
+      else if (entry) open(entry.id)
+    },
+    onKey: handleKey,
+  })
+  return { grid, walk }
+}
+
+export function DocumentEntries(props: DocumentEntriesProps) {
+  const { entries, layout, selection } = props
+  const { isList, size, columns, columnWidth, rowHeight, isMobile } = layout
+  const { grid, walk } = useEntryWalk(props)
+  const getSelected = useSelectedIds()
+  const canDrag = useStoreSelector(isTagFolderMode)
+  const isSelecting = selection.ids.size > 0
+
+  function drawDocument(document: DocumentRecord) {
+    const entry = { document, isSelected: selection.ids.has(document.id), isSelecting }
+    if (!isList) return <DocumentTile {...entry} columnWidth={columnWidth} isTouch={isMobile} />
+    return isMobile ? <MobileDocumentRow {...entry} size={size} /> : <DocumentRow {...entry} size={size} />
+  }
+  function draw(entry: Entry, index: number) {
+    const option = {
+      role: 'option',
+      id: walk.entryId(index),
+      'aria-selected': selection.ids.has(entry.id),
+      'aria-label': isFolder(entry) ? `Folder "${folderLabel(entry)}"` : `Document "${entry.title}"`,
+      'data-active': index === walk.active || undefined,
+      className: cx('h-full contain-strict', !isList && 'rounded-2xl p-px', ACTIVE_ENTRY),
+      onPointerDown: () => walk.setActive(index),
+    }
+    if (isFolder(entry)) {
+      return (
+        <div {...option}>
+          <TagFolder folder={entry} size={isList ? size : undefined} isMobile={isMobile} />
+        </div>
+      )
+    }
+    return (
+      <div
+        {...option}
+        data-document={entry.id}
+        {...(canDrag && isCloudDocument(entry) && documentIdsDrag(entry.id, getSelected))}
+      >
+        {drawDocument(entry)}
+      </div>
+    )
+  }
+  return (
+    <VirtualGrid
+      _ref={grid}
+      items={entries}
+      getKey={idOf}
+      columns={columns}
+      rowHeight={rowHeight}
+      scrollerProps={{ ...walk.listProps, role: 'listbox', 'aria-label': 'Documents', 'aria-multiselectable': true }}
+    >
+      {draw}
+    </VirtualGrid>
+  )
+}
