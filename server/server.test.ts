@@ -71,6 +71,7 @@ describe('documents', () => {
     await send(add, { ...stale, CurrentRevision: 1 })
     const { pages, version } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
     expect([pages.map((one: { revision: number }) => one.revision), version]).toEqual([[2, 1], 2])
+    expect((await ann('HEAD', `/api/v1/documents/${id}`)).headers.get('x-document-version')).toBe('2')
   })
 })
 

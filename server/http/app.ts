@@ -66,8 +66,12 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
     if (!response.headers.has('Cache-Control')) response.headers.set('Cache-Control', 'no-store')
     return response
   }
-  for (const [key, route] of Object.entries(routes).sort(([a], [b]) => compareKeys(a, b))) {
-    const [method = '', path = ''] = key.split(' ')
-    app.on(method, path, answer(route))
+  const rows = Object.entries(routes)
+    .sort(([a], [b]) => compareKeys(a, b))
+    .map(([key, route]) => ({ method: key.split(' ')[0] ?? '', path: key.split(' ')[1] ?? '', run: answer(route) }))
+  // The router asks the rows of GET for a HEAD, so that one's own rows stand among them, before all others.
+  for (const { path, run } of rows.filter(({ method }) => method === 'HEAD')) {
+    app.get(path, (context, next) => (context.req.method === 'HEAD' ? run(context) : next()))
   }
+  for (const { method, path, run } of rows) if (method !== 'HEAD') app.on(method, path, run)
 }
