@@ -2,9 +2,10 @@ import { useEffect, useState } from 'react'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { tellNotOpened } from '@/document-actions/open-file'
 import { discardDocumentData } from '@/documents/opening/document-offload'
+import { markDocumentOpenedAction } from '@/documents/operations/document-edits'
 import { onDocumentDeleted } from '@/documents/store/document-events'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentById, removeDocument, setDocumentOpenedAt } from '@/documents/store/documents-slice'
+import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
 import { OpenFailure } from '@/documents/worker/open-failure'
@@ -59,9 +60,13 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   useDocumentTab(documentId, isKnown && isOpen)
   useUploadAfterSignIn(documentId)
   useLiveDocument(documentId, check === 'resolved')
+  const isShown = isOpen && check === 'resolved'
   useEffect(() => {
-    if (isOpen) setDocumentOpenedAt(documentId, Date.now())
-  }, [documentId, isOpen])
+    if (!isShown) return
+    markDocumentOpenedAction(documentId).catch((failure) =>
+      console.warn('The server has not heard that a document was opened', failure),
+    )
+  }, [documentId, isShown])
   useEffect(() => onDocumentDeleted(documentId, () => setFailed({ type: 'cloudDocumentNotFound' })), [documentId])
   const hasFailed = failure !== undefined
   useEffect(() => {
