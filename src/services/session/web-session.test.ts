@@ -13,6 +13,7 @@ const { readAnonymousCredentials, requestAnonymousSession, setAnonymousCredentia
   './anonymous-account'
 )
 
+const realFetch = globalThis.fetch
 const lost = vi.fn()
 let ann: Awaited<ReturnType<typeof server.register>>
 beforeAll(async () => {
@@ -72,6 +73,19 @@ test('a session that is over says so once, and keeps who it was', async () => {
   expect(lost).toHaveBeenCalledTimes(1)
   expect(readSession()).toMatchObject({ access_token: '', profile: { sub: 'ann' } })
   expect([requestsTo('/profile'), requestsTo('/identity/token')]).toEqual([2, 1])
+})
+
+test('whoever signs out while the session is being renewed stays out', async () => {
+  keep({ expires_at: now() - 5 })
+  vi.mocked(fetch).mockImplementation((address, init) => {
+    if (String(address).endsWith('/identity/token')) {
+      stored.set('signedOut', 'true')
+      stored.delete(SESSION_KEY)
+    }
+    return realFetch(address, init)
+  })
+  await expect(getAccessToken()).rejects.toMatchObject({ uniqueCode: 'NOT_SIGNED_IN' })
+  expect(readSession()).toBeNull()
 })
 
 test('nobody is signed out because the server is away', async () => {

@@ -41,6 +41,10 @@ function keepSession(session: StoredSession): StoredSession {
   return session
 }
 
+/** Until somebody signs in again. The server may not have heard of it, nor may all that was kept here be gone yet. */
+const signedOut = localStorageKey('signedOut')
+export const hasSignedOut = (): boolean => signedOut.get() !== null
+
 // ---- tokens ----
 
 const hasHeldToken = ({ expires_at = 0 }: StoredSession) => expires_at > Date.now() / 1000
@@ -62,9 +66,16 @@ async function renewNamedSession(session: StoredSession): Promise<StoredSession>
   try {
     await identityClient.signinSilent()
   } catch (failure) {
-    if (!isSessionOver(failure)) throw failure
-    endSession(session)
-    sessionLost.trigger()
+    if (!hasSignedOut()) {
+      if (!isSessionOver(failure)) throw failure
+      endSession(session)
+      sessionLost.trigger()
+      throw notSignedIn()
+    }
+  }
+  // Somebody has left meanwhile, and the library may just have written the session anew.
+  if (hasSignedOut()) {
+    removeSession()
     throw notSignedIn()
   }
   sessionChanged.trigger(false)
@@ -122,6 +133,7 @@ export async function signInAnonymous(credentials: AnonymousUserCredentials): Pr
 
 /** For hosts around the page that have signed somebody in themselves */
 async function setUserWithTokens(tokens: Tokens, profileFields?: object): Promise<StoredSession> {
+  signedOut.remove()
   return keepSession(sessionFromTokens(tokens, profileFields))
 }
 if (typeof window === 'object') {
@@ -143,10 +155,6 @@ export function takeAuthRedirectData(): NonNullable<SignInOptions['redirectData'
     return {}
   }
 }
-
-/** Until somebody signs in again. The server may not have heard of it, nor may all that was kept here be gone yet. */
-const signedOut = localStorageKey('signedOut')
-export const hasSignedOut = (): boolean => signedOut.get() !== null
 
 /** Leaves the page for that of the identity server. */
 export async function startSignInRedirect({ noRedirect, redirectData: given, getAcrValues }: SignInOptions) {
