@@ -1,10 +1,10 @@
+import { loadPart } from '@/core/async/load-part'
 import { saveFile, shareFile } from '@/core/files/device-files'
 import { appPlatform } from '@/core/platform/platform'
 import { getState } from '@/core/store/access'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { forgetMessage, messageError, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
-import { exportDocument } from './export'
 
 const titleOf = (documentId: string) => getDocumentById(documentId)(getState())?.title ?? ''
 
@@ -17,6 +17,8 @@ async function withExportedFile(documentId: string, use: (file: File) => Promise
   const tellWork = () => messageInfo(`"${titleOf(documentId)}" is being prepared…`, { messageId, timeout: 'none' })
   const timer = setTimeout(tellWork, PATIENCE)
   try {
+    // Most people look at their documents first.
+    const { exportDocument } = await loadPart(() => import('./export'))
     const file = await exportDocument(documentId)
     clearTimeout(timer)
     forgetMessage(messageId)

@@ -26,6 +26,7 @@ import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { getHiddenLayerIds } from '@/documents/store/viewer-state'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
+import { syncBookAnnotations } from '@/sync/page-sync'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 
 // ---- what the application keeps beside the file ----
@@ -66,11 +67,13 @@ function collectChanges(state: RootState, documentId: string): ExportOptions {
   }
 }
 
-async function fetchChanges(documentId: string): Promise<void> {
-  await getCloudDocuments()?.bringUpToDate(documentId)
-  const pageIds = getDocumentPages(documentId)(getState()).map(({ id }) => id)
+/** Its markups are joined with what the user has done since, sent or not. */
+async function fetchChanges(document: DocumentHandle): Promise<void> {
+  const { id: documentId } = document
+  const pageKeys = getDocumentPages(documentId)(getState()).map((page) => pageKeyOf({ documentId }, page))
   const [scales] = await Promise.all([
-    forEachDocument(pageIds, (pageId) => dispatch(ensurePageCalibration({ documentId, pageId }))),
+    forEachDocument(pageKeys, (pageKey) => dispatch(ensurePageCalibration(pageKey))),
+    syncBookAnnotations(pageKeys, document),
     dispatch(fetchLayersAction({ documentId })),
     dispatch(ensureDocumentBookmarks(documentId)),
   ])
@@ -78,16 +81,15 @@ async function fetchChanges(documentId: string): Promise<void> {
   if (failure) throw failure
 }
 
-/** Others may have changed a document of the server since it was seen here. */
-async function bringUpToDate(documentId: string): Promise<void> {
-  const document = getDocumentById(documentId)(getState())
-  if (!getCloudDocuments() || !isCloudDocument(document)) return
+/** Without a connection, a document that was seen here is exported as it was then. */
+async function fetchIfConnected(document: DocumentHandle): Promise<void> {
   try {
-    await fetchChanges(documentId)
+    await fetchChanges(document)
   } catch (failure) {
-    if (!NetworkRequestError.is(failure) || !document?.hasRemoteResources) throw failure
+    if (!NetworkRequestError.is(failure)) throw failure
+    const { title } = getDocumentById(document.id)(getState()) ?? {}
     messageWarning(
-      `"${document.title}" is exported as it was last seen here: without a connection, changes of others are missing.`,
+      `"${title}" is exported as it was last seen here: without a connection, changes of others are missing.`,
     )
   }
 }
@@ -103,8 +105,10 @@ export const withExportOptions = <T>(
   use: (document: DocumentHandle, options: ExportOptions) => Promise<T>,
 ): Promise<T> =>
   withDocumentData({ documentId }, async () => {
-    await bringUpToDate(documentId)
+    const cloud = isCloudDocument(getDocumentById(documentId)(getState())) ? getCloudDocuments() : undefined
+    await cloud?.bringUpToDate(documentId)
     return withDocument({ documentId }, async (document) => {
+      if (cloud) await fetchIfConnected(document)
       await dispatch(loadRescaledMeasurements(document))
       return inPageOrder(documentId, () => use(document, collectChanges(getState(), documentId)))
     })
