@@ -13,6 +13,7 @@ import {
   signinStartRoute,
   signoutRoute,
   signupStartRoute,
+  toolRoute,
 } from '@/core/navigation/routes'
 import type { ScreenRow } from '@/shell/screen-table'
 
@@ -95,6 +96,11 @@ export const SCREENS: readonly ScreenRow[] = [
     route: documentAccessRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await shareRoutes()).DocumentAccess),
+  },
+  {
+    route: toolRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/shell/tool-page')).ToolPage),
   },
   {
     route: '/showcase',

@@ -1,5 +1,6 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
+import { createDeferred } from '@/core/async/calls'
 import { BadInputError, UnexpectedError } from '@/core/errors'
 import { isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
@@ -14,7 +15,7 @@ import type {
 import type { UseResource } from '../opening/document-handle'
 import { findDestinationPage, parsePageHash } from '../store/page-links'
 import type { PageRecord } from '../store/page-records'
-import { getDocumentPageIds } from '../store/pages-slice'
+import { getDocumentPageIds, getPageAtIndex } from '../store/pages-slice'
 import {
   type AnyDocument,
   applyLayersToExport,
@@ -50,6 +51,10 @@ export interface ExportOptions extends MarkupOptions {
   readonly calibrations?: ByPage<MeasurementScale>
   /** False leaves layers out that are not to be exported; else the file has them, switched off. */
   readonly hasLayerSupport?: boolean
+  /** Called with each page that is done. */
+  readonly onPage?: (() => void) | undefined
+  /** Once aborted, it fails with the signal's reason. */
+  readonly signal?: AbortSignal | undefined
 }
 
 // ---- pages ----
@@ -68,20 +73,56 @@ interface PageLoop {
   readonly onFailure?: (pageIndex: number, failure: unknown) => void
 }
 
+/**
+ * Keeps the file of each page open until the last of its pages was used: where pages of many files alternate, opening
+ * one again and again would take longer than all else.
+ */
+function holdFiles(document: AnyDocument, indexes: readonly number[]) {
+  const referenceOf = (index: number) =>
+    isHandle(document) ? getPageAtIndex(document.id, index)(getState())?.resourceReference : undefined
+  const lastUses = new Map(indexes.map((index, position) => [referenceOf(index)?.id, position]))
+  const held = new Map<string, () => void>()
+  return {
+    begin(index: number, position: number) {
+      const reference = referenceOf(index)
+      if (!isHandle(document) || !reference || held.has(reference.id) || lastUses.get(reference.id) === position) return
+      const { promise, resolve } = createDeferred()
+      held.set(reference.id, resolve)
+      // Whoever uses the page hears of a failure.
+      document.withResourceKey(reference.id, () => promise, reference).catch(() => undefined)
+    },
+    end(index: number, position: number) {
+      const { id = '' } = referenceOf(index) ?? {}
+      if (lastUses.get(id) === position) held.get(id)?.()
+    },
+    endAll() {
+      for (const release of held.values()) release()
+    },
+  }
+}
+
 /** Calls the function for one page after the other, each with the file that holds it. */
 export async function forEachPageResource(
   document: AnyDocument,
   use: UseResource<unknown>,
   { pages, signal, onFailure }: PageLoop = {},
 ): Promise<void> {
-  for (const index of pages ?? Array(await countPages(document)).keys()) {
-    if (signal?.aborted) return
-    try {
-      await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
-    } catch (failure) {
-      if (!onFailure) throw failure
-      onFailure(index, failure)
+  const indexes = pages ?? [...Array(await countPages(document)).keys()]
+  const files = holdFiles(document, indexes)
+  try {
+    for (const [position, index] of indexes.entries()) {
+      if (signal?.aborted) return
+      files.begin(index, position)
+      try {
+        await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
+      } catch (failure) {
+        if (!onFailure) throw failure
+        onFailure(index, failure)
+      }
+      files.end(index, position)
     }
+  } finally {
+    files.endAll()
   }
 }
 
@@ -165,7 +206,17 @@ function bookmarksOfPages(bookmarks: EngineBookmarkInput, positions: ReadonlyMap
 async function fillTarget(
   target: EngineDocumentRef,
   document: AnyDocument,
-  { pages, layers, annotations, calibrations, bookmarks, hasLayerSupport = true, ...options }: ExportOptions,
+  {
+    pages,
+    layers,
+    annotations,
+    calibrations,
+    bookmarks,
+    hasLayerSupport = true,
+    onPage,
+    signal,
+    ...options
+  }: ExportOptions,
 ): Promise<void> {
   // First: pages leave behind what lies on layers that are to be missing.
   const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
@@ -178,9 +229,11 @@ async function fillTarget(
       await exportPage(target, file, fileIndex, page, fileLayers)
       positions.set(index, positions.size)
       hasOwnPages ||= file.id === document.id
+      onPage?.()
     },
-    { pages },
+    { pages, signal },
   )
+  signal?.throwIfAborted()
   UnexpectedError.assert(positions.size, 'No pages found', { documentId: document.id })
   // Whoever takes pages out of a document doesn't want to hand on the files that are attached to it.
   if (!pages && hasOwnPages) await withOwnFile(document, (file) => sdkCopyDocumentProperties(target, file))

@@ -25,7 +25,7 @@ import {
   setDocument,
   setDocumentOpenedAt,
 } from '../store/documents-slice'
-import { removeHistoryItem } from '../store/pages-slice'
+import { removePageHistory } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
 import { deleteDocumentsAction, fetchDocumentAction } from './document-sync'
 import { forEachDocument } from './many-documents'
@@ -188,6 +188,6 @@ export function createVirtualDocumentAction(): string {
 export async function removeVirtualDocumentAction({ documentId }: { documentId?: string } = {}): Promise<void> {
   const id = documentId ?? getVirtualDocument(getState())?.id
   if (!id) return
-  removeHistoryItem(id)
+  removePageHistory(id)
   await deleteDocumentsAction([id])
 }

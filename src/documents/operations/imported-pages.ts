@@ -60,8 +60,9 @@ async function importPagesFromFile(
     const geometries = await sdkGetAllPagesDimensions(opened)
     return geometries.map((geometry, pageIndex) => {
       const index = startIndex + pageIndex
+      const source = documentBuilderData && { ...documentBuilderData, pageNumber: pageIndex + 1 }
       return copyPageRecord(
-        { index, documentKey, order: baseOrder + index * PAGE_ORDER_STEP, documentBuilderData },
+        { index, documentKey, order: baseOrder + index * PAGE_ORDER_STEP, documentBuilderData: source },
         {
           ...pageGeometryFields(toPageDimensions(geometry)),
           resourceReference: { id: resourceId, pageNumber: pageIndex + 1 },
@@ -102,6 +103,8 @@ export interface InsertFilesOptions {
   readonly withSetUiProps?: boolean
   /** Makes the pages, but leaves it to the caller to add them. */
   readonly dryRun?: boolean
+  /** Hears of files that can't be read, and lets the others go on; without it, the first one ends it all. */
+  readonly onFileFailure?: ((file: File, failure: unknown) => void) | undefined
 }
 
 export interface InsertedPages {
@@ -114,22 +117,30 @@ async function insertFiles(
   documentKey: DocumentKey,
   files: readonly TitledSource[],
   position: number | null | undefined,
-  { withSetUiProps = false, dryRun = false }: InsertFilesOptions,
+  { withSetUiProps = false, dryRun = false, onFileFailure }: InsertFilesOptions,
 ): Promise<InsertedPages> {
   const existing = getDocumentPages(documentKey.documentId)(getState())
   const anchor = findAnchor(existing, position)
   const startIndex = anchor ? anchor.index + 1 : 0
   let colorIndex = withSetUiProps ? colorIndexAfter(anchor) : 0
-  for (const file of files) checkSize(file)
+  if (!onFileFailure) for (const file of files) checkSize(file)
 
   const imported: PageRecord[] = []
   const coverPages: string[] = []
   try {
     for (const file of files) {
       const builderData = withSetUiProps ? builderSourceData(file.title ?? file.name, colorIndex) : undefined
-      colorIndex = nextSourceColorIndex(colorIndex)
       const baseOrder = anchor ? getPageOrder(anchor) : 0
-      const pages = await importPagesFromFile(documentKey, file, startIndex + imported.length, baseOrder, builderData)
+      const read = async () => {
+        checkSize(file)
+        return importPagesFromFile(documentKey, file, startIndex + imported.length, baseOrder, builderData)
+      }
+      const pages = await read().catch((failure) => {
+        if (!onFileFailure) throw failure
+        onFileFailure(file, failure)
+      })
+      if (!pages) continue
+      colorIndex = nextSourceColorIndex(colorIndex)
       const [cover] = pages
       if (!cover) throw new UnexpectedError('cover page not found [impossible]').withData({ file: file.name })
       coverPages.push(cover.id)
@@ -157,5 +168,8 @@ export const insertFilesAsPagesAction =
     index?: number | null,
     options: InsertFilesOptions = {},
   ): Thunk<Promise<InsertedPages>> =>
-  () =>
-    changePages(documentKey.documentId, () => insertFiles(documentKey, files, index, options))
+  () => {
+    const insert = () => insertFiles(documentKey, files, index, options)
+    // Nothing changes yet, and reading many files takes long.
+    return options.dryRun ? insert() : changePages(documentKey.documentId, insert)
+  }

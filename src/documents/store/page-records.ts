@@ -27,6 +27,8 @@ export interface DocumentBuilderData {
   readonly title: string
   readonly createdAt: number
   readonly color: string
+  /** In that file, from 1; copies lie in a file of their own, and still say where they come from. */
+  readonly pageNumber?: number | undefined
 }
 
 export interface PageRecord {

@@ -26,6 +26,15 @@ import {
   updateDocumentEntry,
 } from './documents-slice'
 import { type FilePage, getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
+import {
+  NO_PAGE_HISTORY,
+  type PageHistory,
+  type PageStep,
+  parsePageHistory,
+  withoutPagesInHistory,
+  withStep,
+  withTakenStep,
+} from './page-steps'
 import { parsePage } from './stored-documents'
 
 type Ids = readonly string[]
@@ -35,8 +44,8 @@ export interface PagesState {
   /** The ordered page ids of each document. */
   readonly byDocument: Readonly<Record<string, Ids>>
   readonly collection: PageCollection
-  /** What can be undone in the document builder. */
-  readonly history: Readonly<Record<string, unknown>>
+  /** What can be undone in documents that are put together from several files */
+  readonly history: Readonly<Record<string, PageHistory>>
 }
 
 declare module '@/core/store/root-state' {
@@ -95,7 +104,7 @@ export const documentsPagesSlice = defineStore(store, {
       const { pages, byDocument, history } = likeStart<SavedPages>({ pages: {}, byDocument: {}, history: {} }, stored)
       const sound = soundRecords(pages, (ofDocument) => soundRecords(ofDocument, parsePage))
       return withoutInterruptedReads({
-        history,
+        history: soundRecords(history, parsePageHistory),
         // The pages themselves say their order, too.
         byDocument: { ...mapValues(sound, idsInOrder), ...soundRecords(byDocument, checked<Ids>(isIds)) },
         collection: Object.assign({}, ...Object.values(sound)),
@@ -278,17 +287,35 @@ export const setCloudAnnotationsStatus = defineSliceAction(
   },
 )
 
-// ---- history of the document builder ----
+// ---- undoing changes of the pages ----
 
-export const getPageHistoryItem = (key: string) => (state: RootState) => getPages(state).history[key]
+export const getPageHistory =
+  (documentId: string) =>
+  (state: RootState): PageHistory =>
+    ownValue(getPages(state).history, documentId) ?? NO_PAGE_HISTORY
 
-export const setHistoryItem = defineSliceAction('setHistoryItem', (state, key: string, item: unknown) => ({
+const withHistory = (state: PagesState, documentId: string, change: (history: PageHistory) => PageHistory) => ({
   ...state,
-  history: { ...state.history, [key]: item },
-}))
+  history: { ...state.history, [documentId]: change(ownValue(state.history, documentId) ?? NO_PAGE_HISTORY) },
+})
 
-export const removeHistoryItem = defineSliceAction('removeHistoryItem', (state, key: string) => {
-  const { [key]: _removed, ...history } = state.history
+// They say what has changed, not what the history is now: steps that two windows take at once are both kept.
+export const rememberPageStep = defineSliceAction('rememberPageStep', (state, documentId: string, step: PageStep) =>
+  withHistory(state, documentId, (history) => withStep(history, step)),
+)
+export const turnPageStep = defineSliceAction(
+  'turnPageStep',
+  (state, documentId: string, from: keyof PageHistory, reverse: PageStep) =>
+    withHistory(state, documentId, (history) => withTakenStep(history, from, reverse)),
+)
+export const forgetPagesInHistory = defineSliceAction(
+  'forgetPagesInHistory',
+  (state, documentId: string, ids: readonly string[]) =>
+    withHistory(state, documentId, (history) => withoutPagesInHistory(history, new Set(ids))),
+)
+
+export const removePageHistory = defineSliceAction('removePageHistory', (state, documentId: string) => {
+  const { [documentId]: _removed, ...history } = state.history
   return { ...state, history }
 })
 

@@ -16,12 +16,12 @@ import { FullscreenButton } from './fullscreen-button'
 interface HeaderProps {
   /** The open document; without one, the list of documents is shown */
   readonly documentId?: string | undefined
+  readonly isHome?: boolean
   readonly className?: string
 }
 
 /** Above everything on wide screens: the way home, the open documents, and what concerns the one that is shown */
-export function Header({ documentId, className }: HeaderProps) {
-  const isHome = documentId === undefined
+export function Header({ documentId, isHome = documentId === undefined, className }: HeaderProps) {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   return (
     <header className={cx('dark flex h-10 items-center gap-1 bg-back-200 pr-2 text-fore-100', className)}>

@@ -394,6 +394,11 @@ export const APP_MESSAGES = {
   'builder.action.select.none': 'Select none',
   'builder.action.select.invert': 'Invert selection',
   'builder.action.select.range': 'Range Select',
+  'builder.whyNot.nothingSelected': 'Select pages first',
+  'builder.whyNot.noPages': 'Add files first',
+  'builder.whyNot.noSplits': 'Choose between which pages to split',
+  'builder.whyNot.busy': 'Wait until the files are added',
+  'builder.whyNot.nothingToRedo': 'Nothing to redo',
   'builder.action.expand': 'Expand all',
   'builder.action.collapse': 'Collapse all',
 

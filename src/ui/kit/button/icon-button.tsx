@@ -71,7 +71,7 @@ export function IconButton({
       >
         {icon && <QlIcon icon={icon} width={16} />}
         {children}
-        {isNamed && label}
+        {isNamed && <span>{label}</span>}
       </Button>
     </Tooltip>
   )

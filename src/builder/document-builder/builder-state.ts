@@ -1,0 +1,184 @@
+import { createContext, use, useEffect, useMemo, useRef, useState } from 'react'
+import { UnexpectedError } from '@/core/errors'
+import { PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { type SetSetter, useSetState } from '@/core/hooks/state'
+import { useLatestRef } from '@/core/hooks/values'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
+import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
+import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
+import type { QuickTool } from '../quick-tools'
+import { tellFileFailure } from './file-failures'
+import { BUILDER_COLUMN_WIDTHS } from './modes'
+import { addToVirtualDocument } from './page-history'
+import { cardsOf, groupPagesIntoRanges, type PageCard, type PageRange } from './page-ranges'
+
+type Ids = ReadonlySet<string>
+
+// ---- what the user has chosen ----
+
+/** A range is told by its first and its last page. */
+type RangeSelection = 'first' | 'last'
+
+const RANGE_HINTS: Readonly<Record<RangeSelection, string>> = {
+  first: 'Tap first page of range',
+  last: 'Tap last page of range (to complete selection)',
+}
+const RANGE_SELECTION = 'RANGE_SELECTION'
+
+export interface PageSelection {
+  readonly ids: Ids
+  readonly setIds: SetSetter<string>
+  readonly startRange: () => void
+  /** The pages of a card were pressed. */
+  readonly press: (pageIds: readonly string[], isRange: boolean) => void
+}
+
+const stillThere = (chosen: Ids, pageIds: readonly string[]): Ids => {
+  const present = new Set(pageIds)
+  return [...chosen].every((id) => present.has(id)) ? chosen : new Set([...chosen].filter((id) => present.has(id)))
+}
+
+function usePageSelection(pageIds: readonly string[]): PageSelection {
+  const [chosen, setIds] = useSetState<string>()
+  const [range, setRange] = useState<RangeSelection>()
+  const ids = useMemo(() => stillThere(chosen, pageIds), [chosen, pageIds])
+  useEffect(() => {
+    if (!range) return
+    messageInfo(RANGE_HINTS[range], { messageId: RANGE_SELECTION, timeout: 'none' })
+    return () => forgetMessage(RANGE_SELECTION)
+  }, [range])
+
+  const press = useStableCallback((pressed: readonly string[], isRange: boolean) => {
+    const [first = ''] = pressed
+    if (!isRange && !range) {
+      // A card of which only some pages are selected gets them all.
+      if (pressed.every((id) => ids.has(id))) setIds.removeAll(pressed)
+      else setIds.addAll(pressed)
+      return
+    }
+    const anchor = pageIds.indexOf([...ids].at(-1) ?? '')
+    if (anchor < 0) {
+      setIds.addAll(pressed)
+      setRange('last')
+      return
+    }
+    const start = pageIds.indexOf(first)
+    const between = pageIds.slice(Math.min(start, anchor), Math.max(start + pressed.length, anchor + 1))
+    if (ids.has(first)) setIds.removeAll(between)
+    else setIds.addAll(between)
+    setRange(undefined)
+  })
+  const [actions] = useState(() => ({ setIds, press, startRange: () => setRange('first') }))
+  return useMemo(() => ({ ids, ...actions }), [ids, actions])
+}
+
+// ---- settings of this device ----
+
+/** The width of the grid's columns; what a drag of the slider has passed by isn't stored. */
+export function useColumnWidth() {
+  const stored = useStoreSelector(selectUserLocalSetting('documentBuilderGridSize'))
+  const [dragged, setDragged] = useState<number | null>(null)
+  const size = dragged ?? (typeof stored === 'number' ? stored : BUILDER_COLUMN_WIDTHS.default)
+  const resize = (width: number, isFinal: boolean) => {
+    setDragged(isFinal ? null : width)
+    if (isFinal) dispatch(setUserLocalSetting('documentBuilderGridSize', width))
+  }
+  return [size, resize] as const
+}
+
+export function useLocalFlag(name: string, whenUnset: boolean) {
+  const stored = useStoreSelector(selectUserLocalSetting(name))
+  const set = (value: boolean) => void dispatch(setUserLocalSetting(name, value))
+  return [typeof stored === 'boolean' ? stored : whenUnset, set] as const
+}
+
+// ---- all of it ----
+
+export interface BuilderOptions {
+  readonly documentId: string
+  readonly mode: QuickTool
+}
+
+export interface Builder extends BuilderOptions {
+  readonly pageIds: readonly string[]
+  readonly ranges: readonly PageRange[]
+  readonly cards: readonly PageCard[]
+  readonly selection: PageSelection
+  /** The pages that are shown one by one, and not in the stack of their range */
+  readonly setExpanded: SetSetter<string>
+  readonly expanded: Ids
+  /** The pages behind which the document is cut */
+  readonly splits: Ids
+  readonly setSplits: SetSetter<string>
+  /** Files are being read. */
+  readonly isBusy: boolean
+  /** Behind the page with this index; by default, at the end */
+  readonly addFiles: (files: readonly File[], index?: number) => Promise<void>
+  /** Lets the user choose files. */
+  readonly pickFiles: (index?: number) => void
+}
+
+export const BUILDER_ACCEPT = PDF_AND_IMAGE_EXTENSIONS.join(',')
+
+/** Everything that the parts of the builder's screen share */
+export function useBuilderState({ documentId, mode }: BuilderOptions) {
+  const pages = useStoreSelector(getDocumentPages(documentId))
+  const pageIds = useStoreSelector(getDocumentPageIds(documentId))
+  const ranges = useMemo(() => groupPagesIntoRanges(pages), [pages])
+  const [expanded, setExpanded] = useSetState<string>()
+  const cards = useMemo(() => cardsOf(ranges, expanded), [ranges, expanded])
+  const selection = usePageSelection(pageIds)
+  const [chosenSplits, setSplits] = useSetState<string>()
+  const splits = useMemo(() => stillThere(chosenSplits, pageIds), [chosenSplits, pageIds])
+  const [adding, setAdding] = useState(0)
+
+  const input = useRef<HTMLInputElement>(null)
+  const pickAt = useRef<number>(undefined)
+  const latest = useLatestRef(documentId)
+  const [actions] = useState(() => ({
+    async addFiles(files: readonly File[], index?: number) {
+      if (files.length === 0) return
+      setAdding((count) => count + 1)
+      try {
+        await addToVirtualDocument(latest.current, files, { index, onFileFailure: tellFileFailure })
+      } finally {
+        setAdding((count) => count - 1)
+      }
+    },
+    pickFiles(index?: number) {
+      pickAt.current = index
+      input.current?.click()
+    },
+  }))
+  const isBusy = adding > 0
+  const builder = useMemo(
+    (): Builder => ({
+      ...{ documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, setSplits, isBusy },
+      ...actions,
+    }),
+    [documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, setSplits, isBusy, actions],
+  )
+  const inputProps = {
+    ref: input,
+    onChange: ({ currentTarget }: { readonly currentTarget: HTMLInputElement }) => {
+      const files = [...(currentTarget.files ?? [])]
+      // The same files may be picked again.
+      currentTarget.value = ''
+      void actions.addFiles(files, pickAt.current)
+    },
+  }
+  return { builder, inputProps }
+}
+
+export const BuilderContext = createContext<Builder | null>(null)
+
+export function useBuilder(): Builder {
+  const builder = use(BuilderContext)
+  UnexpectedError.assert(builder, 'This belongs inside the document builder')
+  return builder
+}
+
+export const indexOfPage = (documentId: string, pageId: string): number =>
+  getDocumentPageIds(documentId)(getState()).indexOf(pageId)

@@ -1,0 +1,105 @@
+import { type ReactNode, useState } from 'react'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { PdfDocumentComponent } from '@/documents/opening/document-handle'
+import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { useCommandKeys } from '@/ui/commands/command-keys'
+import { openQuickTool, type QuickTool } from '../quick-tools'
+import { ADD_FILES, BUILDER_COMMANDS } from './builder-commands'
+import { BUILDER_ACCEPT, BuilderContext, useBuilderState, useColumnWidth, useLocalFlag } from './builder-state'
+import { CompletedDialog } from './dialogs/completed-dialog'
+import { ExtractDialog } from './dialogs/extract-dialog'
+import { ProgressDialog } from './dialogs/progress-dialog'
+import { CompactHeader } from './layout/compact-header'
+import { PageControls } from './layout/page-controls'
+import { EmptyState } from './main-area/empty-state'
+import { Header } from './main-area/header'
+import { DocumentPages } from './page-grid/document-pages'
+import { SourcePanel } from './source-panel/source-panel'
+import { useOutput } from './use-output'
+
+export interface BuilderProps {
+  readonly mode: QuickTool
+  /** Gets the files, where the builder stands inside another page; else they become documents here. */
+  readonly onBuildExternal?: ((files: File[]) => void) | undefined
+  readonly onToolChange?: ((mode: QuickTool) => void) | undefined
+  /** There is little room, whatever the window has. */
+  readonly isCompactMode?: boolean | undefined
+  /** Stands before all else, such as a way back. */
+  readonly headLeft?: ReactNode
+  readonly headRight?: ReactNode
+}
+
+const KEYS = [ADD_FILES, ...Object.values(BUILDER_COMMANDS)]
+
+/** Throws the pages away and begins anew. */
+async function startAnew(documentId: string): Promise<void> {
+  await removeVirtualDocumentAction({ documentId })
+  createVirtualDocumentAction()
+}
+
+/** The screen on which a document is put together from the pages of others */
+export default function Builder(props: BuilderProps & { readonly document: DocumentRecord }) {
+  const { document, mode, onBuildExternal, onToolChange = openQuickTool, isCompactMode = false } = props
+  const { headLeft, headRight } = props
+  const documentId = document.id
+  const { builder, inputProps } = useBuilderState({ documentId, mode })
+  const output = useOutput(builder, onBuildExternal)
+  const [isExtracting, setIsExtracting] = useState(false)
+  const [columnWidth, resize] = useColumnWidth()
+  const [hasColor, setHasColor] = useLocalFlag('showDocumentBuilderColor', true)
+  const [hasAddControl, setHasAddControl] = useLocalFlag('showDocumentBuilderAddControl', false)
+  const isWide = useBreakpoint('lg') && !isCompactMode
+  useCommandKeys(KEYS, { builder, ids: [...builder.selection.ids] }, { capture: true })
+
+  const marks = { hasColor, setHasColor }
+  const controls = {
+    ...{ output, columnWidth, resize, isCompact: isCompactMode },
+    openExtract: () => setIsExtracting(true),
+  }
+  return (
+    <BuilderContext value={builder}>
+      <PdfDocumentComponent documentKey={{ documentId }}>
+        <div className="flex size-full min-h-0 bg-back-100 text-fore-100">
+          <input type="file" hidden multiple accept={BUILDER_ACCEPT} {...inputProps} />
+          {isWide && <SourcePanel {...marks} headLeft={headLeft} />}
+          <main className="flex min-w-0 flex-1 flex-col">
+            {isWide ? (
+              <div className="border-b border-fore-500">
+                <PageControls {...controls} headRight={headRight} />
+              </div>
+            ) : (
+              <CompactHeader {...marks} headLeft={headLeft} headRight={headRight} />
+            )}
+            {builder.pageIds.length > 0 ? (
+              <>
+                <Header {...{ hasAddControl, setHasAddControl, onToolChange }} />
+                <DocumentPages {...{ columnWidth, hasColor, hasAddControl }} />
+              </>
+            ) : (
+              <EmptyState />
+            )}
+            {!isWide && (
+              <div className="border-t border-fore-500">
+                <PageControls {...controls} />
+              </div>
+            )}
+          </main>
+        </div>
+        {isExtracting && builder.selection.ids.size > 0 && (
+          <ExtractDialog onExtract={output.extract} onClose={() => setIsExtracting(false)} />
+        )}
+      </PdfDocumentComponent>
+      {output.running && <ProgressDialog running={output.running} />}
+      {output.completed && (
+        <CompletedDialog
+          output={output.completed}
+          mode={mode}
+          title={document.title ?? ''}
+          onClose={output.close}
+          onReset={() => startAnew(documentId)}
+        />
+      )}
+    </BuilderContext>
+  )
+}

@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react'
+import { pluralize } from '@/core/values/text'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Popover } from '@/ui/kit/popover'
+import { useBuilder } from '../builder-state'
+import { AddFilesButton, ColorAndClear, type ColorMarks } from '../source-panel/document-controls'
+import { FilePicker } from '../source-panel/file-picker'
+import { SourceList } from '../source-panel/source-list'
+
+interface CompactHeaderProps extends ColorMarks {
+  readonly headLeft?: ReactNode
+  readonly headRight?: ReactNode
+}
+
+/** Where there is no room for the panel of files, they hang from a button. */
+export function CompactHeader({ headLeft, headRight, ...marks }: CompactHeaderProps) {
+  const { ranges } = useBuilder()
+  return (
+    <header className="flex h-12 shrink-0 items-center gap-1.5 border-b border-fore-500 px-2">
+      {headLeft}
+      <AddFilesButton isSmall />
+      <Popover.Root>
+        <Popover.Trigger asChild>
+          <Button size={null} className="group h-control min-w-0 flex-1 justify-center gap-1.5 rounded-md text-sm">
+            <span className="truncate">
+              <b className="font-semibold">{ranges.length}</b> {pluralize('file', ranges.length)}
+            </span>
+            <QlIcon
+              icon={ICON_DEFINITIONS.chevronDown}
+              width={8}
+              className="text-fore-200 transition-transform group-data-[state=open]:rotate-180"
+            />
+          </Button>
+        </Popover.Trigger>
+        <Popover.Content className="flex h-[60dvh] w-80 flex-col overflow-hidden">
+          {ranges.length > 0 ? <SourceList hasColor={marks.hasColor} /> : <FilePicker />}
+        </Popover.Content>
+      </Popover.Root>
+      <ColorAndClear {...marks} />
+      {headRight}
+    </header>
+  )
+}

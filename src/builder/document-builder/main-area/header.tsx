@@ -1,0 +1,82 @@
+import { useStoreSelector } from '@/core/store/access'
+import { askToRename } from '@/document-actions/delete-and-rename'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { Switch } from '@/ui/kit/checkbox-switch'
+import { T, translate } from '@/ui/messages/lookup'
+import type { QuickTool } from '../../quick-tools'
+import { useBuilder } from '../builder-state'
+import { ModeSelector } from './mode-selector'
+import { SplitControl } from './split-control'
+
+function Title() {
+  const { documentId, pageIds } = useBuilder()
+  const document = useStoreSelector(getDocumentById(documentId))
+  if (!document) return null
+  return (
+    <div className="min-w-0">
+      <Button
+        size={null}
+        title={document.title}
+        aria-label={`Rename "${document.title}"`}
+        className="max-w-full gap-1.5 rounded-sm text-base font-semibold text-fore-100"
+        onClick={() => askToRename(document)}
+      >
+        <span className="truncate">{document.title}</span>
+        <QlIcon icon={ICON_DEFINITIONS.edit} width={12} className="shrink-0 text-fore-200" />
+      </Button>
+      <p className="text-2xs text-fore-200 tabular-nums">
+        <T t="builder.document.pagesCount" isPlural={pageIds.length !== 1} count={pageIds.length} />
+      </p>
+    </div>
+  )
+}
+
+/** Shows all pages one by one, or each range as a stack. */
+function ExpandButton() {
+  const { cards, ranges, pageIds, setExpanded } = useBuilder()
+  if (ranges.length === pageIds.length) return null
+  const isAllExpanded = cards.length === pageIds.length
+  return (
+    <IconButton
+      label={translate(isAllExpanded ? 'builder.action.collapse' : 'builder.action.expand')}
+      onClick={() => (isAllExpanded ? setExpanded.clear() : setExpanded.addAll(pageIds))}
+    >
+      <span className="flex items-center gap-0.5">
+        <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={6} className={isAllExpanded ? undefined : 'rotate-180'} />
+        <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={6} className={isAllExpanded ? 'rotate-180' : undefined} />
+      </span>
+    </IconButton>
+  )
+}
+
+interface HeaderProps {
+  readonly hasAddControl: boolean
+  readonly setHasAddControl: (isOn: boolean) => void
+  readonly onToolChange: (mode: QuickTool) => void
+}
+
+/** Above the pages: what is being built, and how it is shown */
+export function Header({ hasAddControl, setHasAddControl, onToolChange }: HeaderProps) {
+  const { mode } = useBuilder()
+  return (
+    <div className="flex shrink-0 items-center gap-2 px-4 py-2">
+      <div className="min-w-0 flex-1">
+        <Title />
+      </div>
+      {mode === 'split' ? (
+        <SplitControl />
+      ) : (
+        <label className="flex cursor-pointer items-center gap-2 text-2xs whitespace-nowrap text-fore-200 max-md:hidden">
+          Show <b className="-mx-1 font-semibold">Add page</b> control
+          <Switch size="sm" checked={hasAddControl} onValueChange={setHasAddControl} />
+        </label>
+      )}
+      <ModeSelector onToolChange={onToolChange} />
+      <ExpandButton />
+    </div>
+  )
+}

@@ -1,0 +1,76 @@
+import { useEffect, useState } from 'react'
+import { clamp } from '@/core/values/numbers'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { Input } from '@/ui/kit/input/input'
+import { useTypedText } from '@/ui/kit/input/typed-text'
+import { useBuilder } from '../builder-state'
+
+/** The pages behind which a document is cut that is split after every so many; never the last one */
+export const everyNthPage = (pageIds: readonly string[], count: number): string[] =>
+  pageIds.filter((_, index) => (index + 1) % count === 0 && index < pageIds.length - 1)
+
+/** Cuts the document into parts of one length. A cut made by hand ends that. */
+export function SplitControl() {
+  const { pageIds, splits, setSplits } = useBuilder()
+  const [count, setCount] = useState(1)
+  const [isOn, setIsOn] = useState(false)
+  const most = Math.max(1, pageIds.length - 1)
+  const regular = everyNthPage(pageIds, count)
+  const isRegular = splits.size === regular.length && regular.every((id) => splits.has(id))
+  useEffect(() => {
+    if (!isRegular) setIsOn(false)
+  }, [isRegular])
+
+  function splitEvery(wanted: number) {
+    const next = clamp(Math.round(wanted) || 1, 1, most)
+    setCount(next)
+    setSplits(new Set(everyNthPage(pageIds, next)))
+    setIsOn(true)
+  }
+  function toggle() {
+    if (!isOn) return splitEvery(count)
+    setSplits.clear()
+    setIsOn(false)
+  }
+  const { typed, type, leaving } = useTypedText((text) => splitEvery(Number(text)))
+  const step = (label: string, icon: keyof typeof ICON_DEFINITIONS, next: number) => (
+    <Button
+      size={null}
+      aria-label={label}
+      disabled={next < 1 || next > most}
+      className="h-full w-6 justify-center"
+      onClick={() => splitEvery(next)}
+    >
+      <QlIcon icon={ICON_DEFINITIONS[icon]} width={8} />
+    </Button>
+  )
+  return (
+    <div className="flex items-center gap-1.5 text-2xs whitespace-nowrap text-fore-200">
+      <Checkbox.Root
+        size="xs"
+        {...(isOn && { variant: 'plain', color: 'primary' })}
+        aria-label="Split after every"
+        isChecked={isOn}
+        onCheckedChange={toggle}
+      />
+      <span className="max-sm:hidden">Split after every</span>
+      <span className="flex h-control items-stretch overflow-hidden rounded-md border border-fore-400 text-fore-100">
+        {step('Fewer pages', 'minus', count - 1)}
+        <Input
+          size={null}
+          inputMode="numeric"
+          aria-label="Pages in each part"
+          value={typed ?? `${count}`}
+          onValueChange={type}
+          {...leaving}
+          className="w-8 border-0 text-center text-xs tabular-nums"
+        />
+        {step('More pages', 'plus', count + 1)}
+      </span>
+      pages
+    </div>
+  )
+}

@@ -1,0 +1,143 @@
+import { PDF_MIME_TYPE, stripKnownExtension } from '@/core/files/file-types'
+import { getState } from '@/core/store/access'
+import { groupedBy, isNonEmpty } from '@/core/values/lists'
+import { escapeRegExp } from '@/core/values/text'
+import { withExportOptions } from '@/document-actions/export'
+import { exportDocumentAs } from '@/documents/files/document-export'
+import type { DocumentHandle } from '@/documents/opening/document-handle'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { addDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentPages } from '@/documents/store/pages-slice'
+import { sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
+import type { EngineBookmarkEntry, EngineBookmarkInput } from '@/pdf-worker/contract'
+import { createLocalDocument } from '@/sync/local-documents'
+
+// ---- names ----
+
+const twoDigits = (number: number) => `${number}`.padStart(2, '0')
+
+/** "Plans-03": one more than the highest number that documents with this name have */
+export function nextCombinedTitle(title: string, suffix = ''): string {
+  const pattern = new RegExp(`^${escapeRegExp(title)}-(\\d+)(?:-.*)?$`)
+  const numbers = Object.values(getDocumentEntries(getState())).map((document) =>
+    Number(pattern.exec(document.title ?? '')?.[1] ?? 0),
+  )
+  return [title, twoDigits(Math.max(0, ...numbers) + 1), suffix].filter(Boolean).join('-')
+}
+
+/** A title that the user has given stays as it is. */
+function titleOfOutput(documentId: string, suffix = ''): string {
+  const { title = '', isRenamed = false } = getDocumentById(documentId)(getState()) ?? {}
+  return isRenamed ? [title, suffix].filter(Boolean).join('-') : nextCombinedTitle(title, suffix)
+}
+
+// ---- files ----
+
+/** What the source files say of their pages. The combined document has no bookmarks of its own. */
+async function gatherBookmarks(document: DocumentHandle): Promise<EngineBookmarkInput> {
+  const all: (EngineBookmarkEntry & { readonly parent: string })[] = []
+  const files = groupedBy(
+    getDocumentPages(document.id)(getState()),
+    (page) => page.resourceReference?.id ?? document.id,
+  )
+  for (const [fileId, pages] of files) {
+    const idOf = (id: string | null) => (id === null ? 'null' : `${fileId} ${id}`)
+    const indexes = new Map(pages.map((page) => [page.resourceReference?.pageNumber, page.index]))
+    const found = await document.withResourceKey(fileId, (file) => sdkGetDocumentBookmarks(file))
+    for (const { id, parent, index: _index, pageNumber, ...bookmark } of found.toSorted((a, b) => a.index - b.index)) {
+      // Those of missing pages leave their place to what stands below them.
+      const pageIndex = indexes.get(pageNumber) ?? -1
+      all.push({ ...bookmark, id: idOf(id), parent: idOf(parent), pageIndex })
+    }
+  }
+  return Object.fromEntries(groupedBy(all, ({ parent }) => parent))
+}
+
+export interface OutputProgress {
+  readonly signal?: AbortSignal | undefined
+  /** Called with the part that is done, from 0 to 1. */
+  readonly onProgress?: ((part: number) => void) | undefined
+}
+
+/** A PDF of each list of pages, as the grid shows them */
+export function buildFiles(
+  documentId: string,
+  parts: readonly (readonly number[])[],
+  { signal, onProgress }: OutputProgress = {},
+): Promise<Blob[]> {
+  const total = parts.flat().length
+  let done = 0
+  const onPage = () => onProgress?.(++done / total)
+  return withExportOptions(documentId, async (document, changes) => {
+    const bookmarks = await gatherBookmarks(document)
+    const files: Blob[] = []
+    for (const pages of parts) {
+      const options = { ...changes, withGrouping: true, bookmarks, pages, signal, onPage }
+      files.push(await exportDocumentAs(document, PDF_MIME_TYPE, options))
+    }
+    return files
+  })
+}
+
+/** The indexes of the pages, cut behind those that are named */
+export function partsBetween(pageIds: readonly string[], splits: ReadonlySet<string>): number[][] {
+  const parts: number[][] = []
+  let part: number[] = []
+  for (const [index, id] of pageIds.entries()) {
+    part.push(index)
+    if (!splits.has(id) && index < pageIds.length - 1) continue
+    parts.push(part)
+    part = []
+  }
+  return parts
+}
+
+// ---- documents ----
+
+const COMPLETED = {
+  merge: 'Merge completed',
+  build: 'Build completed',
+  split: 'Split completed',
+  extract: 'Extract completed',
+}
+export type OutputKind = keyof typeof COMPLETED
+
+export interface CompletedOutput {
+  readonly title: string
+  readonly files: readonly File[]
+  readonly documents: readonly DocumentRecord[]
+  /** The pages have done their service: what is done with the documents next makes room for a new one. */
+  readonly isAllUsed: boolean
+}
+
+const suffixOf = (kind: OutputKind, index: number): string =>
+  kind === 'split' ? `split-${index + 1}` : kind === 'extract' ? 'extract' : ''
+
+/** Where the builder stands inside another page, that gets the files. */
+export function toNamedFiles(documentId: string, kind: OutputKind, blobs: readonly Blob[]): File[] {
+  const { title = '' } = getDocumentById(documentId)(getState()) ?? {}
+  const suffix = (index: number) => (kind === 'extract' ? 'extracted' : suffixOf(kind, index))
+  return blobs.map((blob, index) => {
+    const name = [stripKnownExtension(title), suffix(index)].filter(Boolean).join('-')
+    return new File([blob], `${name}.pdf`, { type: PDF_MIME_TYPE })
+  })
+}
+
+/** Keeps the files as documents of this device. All appear at once, or none when one can't be kept. */
+export async function toDocuments(
+  documentId: string,
+  kind: OutputKind,
+  blobs: readonly Blob[],
+): Promise<Omit<CompletedOutput, 'isAllUsed'>> {
+  // Before any of them is there: the parts of one document share their number.
+  const files = blobs.map((blob, index) => {
+    return new File([blob], `${titleOfOutput(documentId, suffixOf(kind, index))}.pdf`, { type: PDF_MIME_TYPE })
+  })
+  const documents: DocumentRecord[] = []
+  for (const file of files) {
+    const options = { withoutAutoUpload: true, withoutNavigation: true, dryRun: true }
+    documents.push(await createLocalDocument({ file, title: stripKnownExtension(file.name) }, options))
+  }
+  if (isNonEmpty(documents)) addDocuments(documents)
+  return { title: COMPLETED[kind], files, documents }
+}

@@ -1,0 +1,166 @@
+import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { useStoreSelector } from '@/core/store/access'
+import { uniqueValues } from '@/core/values/lists'
+import { getDocumentPages } from '@/documents/store/pages-slice'
+import { CommandItems } from '@/ui/commands/command-menu'
+import { useListWalk } from '@/ui/kit/list/use-list-walk'
+import { BUILDER_COMMANDS, type ChosenPages } from '../builder-commands'
+import { useBuilder } from '../builder-state'
+import { ModeAction } from '../page-card/mode-action'
+import { findCardSize, PageCardView } from '../page-card/page-card'
+import { SideControl } from '../page-card/side-control'
+import { changePagesWithHistory } from '../page-history'
+import type { PageCard } from '../page-ranges'
+import { CardGrid, type CardGridHandle } from './card-grid'
+import { useGridLayout } from './grid-layout'
+
+const selectionOf = ({ pageIds }: PageCard, selected: ReadonlySet<string>) => {
+  const count = pageIds.filter((id) => selected.has(id)).length
+  return count === 0 ? 'none' : count === pageIds.length ? 'all' : 'some'
+}
+
+const { rotateAnticlockwise, rotateClockwise, duplicate } = BUILDER_COMMANDS
+const MENU = [
+  [duplicate, BUILDER_COMMANDS.delete],
+  [rotateAnticlockwise, rotateClockwise],
+]
+
+const cardAt = ({ target }: MouseEvent): string | undefined =>
+  target instanceof Element ? target.closest<HTMLElement>('[data-card]')?.dataset.card : undefined
+
+interface DocumentPagesProps {
+  readonly columnWidth: number
+  readonly hasColor: boolean
+  readonly hasAddControl: boolean
+}
+
+/** The pages of the document that is being built */
+export function DocumentPages({ columnWidth, hasColor, hasAddControl }: DocumentPagesProps) {
+  const builder = useBuilder()
+  const { documentId, mode, cards, selection, pageIds, setExpanded } = builder
+  const { measure, columns, width, gap, padding, isMeasured } = useGridLayout(columnWidth)
+  const pages = useStoreSelector(getDocumentPages(documentId))
+  const size = useMemo(() => findCardSize(width, pages), [width, pages])
+  const grid = useRef<CardGridHandle>(null)
+  const [menu, setMenu] = useState<(MenuPlace & { readonly card: PageCard }) | null>(null)
+  const move = (ids: readonly string[], before: string | null) =>
+    changePagesWithHistory(documentId, { type: 'movePages', ids, before })
+
+  const expand = useStableCallback(({ range, isExpanded }: PageCard) => {
+    if (isExpanded) setExpanded.removeAll(range.pageIds)
+    else setExpanded.addAll(range.pageIds)
+  })
+
+  /** Whoever asks about one card of several that are selected means them all. */
+  const withSelection = (card: PageCard): ChosenPages => ({
+    builder,
+    ids: uniqueValues([...card.pageIds, ...selection.ids]),
+  })
+
+  function moveByKey(index: number, step: number): void {
+    const card = cards[index]
+    const target = cards[step < 0 ? index + step : index + step + 1]
+    if (!card || index + step < 0 || index + step >= cards.length) return
+    void move(card.pageIds, target?.pageIds[0] ?? null)
+    walk.go(index + step)
+  }
+  function handleKey(event: KeyboardEvent, index: number): boolean {
+    const steps: Readonly<Record<string, number>> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -columns,
+      ArrowDown: columns,
+    }
+    const step = steps[event.key]
+    if (event.altKey && step) moveByKey(index, step)
+    else if ((event.ctrlKey || event.metaKey) && event.key === 'a') selection.setIds.addAll(pageIds)
+    else if (event.key === 'Escape' && selection.ids.size > 0) selection.setIds.clear()
+    else if (event.key === ' ' && event.shiftKey) selection.press(cards[index]?.pageIds ?? [], true)
+    else return false
+    return true
+  }
+  const walk = useListWalk({
+    count: cards.length,
+    columns,
+    reveal: (index) => grid.current?.reveal(index),
+    press: (index) => selection.press(cards[index]?.pageIds ?? [], false),
+    onKey: handleKey,
+  })
+
+  const findCard = (event: MouseEvent) => {
+    const id = cardAt(event)
+    const index = cards.findIndex((card) => card.id === id)
+    if (index >= 0) walk.setActive(index)
+    return cards[index]
+  }
+  function onClick(event: MouseEvent) {
+    const card = findCard(event)
+    if (card) selection.press(card.pageIds, event.shiftKey)
+  }
+  function onContextMenu(event: MouseEvent<HTMLDivElement>) {
+    event.preventDefault()
+    // A finger that rests takes the card along.
+    if ((event.nativeEvent as PointerEvent).pointerType === 'touch') return
+    const card = findCard(event) ?? cards[walk.active]
+    if (!card) return
+    const box = document.getElementById(walk.entryId(cards.indexOf(card)))?.getBoundingClientRect()
+    const isByKey = event.button !== 2 && box !== undefined
+    setMenu({ card, left: isByKey ? box.left : event.clientX, top: isByKey ? box.top : event.clientY })
+  }
+
+  const hasMark = mode === 'extract'
+  return (
+    <div ref={measure} className="min-h-0 flex-1">
+      {isMeasured && (
+        <CardGrid
+          _ref={grid}
+          cards={cards}
+          selected={selection.ids}
+          onMove={move}
+          columns={columns}
+          cellWidth={width}
+          cellHeight={size.height}
+          gap={gap}
+          padding={padding}
+          scrollerProps={{
+            ...walk.listProps,
+            role: 'listbox',
+            'aria-label': 'Pages',
+            'aria-multiselectable': true,
+            'aria-description': 'Alt and an arrow key move a page.',
+            onClick,
+            onContextMenu,
+          }}
+        >
+          {(card, index) => {
+            const state = selectionOf(card, selection.ids)
+            return (
+              <div className="relative size-full">
+                <PageCardView
+                  card={card}
+                  documentId={documentId}
+                  size={size}
+                  entryId={index < 0 ? undefined : walk.entryId(index)}
+                  isActive={index === walk.active}
+                  selection={state}
+                  hasMark={hasMark || state !== 'none'}
+                  hasColor={hasColor}
+                  onExpand={expand}
+                />
+                <ModeAction mode={mode} chosen={() => withSelection(card)} middle={size.middle} />
+                {index >= 0 && <SideControl card={card} cardSize={size} gap={gap} hasAddControl={hasAddControl} />}
+              </div>
+            )
+          }}
+        </CardGrid>
+      )}
+      {menu && (
+        <PointMenu at={menu} label="Pages" onClose={() => setMenu(null)}>
+          <CommandItems groups={MENU} context={withSelection(menu.card)} />
+        </PointMenu>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,18 @@
+import { useState } from 'react'
+import { useResizeObserverRef } from '@/core/hooks/elements'
+import { clamp } from '@/core/values/numbers'
+import { BUILDER_COLUMN_WIDTHS } from '../modes'
+
+const GAP = 8
+const PADDING = 12
+
+/** As many columns of the wanted width as there is room for, sharing it; a phone shows two at least. */
+export function useGridLayout(columnWidth: number) {
+  const [room, setRoom] = useState(0)
+  const measure = useResizeObserverRef<HTMLElement>(([entry]) => setRoom(entry?.contentRect.width ?? 0))
+  const inner = room - 2 * PADDING
+  const fitting = (width: number) => Math.floor((inner + GAP) / (width + GAP))
+  const columns = Math.max(1, fitting(columnWidth), Math.min(2, fitting(BUILDER_COLUMN_WIDTHS.min)))
+  const width = clamp((inner - (columns - 1) * GAP) / columns, 0, 1.5 * BUILDER_COLUMN_WIDTHS.max)
+  return { measure, columns, width, gap: GAP, padding: PADDING, isMeasured: room > 0 }
+}

@@ -1,0 +1,199 @@
+import { serialQueue } from '@/core/async/calls'
+import { dispatch, getState } from '@/core/store/access'
+import { pageKeyOf } from '@/core/values/document-keys'
+import { uniqueValues } from '@/core/values/lists'
+import { withDocument } from '@/documents/opening/document-handle'
+import { type InsertedPages, insertFilesAsPagesAction, type TitledSource } from '@/documents/operations/imported-pages'
+import { duplicatePagesAction } from '@/documents/operations/new-pages'
+import { freePageResource } from '@/documents/operations/page-files'
+import { rotatePagesAction } from '@/documents/operations/page-operations'
+import { PAGE_ORDER_STEP, type PageRecord } from '@/documents/store/page-records'
+import type { PageHistory, PageStep, PageStepType } from '@/documents/store/page-steps'
+import {
+  addPages,
+  deletePages,
+  getDocumentPageIds,
+  getDocumentPages,
+  getPageById,
+  getPageHistory,
+  rememberPageStep,
+  setDocumentPages,
+  turnPageStep,
+} from '@/documents/store/pages-slice'
+
+const pageIdsOf = (documentId: string) => getDocumentPageIds(documentId)(getState())
+
+function findPages(ids: readonly string[]): PageRecord[] {
+  const pages = ids.flatMap((id) => getPageById(id)(getState()) ?? [])
+  return pages.sort((a, b) => a.index - b.index)
+}
+
+const pageKeysOf = (documentId: string, ids: readonly string[]) =>
+  findPages(ids).map((page) => pageKeyOf({ documentId }, page))
+
+// ---- order ----
+
+/** Pages that the list doesn't name keep their places at the end. */
+function putInOrder(documentId: string, wanted: readonly string[]): void {
+  const before = pageIdsOf(documentId)
+  const present = new Set(before)
+  const ids = uniqueValues([...wanted.filter((id) => present.has(id)), ...before])
+  const pages = ids.flatMap((id, index) => {
+    const page = getPageById(id)(getState())
+    return page ? [{ ...page, index, order: index * PAGE_ORDER_STEP }] : []
+  })
+  setDocumentPages(documentId, pages)
+}
+
+/** The pages together, in the order that they have, in front of another one or at the end */
+export function movedPageIds(ids: readonly string[], moving: ReadonlySet<string>, before: string | null): string[] {
+  const target = before === null ? ids.length : ids.indexOf(before)
+  const isStaying = (id: string) => !moving.has(id)
+  return [
+    ...ids.slice(0, target).filter(isStaying),
+    ...ids.filter((id) => moving.has(id)),
+    ...ids.slice(target).filter(isStaying),
+  ]
+}
+
+// ---- steps ----
+
+type Take<Type extends PageStepType> = (
+  documentId: string,
+  step: PageStep<Type>,
+) => PageStep | undefined | Promise<PageStep | undefined>
+
+/** Each changes the pages and answers with the step that leads back; with none when there was nothing to change. */
+const STEPS: { readonly [Type in PageStepType]: Take<Type> } = {
+  addPages(documentId, { pages, expanded }) {
+    addPages(documentId, pages)
+    putInOrder(documentId, pageIdsOf(documentId))
+    return { type: 'deletePages', ids: pages.map(({ id }) => id), expanded }
+  },
+  deletePages(documentId, { ids, expanded }) {
+    const pages = findPages(ids)
+    if (pages.length === 0) return undefined
+    deletePages(documentId, pages)
+    return { type: 'addPages', pages, expanded }
+  },
+  movePages(documentId, { ids, before }) {
+    const order = pageIdsOf(documentId)
+    const moving = new Set(ids)
+    const next = movedPageIds(order, moving, before)
+    if (next.every((id, index) => id === order[index])) return undefined
+    putInOrder(documentId, next)
+    const first = order.findIndex((id) => moving.has(id))
+    const end = first + moving.size
+    // Pages that stood apart find back by the whole order only.
+    return order.slice(first, end).every((id) => moving.has(id))
+      ? { type: 'movePages', ids, before: order[end] ?? null }
+      : { type: 'orderPages', ids: order }
+  },
+  orderPages(documentId, { ids }) {
+    const order = pageIdsOf(documentId)
+    putInOrder(documentId, ids)
+    return { type: 'orderPages', ids: order }
+  },
+  async rotatePages(documentId, step) {
+    const pageKeys = pageKeysOf(documentId, step.ids)
+    await withDocument({ documentId }, (document) =>
+      dispatch(rotatePagesAction(documentId, pageKeys, step.quarterTurns, document)),
+    )
+    return { ...step, quarterTurns: step.quarterTurns === 1 ? -1 : 1 }
+  },
+}
+
+const take = (documentId: string, step: PageStep) => (STEPS[step.type] as Take<PageStepType>)(documentId, step)
+
+// ---- files that nobody needs ----
+
+/** The files of all pages that are there or can come back */
+function namedSources(documentId: string): Set<string | undefined> {
+  const { undo, redo }: PageHistory = getPageHistory(documentId)(getState())
+  const kept = [...undo, ...redo].flatMap((step) => (step.type === 'addPages' ? step.pages : []))
+  return new Set([...getDocumentPages(documentId)(getState()), ...kept].map((page) => page.resourceReference?.id))
+}
+
+/** A step that can no longer be taken back frees the files that only it could bring back. */
+function remember(documentId: string, step: PageStep): void {
+  const before = namedSources(documentId)
+  rememberPageStep(documentId, step)
+  const after = namedSources(documentId)
+  for (const id of before) {
+    if (!id || after.has(id)) continue
+    freePageResource(id).catch((failure) => console.warn('A file that no page needs was not deleted', failure))
+  }
+}
+
+/** A step begins when the one before has ended, however quickly the keys come. */
+const inTurn = serialQueue()
+
+async function takeAndRemember(documentId: string, step: PageStep): Promise<void> {
+  const reverse = await take(documentId, step)
+  if (reverse) remember(documentId, reverse)
+}
+
+/** Changes the pages of a combined document so that it can be undone. */
+export const changePagesWithHistory = inTurn(takeAndRemember)
+
+/** Takes the last step back, or again. Answers with the step that would reverse this. */
+export const applyPageHistory = inTurn(
+  async (documentId: string, from: keyof PageHistory): Promise<PageStep | undefined> => {
+    const step = getPageHistory(documentId)(getState())[from].at(-1)
+    if (!step) return undefined
+    // What is no longer there to be changed makes way for the step before.
+    const reverse = (await take(documentId, step)) ?? step
+    turnPageStep(documentId, from, reverse)
+    return reverse
+  },
+)
+
+/** Copies behind the last of the pages; answers with their ids. */
+export const duplicatePagesWithHistory = inTurn(
+  async (documentId: string, ids: readonly string[]): Promise<readonly string[]> => {
+    const pageKeys = pageKeysOf(documentId, ids)
+    const copies = await withDocument({ documentId }, (document) =>
+      dispatch(duplicatePagesAction(documentId, pageKeys, document)),
+    )
+    const copyIds = copies.map(({ id }) => id)
+    putInOrder(documentId, pageIdsOf(documentId))
+    remember(documentId, { type: 'deletePages', ids: copyIds, expanded: copyIds })
+    return copyIds
+  },
+)
+
+// ---- files ----
+
+const placePages = inTurn(async (documentId: string, pages: readonly PageRecord[], findStart: () => number) => {
+  const start = findStart()
+  await takeAndRemember(documentId, {
+    type: 'addPages',
+    pages: pages.map((page, position) => ({ ...page, index: start + position })),
+  })
+})
+
+interface AddFilesOptions {
+  /** The index of the page behind which they go: -1 for the front; by default, the end */
+  readonly index?: number | null | undefined
+  /** Files that can't be read are left out; without it, nothing is added then. */
+  readonly onFileFailure?: ((file: File, failure: unknown) => void) | undefined
+}
+
+/** Makes pages of files, which are one step in the history. */
+export async function addToVirtualDocument(
+  documentId: string,
+  files: readonly TitledSource[],
+  { index, onFileFailure }: AddFilesOptions = {},
+): Promise<InsertedPages> {
+  const anchor = pageIdsOf(documentId)[index ?? Infinity]
+  // The page may have moved, or gone, while the files were read.
+  const findStart = () => {
+    const ids = pageIdsOf(documentId)
+    const found = anchor === undefined ? -1 : ids.indexOf(anchor)
+    return index === -1 || found >= 0 ? found + 1 : ids.length
+  }
+  const options = { withSetUiProps: true, dryRun: true, onFileFailure }
+  const added = await dispatch(insertFilesAsPagesAction({ documentId }, files, index, options))
+  if (added.pages.length > 0) await placePages(documentId, added.pages, findStart)
+  return added
+}

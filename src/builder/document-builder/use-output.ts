@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { trackQuickTool } from '../quick-tools'
+import type { Builder } from './builder-state'
+import { buildFiles, type CompletedOutput, type OutputKind, partsBetween, toDocuments, toNamedFiles } from './outputs'
+
+export interface RunningOutput {
+  /** From 0 to 1 */
+  readonly progress: number
+  readonly cancel: () => void
+}
+
+export interface BuilderOutput {
+  /** While it is there, nothing else is built. */
+  readonly running: RunningOutput | null
+  readonly completed: CompletedOutput | null
+  readonly close: () => void
+  /** Makes what the mode is there for. */
+  readonly build: () => Promise<void>
+  /** Makes one document of these pages, in this order. */
+  readonly extract: (pageIds: readonly string[]) => Promise<void>
+}
+
+/** The files go to whoever has set the builder into a page of their own; else they become documents here. */
+type Receive = ((files: File[]) => void) | undefined
+
+const KINDS = { merge: 'merge', split: 'split', extract: 'extract', rotate: 'build', delete: 'build' } as const
+
+export function useOutput({ documentId, mode, pageIds, splits, selection }: Builder, onBuildExternal: Receive) {
+  const [running, setRunning] = useState<RunningOutput | null>(null)
+  const [completed, setCompleted] = useState<CompletedOutput | null>(null)
+
+  async function run(kind: OutputKind, parts: readonly (readonly number[])[], isAllUsed: boolean): Promise<void> {
+    if (running) return
+    const life = new AbortController()
+    const cancel = () => life.abort()
+    const startedAt = performance.now()
+    const track = (status: string, extra = {}) =>
+      trackQuickTool(mode, 'ActionCompleted', { status, timeTaken: performance.now() - startedAt, ...extra })
+    setRunning({ progress: 0, cancel })
+    try {
+      const onProgress = (progress: number) => setRunning({ progress, cancel })
+      const blobs = await buildFiles(documentId, parts, { signal: life.signal, onProgress })
+      if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, kind, blobs))
+      else setCompleted({ ...(await toDocuments(documentId, kind, blobs)), isAllUsed })
+      track('success')
+    } catch (error) {
+      if (life.signal.aborted) return
+      track('failed', { error })
+      messageCritical('building documents', error)
+    } finally {
+      setRunning(null)
+    }
+  }
+  const indexesOf = (ids: Iterable<string>) => [...ids].map((id) => pageIds.indexOf(id)).filter((index) => index >= 0)
+
+  const build = useStableCallback(() => {
+    const kind = KINDS[mode]
+    if (kind === 'split') return run(kind, partsBetween(pageIds, splits), true)
+    if (kind === 'extract') return run(kind, [indexesOf(pageIds.filter((id) => selection.ids.has(id)))], true)
+    return run(kind, [indexesOf(pageIds)], true)
+  })
+  const extract = useStableCallback((ids: readonly string[]) => run('extract', [indexesOf(ids)], false))
+  const output: BuilderOutput = { running, completed, close: () => setCompleted(null), build, extract }
+  return output
+}
