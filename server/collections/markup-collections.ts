@@ -27,7 +27,7 @@ interface LibraryMarkup {
 const isLibraryMarkup = hasFields({
   id: isId,
   name: isShortText(255),
-  tags: isListOf(isShortText(50)),
+  tags: isListOf(isShortText(100)),
   revision: isText,
   eTag: maybe(isText),
   annotations: isListOf(isMarkup),

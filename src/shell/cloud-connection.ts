@@ -56,6 +56,11 @@ export function connectCloud(): void {
     import('@/sync/local-documents')
       .then(({ resumeUploads }) => resumeUploads())
       .catch((failure) => console.warn('Going on with uploads failed', failure))
+    // What was saved before signing in, or when the page was closed too early
+    if (state.markups)
+      import('@/sync/markup-library')
+        .then(({ syncMarkupLibraryQueue }) => syncMarkupLibraryQueue())
+        .catch((failure) => console.warn('Sending saved markups failed', failure))
   }
   store.subscribe(check)
   check()

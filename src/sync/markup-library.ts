@@ -1,7 +1,9 @@
 import { isAnonymousUser } from '@/account/profile'
 import { parseAnnotation } from '@/annotations/parse-record'
-import type { AnnotationRecord } from '@/annotations/records'
-import { HttpError, NetworkRequestError, UnexpectedError } from '@/core/errors'
+import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
+import { createBreather } from '@/core/async/breather'
+import { HttpError, NetworkRequestError, UnauthorizedError, UnexpectedError } from '@/core/errors'
+import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
@@ -9,13 +11,22 @@ import { store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { getCurrentUser } from '@/core/user/current-user'
 import { isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
-import { newUpperUuid } from '@/core/values/ids'
+import { newId, newUpperUuid } from '@/core/values/ids'
 import { ownValue } from '@/core/values/records'
-import { getAnnotationResourceBlob, getResourceDownloadUri, uploadResource } from '@/documents/annotations/resources'
+import {
+  findAnnotationFile,
+  getAnnotationResourceBlob,
+  getResourceDownloadUri,
+  LOCAL_DOCUMENT_URI,
+  saveAnnotationResource,
+  uploadResource,
+} from '@/documents/annotations/resources'
+import { putDocumentFile } from '@/documents/storage/browser-storage'
 import { userMarkupLibraryElementsPath, userMarkupLibraryIdsPath } from '@/services/endpoints'
 import { httpDeleteWithBody, httpGet, httpPostBodyOnly } from '@/services/http-client'
 import { messageCritical, messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 import { fromApiAnnotation, toApiAnnotation } from './server-annotations/annotation-records'
+import { filesOf } from './server-annotations/outgoing-commands'
 import type { PdfApiAnnotation } from './server-annotations/pdf-annotations'
 
 /** Markups that the user saved under a name, to place them again */
@@ -37,7 +48,8 @@ interface LibraryFetch {
   readonly status?: 'inProgress' | 'success' | 'offline' | 'error'
   /** In seconds */
   readonly at?: number
-  readonly error?: unknown
+  /** Why the server refuses, in its own word */
+  readonly reason?: string | undefined
 }
 
 interface MarkupsState {
@@ -55,6 +67,11 @@ declare module '@/core/store/root-state' {
     markups?: MarkupsState
   }
 }
+
+/** What the server takes */
+export const MOST_IN_NAME = 255
+export const MOST_IN_TAG = 100
+export const normalizeTag = (text: string): string => text.replace(/\s+/g, ' ').trim()
 
 const EMPTY: MarkupsState = { fetch: {}, collection: {}, unsent: {}, deletedUnsent: {}, recent: [] }
 
@@ -127,7 +144,10 @@ const markSent = slice.defineSliceAction(
     deletedUnsent: without(state.deletedUnsent, deleted),
   }),
 )
-const setFetch = slice.defineSliceAction('setFetchUser', (state, fetch: LibraryFetch) => ({ ...state, fetch }))
+/** Each window refreshes by itself: one that is closed meanwhile would leave the others waiting for its answer. */
+const setFetch = slice.defineSliceAction('setFetchUser', (state, fetch: LibraryFetch) => ({ ...state, fetch }), {
+  noBroadcast: true,
+})
 /** The server's word holds for all that isn't on its way there. */
 const setFromFetch = slice.defineSliceAction('setFromFetch', (state, markups: readonly LibraryMarkup[]) => {
   const own = Object.values(state.collection).filter(({ id }) => state.unsent[id])
@@ -146,11 +166,9 @@ export const getMarkup =
     ownValue(getMarkups(state), id) ?? null
 export const getMarkupsFetch = (state: RootState): LibraryFetch => slice.getState(state).fetch
 export const getRecentMarkups = (state: RootState): readonly string[] => slice.getState(state).recent
+const getUnsent = ({ collection, unsent }: MarkupsState) => Object.keys(unsent).flatMap((id) => collection[id] ?? [])
 /** Whether signing out would lose something */
-export const hasUnsentMarkups = (state: RootState): boolean => {
-  const { unsent, deletedUnsent } = slice.getState(state)
-  return Object.keys(unsent).length + Object.keys(deletedUnsent).length > 0
-}
+export const hasUnsentMarkups = (state: RootState): boolean => getUnsent(slice.getState(state)).length > 0
 
 const isWithoutAccount = () => isAnonymousUser(getCurrentUser(getState()))
 
@@ -161,11 +179,11 @@ const PAGE_FIELDS = [
   ...['turns', 'isLocked', 'isHidden'],
 ]
 
-/** Without what ties a markup to its page */
-export const stripPageFields = (annotation: AnnotationRecord): AnnotationRecord =>
-  Object.fromEntries(
-    Object.entries(annotation).filter(([name]) => !PAGE_FIELDS.includes(name)),
-  ) as unknown as AnnotationRecord
+/** Without what ties a markup to its page. They lie over each other in the order of their list. */
+const withoutPage = (annotation: AnnotationRecord, zOrder: number): AnnotationRecord => {
+  const fields = Object.entries(annotation).filter(([name]) => !PAGE_FIELDS.includes(name))
+  return { ...(Object.fromEntries(fields) as unknown as AnnotationRecord), zOrder }
+}
 
 export interface ApiMarkup {
   readonly id: string
@@ -192,11 +210,11 @@ export function markupToApi({
 type Resources = Readonly<Record<string, { readonly uri?: string } | undefined>>
 
 /** Whatever can't be read is left out; a markup of which nothing is left is none. */
-export function markupFromApi({ lastModified, ...markup }: ApiMarkup, resources: Resources): LibraryMarkup | undefined {
+function markupFromApi({ lastModified, ...markup }: ApiMarkup, resources: Resources): LibraryMarkup | undefined {
   const annotations = markup.annotations.flatMap((api, index) => {
     try {
-      const placed = { zOrder: index, ...api, annotationId: `${markup.id}-${index}` }
-      return [stripPageFields(fromApiAnnotation(placed, { userId: '', pageId: '', resources }))]
+      const placed = { ...api, annotationId: `${markup.id}-${index}` }
+      return [withoutPage(fromApiAnnotation(placed, { userId: '', pageId: '', resources }), index)]
     } catch (failure) {
       console.warn('A part of a saved markup is unreadable', failure)
       return []
@@ -205,6 +223,17 @@ export function markupFromApi({ lastModified, ...markup }: ApiMarkup, resources:
   if (annotations.length === 0) return undefined
   const lastModifiedAt = Date.parse(lastModified ?? '') || Date.now()
   return { ...markup, tags: markup.tags ?? [], annotations, lastModifiedAt }
+}
+
+export async function markupsFromApi(all: readonly ApiMarkup[], resources: Resources): Promise<LibraryMarkup[]> {
+  const breathe = createBreather()
+  const markups: LibraryMarkup[] = []
+  for (const api of all) {
+    const markup = markupFromApi(api, resources)
+    if (markup) markups.push(markup)
+    await breathe()
+  }
+  return markups
 }
 
 const listIds = httpGet<readonly { readonly id: string; readonly revision: string }[]>(userMarkupLibraryIdsPath)
@@ -224,16 +253,40 @@ export function markupApiErrorReason(error: unknown): string | undefined {
   return message === 'ValidationError' && isScopeMissing ? 'missing_scope' : first?.errorMessage
 }
 
-// ---- sending ----
+// ---- files ----
 
-const MOST_POSTS = 100
-const MOST_DELETES = 200
-const FIRST_PAUSE = 2000
-const LONGEST_PAUSE = 60_000
+/** Whose files they are. Those of a document go with it, and those of nobody are cleared away some day. */
+const LIBRARY_ID = 'markup-library'
 
-/** The server has every picture before the markup that shows it. */
-export async function uploadMarkupResources({ annotations }: Pick<LibraryMarkup, 'annotations'>): Promise<void> {
-  for (const { key, uri } of annotations.flatMap(({ resourceReferences }) => resourceReferences ?? [])) {
+/** Keeps a file as long as the library may show it. */
+export async function keepLibraryFile(key: string, file: Blob): Promise<ResourceReference> {
+  if (file.type === PDF_MIME_TYPE) {
+    await putDocumentFile(key, file.type, file, LIBRARY_ID)
+    return { key, uri: LOCAL_DOCUMENT_URI + key, mimeType: file.type }
+  }
+  await saveAnnotationResource(key, { file }, { documentId: LIBRARY_ID })
+  return { key }
+}
+
+async function copyFile(reference: ResourceReference): Promise<ResourceReference> {
+  const file = await findAnnotationFile(reference.key, reference.uri).catch(() => null)
+  return file ? keepLibraryFile(newId(), file) : reference
+}
+
+/** The markup with copies of its own, whatever becomes of the document that it comes from. */
+async function withOwnFiles(annotation: AnnotationRecord): Promise<AnnotationRecord> {
+  const { resourceReferences, childAnnotations } = annotation
+  return {
+    ...annotation,
+    ...(resourceReferences && { resourceReferences: await Promise.all(resourceReferences.map(copyFile)) }),
+    ...(childAnnotations && { childAnnotations: await Promise.all(childAnnotations.map(withOwnFiles)) }),
+  }
+}
+
+/** The server has every file before the markup that shows it. */
+async function uploadMarkupResources({ annotations }: LibraryMarkup): Promise<void> {
+  for (const { key, uri, isRemote } of annotations.flatMap(filesOf)) {
+    if (isRemote) continue
     const isThere = await getResourceDownloadUri(key).then(
       () => true,
       (failure) => {
@@ -250,69 +303,98 @@ export async function uploadMarkupResources({ annotations }: Pick<LibraryMarkup,
   }
 }
 
-/** Returns what was refused, and why. */
-async function sendBatch(): Promise<unknown> {
-  const { collection, unsent, deletedUnsent } = slice.getState(getState())
-  const deleted = Object.keys(deletedUnsent).slice(0, MOST_DELETES)
-  const candidates = Object.keys(unsent).slice(0, MOST_POSTS)
-  const ready: LibraryMarkup[] = []
-  let refusal: unknown
-  for (const id of candidates) {
-    const markup = collection[id]
-    if (!markup) continue
-    try {
-      await uploadMarkupResources(markup)
-      ready.push(markup)
-    } catch (failure) {
-      if (NetworkRequestError.is(failure)) throw failure
-      // Its picture is gone: nothing will ever bring it there.
-      refusal = failure
-      messageError(`Failed processing markup ${markup.name || id}`, { timeout: 12_000 })
-      markSent({ [id]: markup.revision }, [])
-    }
-  }
-  if (deleted.length > 0) await deleteElements(null, deleted)
-  if (ready.length > 0) await postElements(ready.map(markupToApi))
-  markSent(Object.fromEntries(ready.map(({ id, revision }) => [id, revision])), deleted)
-  return refusal
-}
+// ---- sending ----
 
+const MOST_POSTS = 100
+const MOST_DELETES = 200
+const FIRST_PAUSE = 2000
+const LONGEST_PAUSE = 120_000
+
+/** Nothing is wrong with what was sent: it goes another time. */
 const isPassing = (failure: unknown) =>
   NetworkRequestError.is(failure) ||
+  NetworkRequestError.tryFrom(failure) !== undefined ||
+  UnauthorizedError.is(failure) ||
   (HttpError.is(failure) && (failure.status >= 500 || [401, 408, 429].includes(failure.status)))
 
-async function sendAll(): Promise<void> {
-  let [pause, refusal]: [number, unknown] = [FIRST_PAUSE, undefined]
-  while (hasUnsentMarkups(getState()) && !isWithoutAccount()) {
-    try {
-      refusal = (await sendBatch()) ?? refusal
-      pause = FIRST_PAUSE
-    } catch (failure) {
-      if (!isPassing(failure)) throw failure
-      if (!navigator.onLine || pause > LONGEST_PAUSE) return
-      await new Promise((resolve) => setTimeout(resolve, pause))
-      pause *= 2
-    }
+const isAboutAll = (failure: unknown) => isPassing(failure) || markupApiErrorReason(failure) === 'missing_scope'
+
+/** Revisions that the server doesn't take. They stay marked as unsent, so that no refresh removes them. */
+const refused = new Map<string, string>()
+
+function refuse({ id, name, revision }: LibraryMarkup, failure: unknown): void {
+  refused.set(id, revision)
+  console.error('A saved markup was refused', failure)
+  messageError(`"${name}" could not be saved to your account. It is kept on this device.`, {
+    messageId: `markup ${id}`,
+    timeout: 12_000,
+  })
+}
+
+/** One that is refused doesn't keep the others back. */
+async function post(markups: readonly LibraryMarkup[]): Promise<void> {
+  const [first] = markups
+  if (!first) return
+  try {
+    await postElements(markups.map(markupToApi))
+    markSent(Object.fromEntries(markups.map(({ id, revision }) => [id, revision])), [])
+  } catch (failure) {
+    if (isAboutAll(failure)) throw failure
+    if (markups.length === 1) return refuse(first, failure)
+    const half = Math.ceil(markups.length / 2)
+    await post(markups.slice(0, half))
+    await post(markups.slice(half))
   }
-  if (refusal) throw refusal
 }
 
-let sending: Promise<void> | undefined
-
-/** Sends what is unsent, from one window at a time. What fails for a moment goes another time. */
-export function syncMarkupLibraryQueue(): Promise<void> {
-  sending ??= navigator.locks
-    .request('markup library', sendAll)
-    .then(() => undefined)
-    .finally(() => {
-      sending = undefined
-    })
-  return sending
+async function isReady(markup: LibraryMarkup): Promise<boolean> {
+  try {
+    await uploadMarkupResources(markup)
+    return true
+  } catch (failure) {
+    if (isAboutAll(failure)) throw failure
+    refuse(markup, failure)
+    return false
+  }
 }
 
-globalThis.addEventListener?.('online', () => {
-  if (hasUnsentMarkups(getState())) syncMarkupLibraryQueue().catch(() => undefined)
-})
+const nextPosts = () =>
+  getUnsent(slice.getState(getState()))
+    .filter(({ id, revision }) => refused.get(id) !== revision)
+    .slice(0, MOST_POSTS)
+const nextDeletes = () => Object.keys(slice.getState(getState()).deletedUnsent).slice(0, MOST_DELETES)
+
+async function sendAll(): Promise<void> {
+  if (isWithoutAccount()) return
+  for (let ids = nextDeletes(); ids.length > 0; ids = nextDeletes()) {
+    await deleteElements(null, ids)
+    markSent({}, ids)
+  }
+  for (let markups = nextPosts(); markups.length > 0; markups = nextPosts()) {
+    const ready: LibraryMarkup[] = []
+    for (const markup of markups) if (await isReady(markup)) ready.push(markup)
+    await post(ready)
+  }
+}
+
+/** One window at a time talks to the server: an answer from before a change would take it back. */
+const alone = (work: () => Promise<void>): Promise<void> => navigator.locks.request('markup library', {}, work)
+
+let pause = FIRST_PAUSE
+let retry: ReturnType<typeof setTimeout> | undefined
+
+/** Sends what is unsent. What fails for a moment goes another time. */
+export async function syncMarkupLibraryQueue(): Promise<void> {
+  clearTimeout(retry)
+  try {
+    await alone(sendAll)
+    pause = FIRST_PAUSE
+  } catch (failure) {
+    if (!isPassing(failure)) return tellFailure(failure)
+    retry = setTimeout(syncMarkupLibraryQueue, pause)
+    pause = Math.min(2 * pause, LONGEST_PAUSE)
+  }
+}
 
 // ---- refreshing ----
 
@@ -320,42 +402,50 @@ const REFRESH_EVERY = 180
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000)
 
+/** What is on its way has no part in the comparison. */
+async function isUpToDate(): Promise<boolean> {
+  const listed = await listIds()
+  const { collection, unsent, deletedUnsent } = slice.getState(getState())
+  const isSettled = ({ id }: { readonly id: string }) => !unsent[id] && !deletedUnsent[id]
+  const theirs = listed.filter(isSettled)
+  const ours = Object.values(collection).filter(isSettled)
+  return theirs.length === ours.length && theirs.every(({ id, revision }) => collection[id]?.revision === revision)
+}
+
+async function fetchAll(): Promise<void> {
+  const all = await listElements()
+  const resources = Object.fromEntries(all.flatMap((markup) => markup.resources ?? []).map((one) => [one.id, one]))
+  setFromFetch(await markupsFromApi(all, resources))
+}
+
 export async function refreshPersonalLibrary(isForced = false): Promise<void> {
   const { status, at = 0 } = getMarkupsFetch(getState())
   const isFresh = status === 'success' && !isForced && nowInSeconds() - at < REFRESH_EVERY
   if (isWithoutAccount() || status === 'inProgress' || isFresh) return
   setFetch({ status: 'inProgress', at: nowInSeconds() })
   try {
-    if (hasUnsentMarkups(getState())) await syncMarkupLibraryQueue()
-    const known = getMarkups(getState())
-    const ids = await listIds()
-    const isSame =
-      ids.length === Object.keys(known).length && ids.every(({ id, revision }) => known[id]?.revision === revision)
-    if (!isSame) {
-      const all = await listElements()
-      const resources = Object.fromEntries(all.flatMap((markup) => markup.resources ?? []).map((one) => [one.id, one]))
-      setFromFetch(all.map((markup) => markupFromApi(markup, resources)).filter((markup) => markup !== undefined))
-    }
+    await alone(async () => {
+      await sendAll()
+      if (!(await isUpToDate())) await fetchAll()
+    })
     setFetch({ status: 'success', at: nowInSeconds() })
   } catch (failure) {
-    const isOffline = NetworkRequestError.is(failure)
-    setFetch({
-      status: isOffline ? 'offline' : 'error',
-      at: nowInSeconds(),
-      ...(!isOffline && { error: String(failure) }),
-    })
+    const at = nowInSeconds()
+    setFetch(
+      isPassing(failure) ? { status: 'offline', at } : { status: 'error', at, reason: markupApiErrorReason(failure) },
+    )
     throw failure
   }
 }
 
-function refreshAndTell(isForced: boolean): void {
-  refreshPersonalLibrary(isForced).catch((failure) => {
-    if (NetworkRequestError.is(failure)) return
-    if (markupApiErrorReason(failure) === 'missing_scope')
-      messageError('Action needed: Sign out and sign in again to access the Markup Library', { timeout: 12_000 })
-    else messageCritical('requiring user markups', failure)
-  })
+function tellFailure(failure: unknown): void {
+  if (isPassing(failure)) return
+  if (markupApiErrorReason(failure) === 'missing_scope')
+    messageError('Action needed: Sign out and sign in again to access the Markup Library', { timeout: 12_000 })
+  else messageCritical('requiring user markups', failure)
 }
+
+const refreshAndTell = (isForced: boolean) => void refreshPersonalLibrary(isForced).catch(tellFailure)
 
 let wishes = 0
 let timer: ReturnType<typeof setInterval> | undefined
@@ -375,18 +465,17 @@ export function requireMarkups({ forceUpdate = false } = {}): () => void {
   }
 }
 
+globalThis.addEventListener?.('online', () => {
+  if (wishes > 0) refreshAndTell(true)
+  else void syncMarkupLibraryQueue()
+})
+
 // ---- what the user does ----
 
-interface Callbacks {
-  onSuccess?(): void
-  onError?(failure: unknown): void
-}
-
 /** They are there at once; the server gets them as soon as it can be reached. */
-export function saveMarkups(markups: readonly LibraryMarkup[], { onSuccess, onError }: Callbacks = {}): void {
+export function saveMarkups(markups: readonly LibraryMarkup[]): void {
   putMarkups(markups)
-  if (isWithoutAccount()) onSuccess?.()
-  else syncMarkupLibraryQueue().then(onSuccess, onError ?? ((failure) => messageCritical('saving markups', failure)))
+  void syncMarkupLibraryQueue()
 }
 
 const newRevision = (markup: LibraryMarkup, changes: Partial<LibraryMarkup>): LibraryMarkup => ({
@@ -404,16 +493,15 @@ export const newLibraryMarkup = (markup: Omit<LibraryMarkup, 'id' | 'revision' |
 })
 
 /** The annotations as on an unturned page, in the order in which they are painted */
-export function createMarkupFromAnnotations({
+export async function createMarkupFromAnnotations({
   name,
   tags = [],
   annotations,
-}: Pick<LibraryMarkup, 'name' | 'annotations'> & { readonly tags?: readonly string[] }): LibraryMarkup {
-  const markup = newLibraryMarkup({ name, tags, eTag: newUpperUuid(), annotations: annotations.map(stripPageFields) })
-  saveMarkups([markup], {
-    onSuccess: () => void messageInfo('Successfully added to your markup library'),
-    onError: (failure) => void messageCritical('creating markups', failure),
-  })
+}: Pick<LibraryMarkup, 'name' | 'annotations'> & { readonly tags?: readonly string[] }): Promise<LibraryMarkup> {
+  const own = await Promise.all(annotations.map(withoutPage).map(withOwnFiles))
+  const markup = newLibraryMarkup({ name, tags, eTag: newUpperUuid(), annotations: own })
+  saveMarkups([markup])
+  messageInfo('Successfully added to your markup library')
   return markup
 }
 
@@ -444,7 +532,7 @@ export function duplicateMarkups(
 
 export function deleteMarkups(ids: readonly string[]): void {
   removeMarkups(ids)
-  if (!isWithoutAccount()) syncMarkupLibraryQueue().catch((failure) => messageCritical('deleting markups', failure))
+  void syncMarkupLibraryQueue()
 }
 
 const MOST_RECENT = 6

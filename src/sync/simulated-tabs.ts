@@ -82,11 +82,13 @@ const locks = {
       if (requests.length === 1) grant()
     })
     signal?.throwIfAborted()
-    const result = await work()
-    const [, ...left] = all.get(name) ?? []
-    all.set(name, left)
-    left[0]?.grant()
-    return result
+    try {
+      return await work()
+    } finally {
+      const [, ...left] = all.get(name) ?? []
+      all.set(name, left)
+      left[0]?.grant()
+    }
   },
 }
 

@@ -1,22 +1,11 @@
+import { createBreather } from '../async/breather'
 import { BadInputError, LimitReachedError } from '../errors'
 
 const CHUNK = 2 ** 20
-/** Milliseconds after which the page has its turn */
-const SLICE = 20
 
 interface ZipEntry {
   readonly name: string
   readonly content: Blob
-}
-
-/** So that a large archive never keeps the page from answering */
-function createBreather() {
-  let since = performance.now()
-  return async () => {
-    if (performance.now() - since < SLICE) return
-    await new Promise((resolve) => setTimeout(resolve))
-    since = performance.now()
-  }
 }
 
 async function* chunksOf(blob: Blob): AsyncGenerator<readonly [chunk: Uint8Array, isLast: boolean]> {

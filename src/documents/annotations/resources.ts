@@ -84,6 +84,10 @@ async function downloadAnnotationResource(key: string): Promise<Blob> {
   return response.blob()
 }
 
+/** The file from this device or, when it isn't here, from the server. */
+export const findAnnotationFile = async (key: string, uri?: string): Promise<Blob> =>
+  (await getAnnotationResourceBlob(key, uri)) ?? downloadAnnotationResource(key)
+
 async function makeImageResource(blob: Blob): Promise<ImageResource> {
   const url = URL.createObjectURL(blob)
   try {

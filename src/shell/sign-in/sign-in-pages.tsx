@@ -97,9 +97,24 @@ const signOutNow = () =>
     .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
     .finally(beginAnew)
 
-async function sendLastChanges(): Promise<boolean> {
+/** Signing out empties the markup library of this device. */
+async function sendSavedMarkups(): Promise<boolean> {
+  if (!getState().markups) return true
+  const { hasUnsentMarkups, syncMarkupLibraryQueue } = await import('@/sync/markup-library')
+  const isOver = new Promise((resolve) => setTimeout(resolve, MOST_MS_TO_SEND))
+  if (hasUnsentMarkups(getState())) await Promise.race([syncMarkupLibraryQueue(), isOver])
+  return !hasUnsentMarkups(getState())
+}
+
+const WAITING =
+  'Some of your latest changes have not reached the server. If you sign out now, they wait on this device until you sign in here again.'
+const LOST = 'Some markups of your library have not reached the server. If you sign out now, they are lost.'
+
+/** Answers with what is to be said of changes that could not be sent. */
+async function sendLastChanges(): Promise<readonly string[]> {
   const { sendEverything } = await import('@/sync/command-queue')
-  return sendEverything(MOST_MS_TO_SEND)
+  const [areChangesSent, areMarkupsSent] = await Promise.all([sendEverything(MOST_MS_TO_SEND), sendSavedMarkups()])
+  return [...(areChangesSent ? [] : [WAITING]), ...(areMarkupsSent ? [] : [LOST])]
 }
 
 /** Accounts are managed in the settings; older mails still lead here. */
@@ -107,8 +122,13 @@ export const AccountManage = () => <Navigate to={rootRoute()} replace />
 
 export function SigninOut() {
   const [isAsked, setAsked] = useState(false)
+  const [warnings, setWarnings] = useState<readonly string[]>([])
   useEffect(() => {
-    sendLastChanges().then((isSent) => (isSent ? void signOutNow() : setAsked(true)), signOutNow)
+    sendLastChanges().then((unsent) => {
+      setWarnings(unsent)
+      if (unsent.length > 0) setAsked(true)
+      else void signOutNow()
+    }, signOutNow)
   }, [])
   const answer = (isLeaving: boolean) => () => {
     setAsked(false)
@@ -122,8 +142,7 @@ export function SigninOut() {
         <ConfirmDialog.Content className="w-90">
           <ConfirmDialog.Title>Not everything is saved yet</ConfirmDialog.Title>
           <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
-            Some of your latest changes have not reached the server. If you sign out now, they wait on this device until
-            you sign in here again.
+            {warnings.join(' ')}
           </ConfirmDialog.Description>
           <div className="flex justify-end gap-2">
             <ConfirmDialog.DefaultCancelButton onClick={answer(false)}>

@@ -62,7 +62,7 @@ export function toApiCommand(command: OutgoingCommand, pageKey: PageKey): Annota
   }
 }
 
-const filesOf = ({ resourceReferences, childAnnotations }: AnnotationRecord): ResourceReference[] => [
+export const filesOf = ({ resourceReferences, childAnnotations }: AnnotationRecord): ResourceReference[] => [
   ...(resourceReferences ?? []),
   ...(childAnnotations ?? []).flatMap(filesOf),
 ]
