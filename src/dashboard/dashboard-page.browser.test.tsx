@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
+import { setCurrentUser } from '@/core/user/current-user'
+import { DOCUMENT_SORT_OPTIONS, setDocumentFilters, setDocumentSortBy } from '@/documents/store/document-filters'
+import {
+  addDocuments,
+  documentsSlice,
+  removeDocument,
+  setDocumentsFetchStatus,
+} from '@/documents/store/documents-slice'
+import { mount } from '@/ui/kit/mount'
+import { DashboardPage } from './dashboard-page'
+
+const DOCUMENTS = ['Plan 2', 'Plan 10', 'Lease', 'Minutes'].map((title, index) => ({
+  id: `${index}`,
+  title,
+  openedAt: 10 - index,
+  tags: index === 2 ? ['Planning'] : [],
+}))
+
+const rows = () => page.getByRole('option')
+const titles = () =>
+  rows()
+    .elements()
+    .map((row) => row.ariaLabel?.slice('Document "'.length, -1))
+const selected = () => page.getByRole('option', { selected: true }).elements().length
+
+beforeEach(async () => {
+  await page.viewport(1300, 800)
+  setCurrentUser({ id: 'guest' })
+  documentsSlice.resetToInitialState()
+  setDocumentsFetchStatus('success')
+  setDocumentFilters([])
+  setDocumentSortBy(DOCUMENT_SORT_OPTIONS.lastOpenedDesc)
+  addDocuments(DOCUMENTS)
+  pushLocation('/')
+  mount(
+    <HistoryRouter>
+      <div style={{ position: 'fixed', inset: 0 }}>
+        <DashboardPage />
+      </div>
+    </HistoryRouter>,
+  )
+  await expect.element(rows().first()).toBeVisible()
+})
+
+test('documents are found by title and tag, and stand in the order that is asked for', async () => {
+  await page.getByLabelText('Search documents').fill('plan')
+  await expect.poll(titles).toEqual(['Plan 2', 'Plan 10', 'Lease'])
+  await expect.element(page.getByText('3 results')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'Document Name' }).click()
+  await expect.poll(titles).toEqual(['Lease', 'Minutes', 'Plan 2', 'Plan 10'])
+})
+
+test('keys choose and open documents; one that is deleted elsewhere is no longer chosen', async () => {
+  await rows().nth(0).click()
+  await userEvent.keyboard('{Shift>}{ArrowDown}{ArrowDown}{/Shift}')
+  await expect.poll(selected).toBe(3)
+  removeDocument('1')
+  await expect.poll(selected).toBe(2)
+  addDocuments(DOCUMENTS)
+  await expect.poll(() => rows().elements().length).toBe(4)
+  expect(selected()).toBe(2)
+  await userEvent.keyboard('{Home}{Enter}')
+  await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/documents/0'))
+})
+
+test('under a finger, a tap opens; after a long press, taps choose', async () => {
+  await page.viewport(390, 800)
+  await expect.element(page.getByRole('navigation', { name: 'Documents' })).toBeVisible()
+  await rows().nth(1).click({ button: 'right' })
+  await rows().nth(2).click()
+  await expect.element(page.getByText('2 selected')).toBeVisible()
+  await page.getByRole('button', { name: 'Unselect' }).click()
+  await rows().nth(2).click()
+  await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/documents/2'))
+})
