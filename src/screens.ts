@@ -7,6 +7,7 @@ import {
   emailVerifiedRoute,
   externalRedirectRoute,
   linkConsumeRoute,
+  pdfToolRoute,
   rootRoute,
   signinCallbackRoute,
   signinRoute,
@@ -101,6 +102,11 @@ export const SCREENS: readonly ScreenRow[] = [
     route: toolRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/shell/tool-page')).ToolPage),
+  },
+  {
+    route: pdfToolRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/builder/pdf-tools/tool-page/tool-page')).PdfToolRoute),
   },
   {
     route: '/showcase',

@@ -4,6 +4,7 @@ import { drawPageRegion } from '@/engine/drawing'
 import { Copier } from '@/engine/objects/copying'
 import { Name, name, type PdfDictionary } from '@/engine/objects/values'
 import { findPlacedPictures, type PlacedSize } from '@/engine/placed-pictures'
+import { reportProgress } from './request-scope'
 
 interface PixelSize {
   readonly width: number
@@ -94,7 +95,9 @@ async function shrinkPicture(document: EngineDocument, picture: PdfDictionary, p
  */
 export async function compressPictures(document: EngineDocument, percentage: number): Promise<void> {
   const quality = 1 - 0.6 * Math.min(1, Math.max(0, percentage / 100))
-  for (const [picture, placed] of findPlacedPictures(document.pages)) {
+  const pictures = [...findPlacedPictures(document.pages)]
+  for (const [index, [picture, placed]] of pictures.entries()) {
+    reportProgress(index / pictures.length)
     await shrinkPicture(document, picture, placed, quality)
   }
 }

@@ -505,6 +505,8 @@ export interface PdfSdkService {
 export interface PdfSdkHost {
   onDownloadProgress(progress: { documentId?: string; progress: number }): void
   onPagePart(partsId: string, part: ImageBitmap): void
+  /** How much of a new file is made, from 0 to 1. Of a worker that makes one file at a time, it is clear which. */
+  onFileProgress(part: number): void
   /** The document that the page keeps under this key, such as that of a snapshot. Release it afterwards. */
   getDocument(key: string, context: { resourceId: string | null; documentKey: DocumentKey }): EngineDocumentRef
   releaseDocument(key: string): void

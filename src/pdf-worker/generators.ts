@@ -13,6 +13,7 @@ import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFi
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
 import { embedDecodedPicture, embedStoredPicture } from './embedded-pictures'
 import { addBlankPage, flattenPage } from './pages'
+import { reportProgress } from './request-scope'
 
 const openFile = async (file: Blob) => (await openEngineDocument(await readFileBytes(file))).document
 
@@ -167,7 +168,10 @@ export async function createDocumentFromMerge(input: { title: string; files: rea
 /** Makes every annotation part of its page's drawing. */
 export const createDocumentFromFlattening = (input: TitledFile): Promise<File> =>
   reworkFile(input, async (document) => {
-    for (const page of document.pages) await flattenPage(page)
+    for (const [index, page] of document.pages.entries()) {
+      reportProgress(index / document.pageCount)
+      await flattenPage(page)
+    }
     document.objects.catalog.remove('AcroForm')
   })
 

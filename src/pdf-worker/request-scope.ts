@@ -27,3 +27,14 @@ export async function deferScopeAsync<T>(body: (defer: Defer) => Promise<T>): Pr
 
 /** What the page does for the worker: other documents, stored pictures, news of a download. */
 export const pdfHost = createRpcClient<PdfSdkHost>(() => globalThis as unknown as RpcEndpoint, PDF_SERVICE_NAME)
+
+const REPORT_EVERY_MS = 100
+let lastReport = 0
+
+/** Tells whoever waits for a new file how much of it is made, from 0 to 1. */
+export function reportProgress(part: number): void {
+  const now = performance.now()
+  if (now - lastReport < REPORT_EVERY_MS) return
+  lastReport = now
+  pdfHost.onFileProgress(part).catch(() => undefined)
+}

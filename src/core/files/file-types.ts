@@ -49,6 +49,19 @@ export function getFileExtension(name: string) {
   return dot < 0 ? '' : name.slice(dot + 1).toLowerCase()
 }
 
+/**
+ * The type of a file by its name first: systems call the same kind by different types, or by none. One knows "plan.dwg" as
+ * a picture.
+ */
+export const knownMimeType = ({ name, type }: Pick<File, 'name' | 'type'>): string =>
+  mimeTypeForExtension(getFileExtension(name)) ?? type.toLowerCase()
+
+/** The same file, called by the type that this application knows it by. */
+export function withKnownType(file: File): File {
+  const type = knownMimeType(file)
+  return type === file.type ? file : new File([file], file.name, { type, lastModified: file.lastModified })
+}
+
 export const stripKnownExtension = (name: string) =>
   FILE_EXTENSIONS.includes(getFileExtension(name)) ? name.slice(0, name.lastIndexOf('.')) : name
 

@@ -37,6 +37,7 @@ function kept<T>(store: ReadonlyMap<string, T>, key: string): T {
 const HOST: Served<PdfSdkHost> = {
   onDownloadProgress: () => undefined,
   onPagePart: () => undefined,
+  onFileProgress: () => undefined,
   getDocument: (key) => kept(snapshots, key),
   releaseDocument: () => undefined,
   async getImageFromResourceReference({ key }) {

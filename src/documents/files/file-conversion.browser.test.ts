@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { setWholeState, store } from '@/core/store/store'
 import { samplePdf } from '@/engine/sample-pdf'
 import { xhrUpload } from '@/services/upload-requests'
+import { startOwnWorker } from '../worker/own-worker'
 import { convertFileToPdf, pdfToImages } from './file-conversion'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
@@ -70,7 +71,9 @@ describe('a file on its way to PDF', () => {
 it('turns each page into a picture', async () => {
   const pages = [{ content: '1 0 0 rg 0 0 200 300 re f' }, {}, {}]
   const onProgress = vi.fn()
+  const { sdk, end } = startOwnWorker()
   const { files } = await pdfToImages(file('report.pdf', 'application/pdf', [samplePdf(pages)]), {
+    sdk,
     toExtension: 'jpg',
     onProgress,
   })
@@ -78,6 +81,7 @@ it('turns each page into a picture', async () => {
   expect(onProgress.mock.calls.flat()).toEqual([0, 1 / 3, 2 / 3])
   const picture = await createImageBitmap(files[0] ?? new Blob())
   expect([files[0]?.type, picture.width, picture.height]).toEqual(['image/jpeg', 555, 833])
-  const single = await pdfToImages(file('plan.pdf', 'application/pdf', [samplePdf([{}])]), { toExtension: 'bmp' })
+  const single = await pdfToImages(file('plan.pdf', 'application/pdf', [samplePdf([{}])]), { sdk, toExtension: 'bmp' })
   expect(single.files.map(({ name, type }) => [name, type])).toEqual([['plan.bmp', 'image/bmp']])
+  end()
 })

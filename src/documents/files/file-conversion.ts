@@ -2,9 +2,11 @@ import { BadInputError, HttpError, LimitReachedError, UnexpectedError } from '@/
 import {
   extensionForMimeType,
   FILE_MIME_TYPES,
+  knownMimeType,
   mimeTypeForExtension,
   PDF_MIME_TYPE,
   replaceFileExtension,
+  withKnownType,
 } from '@/core/files/file-types'
 import { encodeImage } from '@/core/images/encode'
 import { getState } from '@/core/store/access'
@@ -12,18 +14,14 @@ import { isSignedIn } from '@/core/user/current-user'
 import { documentConversionPath, documentPublicConversionPath } from '@/services/endpoints'
 import { assertServer, authorizationHeader, CORRELATION_HEADER, correlationHeader } from '@/services/http-client'
 import { buildUploadForm, toUploadError, xhrUpload } from '@/services/upload-requests'
-import {
-  sdkConvertImageToPdf,
-  sdkCreateDocumentFromFlattening,
-  sdkGetDocumentFromFile,
-  sdkGetPageCount,
-  sdkRasterizePage,
-} from '../worker/pdf-worker-client'
-import { disposeAfter } from './document-export'
+import type { OwnWorker } from '../worker/own-worker'
+import { sdkConvertImageToPdf, sdkCreateDocumentFromFlattening } from '../worker/pdf-worker-client'
 
 interface Progress {
   /** Called with the part that is done, from 0 to 1. */
   readonly onProgress?: ((part: number) => void) | undefined
+  /** Takes back what was sent to the server. */
+  readonly signal?: AbortSignal | undefined
 }
 
 export interface ConversionOptions extends Progress {
@@ -34,23 +32,27 @@ export interface ConversionOptions extends Progress {
   readonly toExtension?: string | undefined
   /** The server has several converters. */
   readonly tool?: string | undefined
+  /** The worker that does what is done here; by default, that of the open documents. */
+  readonly sdk?: OwnWorker['sdk'] | undefined
 }
 
 // ---- by the server ----
 
 const DEFAULT_TOOL = 'sautinsoft'
 
-const flattenFileToPdf = (file: File): Promise<File> => sdkCreateDocumentFromFlattening({ file, title: file.name })
-
 /** Resolves with every answer, the refusals too. */
-const postForm = (url: string, body: FormData, headers: Record<string, string>, { onProgress }: Progress) =>
+const postForm = (url: string, body: FormData, headers: Record<string, string>, { onProgress, signal }: Progress) =>
   new Promise<XMLHttpRequest>((resolve, reject) => {
     const settle = (outcome: unknown) => {
       const request = (outcome as Partial<ProgressEvent>).target
       if (request instanceof XMLHttpRequest && request.status > 0) resolve(request)
       else reject(toUploadError(outcome))
     }
-    xhrUpload(url, body, { headers, responseType: 'blob', onProgress, onSuccess: settle, onFail: settle })
+    const abort = xhrUpload(url, body, {
+      ...{ headers, responseType: 'blob', onSuccess: settle, onFail: settle },
+      ...(onProgress && { onProgress }),
+    })
+    signal?.addEventListener('abort', abort, { once: true })
   })
 
 const unsupportedType = (message: string, type: string) =>
@@ -78,18 +80,19 @@ async function toConversionError(request: XMLHttpRequest, { type, size }: File):
 }
 
 export async function convertFileOnServer(file: File, options: ConversionOptions = {}): Promise<File> {
-  const { toExtension = 'pdf', tool = DEFAULT_TOOL, onProgress } = options
-  const from = options.fromExtension ?? extensionForMimeType(file.type)
+  const { toExtension = 'pdf', tool = DEFAULT_TOOL, onProgress, signal, sdk } = options
+  const from = options.fromExtension ?? extensionForMimeType(knownMimeType(file))
   if (!from) throw unsupportedType('Unsupported file type.', file.type)
   const isKnownUser = isSignedIn(getState())
   const url = isKnownUser ? documentConversionPath() : documentPublicConversionPath()
   assertServer(url)
 
   // This converter leaves out what lies above the page.
-  const sent = tool === DEFAULT_TOOL && from === 'pdf' ? await flattenFileToPdf(file) : file
+  const flatten = sdk?.createDocumentFromFlattening ?? sdkCreateDocumentFromFlattening
+  const sent = tool === DEFAULT_TOOL && from === 'pdf' ? await flatten({ file, title: file.name }) : file
   const body = buildUploadForm(sent, { data: { data: JSON.stringify({ from, to: toExtension, tool }) } })
   const headers = { ...correlationHeader(), ...(isKnownUser && (await authorizationHeader())) }
-  const answer = await postForm(url, body, headers, { onProgress })
+  const answer = await postForm(url, body, headers, { onProgress, signal })
   if (answer.status >= 300) throw await toConversionError(answer, file)
   const name = options.title ?? replaceFileExtension(file.name, { extension: toExtension })
   return new File([answer.response], name, { type: mimeTypeForExtension(toExtension) ?? answer.response.type })
@@ -102,7 +105,7 @@ export async function convertFileToPdf(
   file: File,
   { toMimeType = PDF_MIME_TYPE, ...options }: ConversionOptions & { readonly toMimeType?: string | undefined } = {},
 ): Promise<File> {
-  const type = file.type.toLowerCase()
+  const type = knownMimeType(file)
   const { fromExtension, toExtension = 'pdf', onProgress } = options
   if (!type && !fromExtension) {
     const message = `mimeType is missing from file: ${file.name} and fromExtension is not provided`
@@ -112,7 +115,8 @@ export async function convertFileToPdf(
   const title = options.title ?? replaceFileExtension(file.name, { extension: toExtension })
   if (!type.startsWith('image/')) return convertFileOnServer(file, { ...options, title })
   onProgress?.(0)
-  const converted = await sdkConvertImageToPdf(file, { title })
+  const convert = options.sdk?.convertImageToPdf ?? sdkConvertImageToPdf
+  const converted = await convert(withKnownType(file), { title })
   onProgress?.(1)
   return converted
 }
@@ -120,6 +124,7 @@ export async function convertFileToPdf(
 // ---- to pictures ----
 
 interface PictureOptions extends Progress {
+  readonly sdk: OwnWorker['sdk']
   readonly toExtension?: string | undefined
   readonly toMimeType?: string | undefined
 }
@@ -127,24 +132,21 @@ interface PictureOptions extends Progress {
 /** A picture of each page, at 200 dots an inch. */
 export async function pdfToImages(
   file: File,
-  { toExtension, toMimeType, onProgress }: PictureOptions,
+  { sdk, toExtension, toMimeType, onProgress }: PictureOptions,
 ): Promise<{ files: File[] }> {
   const type = toMimeType ?? mimeTypeForExtension(toExtension ?? '')
   if (!type) throw unsupportedType('Unsupported file type', toExtension ?? '')
-  const opened = await sdkGetDocumentFromFile(file, 'temp')
-  UnexpectedError.assert(opened, 'DOCUMENT_NOT_FOUND')
-
-  return disposeAfter(async (document) => {
-    const files: File[] = []
-    const count = await sdkGetPageCount(document)
-    for (let index = 0; index < count; index++) {
-      const raster = await sdkRasterizePage(document, index, null, { scale: 1 })
-      const picture = raster.type === type ? raster : await encodeImage(raster, type, { downscaleLargeImages: true })
-      const title = count === 1 ? file.name : `${file.name}-page${index + 1}of${count}`
-      const name = replaceFileExtension(title, { extension: toExtension ?? extensionForMimeType(type) })
-      files.push(new File([picture], name, { type }))
-      onProgress?.(index / count)
-    }
-    return { files }
-  })(opened)
+  const document = await sdk.getDocumentFromFile(file)
+  const files: File[] = []
+  const count = await sdk.getPageCount(document)
+  for (let index = 0; index < count; index++) {
+    const raster = await sdk.rasterizePage(document, index, null, { scale: 1 })
+    const picture = raster.type === type ? raster : await encodeImage(raster, type, { downscaleLargeImages: true })
+    const title = count === 1 ? file.name : `${file.name}-page${index + 1}of${count}`
+    const name = replaceFileExtension(title, { extension: toExtension ?? extensionForMimeType(type) })
+    files.push(new File([picture], name, { type }))
+    onProgress?.(index / count)
+  }
+  await sdk.disposeDocument(document)
+  return { files }
 }

@@ -84,6 +84,8 @@ export interface DocumentRecord {
   readonly hasRemoteResources?: boolean
   /** The pages were read from the document's own file. */
   readonly hasRetrievedDataFromDocument?: boolean
+  /** Those that a link opens together */
+  readonly batchId?: string | undefined
   /** The user changed the title since the application was loaded. */
   readonly isRenamed?: boolean
   /** One of `DOCUMENT_STATUS`. */

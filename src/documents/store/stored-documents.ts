@@ -44,6 +44,7 @@ const DOCUMENT_CHECKS: Checks<DocumentRecord> = {
   hasRemoteResources: isFlag,
   hasRetrievedDataFromDocument: isFlag,
   isRenamed: isFlag,
+  batchId: isText,
   status: isNumber,
   uploadedHash: isText,
   url: isText,

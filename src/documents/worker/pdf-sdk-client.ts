@@ -1,5 +1,5 @@
 import type { AnnotationRecord } from '@/annotations/records'
-import { deserializeError, isMemoryError, isSerializedError } from '@/core/errors'
+import { isMemoryError } from '@/core/errors'
 import { createWorkerClient, withRpcOverrides } from '@/core/messaging/worker-rpc'
 import { newUuid } from '@/core/values/ids'
 import {
@@ -13,7 +13,7 @@ import {
   type RasterizeOptions,
   type Served,
 } from '@/pdf-worker/contract'
-import { getFallbackFonts, hostMethods, startPdfWorker, stopPdfWorker } from './start-worker'
+import { CLIENT_OPTIONS, hostMethods, startPdfWorker, stopPdfWorker } from './start-worker'
 import { createWorkerWatch, SIGN_OF_LIFE } from './worker-watch'
 import { toWriterAnnotation } from './writer-annotations'
 
@@ -26,16 +26,8 @@ const onCall = createWorkerWatch({
 })
 
 const service = createWorkerClient<PdfSdkService>(startPdfWorker, PDF_SERVICE_NAME, {
+  ...CLIENT_OPTIONS,
   onCall,
-  onError: (failure) => (isSerializedError(failure) ? deserializeError(failure) : failure),
-  async onReady(worker, call) {
-    try {
-      await call(worker, 'loadFallbackFonts', [getFallbackFonts()])
-    } catch (failure) {
-      // Most files bring their fonts along.
-      console.error('[pdfsdk] the fallback fonts are missing', failure)
-    }
-  },
 })
 
 /** Markups go in as the application keeps them. */

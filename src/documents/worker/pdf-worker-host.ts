@@ -23,6 +23,8 @@ export const connectWorkerHost = () =>
     methods: {
       onDownloadProgress: emitDownloadProgress,
       onPagePart: emitPagePart,
+      // Whoever wants to know has a worker of their own.
+      onFileProgress: () => undefined,
       getDocument(key, context) {
         heldByWorker.push(key)
         return pdfDataCache.get(key, context)

@@ -1,5 +1,6 @@
 import { registerWorkerForReports } from '@/core/diagnostics/crash-reporting'
-import { type RpcMethods, serveWorkerRpc } from '@/core/messaging/worker-rpc'
+import { deserializeError, isSerializedError } from '@/core/errors'
+import { type RpcMethods, serveWorkerRpc, type WorkerClientOptions } from '@/core/messaging/worker-rpc'
 import { FONT_FILES } from '@/core/text/font-files'
 import { type FallbackFont, PDF_SERVICE_NAME } from '@/pdf-worker/contract'
 
@@ -17,8 +18,28 @@ const FALLBACK_FONTS: Readonly<Record<string, string>> = {
   ...Object.fromEntries(Object.entries(OFFICE_FONTS).map(([path, url]) => [path.replace(/.*\//, ''), url])),
 }
 
-export const getFallbackFonts = (): FallbackFont[] =>
+const getFallbackFonts = (): FallbackFont[] =>
   Object.entries(FALLBACK_FONTS).map(([name, address]) => ({ name, url: new URL(address, document.baseURI).href }))
+
+/** What every client of a PDF worker needs. */
+export const CLIENT_OPTIONS = {
+  onError: (failure) => (isSerializedError(failure) ? deserializeError(failure) : failure),
+  async onReady(worker, call) {
+    try {
+      await call(worker, 'loadFallbackFonts', [getFallbackFonts()])
+    } catch (failure) {
+      // Most files bring their fonts along.
+      console.error('[pdfsdk] the fallback fonts are missing', failure)
+    }
+  },
+} satisfies WorkerClientOptions
+
+export function newPdfWorker(): Worker {
+  const worker = new Worker(new URL('../../pdf-worker/worker.ts', import.meta.url), { type: 'module' })
+  worker.addEventListener('messageerror', () => console.error('[pdfsdk] worker messageerror'))
+  registerWorkerForReports(worker)
+  return worker
+}
 
 interface RunningWorker {
   readonly worker: Worker
@@ -33,7 +54,7 @@ export const hostMethods: RpcMethods = {}
 
 export function startPdfWorker(): Worker {
   if (running) return running.worker
-  const worker = new Worker(new URL('../../pdf-worker/worker.ts', import.meta.url), { type: 'module' })
+  const worker = newPdfWorker()
   let isReady = false
   worker.addEventListener('message', () => {
     isReady = true
@@ -43,8 +64,6 @@ export function startPdfWorker(): Worker {
     // The network may be back at the next call.
     if (!isReady && running?.worker === worker) stopPdfWorker()
   })
-  worker.addEventListener('messageerror', () => console.error('[pdfsdk] worker messageerror'))
-  registerWorkerForReports(worker)
   running = { worker, stopHost: serveWorkerRpc(hostMethods, PDF_SERVICE_NAME, { interface: worker }) }
   return worker
 }

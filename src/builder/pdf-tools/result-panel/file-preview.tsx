@@ -1,0 +1,106 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { serialQueue } from '@/core/async/calls'
+import { extensionForMimeType, isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { disposeAfter } from '@/documents/files/document-export'
+import { sdkGetDocumentFromFile, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
+import { Logo } from '@/ui/icons/logo'
+import { cx } from '@/ui/style/class-names'
+import type { ToolFile } from '../tool-files'
+import { useTool } from '../tool-page/tool-context'
+import { KindIcon } from './kind-icon'
+
+interface Box {
+  readonly width: number
+  readonly height: number
+}
+
+/** One after the other: a list of large files would fill the memory. */
+const drawFirstPage = serialQueue()(async (file: File, pageIndex: number, { width, height }: Box): Promise<Blob> => {
+  const document = await sdkGetDocumentFromFile(file, 'preview')
+  if (!document) throw new Error('The file can not be opened')
+  const [maxWidth, maxHeight] = [width, height].map((length) => Math.ceil(length * devicePixelRatio))
+  return disposeAfter((opened) =>
+    sdkRasterizePage(opened, pageIndex, null, { maxWidth: maxWidth ?? width, maxHeight: maxHeight ?? height }),
+  )(document)
+})
+
+interface PdfFilePreviewProps extends Box {
+  /** A PDF or a picture */
+  readonly file: File
+  readonly pageIndex?: number
+  readonly onError?: (failure: unknown) => void
+  readonly onReady?: () => void
+  readonly placeholder: ReactNode
+}
+
+/** One page of a file that isn't open, as large as the box allows */
+export function PdfFilePreview({ file, pageIndex = 0, width, height, placeholder, ...on }: PdfFilePreviewProps) {
+  const [source, setSource] = useState<string>()
+  const onError = useStableCallback(on.onError)
+  const onReady = useStableCallback(on.onReady)
+  useEffect(() => {
+    let url: string | undefined
+    let isGone = false
+    const show = (picture: Blob) => {
+      if (isGone) return
+      url = URL.createObjectURL(picture)
+      setSource(url)
+    }
+    if (file.type === PDF_MIME_TYPE) {
+      drawFirstPage(file, pageIndex, { width, height }).then(show, (failure) => !isGone && onError?.(failure))
+    } else show(file)
+    return () => {
+      isGone = true
+      if (url) URL.revokeObjectURL(url)
+    }
+  }, [file, pageIndex, width, height, onError])
+  if (!source) return placeholder
+  return (
+    <img
+      src={source}
+      alt=""
+      className="rounded-[3px] bg-white object-contain elevation-sm"
+      style={{ maxWidth: width, maxHeight: height }}
+      onLoad={onReady}
+      // No browser shows some kinds of pictures.
+      onError={() => setSource(undefined)}
+    />
+  )
+}
+
+const SIZES = { sm: { width: 42, height: 56 }, lg: { width: 410, height: 600 } } as const
+
+interface FilePreviewProps {
+  readonly file: ToolFile
+  readonly size?: keyof typeof SIZES
+}
+
+const isShown = (type: string) => type === PDF_MIME_TYPE || isImageMimeType(type)
+
+/** The first page of a file, or a sheet that says of which kind it is */
+export function FilePreview({ file: toolFile, size = 'sm' }: FilePreviewProps) {
+  const { onFileError } = useTool()
+  const { file, toExtension } = toolFile
+  const box = SIZES[size]
+  const kind = toExtension ?? extensionForMimeType(file.type)
+  const sheet = (
+    <span
+      className={cx(
+        'flex items-center justify-center rounded-[3px] bg-white text-shade-300',
+        size === 'lg' && 'elevation-sm',
+      )}
+      style={{ ...box, maxWidth: '100%' }}
+    >
+      {isShown(file.type) ? (
+        <Logo width="20%" color="currentColor" />
+      ) : (
+        <KindIcon kind={kind ?? 'pdf'} size={size === 'lg' ? 96 : 36} />
+      )}
+    </span>
+  )
+  if (!isShown(file.type)) return sheet
+  return (
+    <PdfFilePreview file={file} {...box} placeholder={sheet} onError={(failure) => onFileError(toolFile, failure)} />
+  )
+}

@@ -1,0 +1,39 @@
+import { createContext, use } from 'react'
+import { UnexpectedError } from '@/core/errors'
+import type { ToolFile } from '../tool-files'
+
+export interface ToolFrame {
+  /** In a dialog of the application */
+  readonly isModal: boolean
+  /** In a frame of another site */
+  readonly isExternal: boolean
+}
+
+/** The tool that runs, its files, and what the page around it can do */
+export interface RunningTool extends ToolFrame {
+  readonly name: string
+  readonly inputFiles: readonly ToolFile[]
+  readonly outputFiles: readonly ToolFile[]
+  /** The one whose results this one goes on with */
+  readonly previousTool: string | undefined
+  readonly addFiles: (files: readonly File[]) => void
+  readonly removeFiles: (files: readonly ToolFile[]) => void
+  readonly setOutputFiles: (files: readonly ToolFile[]) => void
+  /** Back to the inputs, or to the tool before */
+  readonly goBack: () => void
+  readonly startOver: () => void
+  readonly continueWith: (tool: string) => void
+  readonly changeTool: (tool: string) => void
+  /** The results have been opened in the application. */
+  readonly onOpened: () => void
+  /** Takes out a file that can't be shown. */
+  readonly onFileError: (file: ToolFile, error: unknown) => void
+}
+
+export const ToolContext = createContext<RunningTool | undefined>(undefined)
+
+export function useTool(): RunningTool {
+  const tool = use(ToolContext)
+  UnexpectedError.assert(tool, 'Pieces of a PDF tool stand inside its page')
+  return tool
+}

@@ -1,0 +1,141 @@
+import { type ReactNode, Suspense, useEffect, useMemo, useState } from 'react'
+import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
+import { withKnownType } from '@/core/files/file-types'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { getHistory, pushLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { matchesPath, pdfToolRoute, pdfToolsRoute, rootRoute, toolRoute } from '@/core/navigation/routes'
+import { Button } from '@/ui/kit/button/button'
+import { Loading } from '@/ui/kit/loading'
+import { messageError } from '@/ui/toasts/toasts-slice'
+import { QUICK_TOOL_ROUTE_ALIASES, trackQuickTool } from '../../quick-tools'
+import { findPdfTool, toAcceptAttribute } from '../catalogue'
+import { openToolResults } from '../follow-ups/open-results'
+import { type ToolFile, toolInputFile } from '../tool-files'
+import { findToolScreen } from '../tool-screens'
+import { useEmbedderFiles } from './embedding'
+import { useInputFiles } from './input-files'
+import { type RunningTool, ToolContext } from './tool-context'
+
+const log = (tool: string, step: string, files: readonly ToolFile[] = []) =>
+  addBreadcrumb({
+    level: 'debug',
+    category: 'pdf-tool',
+    message: `[${tool}] ${step}`,
+    data: { files: files.map(({ file: { name, type, size } }) => ({ name, type, size })) },
+  })
+
+/** To the other tool's page; what the address says besides belongs to this one. */
+function goToTool(name: string): void {
+  const isToolPage = matchesPath(getHistory().location, pdfToolsRoute.route())
+  pushLocation((isToolPage ? pdfToolRoute : toolRoute)({ name }))
+}
+
+function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
+  const goHome = () => (isExternal ? window.open(rootRoute.url(), '_blank', 'noopener') : pushLocation(rootRoute()))
+  return (
+    <div className="flex size-full flex-col items-center justify-center gap-5 p-6">
+      <h1 className="text-lg font-semibold">Feature not implemented</h1>
+      <Button cta color="primary" variant="plain" shape="pill" size="sm" className="text-md" onClick={goHome}>
+        Back to home
+      </Button>
+    </div>
+  )
+}
+
+export interface PdfToolPageProps {
+  readonly name: string
+  readonly isModal?: boolean
+  readonly onClose?: () => void
+  readonly onToolChange?: (tool: string) => void
+  /** Stands over the upper corners */
+  readonly headLeft?: ReactNode
+  readonly headRight?: ReactNode
+}
+
+/** Runs one PDF tool: its files, its results, and the way on to other tools. */
+export function PdfToolPage(props: PdfToolPageProps) {
+  const { name, isModal = false, onClose, onToolChange = goToTool, headLeft, headRight } = props
+  const isExternal = useSearchParam('external') === 'true' && !isModal
+  const tool = findPdfTool(name)
+  const isBuilderTool = Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, name)
+  const [inputFiles, setInputFiles] = useInputFiles(tool && !isBuilderTool ? toAcceptAttribute(tool.accept) : undefined)
+  const [outputFiles, setOutputFiles] = useState<readonly ToolFile[]>([])
+  const [previousTool, setPreviousTool] = useState<string>()
+
+  // Once a visit, whichever tools come after the first one
+  const [loaded] = useState({ tool: name, fromExternal: isExternal })
+  useEffect(() => trackQuickTool(loaded.tool, 'ToolLoaded', { fromExternal: loaded.fromExternal }), [loaded])
+  useEmbedderFiles((files) => {
+    const received = files.map(withKnownType).map(toolInputFile)
+    log(name, 'Received tool files', received)
+    if (name === 'pdf-viewer-online') setOutputFiles(received)
+    else setInputFiles(received)
+  })
+
+  const actions = {
+    addFiles: useStableCallback((files: readonly File[]) => {
+      const added = files.map(withKnownType).map(toolInputFile)
+      log(name, `Adding files to input: ${files.length} files`, added)
+      setInputFiles((current) => [...current, ...added])
+    }),
+    removeFiles: useStableCallback((files: readonly ToolFile[]) => {
+      log(name, `Removing ${files.length} files from input`)
+      setInputFiles((current) => current.filter((file) => !files.includes(file)))
+    }),
+    goBack: useStableCallback(() => {
+      setOutputFiles([])
+      if (previousTool) onToolChange(previousTool)
+    }),
+    startOver: useStableCallback(() => {
+      log(name, 'Starting over in tool')
+      setInputFiles([])
+      setOutputFiles([])
+    }),
+    continueWith: useStableCallback((next: string) => {
+      log(name, `Continuing with tool: ${next}`, outputFiles)
+      trackQuickTool(next, 'ContinueAction', { fromExternal: isExternal })
+      if (next === 'pdf-viewer-online') {
+        void openToolResults(outputFiles, { isExternal }).then((isOpen) => isOpen && onClose?.())
+        return
+      }
+      setPreviousTool(name)
+      setInputFiles(outputFiles.map(({ file }) => toolInputFile(file)))
+      setOutputFiles([])
+      onToolChange(next)
+    }),
+    changeTool: useStableCallback(onToolChange),
+    onOpened: useStableCallback(() => onClose?.()),
+    onFileError: useStableCallback((file: ToolFile, error: unknown) => {
+      const message = `Error loading file: ${file.file.name}`
+      addBreadcrumb({ level: 'error', category: 'pdf-tool', message, data: { error } })
+      messageError(message)
+      actions.removeFiles([file])
+    }),
+  }
+  const frame = { name, isModal, isExternal, inputFiles, outputFiles, previousTool }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the actions never change.
+  const running = useMemo<RunningTool>(() => ({ ...frame, ...actions, setOutputFiles }), Object.values(frame))
+  const Screen = findToolScreen(name)
+  return (
+    <div className="relative flex size-full flex-col bg-back-100 text-fore-100">
+      {headLeft && <div className="absolute top-3 left-3 z-10 rounded-md bg-back-100">{headLeft}</div>}
+      {headRight && <div className="absolute top-3 right-3 z-10 rounded-md bg-back-100">{headRight}</div>}
+      <ToolContext value={running}>
+        {Screen ? (
+          <Suspense fallback={<Loading className="m-auto" />}>
+            <Screen />
+          </Suspense>
+        ) : (
+          <UnknownTool isExternal={isExternal} />
+        )}
+      </ToolContext>
+    </div>
+  )
+}
+
+/** The tool of the address */
+export const PdfToolRoute = ({
+  params: { name = '' },
+}: {
+  readonly params: { readonly name?: string | undefined }
+}) => <PdfToolPage name={name} />

@@ -1,0 +1,24 @@
+import { type LazyPart, lazyPart } from '@/core/async/load-part'
+import { PDF_TOOLS } from './catalogue'
+
+type ToolScreen = LazyPart<object>
+
+const compress = lazyPart(async () => (await import('./compress-tool')).CompressTool)
+const flatten = lazyPart(async () => (await import('./flatten-tool')).FlattenTool)
+const convert = lazyPart(async () => (await import('./convert-tool/convert-tool')).ConvertTool)
+
+const SCREENS: Readonly<Record<string, ToolScreen>> = {
+  'compress-pdf': compress,
+  'compress-pdfs': compress,
+  'flatten-pdf': flatten,
+  'flatten-pdfs': flatten,
+  ...Object.fromEntries(
+    Object.keys(PDF_TOOLS)
+      .filter((name) => name.startsWith('convert-'))
+      .map((name) => [name, convert]),
+  ),
+}
+
+/** What runs the tool of that name */
+export const findToolScreen = (name: string): ToolScreen | undefined =>
+  Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined
