@@ -11,6 +11,7 @@ import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
 import { AppDialogs } from './dialogs'
 import { DropZone } from './drop-zone'
+import { useBatchOfAddress } from './open-batch'
 import { OpeningFile } from './opening-file'
 import { findScreen, maySee, type ScreenRow } from './screen-table'
 import { Splash } from './splash'
@@ -19,6 +20,7 @@ import { Splash } from './splash'
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
 
 function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readonly children: ReactNode }) {
+  useBatchOfAddress()
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
   const mode = theme ?? chosen

@@ -81,7 +81,13 @@ export const findPdfTool = (name: string): PdfTool | undefined =>
   Object.hasOwn(PDF_TOOLS, name) ? PDF_TOOLS[name] : undefined
 
 /** Those that have no screen yet */
-const PLANNED = [...Object.keys(QUICK_TOOL_ROUTE_ALIASES), 'add-page-numbers', 'add-header-footer', 'watermark-pdf']
+const PLANNED = [
+  'pdf-viewer-online',
+  ...Object.keys(QUICK_TOOL_ROUTE_ALIASES),
+  'add-page-numbers',
+  'add-header-footer',
+  'watermark-pdf',
+]
 
 export const isOffered = (name: string): boolean => !PLANNED.includes(name)
 

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { CancelledError, UnexpectedError } from '@/core/errors'
-import { type OpenFailureType, toOpenFailure } from '@/documents/worker/open-failure'
 import { type OwnWorker, startOwnWorker } from '@/documents/worker/own-worker'
 import { messageError, messageInfo } from '@/ui/toasts/toasts-slice'
 import { trackQuickTool } from '../quick-tools'
+import { reasonOf } from './file-failures'
 import type { ToolFile } from './tool-files'
 import { useTool } from './tool-page/tool-context'
 
@@ -67,17 +67,8 @@ export async function runFiles({ inputs, job, signal, onProgress, onFailure, sta
   }
 }
 
-/** Read on from the name of the file. */
-const REASONS: Partial<Record<OpenFailureType, string>> = {
-  passwordRequired: 'it is locked with a password',
-  emptyFile: 'it is empty',
-  notPDF: 'it is not a PDF',
-  invalidPDF: 'it is damaged',
-}
-
 const tellFailure = (failedFile: string) => (input: ToolFile, error: unknown) => {
-  const reason = REASONS[toOpenFailure(error).type]
-  messageError(`${failedFile} ${input.file.name}${reason ? `: ${reason}` : ''}`)
+  messageError(`${failedFile} ${input.file.name}${reasonOf(error)}`)
 }
 
 export interface RunWords {

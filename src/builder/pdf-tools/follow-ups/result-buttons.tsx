@@ -6,6 +6,7 @@ import { LogoCanvas } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { DropdownMenu } from '@/ui/kit/menu'
+import { cx } from '@/ui/style/class-names'
 import { trackQuickTool } from '../../quick-tools'
 import { fileTypeLabel } from '../result-panel/kind-icon'
 import { useTool } from '../tool-page/tool-context'
@@ -75,7 +76,7 @@ function SplitButton({ main, others }: SplitButtonProps) {
           color: 'primary',
           variant: 'plain',
           size: null,
-          className: `${FACE} rounded-l-full pr-3 pl-4`,
+          className: cx(FACE, others.length > 0 ? 'rounded-l-full pr-3 pl-4' : 'rounded-full px-4'),
         }}
         onClick={main.run}
       >

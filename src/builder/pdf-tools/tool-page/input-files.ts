@@ -13,13 +13,21 @@ function tellUnusable(names: readonly string[]): void {
   messageInfo(`Removed incompatible ${which} due to file type restrictions.`, { timeout: REMOVAL_NOTICE_MS })
 }
 
-/** The files that a tool works on. They are there again after a reload, if the tool accepts them. */
-export function useInputFiles(accept: string | undefined) {
+interface InputFilesOptions {
+  /** Of the stored ones, those that are wanted; absent, none is */
+  readonly accept: string | undefined
+  /** They are there again after a reload. */
+  readonly isKept: boolean
+}
+
+/** The files that a tool works on */
+export function useInputFiles({ accept, isKept }: InputFilesOptions) {
   const [stored] = useState(() => new StoredInputs())
   const [inputs, setInputs] = useState<readonly ToolFile[]>([])
   const [isRestored, setIsRestored] = useState(false)
   const [firstAccept] = useState(accept)
   useEffect(() => {
+    if (!isKept) return
     const restore = async () => {
       const { files, unusable } = await stored.restore(firstAccept)
       // Others may have been picked meanwhile.
@@ -29,7 +37,7 @@ export function useInputFiles(accept: string | undefined) {
     restore()
       .catch((failure) => console.error('The files of the last visit are lost', failure))
       .finally(() => setIsRestored(true))
-  }, [stored, firstAccept])
+  }, [stored, firstAccept, isKept])
   useEffect(() => {
     if (isRestored) stored.save(inputs).catch((failure) => console.error('A reload will lose files', failure))
   }, [stored, isRestored, inputs])

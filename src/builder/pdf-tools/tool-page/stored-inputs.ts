@@ -1,19 +1,12 @@
 import { serialQueue } from '@/core/async/calls'
 import { isAcceptedFile } from '@/core/files/accepted-files'
-import {
-  deleteStoredDocumentRecords,
-  deleteStoredRecord,
-  listStoredDocumentRecords,
-  putDocumentFile,
-} from '@/documents/storage/browser-storage'
+import { deleteStoredRecord, listStoredDocumentRecords, putDocumentFile } from '@/documents/storage/browser-storage'
 import { type ToolFile, toolInputFile } from '../tool-files'
 
 /** Tool inputs lie among the files of documents, as those of a document that doesn't exist. */
 const TOOLS_FILE_KEY = 'tools-file'
 
 const numberOf = (key: string): number => Number(key.slice(key.lastIndexOf('-') + 1)) || 0
-
-export const clearToolInputFiles = (): Promise<void> => deleteStoredDocumentRecords(TOOLS_FILE_KEY)
 
 export interface RestoredInputs {
   readonly files: readonly ToolFile[]

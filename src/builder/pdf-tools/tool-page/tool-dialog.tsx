@@ -5,7 +5,6 @@ import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { cx } from '@/ui/style/class-names'
 import { isOffered, PDF_TOOL_SECTIONS } from '../catalogue'
 import { QuietButton, ToolButton } from '../follow-ups/tool-buttons'
-import { clearToolInputFiles } from './stored-inputs'
 import { PdfToolPage } from './tool-page'
 
 interface SectionProps {
@@ -43,8 +42,6 @@ const ToolPicker = ({ onChoose }: Pick<SectionProps, 'onChoose'>) => (
   </div>
 )
 
-const forgetInputs = () => void clearToolInputFiles().catch((failure) => console.error('Tool files remain', failure))
-
 interface ToolDialogProps extends ShownDialogProps {
   /** The one to begin with; else the user chooses. */
   readonly tool?: string | undefined
@@ -53,16 +50,8 @@ interface ToolDialogProps extends ShownDialogProps {
 /** All PDF tools to choose from, and the chosen one at work */
 export function ToolDialog({ open, onClose, tool: firstTool }: ToolDialogProps) {
   const [tool, setTool] = useState(firstTool)
-  const close = () => {
-    onClose()
-    forgetInputs()
-  }
-  const back = () => {
-    setTool(undefined)
-    forgetInputs()
-  }
   return (
-    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && close()}>
+    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Dialog.Content
         focusTrap={false}
         aria-describedby={undefined}
@@ -78,10 +67,10 @@ export function ToolDialog({ open, onClose, tool: firstTool }: ToolDialogProps) 
             <PdfToolPage
               name={tool}
               isModal
-              onClose={close}
+              onClose={onClose}
               onToolChange={setTool}
               headLeft={
-                <QuietButton icon={ICON_DEFINITIONS.arrowLeft} onClick={back}>
+                <QuietButton icon={ICON_DEFINITIONS.arrowLeft} onClick={() => setTool(undefined)}>
                   Back
                 </QuietButton>
               }

@@ -9,6 +9,7 @@ import { Loading } from '@/ui/kit/loading'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { QUICK_TOOL_ROUTE_ALIASES, trackQuickTool } from '../../quick-tools'
 import { findPdfTool, toAcceptAttribute } from '../catalogue'
+import { reasonOf } from '../file-failures'
 import { openToolResults } from '../follow-ups/open-results'
 import { type ToolFile, toolInputFile } from '../tool-files'
 import { findToolScreen } from '../tool-screens'
@@ -58,7 +59,10 @@ export function PdfToolPage(props: PdfToolPageProps) {
   const isExternal = useSearchParam('external') === 'true' && !isModal
   const tool = findPdfTool(name)
   const isBuilderTool = Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, name)
-  const [inputFiles, setInputFiles] = useInputFiles(tool && !isBuilderTool ? toAcceptAttribute(tool.accept) : undefined)
+  const [inputFiles, setInputFiles] = useInputFiles({
+    accept: tool && !isBuilderTool ? toAcceptAttribute(tool.accept) : undefined,
+    isKept: !isModal,
+  })
   const [outputFiles, setOutputFiles] = useState<readonly ToolFile[]>([])
   const [previousTool, setPreviousTool] = useState<string>()
 
@@ -108,7 +112,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
     onFileError: useStableCallback((file: ToolFile, error: unknown) => {
       const message = `Error loading file: ${file.file.name}`
       addBreadcrumb({ level: 'error', category: 'pdf-tool', message, data: { error } })
-      messageError(message)
+      messageError(message + reasonOf(error))
       actions.removeFiles([file])
     }),
   }
