@@ -67,6 +67,7 @@ test('a successful status is no HTTP error', () => {
 
 test.each([
   ['TypeError: Failed to fetch', 'FAILED_TO_FETCH'],
+  ['Load failed', 'FAILED_TO_FETCH'],
   ['NetworkError when attempting to fetch resource', 'NETWORK_ERROR'],
   ['failed to fetch', undefined],
 ])('takes "%s" for a network failure: %s', (message, type) => {

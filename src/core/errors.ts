@@ -275,7 +275,8 @@ export class NetworkRequestError extends QuilloryError {
   /** Browsers report a failed request as a plain error that only its text gives away. */
   static tryFrom(error: unknown): NetworkRequestError | undefined {
     const message = String((error as Partial<Error> | undefined | null)?.message ?? '')
-    if (message.includes('Failed to fetch')) return new NetworkRequestError('FAILED_TO_FETCH')
+    if (message.includes('Failed to fetch') || message === 'Load failed')
+      return new NetworkRequestError('FAILED_TO_FETCH')
     if (message.includes('Network error') || message.includes('NetworkError')) {
       return new NetworkRequestError('NETWORK_ERROR')
     }

@@ -6,6 +6,9 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { forgetMessage, messageError, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
 
+/** Most people look at their documents first; once one is open, a copy must also be had without a connection. */
+export const loadExport = () => loadPart(() => import('./export'))
+
 const titleOf = (documentId: string) => getDocumentById(documentId)(getState())?.title ?? ''
 
 /** Milliseconds after which the user is told that there is still work to do */
@@ -17,8 +20,7 @@ async function withExportedFile(documentId: string, use: (file: File) => Promise
   const tellWork = () => messageInfo(`"${titleOf(documentId)}" is being prepared…`, { messageId, timeout: 'none' })
   const timer = setTimeout(tellWork, PATIENCE)
   try {
-    // Most people look at their documents first.
-    const { exportDocument } = await loadPart(() => import('./export'))
+    const { exportDocument } = await loadExport()
     const file = await exportDocument(documentId)
     clearTimeout(timer)
     forgetMessage(messageId)

@@ -106,7 +106,10 @@ export async function authFetch({
   const send = async (extraHeaders: Headers) => {
     const ownHeaders = typeof headers === 'function' ? await headers() : headers
     sentToken = ownHeaders.Authorization?.replace('Bearer ', '')
-    return fetch(url, { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } })
+    const request = { ...FETCH_DEFAULTS, ...options, headers: { ...ownHeaders, ...extraHeaders } }
+    return fetch(url, request).catch((failure) => {
+      throw NetworkRequestError.tryFrom(failure)?.withCause(failure) ?? failure
+    })
   }
   let response = await send(isLocalPage() ? {} : correlationHeader())
   if (response.status === 401) {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { loadExport } from '@/document-actions/download'
 import { tellNotOpened } from '@/document-actions/open-file'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { markDocumentOpenedAction } from '@/documents/operations/document-edits'
@@ -63,6 +64,7 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
   const isShown = isOpen && check === 'resolved'
   useEffect(() => {
     if (!isShown) return
+    loadExport().catch(() => undefined)
     markDocumentOpenedAction(documentId).catch((failure) =>
       console.warn('The server has not heard that a document was opened', failure),
     )
