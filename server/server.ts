@@ -26,7 +26,9 @@ import { addRoutes } from './http/app'
 import type { Routes, Services } from './http/call'
 import { notFound } from './http/failures'
 import { addPage } from './http/page'
+import { attachDoors } from './hub/door'
 import { createHub } from './hub/hub'
+import { createSigningHub } from './hub/signing'
 import { accountRoutes } from './identity/account-routes'
 import { confirmationRoutes } from './identity/email-confirmation'
 import { createProvider } from './identity/provider'
@@ -89,7 +91,8 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
   const stopSweeping = sweepRegularly(db, files)
   const hub = createHub(db, settings, databaseUrl)
-  addRoutes(app, { ...ROUTES, ...hub.routes }, services)
+  const signing = createSigningHub(settings)
+  addRoutes(app, { ...ROUTES, ...hub.routes, ...signing.routes }, services)
   app.route('/identity/sign-in', createSignInPages(db, provider))
   for (const path of ['/api/*', '/identity/*', '/accounts/*', '/files/*']) app.all(path, () => notFound().toResponse())
   addPage(app, settings)
@@ -100,7 +103,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
     else void answer(incoming, outgoing)
   })
-  hub.attach(http)
+  attachDoors(http, settings, [hub.door, signing.door])
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
   await new Promise<void>((resolve, reject) => {
@@ -112,6 +115,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     http,
     async stop() {
       stopSweeping()
+      signing.stop()
       await hub.stop()
       http.closeAllConnections()
       await new Promise((resolve) => http.close(resolve))

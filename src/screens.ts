@@ -9,6 +9,7 @@ import {
   linkConsumeRoute,
   pdfToolRoute,
   rootRoute,
+  signatureRoute,
   signinCallbackRoute,
   signinRoute,
   signinStartRoute,
@@ -107,6 +108,17 @@ export const SCREENS: readonly ScreenRow[] = [
     route: pdfToolRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/builder/pdf-tools/tool-page/tool-page')).PdfToolRoute),
+  },
+  {
+    route: signatureRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/signatures/remote-signing/signature-screen')).SignatureScreen),
+    theme: 'dark',
+  },
+  {
+    route: '/dev/signing',
+    audience: 'staff',
+    Screen: lazyPart(async () => (await import('@/dev/signing-host')).default),
   },
   {
     route: '/showcase',

@@ -1,19 +1,18 @@
-import type { IncomingMessage, Server } from 'node:http'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
 import { requireAccess } from '../access/access'
 import type { Database } from '../database/database'
 import { documentEvent } from '../documents/changes'
 import { recordDocumentEvents } from '../documents/events'
-import { forAccounts, type Routes, withoutToken } from '../http/call'
+import { forAccounts, type Routes } from '../http/call'
 import { ApiFailure } from '../http/failures'
 import type { Settings } from '../settings'
+import { createDoor } from './door'
 import { createDelivery, type Receiver } from './event-delivery'
 import { type LiveNotice, openNotices } from './notices'
 import { type HubConnection, openConnection, RefusedCall } from './protocol'
-import { createTickets, type Ticket } from './tickets'
+import type { Ticket } from './tickets'
 
 const HUB = '/api/v1/notification-hub'
-const SOCKET = `${HUB}/connection`
 const MOST_CONNECTIONS = 50
 /** A process that says nothing for so long has ended, and its viewers with it. */
 const PROCESS_SILENCE = 16_000
@@ -39,12 +38,10 @@ interface Client extends Viewer, Receiver {
   }>
 }
 
-const bearerOf = (header: string | null | undefined) => /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? ''
 const isText = (value: unknown): value is string => typeof value === 'string'
 
 /** Who has which document open, on all processes, and what they show each other */
 export function createHub(db: Database, settings: Settings, databaseUrl: string) {
-  const tickets = createTickets(settings.key('hub tickets'))
   const clients = new Map<string, Client>()
   const listeners = new Map<string, Set<Client>>()
   /** Viewers that are connected to other processes, by process and connection */
@@ -257,39 +254,24 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
     })
   }
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 })
+  const door = createDoor(settings, HUB, welcome)
 
   const routes: Routes = {
+    ...door.routes,
     [`POST ${HUB}/negotiate`]: forAccounts(async ({ caller }) => {
       if ([...clients.values()].filter(({ userId }) => userId === caller.id).length >= MOST_CONNECTIONS)
         throw new ApiFailure(429)
-      return { url: `${settings.publicUrl}${SOCKET}`, accessToken: tickets.make(caller) }
-    }),
-    [`POST ${SOCKET}/negotiate`]: withoutToken(async ({ request }) => {
-      const read = tickets.read(bearerOf(request.headers.get('Authorization')))
-      if (!read) throw new ApiFailure(401)
-      const availableTransports = [{ transport: 'WebSockets', transferFormats: ['Text'] }]
-      const { connectionId } = read
-      return { negotiateVersion: 1, connectionId, connectionToken: connectionId, availableTransports }
+      return door.invite(caller)
     }),
   }
 
   return {
     routes,
-    attach(http: Server): void {
-      http.on('upgrade', (request: IncomingMessage, socket, head) => {
-        const url = new URL(request.url ?? '', settings.publicUrl)
-        // Only programs outside a browser can send it in a header.
-        const given = url.searchParams.get('access_token') ?? bearerOf(request.headers.authorization)
-        const ticket = url.pathname === SOCKET ? tickets.use(given) : null
-        if (!ticket) return socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
-        sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
-      })
-    },
+    door,
     async stop(): Promise<void> {
       clearInterval(watch)
       for (const { connection } of clients.values()) connection.end()
-      sockets.close()
+      door.close()
       await notices.stop()
     },
   }

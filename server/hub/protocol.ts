@@ -44,6 +44,7 @@ export interface Handlers {
 
 const PING_EVERY = 12_000
 const SILENCE = 24_100
+const LONGEST_ANSWER = 15_000
 const FRAMES_A_SECOND = 30
 const MOST_WAITING = 16 * 2 ** 20
 /** A slow connection gets the latest pointers only. */
@@ -52,6 +53,8 @@ const FULL = 2 ** 18
 /** One client, from its handshake on */
 export function openConnection(socket: WebSocket, handlersOf: (connection: HubConnection) => Handlers) {
   const [incoming, outgoing] = [new Map<string, ReturnType<Handlers['receive']>>(), new Map<string, () => void>()]
+  const asked = new Map<string, (answer: unknown) => void>()
+  let questions = 0
   let isOpen = false
   let heard = Date.now()
   let frames = { count: 0, since: heard }
@@ -67,7 +70,19 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
     if (waiting.length === 0) setTimeout(flush, 10)
     waiting.push(JSON.stringify(message) + END)
   }
+  const ask = (target: string, message: object) =>
+    new Promise<unknown>((resolve) => {
+      const invocationId = `asked ${++questions}`
+      const timer = setTimeout(() => asked.get(invocationId)?.(undefined), LONGEST_ANSWER)
+      asked.set(invocationId, (answer) => {
+        clearTimeout(timer)
+        asked.delete(invocationId)
+        resolve(answer)
+      })
+      write({ type: KINDS.invocation, invocationId, target, arguments: [message] })
+    })
   const connection = {
+    ask,
     tell: (target: string, message: object) => write({ type: KINDS.invocation, target, arguments: [message] }),
     end: () => {
       write({ type: KINDS.close })
@@ -117,6 +132,8 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
       const stream = incoming.get(invocationId)
       // Both arguments bring each item: one of them is enough.
       if (stream && [...incoming].find(([, other]) => other === stream)?.[0] === invocationId) stream.item(item)
+    } else if (type === KINDS.completion && asked.has(invocationId)) {
+      asked.get(invocationId)?.(message.result)
     } else if (type === KINDS.completion) {
       incoming.get(invocationId)?.end()
       incoming.delete(invocationId)
@@ -155,6 +172,7 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
     clearInterval(pinging)
     for (const stream of new Set(incoming.values())) stream.end()
     for (const end of outgoing.values()) end()
+    for (const settle of [...asked.values()]) settle(undefined)
     handlers.close()
   })
   return connection
@@ -163,5 +181,7 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
 export interface HubConnection {
   /** Calls a method of the client. */
   tell(target: string, message: object): void
+  /** Calls one for its answer; nothing when none comes. */
+  ask(target: string, message: object): Promise<unknown>
   end(): void
 }

@@ -15,7 +15,7 @@ export function createTickets(key: Buffer) {
   const sign = (text: string) => createHmac('sha256', key).update(text).digest('base64url')
 
   return {
-    make({ id: userId, sessionId }: Caller): string {
+    make({ id: userId, sessionId }: Pick<Caller, 'id' | 'sessionId'>): string {
       const connectionId = randomBytes(16).toString('base64url')
       const text = JSON.stringify([userId, sessionId, connectionId, Date.now() + SECONDS * 1000])
       const content = Buffer.from(text).toString('base64url')

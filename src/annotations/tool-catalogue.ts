@@ -134,6 +134,11 @@ export interface ToolDefinition extends ToolStyle {
   readonly hasDefaultLeaderLength?: boolean
   readonly penType?: 'fixed' | 'variable' | 'calligraphy' | null
   readonly stampId?: string
+  readonly signatureId?: string
+  /** Of the library */
+  readonly markupId?: string
+  /** For signatures; "none" leaves each its own. */
+  readonly color?: string
   readonly subject?: string | null
   readonly strokeSet?: readonly number[]
   readonly strokes?: Palette

@@ -61,6 +61,10 @@ export function connectCloud(): void {
       import('@/sync/markup-library')
         .then(({ syncMarkupLibraryQueue }) => syncMarkupLibraryQueue())
         .catch((failure) => console.warn('Sending saved markups failed', failure))
+    if (state.signatures)
+      import('@/sync/signatures')
+        .then(({ sendUnsentSignatures }) => sendUnsentSignatures())
+        .catch((failure) => console.warn('Sending signatures failed', failure))
   }
   store.subscribe(check)
   check()

@@ -95,12 +95,6 @@ export const getSignature =
     ownValue(getSignatures(state), id) ?? null
 export const getSignaturesFetch = (state: RootState): Fetch => slice.getState(state).fetch
 
-/** The newest first */
-export const listSignatures = (state: RootState): Signature[] =>
-  Object.values(getSignatures(state)).toSorted((a, b) => b.createdAt - a.createdAt)
-export const getSignatureNumber = (id: string) => (state: RootState) =>
-  Math.max(1, listSignatures(state).findIndex((signature) => signature.id === id) + 1)
-
 // ---- the server's form ----
 
 interface ApiSignature {
@@ -219,6 +213,11 @@ export async function deleteSignatureAction(id: string): Promise<void> {
   const signature = getSignature(id)(getState())
   if (!isGuestUserId(getCurrentUser(getState()).id) && !signature?.isUnsent) await deleteOnServer(id)
   removeSignature(id)
+}
+
+/** What a guest has made, or somebody without a connection, goes with the next sign-in or start. */
+export async function sendUnsentSignatures(): Promise<void> {
+  if (Object.values(getSignatures(getState())).some(({ isUnsent }) => isUnsent)) await fetchSignaturesAction()
 }
 
 const fetchQuietly = () => {

@@ -2,19 +2,19 @@ import { sortAnnotations } from '@/annotations/drawing-order'
 import { type AnnotationRecord, flattenIfReference, normalizeAnnotation, unwrapReference } from '@/annotations/records'
 import { transformAnnotation } from '@/annotations/transform'
 import { normalizeQuarterTurns } from '@/core/geometry/angles'
-import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
-import type { Point } from '@/core/geometry/points'
-import { rectCenter } from '@/core/geometry/rectangles'
+import { quarterTurnMatrix } from '@/core/geometry/matrices'
+import type { PagePoint } from '@/core/geometry/points'
 import type { Thunk } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
-import { annotationsBoundingBox, withComputedBounds } from '../renderers/annotation-bounds'
+import { withComputedBounds } from '../renderers/annotation-bounds'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { canvasStampsCreate, type StampEntry } from '../toolbox/stamps'
 import { canJoinGroup, isGroupableType } from './group-rules'
+import { placeUpright } from './placing'
 
 type Annotations = readonly AnnotationRecord[]
 
@@ -39,15 +39,8 @@ export function fillStamp(stamp: AnnotationRecord, parts: Annotations): Annotati
 }
 
 /** Puts an upright stamp with its centre on the point, as the page is turned. Nothing where it shows nothing. */
-export function placeStamp(stamp: AnnotationRecord, at: Point): AnnotationRecord | null {
-  const box = annotationsBoundingBox([stamp])
-  if (!box) return null
-  const { x, y } = rectCenter(box)
-  return transformAnnotation(
-    stamp,
-    composeMatrices(translationMatrix(at.x - x, at.y - y), quarterTurnMatrix(stamp.turns, at)),
-  )
-}
+export const placeStamp = (stamp: AnnotationRecord, at: PagePoint): AnnotationRecord | null =>
+  placeUpright([stamp], { at, turns: stamp.turns })?.[0] ?? null
 
 /** Saves markups of a page as a stamp, takes it in hand, and puts it in their place. When it can't be saved, they stay. */
 export const groupAsStamp =

@@ -204,6 +204,7 @@ export function dragToCreate(
   creation: MarkupCreation,
   map: ReturnType<DragMapper>,
   toMarkup: (path: Path) => AnnotationRecord = creation.createAnnotation,
+  options?: SaveOptions,
 ): DragGesture {
   let drawn: Drawn<AnnotationRecord | null> = null
   return {
@@ -211,7 +212,7 @@ export function dragToCreate(
       drawn = mapDrawn(map(at), (path) => path && toMarkup(path))
       creation.setCreation(drawn)
     },
-    commit: () => void creation.onAnnotationCreate(drawn),
+    commit: () => void creation.onAnnotationCreate(drawn, options),
     cancel: () => void creation.onAnnotationCreate(null),
   }
 }

@@ -15,6 +15,7 @@ import { NoteTool } from './note'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
 import { SelectTool } from './select'
+import { SignatureTool } from './signature'
 import { SnapshotTool } from './snapshot'
 import { StampTool } from './stamp'
 import { TextTool } from './text'
@@ -93,7 +94,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   rectangleArea: RectangleArea,
   image: ImageTool,
   stamp: StampTool,
-  signature: NOT_YET,
+  signature: SignatureTool,
   snapshot: SnapshotTool,
   hyperlink: HyperlinkTool,
   bookmark: BookmarkTool,

@@ -9,6 +9,7 @@ import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/do
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { useSignatureTool } from '@/signatures/bank/signature-tool-keys'
 import { usePanKey } from '../document-canvas/pan-key'
 import { usePenEraser } from '../document-canvas/pen-eraser'
 import { useToolRights } from '../document-canvas/tool-rights'
@@ -66,6 +67,7 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
   useToolRights(props.documentKey)
   usePanKey()
   usePenEraser()
+  useSignatureTool()
   const role = useStoreSelector(getDocumentRole(props.documentKey))
   const isLive = useStoreSelector(isLiveDocument(props.documentKey.documentId))
   return (

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { isAreaType, isLengthType } from '@/annotations/kinds'
 import type { CatalogueToolId, ToolDefinition } from '@/annotations/tool-catalogue'
+import { SignatureBank } from '@/signatures/bank/signature-bank'
 import { PropertyPanelBase, PropertySection, type SectionSettings } from '@/ui/kit/property-panel'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { CaptionAttributes } from './caption-inputs'
@@ -215,6 +216,7 @@ const TOOL_PANELS: Readonly<Partial<Record<CatalogueToolId, Panel>>> = {
   textSquiggly: TextStrokePanel,
   textUnderline: TextStrokePanel,
   hyperlink: HyperlinkPanel,
+  signature: SignatureBank,
   calibration: CalibrationPanel,
   tape: TapePanel,
 }

@@ -75,6 +75,8 @@ export interface PdfApiAnnotation extends ApiVertices {
   readonly depth?: number | null
   readonly depthUnit?: string | null
   readonly markupId?: string
+  /** "signature" for ink that was placed as one; others see plain ink */
+  readonly subtype?: string
 }
 
 export function toPdfApiAnnotation(
@@ -89,6 +91,7 @@ export function toPdfApiAnnotation(
   const isMeasurement = isMeasurementType(annotation.type)
   return {
     type,
+    subtype: annotation.subtype,
     userId: annotation.userId,
     matrix: matrixToEngine(annotation.matrix ?? IDENTITY_MATRIX),
     created: annotation.created,
@@ -210,6 +213,7 @@ export function fromPdfApiAnnotation(api: PdfApiAnnotation, options: ReadOptions
     depth: api.depth ?? undefined,
     depthUnit: pdfUnitFromApi(api.depthUnit),
     markupId: api.markupId,
+    subtype: api.subtype === 'signature' ? api.subtype : undefined,
     ...(isReferenceType(type) && {
       referenceId: api.referenceId,
       isPersistentReference: type === 'documentReference',

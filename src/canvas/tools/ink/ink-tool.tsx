@@ -21,8 +21,12 @@ export const INK_DRAG: DragOptions = { minDeltaTime: -1 }
 /** Less is a click, which selects the tape that lies there. */
 const TAPE_DRAG: DragOptions = { minDelta: 4 }
 
+interface InkPage extends Pick<PageTool, 'tool' | 'viewport'> {
+  readonly page: Pick<PageToolProps, 'dimensions' | 'getScale'>
+}
+
 /** What a stroke of ink on the tool's page needs; the outline worker starts with the tool. */
-export function useInkHost(used: PageTool, options: InkOptions): { readonly current: InkHost } {
+export function useInkHost(used: InkPage, options: InkOptions): { readonly current: InkHost } {
   const graphics = useGraphics()
   const { page, tool, viewport } = used
   const { dimensions, getScale } = page

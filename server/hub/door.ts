@@ -1,0 +1,60 @@
+import type { IncomingMessage, Server } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { type Caller, type Routes, withoutToken } from '../http/call'
+import { ApiFailure } from '../http/failures'
+import type { Settings } from '../settings'
+import { createTickets, type Ticket } from './tickets'
+
+const MOST_BYTES = 256 * 1024
+
+const bearerOf = (header: string | null | undefined) => /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? ''
+
+export interface Door {
+  /** The address to go on with, and a ticket for one connection */
+  invite(caller: Pick<Caller, 'id' | 'sessionId'>): { readonly url: string; readonly accessToken: string }
+  readonly routes: Routes
+  readonly path: string
+  open(url: URL, request: IncomingMessage, socket: Duplex, head: Buffer): void
+  close(): void
+}
+
+/** The way into a hub: with a ticket, never with the access token, for addresses are written down everywhere. */
+export function createDoor(
+  settings: Settings,
+  hub: string,
+  welcome: (socket: WebSocket, ticket: Ticket) => void,
+): Door {
+  const path = `${hub}/connection`
+  const tickets = createTickets(settings.key(`${hub} tickets`))
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MOST_BYTES })
+  return {
+    invite: (caller) => ({ url: `${settings.publicUrl}${path}`, accessToken: tickets.make(caller) }),
+    path,
+    routes: {
+      [`POST ${path}/negotiate`]: withoutToken(async ({ request }) => {
+        const read = tickets.read(bearerOf(request.headers.get('Authorization')))
+        if (!read) throw new ApiFailure(401)
+        const availableTransports = [{ transport: 'WebSockets', transferFormats: ['Text'] }]
+        const { connectionId } = read
+        return { negotiateVersion: 1, connectionId, connectionToken: connectionId, availableTransports }
+      }),
+    },
+    open(url, request, socket, head) {
+      // Only programs outside a browser can send it in a header.
+      const ticket = tickets.use(url.searchParams.get('access_token') ?? bearerOf(request.headers.authorization))
+      if (!ticket) return void socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
+      sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
+    },
+    close: () => sockets.close(),
+  }
+}
+
+export function attachDoors(http: Server, { publicUrl }: Pick<Settings, 'publicUrl'>, doors: readonly Door[]): void {
+  http.on('upgrade', (request: IncomingMessage, socket, head) => {
+    const url = new URL(request.url ?? '', publicUrl)
+    const door = doors.find(({ path }) => path === url.pathname)
+    if (door) door.open(url, request, socket, head)
+    else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+  })
+}

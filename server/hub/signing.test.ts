@@ -1,0 +1,55 @@
+import { type HubConnection, HubConnectionBuilder, LogLevel } from '@microsoft/signalr'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+const open: HubConnection[] = []
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(async () => {
+  await Promise.all(open.map((connection) => connection.stop()))
+  await server.stop()
+})
+
+async function connect(token: string | null = null) {
+  const connection = new HubConnectionBuilder()
+    .withUrl(`${server.url}/api/v1/client-group-hub`, { accessTokenFactory: () => token ?? '' })
+    .configureLogging(LogLevel.None)
+    .build()
+  const heard: unknown[] = []
+  connection.on('ReceiveStatus', (message) => {
+    heard.push(message)
+    return message.status !== 'nobody takes this'
+  })
+  await connection.start()
+  open.push(connection)
+  return { heard, call: (target: string, ...args: unknown[]) => connection.invoke(target, ...args), connection }
+}
+
+it('brings one signature from a page without an account to the device that waits for it', async () => {
+  const ann = await server.register('ann')
+  const [host, page] = [await connect(ann.token), await connect()]
+  await expect(page.call('CreateGroup')).rejects.toThrow('Forbidden')
+  const { groupId } = await host.call('CreateGroup')
+  await page.call('Post', groupId, { status: 'ready' })
+  await host.call('Post', groupId, { status: 'ok' })
+  expect(page.heard).toEqual([{ groupId, status: 'ok' }])
+  const signature = { status: 'submit', annotation: { type: 'Ink' } }
+  await page.call('Post', groupId, signature)
+  expect(host.heard).toEqual([
+    { groupId, status: 'ready' },
+    { groupId, ...signature },
+  ])
+  await expect(page.call('Post', groupId, signature)).rejects.toThrow('NotFound')
+})
+
+it('says so when nobody takes it', async () => {
+  const ben = await server.register('ben')
+  const [host, page] = [await connect(ben.token), await connect()]
+  const { groupId } = await host.call('CreateGroup')
+  await expect(page.call('Post', groupId, { status: 'nobody takes this' })).rejects.toThrow('NotFound')
+  await host.connection.stop()
+  await expect(page.call('Post', groupId, { status: 'submit' })).rejects.toThrow('NotFound')
+  await expect(page.call('Post', 'made up', { status: 'submit' })).rejects.toThrow('NotFound')
+})

@@ -1,0 +1,100 @@
+import { randomBytes } from 'node:crypto'
+import { forEverybody, type Routes } from '../http/call'
+import { ApiFailure } from '../http/failures'
+import type { Settings } from '../settings'
+import { createDoor } from './door'
+import { type HubConnection, openConnection, RefusedCall } from './protocol'
+
+const HUB = '/api/v1/client-group-hub'
+const GROUP_LIFE = 10 * 60_000
+const MOST_GROUPS = 10
+const MOST_CONNECTIONS = 2000
+const NOBODY = { id: '', sessionId: '' }
+
+/** One signature that a device waits for. Whoever knows its id may send it. */
+interface Group {
+  readonly host: HubConnection
+  readonly userId: string
+  readonly timer: NodeJS.Timeout
+  page?: HubConnection
+  isSigned: boolean
+}
+
+const notThere = () => {
+  throw new RefusedCall('NotFound')
+}
+
+/**
+ * Signing on another device: the host opens a group, and a page without an account sends it a signature. Groups live in
+ * this process: where there are several, both devices must reach the same one.
+ */
+export function createSigningHub(settings: Settings) {
+  const groups = new Map<string, Group>()
+  const connections = new Set<HubConnection>()
+
+  function end(groupId: string): void {
+    clearTimeout(groups.get(groupId)?.timer)
+    groups.delete(groupId)
+  }
+
+  function createGroup(host: HubConnection, userId: string): { groupId: string } {
+    if (!userId) throw new RefusedCall('Forbidden')
+    if ([...groups.values()].filter((group) => group.userId === userId).length >= MOST_GROUPS)
+      throw new RefusedCall('TooMany')
+    const groupId = randomBytes(16).toString('base64url')
+    groups.set(groupId, { host, userId, timer: setTimeout(end, GROUP_LIFE, groupId), isSigned: false })
+    return { groupId }
+  }
+
+  /** Answers only when the other side has taken it: a signature that nobody got must not count as sent. */
+  async function post(sender: HubConnection, groupId: unknown, message: unknown): Promise<void> {
+    const group = groups.get(String(groupId))
+    if (!group || typeof message !== 'object' || message === null) throw new RefusedCall('NotFound')
+    const isHost = sender === group.host
+    const isSignature = !isHost && 'status' in message && message.status === 'submit'
+    if (isSignature && group.isSigned) throw new RefusedCall('NotFound')
+    if (!isHost) group.page = sender
+    if (isSignature) group.isSigned = true
+    const receiver = isHost ? group.page : group.host
+    const isTaken = (await receiver?.ask('ReceiveStatus', { ...message, groupId })) === true
+    if (isSignature && isTaken) end(String(groupId))
+    else if (isSignature) group.isSigned = false
+    if (!isTaken) throw new RefusedCall('NotFound')
+  }
+
+  const door = createDoor(settings, HUB, (socket, { userId }) => {
+    openConnection(socket, (connection) => {
+      connections.add(connection)
+      return {
+        async call(target, [groupId, message]) {
+          if (target === 'CreateGroup') return createGroup(connection, userId)
+          return target === 'Post' ? post(connection, groupId, message) : notThere()
+        },
+        receive: notThere,
+        send: async () => notThere(),
+        close() {
+          connections.delete(connection)
+          for (const [id, { host }] of groups) if (host === connection) end(id)
+        },
+      }
+    })
+  })
+
+  const routes: Routes = {
+    ...door.routes,
+    [`POST ${HUB}/negotiate`]: forEverybody(async ({ caller }) => {
+      if (connections.size >= MOST_CONNECTIONS) throw new ApiFailure(429)
+      return door.invite(caller ?? NOBODY)
+    }),
+  }
+
+  return {
+    routes,
+    door,
+    stop(): void {
+      for (const id of [...groups.keys()]) end(id)
+      for (const connection of connections) connection.end()
+      door.close()
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { getTool } from '@/annotations/tool-catalogue'
+import { pathBounds } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getSignatures } from '@/sync/signatures'
+import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
+import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { openNewSignature } from './new-signature-dialog'
+
+const initialState = getState()
+const saved = () => Object.values(getSignatures(getState()))
+const save = page.getByRole('button', { name: 'Save signature' })
+
+beforeEach(async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+  mount(<ShownDialog />)
+  openNewSignature(getTool('signature') as Parameters<typeof openNewSignature>[0])
+  await expect.element(save).toBeDisabled()
+})
+
+test('all strokes become one signature, in one colour', async () => {
+  const { left, top } = page.getByRole('application').element().getBoundingClientRect()
+  for (const y of [50, 150]) {
+    await realInput.pen('down', [left + 50, top + y])
+    for (let x = 60; x <= 250; x += 10) await realInput.pen('move', [left + x, top + y])
+    await realInput.pen('up', [left + 250, top + y])
+  }
+  await page.getByRole('radio', { name: '#0066D4' }).click()
+  await page.getByPlaceholder('Signature title').fill('Mine')
+  await save.click()
+  await vi.waitFor(() => expect(saved()).toHaveLength(1))
+  const [signature] = saved()
+  expect(signature).toMatchObject({ title: 'Mine', annotation: { fill: '#0066D4', strokeWidth: 0 } })
+  const box = pathBounds(signature?.annotation.geometry ?? [])
+  expect(Math.abs(box.top - box.bottom)).toBeGreaterThan(100)
+})
+
+test('a name is written in a hand of its own; a blank one is no signature', async () => {
+  await page.getByRole('radio', { name: 'Type' }).click()
+  const text = page.getByRole('textbox', { name: 'Signature', exact: true })
+  await text.fill(' ')
+  await expect.element(save).toBeDisabled()
+  await text.fill('Jo')
+  await expect.element(save).toBeEnabled()
+  await save.click()
+  await vi.waitFor(() => expect(saved()).toHaveLength(1))
+  expect(saved()[0]?.annotation.geometry?.length).toBeGreaterThan(10)
+})

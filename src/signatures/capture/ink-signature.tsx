@@ -1,0 +1,145 @@
+import { useState } from 'react'
+import { getUserFullName } from '@/account/profile'
+import { trackEvent } from '@/account/usage-events'
+import { PALETTES, quickColors } from '@/annotations/palettes'
+import type { Path } from '@/core/geometry/path-commands'
+import { getState } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { isVisibleColor } from '@/core/values/colors'
+import { type Signature, saveSignatureAction } from '@/sync/signatures'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { Swatches } from '@/ui/kit/swatches'
+import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { type SignatureFontId, typedSignature } from '../pad/signature-fonts'
+import { SignaturePad } from '../pad/signature-pad'
+import { signatureRecord } from '../pad/signature-record'
+import { ClearButton, FIRST_STROKE, SignatureStrokePicker } from './pad-controls'
+import { FontSignature, TypedPreview, useTypedOutline } from './typed-signature'
+
+const COLORS = quickColors(PALETTES.signature)
+const PAD_HEIGHT = 205
+const WIDEST_PAD = 375
+const MARGINS = 86
+
+interface SignatureFormProps {
+  readonly disabled: boolean
+  readonly onSubmit: (title: string) => Promise<unknown>
+}
+
+function SignatureForm({ disabled, onSubmit }: SignatureFormProps) {
+  const form = useAppForm({
+    defaultValues: { title: '' },
+    onSubmit: async ({ value }) => void (disabled || (await onSubmit(value.title.trim()))),
+  })
+  return (
+    <form.AppForm>
+      <FormRoot className="flex items-end gap-2" onSubmit={() => form.handleSubmit()}>
+        <form.AppField name="title">
+          {(field) => (
+            <div className="min-w-0 flex-1">
+              <field.LabelInputField aria-label="Signature title" placeholder="Signature title" size="sm" />
+            </div>
+          )}
+        </form.AppField>
+        <form.Submit primary plain size="sm" allowNoChange disabled={disabled}>
+          <QlIcon icon={ICON_DEFINITIONS.signature} width={14} />
+          Save signature
+        </form.Submit>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+/** Whoever has given no name yet sees how it looks. */
+const nameOf = (): string => {
+  const user = getCurrentUser(getState())
+  return user.firstName || user.lastName ? getUserFullName(user) : 'Jane Doe'
+}
+
+interface InkSignatureProps {
+  /** Of the signature tool */
+  readonly color: string | undefined
+  readonly setColor: (color: string) => void
+  readonly onDone: (signature: Signature) => void
+}
+
+/** Makes a signature, by hand or in letters, and saves it for its user. */
+export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
+  const [isText, setIsText] = useState(false)
+  const [selectedColor, setSelectedColor] = useState(isVisibleColor(color) ? color : (COLORS[0] ?? 'black'))
+  const [stroke, setStroke] = useState(FIRST_STROKE)
+  const [strokes, setStrokes] = useState<readonly Path[]>([])
+  const [text, setText] = useState(nameOf)
+  const [font, setFont] = useState<SignatureFontId>('1')
+  const typed = useTypedOutline(text, font)
+  const width = Math.min(WIDEST_PAD, window.innerWidth - MARGINS)
+
+  async function save(title: string): Promise<void> {
+    try {
+      // The outline in view may be that of the text before.
+      const outline = isText ? await typedSignature(text, font) : strokes.flat()
+      const signature = await saveSignatureAction({ title, annotation: signatureRecord(outline, selectedColor) })
+      messageSuccess('Signature added')
+      trackEvent('QuilloryPDF.SignatureBank.Added', { type: isText ? 'text' : 'freehand' })
+      if (selectedColor !== color) setColor(selectedColor)
+      onDone(signature)
+    } catch (failure) {
+      messageCritical('saving signature', failure)
+    }
+  }
+
+  const look = { color: selectedColor, width, height: PAD_HEIGHT }
+  return (
+    <div className="flex flex-col gap-4" style={{ width }}>
+      <div>
+        <Dialog.Title className="text-lg">
+          {isText ? 'Get started with a font' : 'Draw your digital signature'}
+        </Dialog.Title>
+        <p className="text-sm text-fore-200">
+          {isText ? 'Add a cursive signature, or simply use your initials' : 'Some basic tools below to help you sign'}
+        </p>
+      </div>
+      <RadioGroup.Root
+        aria-label="How to sign"
+        size="xs"
+        value={isText ? 'type' : 'draw'}
+        onValueChange={(mode) => {
+          setIsText(mode === 'type')
+          setStrokes([])
+        }}
+      >
+        <RadioGroup.Item value="draw">Draw</RadioGroup.Item>
+        <RadioGroup.Item value="type">Type</RadioGroup.Item>
+      </RadioGroup.Root>
+      {isText && <FontSignature text={text} setText={setText} font={font} setFont={setFont} />}
+      <div className="flex items-center gap-3">
+        <Swatches label="Color" colors={COLORS} value={selectedColor} onValueChange={setSelectedColor} size={28} />
+        {!isText && (
+          <>
+            <SignatureStrokePicker value={stroke} onValueChange={setStroke} className="ml-auto" />
+            <ClearButton onClick={() => setStrokes([])} />
+          </>
+        )}
+      </div>
+      {isText ? (
+        <div className="overflow-hidden rounded-lg">
+          <TypedPreview {...typed} {...look} />
+        </div>
+      ) : (
+        <SignaturePad
+          {...look}
+          className="rounded-lg"
+          strokes={strokes}
+          strokeWidth={stroke}
+          onStroke={(outline) => setStrokes((before) => [...before, outline])}
+        />
+      )}
+      <SignatureForm disabled={isText ? !typed.outline?.length : strokes.length === 0} onSubmit={save} />
+    </div>
+  )
+}

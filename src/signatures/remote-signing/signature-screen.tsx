@@ -1,0 +1,176 @@
+import { useEffect, useRef, useState } from 'react'
+import type { Path } from '@/core/geometry/path-commands'
+import { useResizeObserverRef } from '@/core/hooks/elements'
+import { getHistory } from '@/core/navigation/browser-history'
+import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Logo } from '@/ui/icons/logo'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { cx } from '@/ui/style/class-names'
+import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { ClearButton, FIRST_STROKE, SignatureStrokePicker } from '../capture/pad-controls'
+import { SignaturePad } from '../pad/signature-pad'
+import { signatureRecord } from '../pad/signature-record'
+import { isClosedGroup, SigningChannel } from './status-channel'
+
+const COLOR = '#000000'
+const PATIENCE = 10_000
+const NO_CONNECTION = 'signing connection'
+
+const tellNoConnection = (failure?: unknown) =>
+  messageError(
+    isClosedGroup(failure)
+      ? 'This link was used already, or is too old. Ask for a new one.'
+      : 'Oops, the connection with the host device could not be established, please check your internet connection and try again',
+    { messageId: NO_CONNECTION },
+  )
+
+/** Tells the device that waits for the signature that somebody is here. */
+function useSigningChannel(groupId: string) {
+  const [channel] = useState(() => ({ current: undefined as SigningChannel | undefined }))
+  useEffect(() => {
+    const timer = setTimeout(() => tellNoConnection(), PATIENCE)
+    const next = new SigningChannel(({ status }) => {
+      if (status !== 'ok') return
+      clearTimeout(timer)
+      forgetMessage(NO_CONNECTION)
+    })
+    channel.current = next
+    next.post(groupId, { status: 'ready' }).catch((failure) => {
+      console.warn('The other device does not answer', failure)
+      clearTimeout(timer)
+      if (channel.current === next) tellNoConnection(failure)
+    })
+    return () => {
+      clearTimeout(timer)
+      channel.current = undefined
+      next.close()
+    }
+  }, [groupId, channel])
+  return channel
+}
+
+interface FormProps {
+  readonly isEmpty: boolean
+  readonly onSwap: () => void
+  readonly onSubmit: () => unknown
+}
+
+function SignatureForm({ isEmpty, onSwap, onSubmit }: FormProps) {
+  return (
+    <div className="relative flex size-full flex-col items-center justify-end gap-3 bg-back-100 p-6 text-center text-fore-100">
+      <h1 className="text-xl font-semibold">Sign with your finger or pen</h1>
+      <p className="text-sm text-fore-200">Signature will sync back to your Quillory PDF app</p>
+      <Button plain color="brand" size="lg" className="min-w-40 justify-center" disabled={isEmpty} onClick={onSubmit}>
+        Submit
+      </Button>
+      <p className="flex items-center gap-1.5 text-xs text-fore-200">
+        <QlIcon icon={ICON_DEFINITIONS.secured} width={14} className="text-ink-400" />
+        Quillory secured
+      </p>
+      <IconButton
+        label="Swap sizes"
+        icon={ICON_DEFINITIONS.swap}
+        onClick={onSwap}
+        className="absolute z-10 size-10 rounded-full border border-fore-500 bg-back-200 max-md:-top-5 md:-right-5"
+      />
+    </div>
+  )
+}
+
+interface FullPadProps {
+  readonly strokes: readonly Path[]
+  readonly setStrokes: (change: (before: readonly Path[]) => readonly Path[]) => void
+  readonly hasToolsBelow: boolean
+}
+
+/** Paper as large as there is room, with its tools where no stroke is being drawn */
+function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) {
+  const [size, setSize] = useState<{ readonly width: number; readonly height: number }>()
+  const [stroke, setStroke] = useState(FIRST_STROKE)
+  const measure = useResizeObserverRef<HTMLDivElement>(([entry]) => {
+    if (entry) setSize({ width: entry.contentRect.width, height: entry.contentRect.height })
+  })
+  const panel = 'pointer-events-auto rounded-lg bg-back-100 p-1 shadow-md'
+  return (
+    <div ref={measure} className="size-full bg-white">
+      {size && (
+        <SignaturePad
+          {...size}
+          color={COLOR}
+          strokes={strokes}
+          strokeWidth={stroke}
+          onStroke={(outline) => setStrokes((before) => [...before, outline])}
+          renderDrawing={(isDrawing) =>
+            !isDrawing && (
+              <div
+                className={cx(
+                  'pointer-events-none absolute inset-x-3 top-3 flex justify-between',
+                  hasToolsBelow && 'max-md:top-auto max-md:bottom-3',
+                )}
+              >
+                <div className={panel}>
+                  <SignatureStrokePicker value={stroke} onValueChange={setStroke} />
+                </div>
+                <div className={panel}>
+                  <ClearButton onClick={() => setStrokes(() => [])} />
+                </div>
+              </div>
+            )
+          }
+        />
+      )}
+    </div>
+  )
+}
+
+const Submitted = () => (
+  <main className="flex min-h-dvh flex-col items-center justify-center gap-4 bg-back-100 p-8 text-center text-fore-100">
+    <Logo className="w-30 opacity-60" />
+    <h1 className="flex items-center gap-2 text-xl font-semibold">
+      <QlIcon icon={ICON_DEFINITIONS.circleCheck} width={24} className="text-green-500" />
+      Signature submitted
+    </h1>
+    <p className="text-fore-200">Check your Quillory PDF app to accept your new signature</p>
+  </main>
+)
+
+/** Signs on this device for another one, which has shown the address of this page. */
+export function SignatureScreen() {
+  const [groupId] = useState(() => new URLSearchParams(getHistory().location.search).get('groupId') ?? '')
+  const [strokes, setStrokes] = useState<readonly Path[]>([])
+  const [hasSubmitted, setHasSubmitted] = useState(false)
+  const [isSwapped, setIsSwapped] = useState(false)
+  const channel = useSigningChannel(groupId)
+  const isSending = useRef(false)
+
+  async function submit(): Promise<void> {
+    if (isSending.current) return
+    isSending.current = true
+    setHasSubmitted(true)
+    try {
+      const annotation = toApiAnnotation(signatureRecord(strokes.flat(), COLOR))
+      await channel.current?.post(groupId, { status: 'submit', annotation })
+    } catch (failure) {
+      setHasSubmitted(false)
+      if (isClosedGroup(failure)) tellNoConnection(failure)
+      else messageCritical('submitting signature', failure)
+    } finally {
+      isSending.current = false
+    }
+  }
+
+  if (hasSubmitted) return <Submitted />
+  return (
+    <main className="flex h-dvh flex-col-reverse overflow-hidden md:flex-row">
+      <div className={cx('min-h-0 min-w-0 basis-0', isSwapped ? 'grow md:grow-2' : 'grow-2 md:grow')}>
+        <SignatureForm isEmpty={strokes.length === 0} onSwap={() => setIsSwapped(!isSwapped)} onSubmit={submit} />
+      </div>
+      <div className={cx('min-h-0 min-w-0 basis-0', isSwapped ? 'grow-2 md:grow' : 'grow md:grow-2')}>
+        <FullSignaturePad strokes={strokes} setStrokes={setStrokes} hasToolsBelow={isSwapped} />
+      </div>
+    </main>
+  )
+}
