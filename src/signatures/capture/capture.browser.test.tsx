@@ -5,7 +5,7 @@ import { pathBounds } from '@/core/geometry/path-commands'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getSignatures } from '@/sync/signatures'
-import { ShownDialog } from '@/ui/kit/dialog/shown-dialog'
+import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { openNewSignature } from './new-signature-dialog'
@@ -17,7 +17,7 @@ const save = page.getByRole('button', { name: 'Save signature' })
 beforeEach(async () => {
   await page.viewport(800, 820)
   setWholeState(initialState)
-  mount(<ShownDialog />)
+  mount(<ShownDialogs />)
   openNewSignature(getTool('signature') as Parameters<typeof openNewSignature>[0])
   await expect.element(save).toBeDisabled()
 })
