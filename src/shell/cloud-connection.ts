@@ -2,6 +2,7 @@ import { errorCauseChain, HttpError, NetworkRequestError, UnauthorizedError } fr
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { getCurrentUserRecord, isSignedIn } from '@/core/user/current-user'
+import { expireDocumentPictures } from '@/document-actions/thumbnails/expire-pictures'
 import { setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
@@ -68,4 +69,5 @@ export function connectCloud(): void {
   }
   store.subscribe(check)
   check()
+  expireDocumentPictures()
 }

@@ -8,6 +8,7 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 import { mount } from '@/ui/kit/mount'
 import { documentPictureKey } from './cloud-picture'
+import { expireDocumentPictures } from './expire-pictures'
 import { Thumbnail } from './thumbnail'
 
 const fetchThumbnails = vi.hoisted(() => vi.fn())
@@ -56,6 +57,12 @@ test('a cloud document shows the picture of the server; a refused address is ask
   const addresses = request.mock.calls.map(([address]) => new URL(String(address)).pathname)
   expect(addresses).toEqual(['/refused', '/fresh'])
   expect(fetchThumbnails).toHaveBeenCalledOnce()
+
+  const stop = expireDocumentPictures()
+  setDocument({ ...record, openedAt: 5 })
+  setDocument({ ...record, version: 2 })
+  await expect.poll(() => request.mock.calls.length).toBe(3)
+  stop()
 
   request.mockRejectedValue(new TypeError('Failed to fetch'))
   storeDispatch('imagesSet', documentPictureKey(record.id, 0), null)

@@ -163,6 +163,13 @@ export async function expireImage(urlKey: string): Promise<void> {
   dispatch('imagesSetGroup', group, null)
 }
 
+/** Forgets all pictures whose keys are out of date: hundreds in one go. */
+export async function expireImages(isStale: (urlKey: string) => boolean): Promise<void> {
+  const stored = (await storedImages.getAllKeys()).map(String)
+  await storedImages.delAll(stored.filter(isStale))
+  for (const urlKey of Object.keys(getState().images)) if (isStale(urlKey)) dispatch('imagesSet', urlKey, null)
+}
+
 /** For signing out: the next person at this machine must not find the last one's pictures. */
 export async function clearImageCache(): Promise<void> {
   for (const urlKey of Object.keys(getState().images)) dispatch('imagesSet', urlKey, null)
