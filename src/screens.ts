@@ -3,6 +3,7 @@ import {
   accountManageRoute,
   DOCUMENT_ROUTE_PATTERN,
   documentAccessRoute,
+  documentsRoute,
   documentUrlOpenRoute,
   emailVerifiedRoute,
   externalRedirectRoute,
@@ -22,13 +23,12 @@ import type { ScreenRow } from '@/shell/screen-table'
 const shareRoutes = () => import('@/shell/share-routes')
 const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 
+const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage)
+
 /** Every screen of the application. The first row that matches the address is shown. */
 export const SCREENS: readonly ScreenRow[] = [
-  {
-    route: rootRoute.route(),
-    audience: 'everyone',
-    Screen: lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage),
-  },
+  { route: rootRoute.route(), audience: 'everyone', Screen: Documents },
+  { route: documentsRoute.route(), audience: 'everyone', Screen: Documents },
   {
     route: DOCUMENT_ROUTE_PATTERN,
     audience: 'everyone',

@@ -41,7 +41,8 @@ function HomeOrBack() {
 
 interface DashboardFooterProps {
   readonly isSearching: boolean
-  readonly onSearch: () => void
+  /** Absent while there is nothing to search */
+  readonly onSearch: (() => void) | undefined
 }
 
 export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps) {
@@ -62,7 +63,9 @@ export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps)
           <QlIcon icon={ICON_DEFINITIONS.plus} width={16} />
         </span>
       </OpenButton>
-      <FooterButton label="Search" icon={ICON_DEFINITIONS.search} aria-expanded={isSearching} onClick={onSearch} />
+      {onSearch && (
+        <FooterButton label="Search" icon={ICON_DEFINITIONS.search} aria-expanded={isSearching} onClick={onSearch} />
+      )}
       {!isAnonymous && (
         <OpenButton size={null} aria-label="Upload a file" className={SLOT} options={{ forceUpload: true }}>
           <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={24} />

@@ -4,6 +4,7 @@ import { useLatestRef } from '@/core/hooks/values'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
+import { cleanUpEvictedDocumentsAction } from '@/documents/operations/document-sync'
 import { isTrashView } from '@/documents/store/document-filters'
 import { isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
@@ -49,6 +50,9 @@ export function DashboardPage() {
   const [text, setText] = useState('')
   const list = useDocumentList(text)
   useEffect(loadLateParts, [])
+  useEffect(() => {
+    cleanUpEvictedDocumentsAction().catch((failure) => console.warn('Looking for lost files failed', failure))
+  }, [])
   const props: DashboardProps = { ...list, text, setText, ...useSelection() }
   const selected = useLatestRef(props.selection.ids)
   const getSelected = useStableCallback(() => selected.current)

@@ -35,7 +35,10 @@ export function MobileDashboard({ filters, text, setText, ...list }: DashboardPr
           <LatePanel isMobile selection={selection} setSelection={setSelection} />
         </Suspense>
       ) : (
-        <DashboardFooter isSearching={isSearching} onSearch={() => setIsSearching(!isSearching)} />
+        <DashboardFooter
+          isSearching={isSearching}
+          onSearch={documentsStatus === 'empty' ? undefined : () => setIsSearching(!isSearching)}
+        />
       )}
     </div>
   )

@@ -8,7 +8,7 @@ import { cx } from '@/ui/style/class-names'
 import { Thumbnail } from '../late-parts'
 import { type EntryProps, useEntryActions } from './document-actions'
 import { LastOpened, LocationItem, ShareButton } from './entry-cells'
-import { stopPress, useEntryGestures } from './entry-gestures'
+import { stopPress, useMouseGestures, useTouchGestures } from './entry-gestures'
 import { DocumentItemActions, DocumentTags, GridTagsButton } from './entry-menus'
 import { ListViewRow, ROW_PICTURES, type RowSize } from './row-columns'
 
@@ -54,8 +54,8 @@ interface DocumentRowProps extends EntryProps {
 }
 
 /** A document as a line of the list */
-export const DocumentRow = memo(function DocumentRow({ document, size, isSelected, isSelecting }: DocumentRowProps) {
-  const gestures = useEntryGestures({ documentId: document.id, isTouch: false, isSelecting })
+export const DocumentRow = memo(function DocumentRow({ document, size, isSelected }: DocumentRowProps) {
+  const gestures = useMouseGestures(document.id)
   const isDeleted = isDocumentDeleted(document)
   const isReadable = useIsReadable()
   const label = (
@@ -90,6 +90,12 @@ export const DocumentRow = memo(function DocumentRow({ document, size, isSelecte
   )
 })
 
+const Tick = () => (
+  <span className="flex size-6 items-center justify-center rounded-full bg-ink-400 text-white">
+    <QlIcon icon={ICON_DEFINITIONS.check} width={12} />
+  </span>
+)
+
 /** The same for narrow screens, where a finger opens it */
 export const MobileDocumentRow = memo(function MobileDocumentRow({
   document,
@@ -97,7 +103,7 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
   isSelected,
   isSelecting,
 }: DocumentRowProps) {
-  const gestures = useEntryGestures({ documentId: document.id, isTouch: true, isSelecting })
+  const gestures = useTouchGestures({ documentId: document.id, isSelecting })
   const isDeleted = isDocumentDeleted(document)
   return (
     <div
@@ -106,7 +112,7 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
     >
       {size !== 'sm' && (
         <span className="flex shrink-0 items-center justify-center" style={{ width: ROW_PICTURES[size].box }}>
-          <Thumbnail document={document} size={ROW_PICTURES[size].picture} />
+          {isSelected ? <Tick /> : <Thumbnail document={document} size={ROW_PICTURES[size].picture} />}
         </span>
       )}
       <span className="min-w-0 flex-1">
@@ -117,7 +123,7 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
           <LocationItem document={document} />
           <span aria-hidden>·</span>
           <span className="truncate">
-            {isDeleted && <b>Deleted on </b>}
+            {isDeleted && <b>Deleted </b>}
             <LastOpened document={document} never="-" />
           </span>
         </span>

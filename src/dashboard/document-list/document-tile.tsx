@@ -8,7 +8,7 @@ import { cx } from '@/ui/style/class-names'
 import { Thumbnail } from '../late-parts'
 import { type EntryProps, useEntryActions } from './document-actions'
 import { LastOpened, ShareButton } from './entry-cells'
-import { stopPress, useEntryGestures } from './entry-gestures'
+import { stopPress, useMouseGestures, useTouchGestures } from './entry-gestures'
 import { GridTagsButton } from './entry-menus'
 
 interface DocumentTileProps extends EntryProps {
@@ -27,7 +27,8 @@ export const DocumentTile = memo(function DocumentTile({
   isSelecting,
 }: DocumentTileProps) {
   const { batch } = useEntryActions()
-  const gestures = useEntryGestures({ documentId: document.id, isTouch, isSelecting })
+  const byMouse = useMouseGestures(document.id)
+  const byTouch = useTouchGestures({ documentId: document.id, isSelecting })
   const isDeleted = isDocumentDeleted(document)
   const { icon: SourceIcon } = getDocumentSource(document)
   const size = Math.round(columnWidth / 3)
@@ -46,7 +47,7 @@ export const DocumentTile = memo(function DocumentTile({
         'transition-colors duration-150',
         isSelected ? 'bg-ink-55 [--entry:rgb(var(--ink-55))]' : 'hover:bg-back-200 [--entry:rgb(var(--back-color))]',
       )}
-      {...gestures}
+      {...(isTouch ? byTouch : byMouse)}
     >
       <span className="flex items-center justify-center" style={{ height: size }}>
         <span className={cx('relative flex items-center justify-center', isSelected && '[&>img]:opacity-50')}>

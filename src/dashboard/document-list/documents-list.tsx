@@ -6,7 +6,7 @@ import { useMergedRefs } from '@/core/hooks/refs'
 import { useLatestRef } from '@/core/hooks/values'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { getFolderPath, isTrashView } from '@/documents/store/document-filters'
@@ -23,7 +23,15 @@ import { DocumentEntries, type Entry } from './document-entries'
 import { parseLayout, ROW_HEIGHTS, selectLayoutValue } from './layout-choice'
 import { GridDocumentViewHead, ListDocumentViewHead } from './list-header'
 import { PullToRefresh } from './pull-to-refresh'
-import { isAllSelected, type SelectionProps, selectAll, selectOnly, selectRange, toggleSelected } from './selection'
+import {
+  isAllSelected,
+  type SelectionProps,
+  selectAll,
+  selectDocuments,
+  selectOnly,
+  selectRange,
+  toggleSelected,
+} from './selection'
 import { TagsRoom } from './tags-room'
 
 interface DocumentsListProps extends SelectionProps {
@@ -38,7 +46,11 @@ function useActions({ documentIds, setSelection }: DocumentsListProps): EntryAct
   const latest = useLatestRef({ documentIds, setSelection })
   const [actions] = useState(
     (): EntryActions => ({
-      open: (documentId) => pushLocation(documentRoute({ documentId })),
+      open(documentId) {
+        // What was deleted is brought back before it is read again.
+        if (isTrashView(getState())) latest.current.setSelection(() => selectDocuments([documentId]))
+        else pushLocation(documentRoute({ documentId }))
+      },
       select: (id) => latest.current.setSelection((current) => selectOnly(current, id)),
       batch(id, isRange) {
         const { documentIds: shown, setSelection: change } = latest.current

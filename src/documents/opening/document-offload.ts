@@ -155,6 +155,20 @@ async function readRecord(documentId: string): Promise<DocumentDataRecord | unde
   return stored?.val && JSON.parse(stored.val.data.data)
 }
 
+/** Whether anything is drawn on a document, wherever this device keeps it. In doubt, there is. */
+export async function hasMarkupsHere(documentId: string): Promise<boolean> {
+  if (isOpenedElsewhere(documentId)) return true
+  const state = getState()
+  const inMemory = collectAnnotationData({ documentId }, state).annotationsCollection
+  const isElsewhere = getDocumentById(documentId)(state)?.offloaded
+  try {
+    const markups = isElsewhere ? (await readRecord(documentId))?.annotationsCollection : inMemory
+    return Object.values(markups ?? {}).some((page) => Object.keys(page).length > 0)
+  } catch {
+    return true
+  }
+}
+
 /**
  * Brings back what this device keeps of a document; false when that is nothing. What another tab has done lies in the
  * state that all tabs save. The user may go on drawing while that is read.

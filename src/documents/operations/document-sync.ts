@@ -24,7 +24,7 @@ import {
   restoreDocument,
 } from '@/services/document-requests'
 import { logCriticalError, messageCritical, messageError, messageInfo } from '@/ui/toasts/toasts-slice'
-import { discardDocumentData } from '../opening/document-offload'
+import { discardDocumentData, hasMarkupsHere } from '../opening/document-offload'
 import { hasStoredDocument } from '../storage/browser-storage'
 import { isTrashView } from '../store/document-filters'
 import {
@@ -332,13 +332,13 @@ export async function emptyTrashAction(): Promise<void> {
 // ---- files that the browser has thrown away ----
 
 /** A document without a file and without markups is of no use. With markups, opening the file again brings both together. */
-export async function cleanUpEvictedDocumentsAction(hasMarkups: (documentId: string) => boolean): Promise<void> {
+export async function cleanUpEvictedDocumentsAction(): Promise<void> {
   const local = Object.values(getDocumentEntries(getState())).filter((document) => !isCloudOrVirtual(document))
   let removed = 0
   for (const { id } of local) {
     // A read that fails says nothing about the file.
     const isThere = await hasStoredDocument(id).catch(() => true)
-    if (isThere || hasMarkups(id)) continue
+    if (isThere || (await hasMarkupsHere(id))) continue
     removeDocumentAction(id)
     removed++
   }
