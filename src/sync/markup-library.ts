@@ -445,7 +445,7 @@ function tellFailure(failure: unknown): void {
   else messageCritical('requiring user markups', failure)
 }
 
-const refreshAndTell = (isForced: boolean) => void refreshPersonalLibrary(isForced).catch(tellFailure)
+export const refreshAndTell = (isForced: boolean) => void refreshPersonalLibrary(isForced).catch(tellFailure)
 
 let wishes = 0
 let timer: ReturnType<typeof setInterval> | undefined

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { trackEvent } from '@/account/usage-events'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
@@ -62,10 +63,13 @@ const hasSubject = ({ name }: ToolDefinition) =>
 interface ToolEditorHeaderProps {
   readonly tool: ToolDefinition
   readonly showPin?: boolean
+  readonly subtitle?: string | undefined
+  /** Beside the pin */
+  readonly actions?: ReactNode
 }
 
 /** Names the tool, and what its markups will be about. */
-export function ToolEditorHeader({ tool, showPin = true }: ToolEditorHeaderProps) {
+export function ToolEditorHeader({ tool, showPin = true, subtitle, actions }: ToolEditorHeaderProps) {
   const name = tool.visibleName || tool.name
   const title =
     tool.name === 'signature'
@@ -75,6 +79,7 @@ export function ToolEditorHeader({ tool, showPin = true }: ToolEditorHeaderProps
     <header className="flex shrink-0 items-start gap-1 py-2 pr-2 pl-4">
       <div className="min-w-0 flex-1 py-1">
         <h2 className="truncate text-sm font-semibold capitalize">{title}</h2>
+        {subtitle && <p className="truncate text-fore-200 text-xs">{subtitle}</p>}
         {hasSubject(tool) && (
           <SubjectField
             side="bottom"
@@ -87,6 +92,7 @@ export function ToolEditorHeader({ tool, showPin = true }: ToolEditorHeaderProps
           />
         )}
       </div>
+      {actions}
       {isCustomTool(tool) && <FavoriteToolActions tool={tool} />}
       {showPin && (
         <PinButton

@@ -1,11 +1,13 @@
-import { useMemo } from 'react'
+import { Suspense, useMemo } from 'react'
 import { DEFAULT_QUICK_CHOICES, getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
+import { lazyPart } from '@/core/async/load-part'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { isPlainObject } from '@/core/values/records'
+import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { type SectionKey, type SectionSettings, SectionSettingsProvider } from '@/ui/kit/property-panel'
 import { cx } from '@/ui/style/class-names'
 import { PropertySourceProvider } from './property-source'
@@ -14,6 +16,8 @@ import { ToolIntro } from './tool-intro'
 import { DEFAULT_TOOL_PROP_GROUP_SETTINGS, hasToolPanel, ToolPropertyPanel } from './tool-panel-table'
 import { ToolPreview } from './tool-preview'
 import { useToolProperties } from './tool-source'
+
+const MarkupLibraryPanel = lazyPart(async () => (await import('../markup-library/library-panel')).MarkupLibraryPanel)
 
 const SETTINGS_KEY = 'toolPropGroupSettings'
 const selectSettings = selectUserLocalSetting(SETTINGS_KEY)
@@ -58,8 +62,19 @@ export function ToolEditor({ toolId, documentKey, isExpanded = false, showPin = 
   const source = useToolProperties(toolId)
   const sections = useSectionSettings()
   if (!tool) return null
+  const frame = { 'data-tool-editor': true, className: cx('flex min-h-0 flex-col overflow-hidden', className) }
+  if (TOOL_TRAITS[tool.name].panel === 'library')
+    return (
+      <div {...frame}>
+        <ErrorBoundary variant="small">
+          <Suspense fallback={<div className="flex-[1_1_32rem]" />}>
+            <MarkupLibraryPanel tool={tool} showPin={showPin} />
+          </Suspense>
+        </ErrorBoundary>
+      </div>
+    )
   return (
-    <div data-tool-editor className={cx('flex min-h-0 flex-col overflow-hidden', className)}>
+    <div {...frame}>
       <ToolEditorHeader tool={tool} showPin={showPin} />
       <div className="flex min-h-0 flex-auto flex-col overflow-x-hidden overflow-y-auto overscroll-contain">
         {TOOL_TRAITS[tool.name].panel === 'preview' && (

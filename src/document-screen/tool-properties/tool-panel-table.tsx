@@ -1,7 +1,11 @@
 import type { ReactNode } from 'react'
 import { isAreaType, isLengthType } from '@/annotations/kinds'
 import type { CatalogueToolId, ToolDefinition } from '@/annotations/tool-catalogue'
+<<<<<<< HEAD
 import { SignatureBank } from '@/signatures/bank/signature-bank'
+=======
+import { TOOL_TRAITS } from '@/annotations/tool-traits'
+>>>>>>> 631036e (The markup library opens as a panel: with search, groups by tag, sizes, menus and forms)
 import { PropertyPanelBase, PropertySection, type SectionSettings } from '@/ui/kit/property-panel'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { CaptionAttributes } from './caption-inputs'
@@ -221,7 +225,8 @@ const TOOL_PANELS: Readonly<Partial<Record<CatalogueToolId, Panel>>> = {
   tape: TapePanel,
 }
 
-export const hasToolPanel = ({ name }: Pick<ToolDefinition, 'name'>): boolean => Boolean(TOOL_PANELS[name])
+export const hasToolPanel = ({ name }: Pick<ToolDefinition, 'name'>): boolean =>
+  Boolean(TOOL_PANELS[name]) || TOOL_TRAITS[name].panel === 'library'
 
 export function ToolPropertyPanel(props: ToolPanelProps) {
   const Panel = TOOL_PANELS[props.tool.name]

@@ -7,6 +7,7 @@ import {
   type ToolDefinition,
 } from '@/annotations/tool-catalogue'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
+import { createNearMatcher } from '@/core/text/near-match'
 
 /** What people call a tool besides its name */
 const TOOL_SEARCH_KEYWORDS: Readonly<Record<CatalogueToolId, readonly string[]>> = {
@@ -55,32 +56,10 @@ const TOOL_SEARCH_KEYWORDS: Readonly<Record<CatalogueToolId, readonly string[]>>
   tape: ['review'],
 }
 
-/** Mistakes that are forgiven for each letter typed */
-const TOLERANCE = 0.33
-
-/** Whether some stretch of the text becomes the query when so many letters are added, left out or exchanged */
-function containsNearly(text: string, query: string, mistakes: number): boolean {
-  // How many it takes to make each beginning of the query out of what ends at the present letter
-  let costs = Array.from({ length: query.length + 1 }, (_, index) => index)
-  for (const letter of text) {
-    const next = [0]
-    for (let index = 1; index <= query.length; index++) {
-      const [left = 0, above = 0, before = 0] = [next[index - 1], costs[index], costs[index - 1]]
-      next.push(Math.min(left + 1, above + 1, before + (query[index - 1] === letter ? 0 : 1)))
-    }
-    if ((next.at(-1) ?? 0) <= mistakes) return true
-    costs = next
-  }
-  return false
-}
-
 function toolMatchesSearch(search: string) {
-  const query = search.toLowerCase()
-  const mistakes = Math.floor(query.length * TOLERANCE)
+  const isMatch = createNearMatcher(search)
   return ({ name, visibleName }: ToolDefinition): boolean =>
-    [...TOOL_SEARCH_KEYWORDS[name], name, visibleName].some((text) =>
-      containsNearly(text.toLowerCase(), query, mistakes),
-    )
+    [...TOOL_SEARCH_KEYWORDS[name], name, visibleName].some(isMatch)
 }
 
 /** Those that only other devices have are shown, too. */

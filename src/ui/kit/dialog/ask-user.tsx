@@ -7,10 +7,12 @@ interface Question {
   readonly description?: ReactNode
   /** What the button does that goes on */
   readonly confirmText: string
+  /** By default, something is lost by it. */
+  readonly color?: 'danger' | 'primary'
 }
 
-/** Asks before something is lost. */
-export const askUser = ({ title, description, confirmText }: Question): Promise<boolean> =>
+/** Asks before something is done that can't be taken back. */
+export const askUser = ({ title, description, confirmText, color = 'danger' }: Question): Promise<boolean> =>
   new Promise((answer) =>
     showDialog(({ open, onClose }) => (
       <ConfirmDialog.Root
@@ -31,7 +33,7 @@ export const askUser = ({ title, description, confirmText }: Question): Promise<
             <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
               Cancel
             </ConfirmDialog.DefaultCancelButton>
-            <ConfirmDialog.ActionButton size="sm" color="danger" className="text-sm" onClick={() => answer(true)}>
+            <ConfirmDialog.ActionButton size="sm" color={color} className="text-sm" onClick={() => answer(true)}>
               {confirmText}
             </ConfirmDialog.ActionButton>
           </div>

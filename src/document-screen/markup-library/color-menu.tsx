@@ -1,0 +1,33 @@
+import type { AnnotationRecord } from '@/annotations/records'
+import { useStoreSelector } from '@/core/store/access'
+import { isVisibleColor } from '@/core/values/colors'
+import { uniqueValues } from '@/core/values/lists'
+import { getMarkups } from '@/sync/markup-library'
+import { ColorPickerMenu } from '../tool-properties/color-controls'
+import { recolorMarkups } from './library-commands'
+
+/** Nothing where line and fill differ, or neither is seen */
+function colorOf({ fill, stroke, fillOpacity, strokeOpacity }: AnnotationRecord): string | null | undefined {
+  if (fillOpacity && strokeOpacity) return fill === stroke ? fill : null
+  return fillOpacity ? fill : strokeOpacity ? stroke : null
+}
+
+export function commonColor(annotations: readonly AnnotationRecord[]): string | null {
+  const [color, ...others] = uniqueValues(annotations.map(colorOf).filter(isVisibleColor))
+  return color && others.length === 0 ? color : null
+}
+
+const nothing = () => undefined
+
+/** One colour for all that the markups consist of */
+export function ColorMenu({ ids }: { readonly ids: readonly string[] }) {
+  const collection = useStoreSelector(getMarkups)
+  const color = commonColor(ids.flatMap((id) => collection[id]?.annotations ?? []))
+  return (
+    <ColorPickerMenu
+      color={color}
+      onChange={(next, isFinal) => isFinal && recolorMarkups(ids, next)}
+      onCancel={nothing}
+    />
+  )
+}

@@ -1,0 +1,86 @@
+import { useEffect } from 'react'
+import { type LibraryMarkup, MOST_IN_NAME, requireMarkups } from '@/sync/markup-library'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
+import { MarkupPreview } from './markup-preview'
+import { TagsField } from './tags-field'
+
+type MarkupInfo = Pick<LibraryMarkup, 'name' | 'tags'>
+
+const PREVIEW_SIZE = 150
+
+const NAME_VALIDATORS = fieldValidators({ validate: (name: string) => validateRequired(name.trim()) })
+
+interface MarkupFormProps extends Pick<LibraryMarkup, 'annotations'> {
+  readonly title: string
+  readonly isNew?: boolean
+  readonly defaultValues: MarkupInfo
+  /** The form stays as it is when that fails. */
+  readonly onSubmit: (info: MarkupInfo) => unknown
+}
+
+function InfoForm({
+  isNew = false,
+  defaultValues,
+  onSubmit,
+  onClose,
+}: Omit<MarkupFormProps, 'annotations' | 'title'> & Pick<ShownDialogProps, 'onClose'>) {
+  const form = useAppForm({
+    defaultValues,
+    async onSubmit({ value: { name, tags } }) {
+      await onSubmit({ name: name.trim(), tags })
+      onClose()
+    },
+  })
+  return (
+    <form.AppForm>
+      <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
+        <form.AppField name="name" validators={NAME_VALIDATORS}>
+          {(field) => (
+            <field.LabelInputField
+              label="Name"
+              size="sm"
+              maxLength={MOST_IN_NAME}
+              autoFocus={isNew ? true : 'select'}
+            />
+          )}
+        </form.AppField>
+        <form.AppField name="tags">
+          {(field) => <TagsField value={field.state.value} onChange={field.handleChange} />}
+        </form.AppField>
+        <div className="flex justify-end gap-2">
+          <Button cta size="sm" className="text-sm" onClick={onClose}>
+            Cancel
+          </Button>
+          <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm" allowNoChange={isNew}>
+            Save
+          </form.Submit>
+        </div>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+/** Asks for the name and the tags of markups that are saved, or that were before. */
+export function MarkupLibraryForm({ open, onClose, title, annotations, ...form }: MarkupFormProps & ShownDialogProps) {
+  // The tags that are offered are those of the library.
+  useEffect(() => requireMarkups(), [])
+  return (
+    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <Dialog.Content aria-describedby={undefined} className="w-88">
+        <header className="flex items-center justify-between py-2 pr-2 pl-5">
+          <Dialog.Title className="text-base">{title}</Dialog.Title>
+          <Dialog.Close />
+        </header>
+        <div className="flex justify-center border-shade-100 border-y bg-white py-3">
+          <MarkupPreview annotations={annotations} size={PREVIEW_SIZE} />
+        </div>
+        <InfoForm {...form} onClose={onClose} />
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}
