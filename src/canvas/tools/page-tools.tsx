@@ -11,6 +11,7 @@ import { ImageTool } from './image'
 import { InkTool } from './ink/ink-tool'
 import { withLeaderLength } from './length'
 import { drawFreeLine, drawLine } from './lines'
+import { MarkupLibraryTool } from './markup-library'
 import { NoteTool } from './note'
 import { PolygonTool } from './polygon'
 import { drawRectangle } from './rectangle'
@@ -53,8 +54,6 @@ const TextUnderline: PageToolComponent = (page) => <TextSelect {...page} isMarku
 const TextSquiggly: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
 const TextStrike: PageToolComponent = (page) => <TextSelect {...page} isMarkupTool />
 
-/** Isn't written yet. No toolbar may offer it. */
-const NOT_YET = null
 /** Has nothing to do on a page. */
 const ELSEWHERE = null
 
@@ -98,7 +97,7 @@ export const PAGE_TOOL_COMPONENTS: Readonly<Record<ToolId, PageToolComponent | n
   snapshot: SnapshotTool,
   hyperlink: HyperlinkTool,
   bookmark: BookmarkTool,
-  markupLibrary: NOT_YET,
+  markupLibrary: MarkupLibraryTool,
   laserPointer: ELSEWHERE,
   textCleaner: ELSEWHERE,
   imgFromCamera: ELSEWHERE,

@@ -126,7 +126,10 @@ function editInfo(id: string): void {
       title="Edit info"
       annotations={annotations}
       defaultValues={{ name, tags }}
-      onSubmit={(changes) => editMarkup({ id, ...changes })}
+      onSubmit={(changes) => {
+        editMarkup({ id, ...changes })
+        dialog.onClose()
+      }}
     />
   ))
 }

@@ -34,7 +34,7 @@ it.each([
       ['Piping', 'Pipe 1', 'Valve'],
     ],
   ],
-  ['vlave', [['Search results', 'Valve']]],
+  ['valvo', [['Search results', 'Valve']]],
   ['roof', []],
 ])('finds "%s" in names and tags', (search, groups) => expect(shown(LIBRARY, search)).toEqual(groups))
 

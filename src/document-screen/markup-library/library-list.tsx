@@ -15,8 +15,8 @@ import { MarkupTile, NAME_HEIGHT } from './markup-tile'
 
 const TITLE_HEIGHT = 32
 const SUBTITLE_HEIGHT = 18
-/** Left and right of the markups together */
-const MARGINS = 32
+/** Left and right of the markups together. Their pictures stand below the titles. */
+const MARGINS = 20
 const DEFAULT_WIDTH = 260
 /** With more beside each other, names would be cut to nothing. */
 const MOST_WITH_NAMES = 4
@@ -216,7 +216,7 @@ export const LibraryList = memo(function LibraryList() {
                 style={isPinned ? undefined : { transform: `translateY(${start}px)` }}
               >
                 {line.markups ? (
-                  <div className={cx('px-4', !isListMode && 'flex')}>
+                  <div className={cx('px-2.5', !isListMode && 'flex')}>
                     {line.markups.map((markup, column) => (
                       <MarkupTile
                         key={markup.id}

@@ -19,7 +19,7 @@ interface MarkupFormProps extends Pick<LibraryMarkup, 'annotations'> {
   readonly title: string
   readonly isNew?: boolean
   readonly defaultValues: MarkupInfo
-  /** The form stays as it is when that fails. */
+  /** Closes the form when that has worked. */
   readonly onSubmit: (info: MarkupInfo) => unknown
 }
 
@@ -31,10 +31,7 @@ function InfoForm({
 }: Omit<MarkupFormProps, 'annotations' | 'title'> & Pick<ShownDialogProps, 'onClose'>) {
   const form = useAppForm({
     defaultValues,
-    async onSubmit({ value: { name, tags } }) {
-      await onSubmit({ name: name.trim(), tags })
-      onClose()
-    },
+    onSubmit: ({ value: { name, tags } }) => onSubmit({ name: name.trim(), tags }),
   })
   return (
     <form.AppForm>

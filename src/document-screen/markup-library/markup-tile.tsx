@@ -122,8 +122,8 @@ export const MarkupTile = memo(function MarkupTile(props: MarkupTileProps) {
         !isSelecting && (
           <MoreButton
             className={cx(
-              'absolute right-0.5 bottom-0 size-4 bg-back-100 shadow-sm ring-1 ring-fore-500 group-hover/tile:opacity-100',
-              !isActive && 'opacity-0',
+              'absolute right-0.5 bottom-0 size-4 bg-back-100 opacity-0 shadow-sm ring-1 ring-fore-500 group-hover/tile:opacity-100',
+              isActive && 'pointer-coarse:opacity-100',
             )}
           />
         )

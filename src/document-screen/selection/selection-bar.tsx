@@ -17,6 +17,7 @@ import { GoToItem } from './go-to-link'
 import { useSelectionMenu } from './menu/menu-context'
 import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
 import { NoteItem } from './note-item'
+import { SaveToLibraryButton } from './save-to-library'
 import { useSelectionData } from './selection-data'
 import { useSelectionFacts } from './selection-facts'
 import { SelectionMenuItems } from './selection-menu-items'
@@ -119,6 +120,7 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
     ],
     [
       <NoteItem key="note" />,
+      ((isDocked && !isNarrow) || !canMarkup) && <SaveToLibraryButton key="library" />,
       isDocked && !isNarrow && canMarkup && canEditAll && (
         <CommandButton key="lock" command={LOCK} context={target} side={side} />
       ),

@@ -2,6 +2,7 @@ import { MarkupMenuItems } from '@/canvas/interaction/context-menu/markup-menu'
 import type { MarkupTarget } from '@/canvas/interaction/context-menu/markup-target'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { ChangeLayerMenu } from '../layers/dialogs/change-layer-menu'
+import { SaveToLibraryItem } from './save-to-library'
 import { useSelectionData } from './selection-data'
 import { EditSubjectItem } from './subject-menu'
 
@@ -18,6 +19,8 @@ export function SelectionMenuItems({ target }: { readonly target: MarkupTarget }
           <ChangeLayerMenu pageKey={target.pageKey} ids={target.ids} />
         </>
       )}
+      <DropdownMenu.Separator />
+      <SaveToLibraryItem />
     </>
   )
 }

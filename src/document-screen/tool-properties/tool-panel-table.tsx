@@ -1,11 +1,8 @@
 import type { ReactNode } from 'react'
 import { isAreaType, isLengthType } from '@/annotations/kinds'
 import type { CatalogueToolId, ToolDefinition } from '@/annotations/tool-catalogue'
-<<<<<<< HEAD
-import { SignatureBank } from '@/signatures/bank/signature-bank'
-=======
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
->>>>>>> 631036e (The markup library opens as a panel: with search, groups by tag, sizes, menus and forms)
+import { SignatureBank } from '@/signatures/bank/signature-bank'
 import { PropertyPanelBase, PropertySection, type SectionSettings } from '@/ui/kit/property-panel'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { CaptionAttributes } from './caption-inputs'

@@ -20,6 +20,7 @@ import { keepUsedKeys, leaveFocusToPage } from '../tool-buttons/tool-button'
 import { selectGroupTool, selectOpenGroup } from '../tool-selection'
 import { GroupButtons } from './group-buttons'
 import { GroupTools, type ToolsForm } from './group-tools'
+import { LibraryButton } from './library-button'
 
 /** From here on, things are named, not only drawn. */
 const WIDE = 1024
@@ -98,6 +99,7 @@ function CompactRow({ documentKey, content }: RowProps) {
           <GroupButtons documentKey={documentKey} isMenu={groupsInMenu} />
           <GroupTools documentKey={documentKey} hasDivider {...tools} />
           <div className="ml-auto flex items-center gap-0.5 pl-2">
+            <LibraryButton documentKey={documentKey} />
             <FavoritesSwitch />
             {hasSwitch && <CompactSwitch />}
           </div>
@@ -139,6 +141,7 @@ function ExpandedRows({ documentKey, content }: RowProps) {
             <ToolbarDivider />
             <GroupButtons documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />
             <div className="flex min-w-fit flex-1 basis-0 justify-end gap-0.5 pl-2">
+              <LibraryButton documentKey={documentKey} />
               <FavoritesSwitch />
               {isNamed && <CompactSwitch />}
             </div>

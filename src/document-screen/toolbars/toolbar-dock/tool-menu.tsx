@@ -24,6 +24,9 @@ interface ToolMenuContainerProps {
 /** Whoever presses another button of a toolbar means that button, not the end of the menu. */
 const isOnToolbar = ({ target }: Event) => target instanceof Element && target.closest('[data-toolbar-item]') !== null
 
+/** What the menu has asked in a dialog belongs to it. */
+const isAnswering = () => document.querySelector('[data-overlay]') !== null
+
 /** What a toolbar opens beside itself; on small screens, a sheet at the lower edge */
 export function ToolMenuContainer({
   isOpen,
@@ -69,7 +72,9 @@ export function ToolMenuContainer({
           if (!takesFocus && document.activeElement === document.body) event.preventDefault()
         }}
         onEscapeKeyDown={() => requestAnimationFrame(() => anchor.current?.focus())}
-        onInteractOutside={(event) => isOnToolbar(event.detail.originalEvent) && event.preventDefault()}
+        onInteractOutside={(event) =>
+          (isOnToolbar(event.detail.originalEvent) || isAnswering()) && event.preventDefault()
+        }
       >
         {children}
       </Popover.Content>

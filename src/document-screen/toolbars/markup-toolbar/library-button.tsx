@@ -1,0 +1,56 @@
+import { Toolbar } from 'radix-ui'
+import { useRef, useState } from 'react'
+import {
+  closeToolMenu,
+  isStandardToolMenuOpen,
+  TOOL_MENU_ACTIONS,
+  useToolMenuUpdates,
+} from '@/canvas/toolbox/tool-menu'
+import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import type { DocumentKey } from '@/core/values/document-keys'
+import { runCommand } from '@/ui/commands/command'
+import { SharedActive } from '@/ui/kit/radio-group/shared-active'
+import { useIsSelectionPanelPinned } from '../../selection/menu-state'
+import { ToolButton } from '../tool-buttons/tool-button'
+import { ToolEditorPopover } from '../tool-property-strip/tool-editor-popover'
+
+const LIBRARY = TOOL_COMMANDS.markupLibrary
+
+/** Takes the tool that places saved markups, and shows them. While properties are pinned, they stand there. */
+export function LibraryButton({ documentKey }: { readonly documentKey: DocumentKey }) {
+  const [isOpen, setIsOpen] = useState(false)
+  const isPinned = useIsSelectionPanelPinned()
+  const button = useRef<HTMLButtonElement>(null)
+  useToolMenuUpdates((update) => {
+    if (update.action === TOOL_MENU_ACTIONS.CLOSE) setIsOpen(false)
+    else if (update.isStandaloneTool && isStandardToolMenuOpen(update)) setIsOpen(true)
+  })
+  function toggle() {
+    closeToolMenu()
+    void runCommand(LIBRARY, { documentKey })
+    setIsOpen(!isOpen)
+  }
+  return (
+    <SharedActive>
+      <Toolbar.Button asChild>
+        <ToolButton
+          ref={button}
+          aria-label="Open markup library menu"
+          aria-expanded={isOpen}
+          command={LIBRARY}
+          documentKey={documentKey}
+          hasMenu
+          onClick={toggle}
+        />
+      </Toolbar.Button>
+      <ToolEditorPopover
+        toolId="markupLibrary"
+        documentKey={documentKey}
+        anchor={button}
+        isOpen={isOpen && !isPinned}
+        isHidden={false}
+        setIsOpen={setIsOpen}
+      />
+    </SharedActive>
+  )
+}
