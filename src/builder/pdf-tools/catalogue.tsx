@@ -1,7 +1,6 @@
 import { FILE_EXTENSIONS, IMAGE_EXTENSIONS, mimeTypeForExtension } from '@/core/files/file-types'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { QUICK_TOOL_ROUTE_ALIASES } from '../quick-tools'
 import { KindIcon } from './result-panel/kind-icon'
 
 export interface PdfTool {
@@ -81,13 +80,7 @@ export const findPdfTool = (name: string): PdfTool | undefined =>
   Object.hasOwn(PDF_TOOLS, name) ? PDF_TOOLS[name] : undefined
 
 /** Those that have no screen yet */
-const PLANNED = [
-  'pdf-viewer-online',
-  ...Object.keys(QUICK_TOOL_ROUTE_ALIASES),
-  'add-page-numbers',
-  'add-header-footer',
-  'watermark-pdf',
-]
+const PLANNED = ['pdf-viewer-online', 'add-page-numbers', 'add-header-footer', 'watermark-pdf']
 
 export const isOffered = (name: string): boolean => !PLANNED.includes(name)
 

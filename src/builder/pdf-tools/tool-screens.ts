@@ -1,4 +1,5 @@
 import { type LazyPart, lazyPart } from '@/core/async/load-part'
+import { QUICK_TOOL_ROUTE_ALIASES } from '../quick-tools'
 import { PDF_TOOLS } from './catalogue'
 
 type ToolScreen = LazyPart<object>
@@ -6,12 +7,14 @@ type ToolScreen = LazyPart<object>
 const compress = lazyPart(async () => (await import('./compress-tool')).CompressTool)
 const flatten = lazyPart(async () => (await import('./flatten-tool')).FlattenTool)
 const convert = lazyPart(async () => (await import('./convert-tool/convert-tool')).ConvertTool)
+const build = lazyPart(async () => (await import('./builder-tools')).BuilderTool)
 
 const SCREENS: Readonly<Record<string, ToolScreen>> = {
   'compress-pdf': compress,
   'compress-pdfs': compress,
   'flatten-pdf': flatten,
   'flatten-pdfs': flatten,
+  ...Object.fromEntries(Object.keys(QUICK_TOOL_ROUTE_ALIASES).map((name) => [name, build])),
   ...Object.fromEntries(
     Object.keys(PDF_TOOLS)
       .filter((name) => name.startsWith('convert-'))

@@ -17,7 +17,7 @@ import { useTool } from '../tool-page/tool-context'
 export interface ReceiptProps {
   readonly title: string
   /** What was done, in a word */
-  readonly badge: ReactNode
+  readonly badge?: ReactNode
   /** The name of several results together */
   readonly documentTitle: string
   readonly continueWith?: readonly string[]
@@ -46,7 +46,9 @@ export function Receipt({ title, badge, documentTitle, continueWith = [] }: Rece
     <ToolPanel>
       <div className="flex items-center justify-between gap-3 border-b border-fore-500 pb-3">
         <h1 className="font-semibold">{title}</h1>
-        <span className="rounded-full bg-back-300 px-2.5 py-1 text-xs font-medium text-fore-200">{badge}</span>
+        {badge && (
+          <span className="rounded-full bg-back-300 px-2.5 py-1 text-xs font-medium text-fore-200">{badge}</span>
+        )}
       </div>
       <div className="flex flex-col items-center gap-4 py-4 text-center">
         <KindIcon hasCheck size={72} kind={count > 1 ? 'zip' : (first.toExtension ?? 'pdf')} />

@@ -1,4 +1,4 @@
-import { createContext, use } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import type { ToolFile } from '../tool-files'
 
@@ -7,6 +7,9 @@ export interface ToolFrame {
   readonly isModal: boolean
   /** In a frame of another site */
   readonly isExternal: boolean
+  /** Stand over the upper corners */
+  readonly headLeft?: ReactNode
+  readonly headRight?: ReactNode
 }
 
 /** The tool that runs, its files, and what the page around it can do */

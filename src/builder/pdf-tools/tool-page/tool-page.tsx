@@ -1,9 +1,15 @@
-import { type ReactNode, Suspense, useEffect, useMemo, useState } from 'react'
+import { Suspense, useEffect, useMemo, useState } from 'react'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { withKnownType } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getHistory, pushLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { matchesPath, pdfToolRoute, pdfToolsRoute, rootRoute, toolRoute } from '@/core/navigation/routes'
+import { getState } from '@/core/store/access'
+import {
+  createVirtualDocumentAction,
+  getVirtualDocument,
+  removeVirtualDocumentAction,
+} from '@/documents/operations/document-edits'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { messageError } from '@/ui/toasts/toasts-slice'
@@ -15,7 +21,7 @@ import { type ToolFile, toolInputFile } from '../tool-files'
 import { findToolScreen } from '../tool-screens'
 import { useEmbedderFiles } from './embedding'
 import { useInputFiles } from './input-files'
-import { type RunningTool, ToolContext } from './tool-context'
+import { type RunningTool, ToolContext, type ToolFrame } from './tool-context'
 
 const log = (tool: string, step: string, files: readonly ToolFile[] = []) =>
   addBreadcrumb({
@@ -31,6 +37,14 @@ function goToTool(name: string): void {
   pushLocation((isToolPage ? pdfToolRoute : toolRoute)({ name }))
 }
 
+/** The pages of the builder have done their service. */
+async function resetBuilder(): Promise<void> {
+  const document = getVirtualDocument(getState())
+  if (!document) return
+  await removeVirtualDocumentAction({ documentId: document.id })
+  createVirtualDocumentAction()
+}
+
 function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
   const goHome = () => (isExternal ? window.open(rootRoute.url(), '_blank', 'noopener') : pushLocation(rootRoute()))
   return (
@@ -43,14 +57,11 @@ function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
   )
 }
 
-export interface PdfToolPageProps {
+export interface PdfToolPageProps extends Pick<ToolFrame, 'headLeft' | 'headRight'> {
   readonly name: string
   readonly isModal?: boolean
   readonly onClose?: () => void
   readonly onToolChange?: (tool: string) => void
-  /** Stands over the upper corners */
-  readonly headLeft?: ReactNode
-  readonly headRight?: ReactNode
 }
 
 /** Runs one PDF tool: its files, its results, and the way on to other tools. */
@@ -94,6 +105,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
       log(name, 'Starting over in tool')
       setInputFiles([])
       setOutputFiles([])
+      if (isBuilderTool) resetBuilder()
     }),
     continueWith: useStableCallback((next: string) => {
       log(name, `Continuing with tool: ${next}`, outputFiles)
@@ -102,6 +114,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
         void openToolResults(outputFiles, { isExternal }).then((isOpen) => isOpen && onClose?.())
         return
       }
+      if (isBuilderTool) resetBuilder()
       setPreviousTool(name)
       setInputFiles(outputFiles.map(({ file }) => toolInputFile(file)))
       setOutputFiles([])
@@ -116,14 +129,16 @@ export function PdfToolPage(props: PdfToolPageProps) {
       actions.removeFiles([file])
     }),
   }
-  const frame = { name, isModal, isExternal, inputFiles, outputFiles, previousTool }
+  const frame = { name, isModal, isExternal, inputFiles, outputFiles, previousTool, headLeft, headRight }
+  // The builder has room for them among its own buttons.
+  const hasHead = !isBuilderTool || outputFiles.length > 0
   // biome-ignore lint/correctness/useExhaustiveDependencies: the actions never change.
   const running = useMemo<RunningTool>(() => ({ ...frame, ...actions, setOutputFiles }), Object.values(frame))
   const Screen = findToolScreen(name)
   return (
     <div className="relative flex size-full flex-col bg-back-100 text-fore-100">
-      {headLeft && <div className="absolute top-3 left-3 z-10 rounded-md bg-back-100">{headLeft}</div>}
-      {headRight && <div className="absolute top-3 right-3 z-10 rounded-md bg-back-100">{headRight}</div>}
+      {hasHead && headLeft && <div className="absolute top-3 left-3 z-10 rounded-md bg-back-100">{headLeft}</div>}
+      {hasHead && headRight && <div className="absolute top-3 right-3 z-10 rounded-md bg-back-100">{headRight}</div>}
       <ToolContext value={running}>
         {Screen ? (
           <Suspense fallback={<Loading className="m-auto" />}>
