@@ -80,7 +80,7 @@ export const findPdfTool = (name: string): PdfTool | undefined =>
   Object.hasOwn(PDF_TOOLS, name) ? PDF_TOOLS[name] : undefined
 
 /** Those that have no screen yet */
-const PLANNED = ['pdf-viewer-online', 'add-page-numbers', 'add-header-footer', 'watermark-pdf']
+const PLANNED = ['add-page-numbers', 'add-header-footer', 'watermark-pdf']
 
 export const isOffered = (name: string): boolean => !PLANNED.includes(name)
 
@@ -113,7 +113,7 @@ export const PDF_TOOL_SECTIONS = {
   build: { title: 'Build', tools: ['merge-pdfs', 'split-pdf', 'extract-pdfs', 'rotate-pages', 'delete-pages'] },
   edit: {
     title: 'View and Edit',
-    tools: ['flatten-pdfs', 'pdf-viewer-online', 'add-page-numbers', 'add-header-footer', 'watermark-pdf'],
+    tools: ['flatten-pdfs', 'add-page-numbers', 'add-header-footer', 'watermark-pdf'],
   },
   compress: { title: 'Compress', tools: ['compress-pdfs'] },
   fromDocument: conversions(

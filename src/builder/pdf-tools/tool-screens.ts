@@ -7,6 +7,7 @@ type ToolScreen = LazyPart<object>
 const compress = lazyPart(async () => (await import('./compress-tool')).CompressTool)
 const flatten = lazyPart(async () => (await import('./flatten-tool')).FlattenTool)
 const convert = lazyPart(async () => (await import('./convert-tool/convert-tool')).ConvertTool)
+const view = lazyPart(async () => (await import('./view-tool')).ViewTool)
 const build = lazyPart(async () => (await import('./builder-tools')).BuilderTool)
 
 const SCREENS: Readonly<Record<string, ToolScreen>> = {
@@ -14,6 +15,7 @@ const SCREENS: Readonly<Record<string, ToolScreen>> = {
   'compress-pdfs': compress,
   'flatten-pdf': flatten,
   'flatten-pdfs': flatten,
+  'pdf-viewer-online': view,
   ...Object.fromEntries(Object.keys(QUICK_TOOL_ROUTE_ALIASES).map((name) => [name, build])),
   ...Object.fromEntries(
     Object.keys(PDF_TOOLS)

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { downloadBlob } from '@/core/files/downloads'
+import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { formatBytes } from '@/core/values/sizes'
 import { pluralize } from '@/core/values/text'
@@ -7,6 +8,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { ResultButton } from '../follow-ups/result-buttons'
 import { ContinueWith, ResultNavigation } from '../follow-ups/tool-buttons'
+import { PdfViewer } from '../light-viewer/pdf-viewer'
 import { FileList } from '../result-panel/file-list'
 import { FilePreview } from '../result-panel/file-preview'
 import { FileSize } from '../result-panel/file-size'
@@ -105,6 +107,7 @@ function SingleResult() {
     outputFiles: [first],
   } = useTool()
   if (!first) return null
+  if (first.file.type === PDF_MIME_TYPE) return <PdfViewer file={first.file} />
   return (
     <div className="flex flex-1 flex-col items-center justify-center gap-4 overflow-auto p-6">
       <FilePreview file={first} size="lg" />
