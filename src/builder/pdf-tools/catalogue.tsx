@@ -79,11 +79,6 @@ export const PDF_TOOLS: Readonly<Record<string, PdfTool>> = {
 export const findPdfTool = (name: string): PdfTool | undefined =>
   Object.hasOwn(PDF_TOOLS, name) ? PDF_TOOLS[name] : undefined
 
-/** Those that have no screen yet */
-const PLANNED = ['add-page-numbers', 'add-header-footer', 'watermark-pdf']
-
-export const isOffered = (name: string): boolean => !PLANNED.includes(name)
-
 /** For inputs and drop zones. Systems know some files by their extension only. */
 export const toAcceptAttribute = (accept: readonly string[]): string =>
   [

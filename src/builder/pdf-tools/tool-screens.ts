@@ -9,6 +9,9 @@ const flatten = lazyPart(async () => (await import('./flatten-tool')).FlattenToo
 const convert = lazyPart(async () => (await import('./convert-tool/convert-tool')).ConvertTool)
 const view = lazyPart(async () => (await import('./view-tool')).ViewTool)
 const build = lazyPart(async () => (await import('./builder-tools')).BuilderTool)
+const number = lazyPart(async () => (await import('./page-numbering/page-numbering-tool')).PageNumberingTool)
+const headerFooter = lazyPart(async () => (await import('./header-footer/header-footer-tool')).HeaderFooterTool)
+const watermark = lazyPart(async () => (await import('./watermark/watermark-tool')).WatermarkTool)
 
 const SCREENS: Readonly<Record<string, ToolScreen>> = {
   'compress-pdf': compress,
@@ -16,6 +19,9 @@ const SCREENS: Readonly<Record<string, ToolScreen>> = {
   'flatten-pdf': flatten,
   'flatten-pdfs': flatten,
   'pdf-viewer-online': view,
+  'add-page-numbers': number,
+  'add-header-footer': headerFooter,
+  'watermark-pdf': watermark,
   ...Object.fromEntries(Object.keys(QUICK_TOOL_ROUTE_ALIASES).map((name) => [name, build])),
   ...Object.fromEntries(
     Object.keys(PDF_TOOLS)

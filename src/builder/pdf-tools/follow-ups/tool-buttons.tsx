@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { findPdfTool, isOffered, ToolIcon } from '../catalogue'
+import { findPdfTool, ToolIcon } from '../catalogue'
 import { useTool } from '../tool-page/tool-context'
 
 interface ToolButtonProps {
@@ -12,10 +12,10 @@ interface ToolButtonProps {
   readonly onClick: (name: string) => void
 }
 
-/** Opens a tool; nothing for one that this version lacks. */
+/** Opens a tool. */
 export function ToolButton({ name, hasArrow = false, onClick }: ToolButtonProps) {
   const tool = findPdfTool(name)
-  if (!tool || !isOffered(name)) return null
+  if (!tool) return null
   return (
     <Button
       size={null}
@@ -34,13 +34,12 @@ export function ToolButton({ name, hasArrow = false, onClick }: ToolButtonProps)
 /** Other tools that can go on with the results */
 export function ContinueWith({ tools }: { readonly tools: readonly string[] }) {
   const { continueWith } = useTool()
-  const known = tools.filter(isOffered)
-  if (known.length === 0) return null
+  if (tools.length === 0) return null
   return (
     <section className="w-full">
       <h2 className="mb-2 text-sm font-semibold">Continue to</h2>
       <div className="grid gap-2 sm:grid-cols-2">
-        {known.map((name) => (
+        {tools.map((name) => (
           <ToolButton key={name} name={name} hasArrow onClick={continueWith} />
         ))}
       </div>
@@ -71,7 +70,7 @@ const ROW = 'flex w-full flex-wrap items-center justify-center gap-2 has-[>:nth-
 interface StartOverProps {
   readonly disabled?: boolean
   /** Comes before the files go. */
-  readonly onStartOver?: () => void
+  readonly onStartOver?: (() => void) | undefined
 }
 
 export function StartOver({ disabled = false, onStartOver }: StartOverProps) {
@@ -88,7 +87,10 @@ export function StartOver({ disabled = false, onStartOver }: StartOverProps) {
 }
 
 /** Below the settings of a tool: to the tool before, or all from the beginning */
-export function StartNavigation({ isProcessing }: { readonly isProcessing: boolean }) {
+export function StartNavigation({
+  isProcessing,
+  onStartOver,
+}: Pick<StartOverProps, 'onStartOver'> & { readonly isProcessing: boolean }) {
   const { name, previousTool, inputFiles, goBack } = useTool()
   if (inputFiles.length === 0) return null
   return (
@@ -98,7 +100,7 @@ export function StartNavigation({ isProcessing }: { readonly isProcessing: boole
           Back to {findPdfTool(previousTool)?.title}
         </QuietButton>
       )}
-      <StartOver disabled={isProcessing} />
+      <StartOver disabled={isProcessing} onStartOver={onStartOver} />
     </div>
   )
 }

@@ -190,15 +190,15 @@ interface StartPageProps {
   readonly renderPreview?: ((file: ToolFile) => ReactNode) | undefined
   /** The settings of the tool */
   readonly children: ReactNode
-  /** They bring their own way back and to the beginning. */
-  readonly hasNavigation?: boolean
+  /** The settings begin anew, too. */
+  readonly onStartOver?: (() => void) | undefined
 }
 
 const keepAll = (files: readonly File[]) => files
 
 /** The files of a tool beside its settings. Files can be dropped anywhere. */
 export function StartPage(props: StartPageProps) {
-  const { actionName, files, checkFiles = keepAll, renderPreview, children, hasNavigation = true } = props
+  const { actionName, files, checkFiles = keepAll, renderPreview, children, onStartOver } = props
   const { name, inputFiles, addFiles } = useTool()
   const tool = findPdfTool(name)
   if (!tool) return null
@@ -220,7 +220,7 @@ export function StartPage(props: StartPageProps) {
         </LayoutLeft>
         <ToolPanel>
           {children}
-          {hasNavigation && <StartNavigation isProcessing={files.isProcessing} />}
+          <StartNavigation isProcessing={files.isProcessing} onStartOver={onStartOver} />
         </ToolPanel>
       </ToolLayout>
     </FileDrop>

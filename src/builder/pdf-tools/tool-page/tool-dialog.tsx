@@ -3,7 +3,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { cx } from '@/ui/style/class-names'
-import { isOffered, PDF_TOOL_SECTIONS } from '../catalogue'
+import { PDF_TOOL_SECTIONS } from '../catalogue'
 import { QuietButton, ToolButton } from '../follow-ups/tool-buttons'
 import { PdfToolPage } from './tool-page'
 
@@ -13,7 +13,6 @@ interface SectionProps {
 }
 
 function Section({ section: { title, tools }, onChoose }: SectionProps) {
-  if (!tools.some(isOffered)) return null
   return (
     <section>
       <h3 className="mb-2 text-xs font-semibold text-fore-200">{title}</h3>
