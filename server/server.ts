@@ -18,6 +18,8 @@ import { markupRoutes } from './documents/markup-routes'
 import { createMarkupWriter } from './documents/markup-writer'
 import { pageRoutes } from './documents/page-changes'
 import { scaleRoutes } from './documents/scale-routes'
+import { driveRoutes } from './drives/drive-routes'
+import { requestSyncsRegularly } from './drives/sync-settings'
 import { createFileAddresses } from './files/addresses'
 import { createPagePictures } from './files/page-pictures'
 import { resourceRoutes } from './files/resource-routes'
@@ -49,6 +51,7 @@ const ROUTES: Routes = {
   ...organizationRoutes,
   ...templateRoutes,
   ...documentRoutes,
+  ...driveRoutes,
   ...invitationRoutes,
   ...layerRoutes,
   ...markupRoutes,
@@ -90,6 +93,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const pack = compress()
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
   const stopSweeping = sweepRegularly(db, files)
+  const stopRequestingSyncs = requestSyncsRegularly(db)
   const hub = createHub(db, settings, databaseUrl)
   const signing = createSigningHub(settings)
   addRoutes(app, { ...ROUTES, ...hub.routes, ...signing.routes }, services)
@@ -115,6 +119,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     http,
     async stop() {
       stopSweeping()
+      stopRequestingSyncs()
       signing.stop()
       await hub.stop()
       http.closeAllConnections()

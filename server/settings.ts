@@ -1,6 +1,7 @@
 import { createHash, hkdfSync, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import type { DriveId } from '@/core/platform/drive-addresses'
 
 /** Every setting of the server, read once at its start */
 export interface Settings {
@@ -23,6 +24,12 @@ export interface Settings {
   /** Of other pages, as the page's own settings of these names */
   readonly fileLoaderOrigins: string
   readonly redirectHosts: string
+  /** By which the drives know this application; those without aren't offered. */
+  readonly gapiClientId: string
+  readonly onedriveClientId: string
+  readonly dropboxClientId: string
+  readonly driveAddresses: string
+  readonly driveSecrets: Readonly<Record<DriveId, string>>
   /** A key of its own for each purpose, so that none opens what another one protects */
   readonly key: (purpose: string) => Buffer
 }
@@ -58,6 +65,15 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
+    gapiClientId: environment.GOOGLE_DRIVE_CLIENT_ID ?? '',
+    onedriveClientId: environment.ONEDRIVE_CLIENT_ID ?? '',
+    dropboxClientId: environment.DROPBOX_CLIENT_ID ?? '',
+    driveAddresses: environment.DRIVE_ADDRESSES ?? '',
+    driveSecrets: {
+      googledrive: environment.GOOGLE_DRIVE_SECRET ?? '',
+      onedrive: environment.ONEDRIVE_SECRET ?? '',
+      dropbox: environment.DROPBOX_SECRET ?? '',
+    },
     key: (purpose) => Buffer.from(hkdfSync('sha256', master, '', `quillory ${purpose}`, 32)),
   }
 }

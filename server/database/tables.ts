@@ -178,7 +178,7 @@ export interface FileUsesTable {
 
 export interface UserItemsTable {
   user_id: string
-  kind: 'signature' | 'toolbar' | 'stamp' | 'markup' | 'template'
+  kind: 'signature' | 'toolbar' | 'stamp' | 'markup' | 'template' | 'drive account'
   id: string
   position: Generated<number>
   record: ColumnType<Record<string, unknown>, string, string>

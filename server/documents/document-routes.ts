@@ -1,6 +1,7 @@
 import { sql } from 'kysely'
-import { hasFields, isListOf, isText } from '@/core/values/checks'
+import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
 import { cleanText, toJson } from '../database/json'
+import { changeSync, isSyncChange, type SyncChange } from '../drives/sync-settings'
 import { type AccountCall, forAccounts, forDocument, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
@@ -62,6 +63,12 @@ async function createDocument({ db, caller }: AccountCall, document: NewDocument
   return { documentId: id }
 }
 
+interface DocumentChange extends SyncChange {
+  readonly title?: string
+  readonly unlinkExternalStorage?: boolean
+}
+const isDocumentChange: Check = (value) => hasFields({ title: maybe(isTitle) })(value) && isSyncChange(value)
+
 const MOST_TAGS = 200
 const isTagList = isListOf(isShortText(50))
 
@@ -94,17 +101,15 @@ export const documentRoutes: Routes = {
   }),
   'PATCH /api/v1/documents/:documentId': forDocument('Owner', async (call) => {
     const { documentId, userId } = call.access
-    const change = await readBody<{ title?: string; unlinkExternalStorage?: boolean }>(
-      call,
-      hasFields({ title: maybe(isTitle) }),
-    )
-    if (!change.title && !change.unlinkExternalStorage)
-      throw invalid('ExternalSyncNotEnabled', { errorCode: 'ExternalSyncNotEnabled' })
+    const { title, unlinkExternalStorage, ...sync } = await readBody<DocumentChange>(call, isDocumentChange)
+    const source = Object.keys(sync).length > 0 ? toJson(await changeSync(call, sync)) : undefined
     await changeDocument(call.db, call.access, async (db) => {
       const changed = {
-        ...(change.title && { title: cleanText(change.title) }),
-        ...(change.unlinkExternalStorage && { source: null }),
+        ...(title && { title: cleanText(title) }),
+        ...(source && { source }),
+        ...(unlinkExternalStorage && { source: null }),
       }
+      if (Object.keys(changed).length === 0) throw invalid('Nothing was to be changed.')
       await db.updateTable('documents').set(changed).where('id', '=', documentId).execute()
       return { result: undefined, events: [documentEvent(documentId, 'Changed', { actionUser: userId })] }
     })

@@ -14,6 +14,10 @@ export const pageEnvironment = ({
   clientId,
   fileLoaderOrigins,
   redirectHosts,
+  gapiClientId,
+  onedriveClientId,
+  dropboxClientId,
+  driveAddresses,
 }: Settings): Partial<Environment> => ({
   webUrl: publicUrl,
   apiUrl: `${publicUrl}/api/v1`,
@@ -24,6 +28,10 @@ export const pageEnvironment = ({
   clientId,
   fileLoaderOrigins,
   redirectHosts,
+  gapiClientId,
+  onedriveClientId,
+  dropboxClientId,
+  driveAddresses,
 })
 
 /** For a script inside the page, where "</script>" would end it */

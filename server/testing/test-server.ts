@@ -116,14 +116,14 @@ export function createCaller(url: string, token: string | null) {
 export type Caller = ReturnType<typeof createCaller>
 
 /** A server with an empty database of its own */
-export async function startTestServer() {
+export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
   const { url } = await sharedPostgres()
   const name = `test_${randomBytes(6).toString('hex')}`
   const admin = await openDatabase(url)
   await sql`create database ${sql.id(name)}`.execute(admin)
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
   const port = 20_000 + (randomBytes(2).readUInt16BE() % 40_000)
-  const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder })
+  const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder, ...environment })
   let server = await startServer(settings, url.replace(/postgres$/, name))
   const address = settings.publicUrl
   const enter = async (person: string, isNew: boolean) => {

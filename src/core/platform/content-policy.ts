@@ -1,4 +1,5 @@
 import { wordsOf } from '../values/text'
+import { driveOrigins } from './drive-addresses'
 import type { Environment } from './environment'
 
 /** The settings that name a service: addresses, or hosts alone */
@@ -27,16 +28,17 @@ function originsOf(environment: Partial<Environment>): string[] {
  */
 export function contentPolicy(environment: Partial<Environment>): string {
   const services = originsOf(environment)
+  const drives = driveOrigins(environment)
   const rules = {
     'default-src': ["'self'"],
     // PDFium is WebAssembly.
-    'script-src': ["'self'", "'wasm-unsafe-eval'"],
+    'script-src': ["'self'", "'wasm-unsafe-eval'", ...drives],
     // Components bring rules and attributes of their own.
     'style-src': ["'self'", "'unsafe-inline'"],
-    'img-src': ["'self'", 'blob:', 'data:', ...services],
+    'img-src': ["'self'", 'blob:', 'data:', ...services, ...drives],
     'font-src': ["'self'", 'blob:', 'data:'],
-    'connect-src': ["'self'", 'blob:', 'data:', ...services],
-    'frame-src': ["'self'", ...services, ...wordsOf(environment.fileLoaderOrigins)],
+    'connect-src': ["'self'", 'blob:', 'data:', ...services, ...drives],
+    'frame-src': ["'self'", ...services, ...wordsOf(environment.fileLoaderOrigins), ...drives],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'self'"],

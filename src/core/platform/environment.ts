@@ -21,6 +21,8 @@ export interface Environment {
   gapiClientId: string
   onedriveClientId: string
   dropboxClientId: string
+  /** Of the drives' services, where they aren't the usual ones: JSON, by drive and service */
+  driveAddresses: string
   googleFontsApiKey: string
   /** Accounts with an address of this domain see developer tools. */
   staffEmailDomain: string
@@ -67,6 +69,7 @@ const UNSET: Environment = {
   gapiClientId: '',
   onedriveClientId: '',
   dropboxClientId: '',
+  driveAddresses: '',
   googleFontsApiKey: '',
   staffEmailDomain: '',
   appDownloadUrl: '',

@@ -1,0 +1,84 @@
+import { sql } from 'kysely'
+import { hasFields, isFlag, isText } from '@/core/values/checks'
+import { omitByValue } from '@/core/values/records'
+import type { Database } from '../database/database'
+import { ownEvent } from '../documents/changes'
+import { recordDocumentEvents } from '../documents/events'
+import type { DocumentCall } from '../http/call'
+import { invalid } from '../http/failures'
+import { maybe } from '../http/field-checks'
+import { driveAccounts, driveOfSource } from './drive-accounts'
+import { DriveFailure, openDrive } from './vendors'
+
+export const SHORTEST_SYNC = 60
+const LOOK_EVERY = 15_000
+
+/** How a document goes back to its drive, as the page sends it */
+export interface SyncChange {
+  readonly externalSyncEnabled?: boolean
+  /** In seconds */
+  readonly externalSyncFrequency?: number | string
+  readonly sourceUserId?: string
+  readonly sourceUserEmail?: string
+}
+
+export const isSyncChange = hasFields({
+  externalSyncEnabled: maybe(isFlag),
+  externalSyncFrequency: maybe((value) => Number(value) >= SHORTEST_SYNC && Number(value) < 2 ** 31),
+  sourceUserId: maybe(isText),
+  sourceUserEmail: maybe(isText),
+})
+
+/** The source with the changes. Whoever switches syncing on hears at once what would keep it from working. */
+export async function changeSync(call: DocumentCall, change: SyncChange): Promise<object> {
+  const { db, settings, access } = call
+  const { source } = await db
+    .selectFrom('documents')
+    .select('source')
+    .where('id', '=', access.documentId)
+    .executeTakeFirstOrThrow()
+  const id = driveOfSource(source?.name)
+  const drive = id && openDrive(settings, id)
+  if (!source || !id || !drive) throw invalid('ExternalSyncNotEnabled', { errorCode: 'ExternalSyncNotEnabled' })
+  const { externalSyncEnabled, externalSyncFrequency, sourceUserId, sourceUserEmail } = change
+  const syncFrequency = externalSyncFrequency === undefined ? undefined : Number(externalSyncFrequency)
+  const fields = omitByValue(
+    { syncEnabled: externalSyncEnabled, syncFrequency, sourceUserId, sourceUserEmail },
+    undefined,
+  )
+  const changed = { ...source, ...fields }
+  if (externalSyncEnabled) {
+    try {
+      const token = await driveAccounts(db, settings, access.userId, id).tokenFor(drive, String(changed.sourceUserId))
+      await drive.readVersion(token, changed as unknown as Parameters<typeof drive.readVersion>[1])
+    } catch (failure) {
+      throw failure instanceof DriveFailure ? invalid(failure.refusal, { errorCode: failure.refusal }) : failure
+    }
+  }
+  return changed
+}
+
+/** Asks the pages of their owners for documents that were changed since they last went to their drives. */
+export async function requestSyncs(db: Database): Promise<void> {
+  const { rows } = await sql<{ id: string; owner_id: string }>`
+    update documents set source = source || jsonb_build_object('requested', now())
+    where deleted is null and source->>'syncEnabled' = 'true'
+      and modified > coalesce((source->>'lastSyncDate')::timestamptz, '-infinity')
+      and now() - greatest((source->>'lastSyncDate')::timestamptz, (source->>'requested')::timestamptz)
+        > make_interval(secs => coalesce((source->>'syncFrequency')::int, ${SHORTEST_SYNC}))
+    returning id, owner_id`.execute(db)
+  for (const { id, owner_id } of rows)
+    await db
+      .transaction()
+      .execute((transaction) =>
+        recordDocumentEvents(transaction, id, [ownEvent(id, owner_id, 'ExternalSyncRequesting')]),
+      )
+}
+
+export function requestSyncsRegularly(db: Database): () => void {
+  const run = () =>
+    void requestSyncs(db).catch((failure: Error) => console.error('Asking for syncs failed:', failure.message))
+  const timer = setInterval(run, LOOK_EVERY)
+  timer.unref()
+  return () => clearInterval(timer)
+}

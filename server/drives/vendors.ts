@@ -1,0 +1,203 @@
+import { type DriveAddresses, type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
+import type { Settings } from '../settings'
+
+/** Why a drive refuses, as the page is told */
+export type DriveRefusal =
+  | 'ExternalSyncNotEnabled'
+  | 'NoValidAccessToken'
+  | 'ExternalFileNotFound'
+  | 'InsufficientPermission'
+  | 'ExternalFileUpdated'
+
+export class DriveFailure extends Error {
+  constructor(
+    readonly refusal: DriveRefusal,
+    message: string = refusal,
+  ) {
+    super(message)
+  }
+}
+
+/** What a drive tells of its user */
+export interface DriveProfile {
+  readonly providerUserId: string
+  readonly email: string
+  readonly name: string
+  readonly picture?: string | undefined
+  /** Which of a vendor's drives the account reaches, and where */
+  readonly supportingProperties?: Readonly<Record<string, string>>
+}
+
+/** A file in a drive, as a document remembers it */
+export interface DriveFile {
+  readonly id: string
+  readonly driveId?: string | undefined
+}
+
+export interface DriveVersion {
+  /** Another one after every change */
+  readonly revision: string
+  readonly modified: string
+}
+
+interface Vendor<Id extends DriveId> {
+  readProfile(addresses: DriveAddresses<Id>, token: string): Promise<DriveProfile>
+  readVersion(addresses: DriveAddresses<Id>, token: string, file: DriveFile): Promise<DriveVersion>
+  write(addresses: DriveAddresses<Id>, token: string, file: DriveFile, content: Blob): Promise<DriveVersion>
+}
+
+const PATIENCE = 10 * 60_000
+
+// biome-ignore lint/suspicious/noExplicitAny: each vendor answers in a form of its own
+type Answer = any
+
+function refusalOf(status: number, text: string): DriveRefusal {
+  if (status === 401) return 'NoValidAccessToken'
+  // One vendor says "conflict" for what isn't there.
+  if (status === 404 || (status === 409 && text.includes('not_found'))) return 'ExternalFileNotFound'
+  return 'InsufficientPermission'
+}
+
+async function ask(token: string, url: string, init: RequestInit = {}): Promise<Answer> {
+  const headers = new Headers(init.headers)
+  headers.set('Authorization', `Bearer ${token}`)
+  const response = await fetch(url, { ...init, headers, signal: AbortSignal.timeout(PATIENCE) })
+  const text = await response.text()
+  if (response.ok) return text ? JSON.parse(text) : {}
+  if (response.status >= 500 || response.status === 429) throw new Error(`A drive answered ${response.status}`)
+  throw new DriveFailure(refusalOf(response.status, text))
+}
+
+const asJson = (body: unknown): RequestInit => ({
+  method: 'POST',
+  headers: { 'Content-Type': 'application/json' },
+  body: JSON.stringify(body),
+})
+
+const google: Vendor<'googledrive'> = {
+  async readProfile({ profile }, token) {
+    const { sub, email, name, picture } = await ask(token, profile)
+    return { providerUserId: sub, email, name, picture }
+  },
+  async readVersion({ files }, token, { id }) {
+    const fields = 'fields=headRevisionId,modifiedTime,trashed&supportsAllDrives=true'
+    const { headRevisionId, modifiedTime, trashed } = await ask(token, `${files}/${encodeURIComponent(id)}?${fields}`)
+    if (trashed) throw new DriveFailure('ExternalFileNotFound')
+    return { revision: headRevisionId, modified: modifiedTime }
+  },
+  async write({ content }, token, { id }, file) {
+    const query = 'uploadType=media&supportsAllDrives=true&fields=headRevisionId,modifiedTime'
+    const url = `${content}/${encodeURIComponent(id)}?${query}`
+    const { headRevisionId, modifiedTime } = await ask(token, url, { method: 'PATCH', body: file })
+    return { revision: headRevisionId, modified: modifiedTime }
+  },
+}
+
+/** What larger files are sent in; the vendor wants a multiple of 320 KiB. */
+const PIECE = 32 * 320 * 1024
+
+const microsoftFile = (files: string, { driveId = '', id }: DriveFile) =>
+  `${files}/drives/${encodeURIComponent(driveId)}/items/${encodeURIComponent(id)}`
+const microsoftVersion = ({ cTag, lastModifiedDateTime }: Answer): DriveVersion => ({
+  revision: cTag,
+  modified: lastModifiedDateTime,
+})
+
+const microsoft: Vendor<'onedrive'> = {
+  async readProfile({ files }, token) {
+    const { id, mail, userPrincipalName, displayName } = await ask(token, `${files}/me`)
+    const { driveType, webUrl = '' } = await ask(token, `${files}/me/drive`).catch(() => ({}))
+    const site = driveType === 'personal' ? {} : await ask(token, `${files}/sites/root`).catch(() => ({}))
+    const supportingProperties = {
+      ...(driveType === 'personal' && { OneDrive: 'api.onedrive.com' }),
+      ...(driveType && driveType !== 'personal' && { OneDrive: `${new URL(webUrl).origin}/` }),
+      ...(site.webUrl && { SharePoint: site.webUrl }),
+    }
+    return { providerUserId: id, email: mail ?? userPrincipalName, name: displayName, supportingProperties }
+  },
+  readVersion: async ({ files }, token, file) => microsoftVersion(await ask(token, microsoftFile(files, file))),
+  async write({ files }, token, file, content) {
+    const place = microsoftFile(files, file)
+    if (content.size <= PIECE) {
+      return microsoftVersion(await ask(token, `${place}/content`, { method: 'PUT', body: content }))
+    }
+    const { uploadUrl } = await ask(token, `${place}/createUploadSession`, asJson({}))
+    let answer: Answer
+    for (let start = 0; start < content.size; start += PIECE) {
+      const piece = content.slice(start, start + PIECE)
+      const range = `bytes ${start}-${start + piece.size - 1}/${content.size}`
+      // The address itself is the right to write there; a token would be refused.
+      const response = await fetch(uploadUrl, { method: 'PUT', headers: { 'Content-Range': range }, body: piece })
+      if (!response.ok) throw new DriveFailure(refusalOf(response.status, ''))
+      answer = await response.json()
+    }
+    return microsoftVersion(answer)
+  },
+}
+
+const dropbox: Vendor<'dropbox'> = {
+  async readProfile({ files }, token) {
+    const { account_id, email, name, profile_photo_url } = await ask(token, `${files}/users/get_current_account`, {
+      method: 'POST',
+    })
+    return { providerUserId: account_id, email, name: name.display_name, picture: profile_photo_url }
+  },
+  async readVersion({ files }, token, { id }) {
+    const { rev, server_modified } = await ask(token, `${files}/files/get_metadata`, asJson({ path: id }))
+    return { revision: rev, modified: server_modified }
+  },
+  async write({ content }, token, { id }, file) {
+    const { rev, server_modified } = await ask(token, `${content}/files/upload`, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/octet-stream',
+        'Dropbox-API-Arg': JSON.stringify({ path: id, mode: 'overwrite', mute: true }),
+      },
+      body: file,
+    })
+    return { revision: rev, modified: server_modified }
+  },
+}
+
+const VENDORS: { readonly [Id in DriveId]: Vendor<Id> } = { googledrive: google, onedrive: microsoft, dropbox }
+
+export interface DriveTokens {
+  readonly accessToken: string
+  readonly refreshToken?: string | undefined
+  /** In milliseconds */
+  readonly expires: number
+}
+
+type Grant = Readonly<Record<string, string>>
+
+/** One drive, as this server is known to it; nothing where it isn't set up. */
+export function openDrive(settings: Settings, id: DriveId) {
+  const clientId = driveClientId(settings, id)
+  if (!clientId) return undefined
+  const addresses = driveAddresses(settings, id) as DriveAddresses<never>
+  const vendor = VENDORS[id] as Vendor<never>
+
+  async function grant(what: Grant): Promise<DriveTokens> {
+    const body = new URLSearchParams({ ...what, client_id: clientId, client_secret: settings.driveSecrets[id] })
+    const url = (addresses as { readonly token: string }).token
+    const response = await fetch(url, { method: 'POST', body, signal: AbortSignal.timeout(30_000) })
+    if (response.status >= 500) throw new Error(`A drive answered ${response.status}`)
+    const answer: Answer = await response.json().catch(() => ({}))
+    if (!response.ok || !answer.access_token) throw new DriveFailure('NoValidAccessToken')
+    return {
+      accessToken: answer.access_token,
+      refreshToken: answer.refresh_token,
+      expires: Date.now() + (Number(answer.expires_in) || 3600) * 1000,
+    }
+  }
+
+  return {
+    exchange: (code: string, redirectUri: string) =>
+      grant({ grant_type: 'authorization_code', code, redirect_uri: redirectUri }),
+    renew: (refreshToken: string) => grant({ grant_type: 'refresh_token', refresh_token: refreshToken }),
+    readProfile: (token: string) => vendor.readProfile(addresses, token),
+    readVersion: (token: string, file: DriveFile) => vendor.readVersion(addresses, token, file),
+    write: (token: string, file: DriveFile, content: Blob) => vendor.write(addresses, token, file, content),
+  }
+}
+export type Drive = NonNullable<ReturnType<typeof openDrive>>
