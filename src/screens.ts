@@ -7,6 +7,9 @@ import {
   documentUrlOpenRoute,
   emailVerifiedRoute,
   externalRedirectRoute,
+  integrationAuthRoute,
+  integrationOpenRoute,
+  integrationReauthRoute,
   linkConsumeRoute,
   pdfToolRoute,
   rootRoute,
@@ -16,11 +19,13 @@ import {
   signinStartRoute,
   signoutRoute,
   signupStartRoute,
+  slackRoute,
   toolRoute,
 } from '@/core/navigation/routes'
 import type { ScreenRow } from '@/shell/screen-table'
 
 const shareRoutes = () => import('@/shell/share-routes')
+const drivePages = () => import('@/shell/drives/drive-pages')
 const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 
 const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage)
@@ -108,6 +113,27 @@ export const SCREENS: readonly ScreenRow[] = [
     route: pdfToolRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/builder/pdf-tools/tool-page/tool-page')).PdfToolRoute),
+  },
+  {
+    route: integrationAuthRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await drivePages()).DriveConsent),
+  },
+  {
+    route: integrationOpenRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await drivePages()).OpenFromDrive),
+  },
+  {
+    route: integrationReauthRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await drivePages()).ReauthorizeDrive),
+  },
+  {
+    route: slackRoute.route(),
+    isPrefix: true,
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await drivePages()).OpenFromChat),
   },
   {
     route: signatureRoute.route(),

@@ -1,7 +1,7 @@
 import { defineRoute } from '@/core/navigation/routes'
 import { getPdfConfig } from '@/core/platform/environment'
 
-const { apiUrl, identityApiUrl, accountsApiUrl } = getPdfConfig()
+const { apiUrl, identityApiUrl, accountsApiUrl, identityServerUrl } = getPdfConfig()
 const secondVersion = (address: string) => address.replace('/v1', '/v2')
 
 // Every address starts with that of its service, which the environment names.
@@ -10,6 +10,11 @@ export const apiV2Root = defineRoute(secondVersion(apiUrl), undefined, true)
 export const identityApiRoot = defineRoute(identityApiUrl, undefined, true)
 export const identityApiV2Root = defineRoute(secondVersion(identityApiUrl), undefined, true)
 export const accountsApiRoot = defineRoute(accountsApiUrl, undefined, true)
+const drivesRoot = defineRoute(
+  identityServerUrl && `${identityServerUrl}/identity/external-authorization`,
+  undefined,
+  true,
+)
 
 export const annotationsBulkPath = defineRoute('documents/:documentId/data/annotations/fetch-batch', apiRoot)
 export const annotationsStatisticsPath = defineRoute('documents/:documentId/annotation-statistics', apiRoot)
@@ -51,6 +56,10 @@ export const documentUserPath = defineRoute('documents/:documentId/users/:userId
 export const documentUsersPath = defineRoute('documents/:documentId/users', apiRoot)
 export const documentsPath = defineRoute('documents', apiRoot)
 export const documentsV2Path = defineRoute('documents', apiV2Root)
+export const driveAccountDisconnectPath = defineRoute('tokens/:integration/:accountId/disconnect', drivesRoot)
+export const driveAccountRemovePath = defineRoute('tokens/:integration/:accountId/remove', drivesRoot)
+export const driveAccountsPath = defineRoute('tokens/:integration', drivesRoot)
+export const driveCodePath = defineRoute('code/:integration', drivesRoot)
 export const favoriteToolbarPath = defineRoute('users/me/toolbars/:toolbarId', apiRoot)
 export const favoriteToolbarToolsPath = defineRoute('users/me/toolbars/:toolbarId/tools', apiRoot)
 export const favoriteToolbarsPath = defineRoute('users/me/toolbars', apiRoot)

@@ -67,6 +67,12 @@ export function connectCloud(): void {
         .then(({ sendUnsentSignatures }) => sendUnsentSignatures())
         .catch((failure) => console.warn('Sending signatures failed', failure))
   }
+  // One window of the owner's brings a changed document back into its drive.
+  window.addEventListener('exportToCloud', ({ detail }) => {
+    import('@/document-actions/external-sync/write-back')
+      .then(({ exportDocumentToCloud }) => exportDocumentToCloud(detail.documentKey.documentId))
+      .catch((failure) => console.warn('Bringing a document back into its drive failed', failure))
+  })
   store.subscribe(check)
   check()
   expireDocumentPictures()

@@ -127,6 +127,13 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   },
 }
 
+declare global {
+  interface WindowEventMap {
+    /** This window shall bring a document back into the drive that it came from. */
+    exportToCloud: CustomEvent<{ readonly documentKey: { readonly documentId: string } }>
+  }
+}
+
 /** Parts that stand above this folder may answer further notifications. */
 export function addDocumentNotificationHandler(
   name: string,

@@ -12,6 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { translate } from '@/ui/messages/lookup'
+import { ExternalSyncStatus } from '../external-sync/external-sync-status'
 import { DateFromNow, formatDate } from './dates'
 import { getDocumentSource } from './source'
 import { toAvatarUser } from './users'
@@ -58,19 +59,12 @@ function DeletedFacts({ deletedAt }: { readonly deletedAt: number }) {
 /** How the document agrees with the file in a connected drive */
 function SyncState({ document }: { readonly document: DocumentRecord }) {
   const isSynced = useStoreSelector(canSyncExternalFile(document.id))
-  const date = Date.parse(document.fileSource?.lastSyncDate ?? '')
-  if (!isSynced) return null
   const { name } = getDocumentSource(document)
-  const state = document.isUploading
-    ? translate('document.external.status.uploading')
-    : document.isSyncing
-      ? translate('document.external.status.syncing')
-      : date > 0 && (
-          <>
-            {translate('document.external.status.synced')} <DateFromNow date={date} />
-          </>
-        )
-  return name && state ? <Fact name={name}>{state}</Fact> : null
+  return isSynced && name ? (
+    <Fact name={name}>
+      <ExternalSyncStatus documentId={document.id} statusOnly />
+    </Fact>
+  ) : null
 }
 
 export function DocumentInfo({ document }: { readonly document: DocumentRecord }) {

@@ -14,6 +14,7 @@ import { usePanKey } from '../document-canvas/pan-key'
 import { usePenEraser } from '../document-canvas/pen-eraser'
 import { useToolRights } from '../document-canvas/tool-rights'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
+import { ExternalDocumentDialog } from '../notices/external-document-dialog'
 import { PageContent } from '../page-content/page-content'
 import { ROOM } from '../panels/grid/canvas-grid'
 import { isLiveDocument } from '../route/live-document'
@@ -74,6 +75,7 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
     <DocumentRefProvider>
       <NewLayerDialogProvider>
         <CanvasContextMenuRoot>
+          <ExternalDocumentDialog documentId={props.documentKey.documentId} />
           <SelectionDataProvider documentKey={props.documentKey} canMarkup={can('document/markup', role)}>
             <DocumentViewer
               {...props}

@@ -1,0 +1,135 @@
+import { HttpError } from '@/core/errors'
+import { getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
+import { isPlainObject } from '@/core/values/records'
+import { setDocumentStatusAction, updateExternalSyncAction } from '@/documents/operations/document-edits'
+import { DOCUMENT_STATUS, type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { getDocumentById, setDocument } from '@/documents/store/documents-slice'
+import { authorizeDrive } from '@/integrations/cloud-drives/authorization'
+import { DRIVES, driveKeyOfSource } from '@/integrations/cloud-drives/drives'
+import { tellDriveFailure } from '@/integrations/cloud-drives/use-drive'
+import { documentExportPath } from '@/services/endpoints'
+import { fileUploadCreate } from '@/services/uploads'
+import { withActions } from '@/ui/toasts/toast-actions'
+import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { loadExport } from '../download'
+
+const getDocument = (id: string) => getDocumentById(id)(getState())
+
+/** Only these fields: the user may have renamed or deleted the document meanwhile. */
+function change(id: string, fields: Partial<DocumentRecord>): void {
+  const document = getDocument(id)
+  if (document) setDocument({ ...document, ...fields })
+}
+
+// ---- why a drive refuses ----
+
+/** The first word of the server's answer says what the user can do. */
+export function driveRefusalOf(failure: unknown): string | undefined {
+  if (!HttpError.is(failure)) return undefined
+  try {
+    const body = typeof failure.body === 'string' ? JSON.parse(failure.body) : failure.body
+    return isPlainObject(body) && Array.isArray(body.errors) ? body.errors[0]?.errorMessage : undefined
+  } catch {
+    return undefined
+  }
+}
+
+async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
+  if (fileSource?.syncEnabled) await updateExternalSyncAction({ documentId: id, syncEnabled: false })
+}
+
+/** Signs in to the drive again, as the person whose file it is. */
+export const reauthorizeFileSource = (documentId: string): Promise<void> =>
+  tellDriveFailure(async () => {
+    const source = getDocument(documentId)?.fileSource
+    const key = driveKeyOfSource(source)
+    if (!source || !key) return
+    const { drive } = DRIVES[key]
+    const { sourceUserId, sourceUserEmail } = source
+    const loginHint = { googledrive: sourceUserId, onedrive: sourceUserEmail, dropbox: undefined }[drive]
+    const account = await authorizeDrive(drive, { loginHint, mustSignIn: drive === 'dropbox' })
+    if (!account) return
+    if (sourceUserId && sourceUserId !== account.providerUserId) {
+      setDocumentStatusAction(documentId, DOCUMENT_STATUS.incorrectAccount)
+      return
+    }
+    if (!sourceUserId || !sourceUserEmail) {
+      const [userId, email] = [account.providerUserId, account.email]
+      await updateExternalSyncAction({ documentId, sourceUserId: userId, sourceUserEmail: email })
+    }
+    change(documentId, { status: 0 })
+  })
+
+type Reaction = (document: DocumentRecord) => unknown
+
+const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
+  // A window that opens long after a click would be blocked.
+  NoValidAccessToken: ({ id }) =>
+    messageError(
+      withActions('Invalid authentication token. Please reauthorize your account and try again.', {
+        'Sign in': () => reauthorizeFileSource(id),
+      }),
+      { messageId: `drive ${id}` },
+    ),
+  ExternalFileNotFound(document) {
+    setDocumentStatusAction(document.id, DOCUMENT_STATUS.notFound)
+    messageError('The file you are attempting to sync does not exist in the external storage.')
+    return disableSync(document)
+  },
+  ExternalSyncNotEnabled: () =>
+    messageError(
+      'The external synchronization feature is currently inactive. Please enable it to ensure proper functionality.',
+    ),
+  InsufficientPermission(document) {
+    setDocumentStatusAction(document.id, DOCUMENT_STATUS.readonly)
+    messageError(
+      'Sorry, you do not have the necessary permissions to write the file to external storage. Please check and update your permissions to proceed.',
+    )
+    return disableSync(document)
+  },
+  ExternalFileUpdated({ id }) {
+    setDocumentStatusAction(id, DOCUMENT_STATUS.conflict)
+    messageError('The external file has been updated.')
+  },
+}
+
+/** Says what the drive wants, and leads to what can be done. Only the owner can do something. */
+export async function handleExternalSyncError(failure: unknown, documentId: string): Promise<void> {
+  const document = getDocument(documentId)
+  if (!document || document.ownerId !== getCurrentUserId(getState())) return
+  const react = REACTIONS[driveRefusalOf(failure) ?? '']
+  if (react) await react(document)
+  else messageCritical('exporting document', failure)
+}
+
+// ---- writing ----
+
+interface WriteOptions {
+  /** Also over what others have changed in the drive */
+  readonly isOverwrite?: boolean
+  /** Asked for by the user, whatever the document's settings say */
+  readonly isManual?: boolean
+}
+
+/** Brings the document back into the drive that its file came from; false when the drive refused and that was said. */
+export async function exportDocumentToCloud(
+  documentId: string,
+  { isOverwrite = false, isManual = false }: WriteOptions = {},
+): Promise<boolean> {
+  if (!isCloudDocument(getDocument(documentId))) return false
+  change(documentId, { isSyncing: true })
+  try {
+    const path = () => documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual })
+    const { exportDocument } = await loadExport()
+    await fileUploadCreate({ id: documentId, kind: 'exportDocument', path, file: await exportDocument(documentId) })
+    const fileSource = getDocument(documentId)?.fileSource
+    const lastSyncDate = new Date().toISOString()
+    change(documentId, { isSyncing: false, ...(fileSource && { fileSource: { ...fileSource, lastSyncDate } }) })
+    return true
+  } catch (failure) {
+    change(documentId, { isSyncing: false })
+    await handleExternalSyncError(failure, documentId)
+    return false
+  }
+}

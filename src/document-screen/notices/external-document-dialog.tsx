@@ -1,0 +1,180 @@
+import type { ReactNode } from 'react'
+import { pushLocation } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
+import { useStoreSelector } from '@/core/store/access'
+import {
+  driveRefusalOf,
+  exportDocumentToCloud,
+  reauthorizeFileSource,
+} from '@/document-actions/external-sync/write-back'
+import {
+  setDocumentStatusAction,
+  unlinkExternalStorageAction,
+  updateExternalSyncAction,
+} from '@/documents/operations/document-edits'
+import { deleteDocumentsAction } from '@/documents/operations/document-sync'
+import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { type DriveKey, driveKeyOfSource } from '@/integrations/cloud-drives/drives'
+import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
+import { Button } from '@/ui/kit/button/button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { type MessageKey, T, translate } from '@/ui/messages/lookup'
+import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+
+/** Where the vendors explain who may change a shared file */
+const SHARING_HELP: Readonly<Record<DriveKey, string>> = {
+  googledrive: 'https://support.google.com/drive/answer/2494822',
+  onedrive: 'https://support.microsoft.com/office/9fcc2f7d-de0c-4cec-93b0-a82024800c07',
+  sharepoint: 'https://support.microsoft.com/office/1fe37332-0f9a-4719-970e-d2578da4941c',
+  dropbox: 'https://help.dropbox.com/share/set-folder-permissions',
+}
+
+interface Choice {
+  /** The beginning of its message keys */
+  readonly text: string
+  readonly look?: 'main' | 'danger'
+  /** Leaves the dialog open when it fails. */
+  readonly run?: () => Promise<unknown> | undefined
+  readonly children?: ReactNode
+}
+
+interface Situation {
+  readonly text: string
+  readonly choices: readonly Choice[]
+}
+
+function readonlySituation({ id, fileSource }: DocumentRecord): Situation {
+  const key = driveKeyOfSource(fileSource)
+  async function refresh() {
+    try {
+      await updateExternalSyncAction({ documentId: id, syncEnabled: true })
+    } catch (failure) {
+      const reason = driveRefusalOf(failure)
+      messageError(reason === 'InsufficientPermission' ? 'Read-only permission' : 'The drive can’t be reached now.')
+      throw failure
+    }
+  }
+  const permissions: Choice = {
+    text: 'readonly.changePermissions',
+    run: refresh,
+    children: key && (
+      <a href={SHARING_HELP[key]} target="_blank" rel="noreferrer" className="text-sm underline">
+        {translate('document.external.readonly.changePermissions.button')}
+      </a>
+    ),
+  }
+  return {
+    text: 'readonly',
+    choices: [
+      ...(key ? [permissions] : []),
+      { text: 'readonly.keepCopy', look: 'main', run: () => unlinkExternalStorageAction(id) },
+      { text: 'readonly.viewOnly', run: () => undefined },
+    ],
+  }
+}
+
+const conflictSituation = ({ id }: DocumentRecord): Situation => ({
+  text: 'conflict',
+  choices: [
+    {
+      text: 'conflict.overwrite',
+      look: 'main',
+      async run() {
+        if (!(await exportDocumentToCloud(id, { isOverwrite: true, isManual: true }))) throw new Error('Refused')
+      },
+    },
+    { text: 'conflict.disableSync', run: () => updateExternalSyncAction({ documentId: id, syncEnabled: false }) },
+  ],
+})
+
+const notFoundSituation = ({ id }: DocumentRecord): Situation => ({
+  text: 'notFound',
+  choices: [
+    { text: 'notFound.keep', look: 'main', run: () => unlinkExternalStorageAction(id) },
+    {
+      text: 'notFound.delete',
+      look: 'danger',
+      async run() {
+        const { failures } = await deleteDocumentsAction([id])
+        if (failures.length > 0) {
+          messageCritical('deleting the document', failures[0])
+          throw failures[0]
+        }
+        pushLocation(rootRoute())
+      },
+    },
+  ],
+})
+
+const accountSituation = ({ id }: DocumentRecord): Situation => ({
+  text: 'incorrectAccount',
+  choices: [{ text: 'incorrectAccount', look: 'main', run: () => reauthorizeFileSource(id) }],
+})
+
+const SITUATIONS: Readonly<Record<number, ((document: DocumentRecord) => Situation) | undefined>> = {
+  [DOCUMENT_STATUS.readonly]: readonlySituation,
+  [DOCUMENT_STATUS.conflict]: conflictSituation,
+  [DOCUMENT_STATUS.notFound]: notFoundSituation,
+  [DOCUMENT_STATUS.incorrectAccount]: accountSituation,
+}
+
+/** What a document in a drive needs from its user: a right, a decision, or another account */
+export function ExternalDocumentDialog({ documentId }: { readonly documentId: string }) {
+  const document = useStoreSelector(getDocumentById(documentId))
+  const situation = document && SITUATIONS[document.status ?? 0]?.(document)
+  if (!situation) return null
+  const { name: sourceName = 'the drive', icon: Logo } = getFileSourceInfo(document.fileSource)
+  const values = { sourceName, title: document.title ?? '' }
+  const say = (key: string) => <T t={`document.external.${key}` as MessageKey} {...values} />
+  const close = () => setDocumentStatusAction(documentId, 0)
+  const isAccount = situation.text === 'incorrectAccount'
+  return (
+    <Dialog.Root open onOpenChange={(isOpen) => isOpen || close()}>
+      <Dialog.Content mode="dark" focusTrap={false} className={isAccount ? 'w-140 p-6' : 'w-240 p-6'}>
+        <div className="flex items-start gap-3 pr-8">
+          {Logo && <Logo width={isAccount ? 52 : 28} />}
+          <div>
+            <p className="text-xs font-semibold text-warning-500 uppercase">
+              {translate('document.external.actionRequired.tag')}
+            </p>
+            <Dialog.Title className="text-lg">{say(`${situation.text}.title`)}</Dialog.Title>
+            <Dialog.Description className="mt-1 text-sm text-fore-200">
+              {say(`${situation.text}.description`)}
+            </Dialog.Description>
+          </div>
+        </div>
+        <Dialog.Close className="absolute top-3 right-3" />
+        <div className="mt-6 grid grid-cols-[repeat(auto-fit,minmax(220px,1fr))] gap-3">
+          {situation.choices.map(({ text, look, run, children }) => (
+            <section key={text} className="flex flex-col gap-2 rounded-xl border border-fore-500 p-4">
+              <h3 className="font-semibold">
+                {isAccount ? document.fileSource?.sourceUserEmail : say(`${text}.title`)}
+              </h3>
+              <p className="flex-1 text-sm text-fore-200">{isAccount ? document.title : say(`${text}.description`)}</p>
+              {children}
+              <Button
+                size="sm"
+                className="justify-center"
+                outline={!look}
+                plain={Boolean(look)}
+                color={look === 'danger' ? 'danger' : 'primary'}
+                onClick={async () => {
+                  try {
+                    await run?.()
+                    close()
+                  } catch (failure) {
+                    // The user has been told, and can choose again.
+                    console.warn('A choice for a document in a drive failed', failure)
+                  }
+                }}
+              >
+                {children ? 'Refresh' : say(`${text}.button`)}
+              </Button>
+            </section>
+          ))}
+        </div>
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}
