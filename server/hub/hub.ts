@@ -183,13 +183,14 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
       else notices.tell({ kind: 'follow', documentId: common, userId, connectionId, isFollowing, to: first })
       return
     }
+    // Whoever has a document in a drive needn't have it open.
+    if (target === 'ConfirmExternalSync' && isText(second)) return confirmSync(client, first, second)
     if (!client.documents.has(first)) throw new RefusedCall('Forbidden')
     if (target === 'SendPresent') {
       const isPresenting = Boolean(second)
       tellListeners(first, 'ReceivePresent', { userId, connectionId, isPresenting, bookIds: [] }, connectionId)
       notices.tell({ kind: 'present', documentId: first, userId, connectionId, isPresenting })
-    } else if (target === 'ConfirmExternalSync' && isText(second)) await confirmSync(client, first, second)
-    else throw new RefusedCall('NotFound')
+    } else throw new RefusedCall('NotFound')
   }
 
   /** Of all tabs that could export a document now, one does. */

@@ -40,6 +40,8 @@ export const DEFAULT_USER_SETTINGS = {
   continuousMode: true,
   horizontalLayout: false,
   pageLayoutGridColumns: 'auto' as string | number,
+  /** New documents are uploaded by themselves. */
+  autoSync: true,
   common_DropboxSyncFrequency: 60,
   common_GoogleDriveSyncFrequency: 60,
   common_OneDriveSyncFrequency: 60,

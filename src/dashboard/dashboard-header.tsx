@@ -1,8 +1,9 @@
 import { AccountMenu } from '@/account/account-menu'
-import { OpenButton } from '@/document-actions/open-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { OpenCreateMenu } from './open-create-menu'
 
 /** The same bar as above a document, dark in both themes; the mark stands on the page that it leads to. */
 export const DashboardHeader = ({ hasOpenButton = true }: { readonly hasOpenButton?: boolean }) => (
@@ -13,13 +14,15 @@ export const DashboardHeader = ({ hasOpenButton = true }: { readonly hasOpenButt
       </span>
       <div className="ml-auto flex items-center gap-2">
         {hasOpenButton && (
-          <OpenButton
-            size={null}
-            className="h-control shrink-0 justify-center gap-1.5 rounded-md px-2.5 text-sm text-fore-200"
-          >
-            <QlIcon icon={ICON_DEFINITIONS.folder} width={16} />
-            Open
-          </OpenButton>
+          <OpenCreateMenu>
+            <Button
+              size={null}
+              className="h-control shrink-0 justify-center gap-1.5 rounded-md px-2.5 text-sm text-fore-200"
+            >
+              <QlIcon icon={ICON_DEFINITIONS.add} width={12} />
+              New
+            </Button>
+          </OpenCreateMenu>
         )}
         <AccountMenu />
       </div>

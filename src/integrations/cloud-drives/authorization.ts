@@ -1,5 +1,6 @@
 import { trackEvent } from '@/account/usage-events'
-import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { getHistory } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
 import { type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getLocalStorageItem, removeLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
@@ -8,6 +9,7 @@ import { newId } from '@/core/values/ids'
 import { omitByValue } from '@/core/values/records'
 import { driveCodePath } from '@/services/endpoints'
 import { authFetch, authorizationHeader } from '@/services/http-client'
+import { messageError } from '@/ui/toasts/toasts-slice'
 import { addDriveAccount, type DriveAccount, type DriveAccountWithToken } from './connected-accounts'
 
 export interface AuthorizationOptions {
@@ -167,23 +169,25 @@ function takeRedirect(): Redirect | null {
   }
 }
 
-/** What the vendor sends back. Answers whether somebody waits for it in another window. */
-export async function receiveConsent(query: URLSearchParams): Promise<'other window' | 'here'> {
+/** What the vendor sends back. Answers where to go on; nothing when another window waits for it. */
+export async function receiveConsent(query: URLSearchParams): Promise<string | null> {
   const state = query.get('state') ?? ''
   const [code, error] = [query.get('code') ?? undefined, query.get('error') ?? undefined]
   if (state.startsWith(IN_WINDOW)) {
     const channel = openChannel()
     channel.postMessage({ state, code, error } satisfies Consent)
     channel.close()
-    return 'other window'
+    return null
   }
   const asked = takeRedirect()
   // Nobody here has asked for it: it would tie a stranger's drive to this user.
-  const isWanted = asked !== null && asked.state === state
+  if (asked?.state !== state) return rootRoute()
+  if (error === 'access_denied') messageError('Third party authentication was cancelled')
   try {
-    if (isWanted && code) await exchangeCode(asked.provider, code, asked)
-  } finally {
-    replaceLocation(isWanted ? `${asked.redirect.pathname}${asked.redirect.search}` : '/')
+    if (code) await exchangeCode(asked.provider, code, asked)
+  } catch (failure) {
+    console.warn('Connecting a drive failed', failure)
+    messageError('An error occurred during authentication')
   }
-  return 'here'
+  return `${asked.redirect.pathname}${asked.redirect.search}`
 }

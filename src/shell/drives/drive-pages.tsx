@@ -4,16 +4,14 @@ import { HttpError } from '@/core/errors'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { getHistory, pushLocation, replaceLocation } from '@/core/navigation/browser-history'
 import { appendQueryParams, documentRoute, rootRoute } from '@/core/navigation/routes'
-import { driveAddresses } from '@/core/platform/drive-addresses'
-import { getPdfConfig } from '@/core/platform/environment'
 import { dispatch, getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
-import { isPlainObject } from '@/core/values/records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { authorizeDriveHere, receiveConsent } from '@/integrations/cloud-drives/authorization'
 import { type CloudFile, FILE_CALLS } from '@/integrations/cloud-drives/cloud-files'
 import { findUsableAccount } from '@/integrations/cloud-drives/connected-accounts'
 import { DRIVES, type DriveKey } from '@/integrations/cloud-drives/drives'
+import { type HandedFiles, readHandedFiles } from '@/integrations/cloud-drives/handed-files'
 import { openCloudFiles } from '@/integrations/cloud-drives/open-cloud-files'
 import { createLocalDocument } from '@/sync/local-documents'
 import { Logo } from '@/ui/icons/logo'
@@ -48,52 +46,17 @@ function useWork(work: () => unknown): void {
 export function DriveConsent() {
   const [isForOther, setIsForOther] = useState(false)
   useWork(async () => {
-    const answer = query()
-    if (answer.get('error') === 'access_denied') messageError('Third party authentication was cancelled')
-    try {
-      if ((await receiveConsent(answer)) === 'here') return
-      setIsForOther(true)
-      window.close()
-    } catch (failure) {
-      console.warn('Connecting a drive failed', failure)
-      messageError('An error occurred during authentication')
-    }
+    const next = await receiveConsent(query())
+    if (next !== null) return replaceLocation(next)
+    setIsForOther(true)
+    window.close()
   })
   return isForOther ? <Notice>You can close this window.</Notice> : <Splash />
 }
 
 // ---- "open with", in the drive itself ----
 
-interface Handed {
-  readonly userId: string
-  readonly files: readonly { readonly id: string; readonly driveId?: string }[]
-}
-
-/** Items are named by their addresses: only those of the vendor's own service may get the user's token. */
-function readItem(address: unknown): Handed['files'][number] | undefined {
-  const service = `${driveAddresses(getPdfConfig(), 'onedrive').files}/`
-  if (typeof address !== 'string' || !address.startsWith(service)) return undefined
-  const [, driveId = '', id = ''] = /drives\/([^/?]+)\/items\/([^/?]+)/.exec(address) ?? []
-  return id ? { id: decodeURIComponent(id), driveId: decodeURIComponent(driveId) } : undefined
-}
-
-function readHanded(state: string): Handed | null {
-  try {
-    const given: unknown = JSON.parse(state)
-    if (!isPlainObject(given) || typeof given.userId !== 'string') return null
-    const { ids, items, userId } = given
-    const files = Array.isArray(ids)
-      ? ids.filter((id) => typeof id === 'string').map((id) => ({ id }))
-      : Array.isArray(items)
-        ? items.flatMap((item) => readItem(item) ?? [])
-        : []
-    return files.length > 0 ? { userId, files } : null
-  } catch {
-    return null
-  }
-}
-
-async function openHandedFiles(key: DriveKey, handed: Handed): Promise<void> {
+async function openHandedFiles(key: DriveKey, handed: HandedFiles): Promise<void> {
   const { drive } = DRIVES[key]
   const account = await findUsableAccount(drive, handed.userId)
   if (!account)
@@ -112,7 +75,7 @@ export function OpenFromDrive({ params: { integration = '' } }: ScreenProps) {
       await dispatch(start({ acrValues: { displaymode: integration } }))
       return
     }
-    const handed = state ? readHanded(state) : null
+    const handed = state ? readHandedFiles(state) : null
     // Without files, whoever comes here picks them in the menu for opening.
     if (!state) return replaceLocation(rootRoute({}, { openMenu: true }))
     if (!handed) {

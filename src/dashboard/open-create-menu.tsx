@@ -1,0 +1,136 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
+import { setUserSettingAction } from '@/account/settings-changes'
+import { openToolDialog } from '@/builder/open-dialogs'
+import { openQuickTool } from '@/builder/quick-tools'
+import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { OpenButton } from '@/document-actions/open-button'
+import { availableDrives } from '@/integrations/cloud-drives/drives'
+import { CloudStorage } from '@/integrations/cloud-drives/storage-panel'
+import { isAutoUploadOn } from '@/sync/local-documents'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { Switch } from '@/ui/kit/checkbox-switch'
+import { Popover } from '@/ui/kit/popover'
+import { type MessageKey, T, translate } from '@/ui/messages/lookup'
+
+interface ItemProps {
+  readonly icon: IconDefinition
+  readonly text: string
+}
+
+const ItemContent = ({ icon, text }: ItemProps) => (
+  <>
+    <QlIcon icon={icon} width={22} className="shrink-0 text-ink-400 dark:text-ink-300" />
+    <span className="min-w-0 text-left">
+      <span className="block text-sm font-semibold">{translate(`submenu.section.${text}.title` as MessageKey)}</span>
+      <span className="block text-xs font-normal text-fore-200">
+        {translate(`submenu.section.${text}.description` as MessageKey)}
+      </span>
+    </span>
+  </>
+)
+
+const ITEM = 'mx-1 w-[calc(100%-0.5rem)] justify-start gap-3 rounded-lg px-3 py-2 hover:bg-back-200'
+
+const Item = ({ onClick, ...content }: ItemProps & { readonly onClick: () => void }) => (
+  <Button size={null} className={ITEM} onClick={onClick}>
+    <ItemContent {...content} />
+  </Button>
+)
+
+const Section = ({ title, children }: { readonly title: string; readonly children: ReactNode }) => (
+  <section className="flex flex-col py-1">
+    <h3 className="flex items-center gap-2 px-4 py-1 text-[11px] font-semibold text-fore-300 after:h-px after:flex-1 after:bg-fore-500">
+      {translate(`submenu.section.${title}.title` as MessageKey)}
+    </h3>
+    {children}
+  </section>
+)
+
+/** New documents go to the cloud by themselves; for guests, the way to an account. */
+function AutoUpload({ isOn }: { readonly isOn: boolean }) {
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
+  function toggle() {
+    if (!isGuest) return dispatch(setUserSettingAction('autoSync', !isOn))
+    const { pathname, search } = getHistory().location
+    const query = new URLSearchParams(search)
+    query.set('syncOn', 'true')
+    return dispatch(signinAction({ redirectData: { redirect: { pathname, search: `?${query}` } } }))
+  }
+  const state = isOn ? 'on' : 'off'
+  const autoUpload = <span className="text-ink-400 dark:text-ink-300">{translate('submenu.autoSync')}</span>
+  return (
+    <label className="flex items-center gap-3 border-b border-fore-500 bg-back-200 px-4 py-3">
+      <span className="flex-1">
+        <span className="block text-sm font-semibold">
+          <T t={`submenu.autoSync.${state}.title`} autoUpload={autoUpload} />
+        </span>
+        <span className="block text-xs text-fore-200">{translate(`submenu.autoSync.${state}.description`)}</span>
+      </span>
+      <Switch size="sm" checked={isOn} onCheckedChange={toggle} />
+    </label>
+  )
+}
+
+function MenuBody({ close }: { readonly close: () => void }) {
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
+  const isOn = useStoreSelector(isAutoUploadOn)
+  const choose = (run: () => void) => () => {
+    run()
+    close()
+  }
+  return (
+    <>
+      <AutoUpload isOn={isOn} />
+      <Section title="open">
+        <OpenButton size={null} className={ITEM}>
+          <ItemContent icon={ICON_DEFINITIONS.openDocumentAlt} text="open.folder" />
+        </OpenButton>
+        {availableDrives().length > 0 && (
+          <div className="px-4 py-2">
+            <p className="flex items-center gap-3 pb-2 text-sm font-semibold">
+              <QlIcon icon={ICON_DEFINITIONS.cloudExternal} width={22} className="text-ink-400 dark:text-ink-300" />
+              {translate('submenu.section.open.3rdParty.title')}
+            </p>
+            <CloudStorage inert={!isOn && !isGuest} onDone={close} />
+          </div>
+        )}
+      </Section>
+      <Section title="tools">
+        <Item icon={ICON_DEFINITIONS.mergeAlt} text="tools.merge" onClick={choose(() => openQuickTool('merge'))} />
+        <Item icon={ICON_DEFINITIONS.splitAlt} text="tools.split" onClick={choose(() => openQuickTool('split'))} />
+        <Item icon={ICON_DEFINITIONS.add} text="tools.other" onClick={choose(() => openToolDialog())} />
+      </Section>
+    </>
+  )
+}
+
+/** Takes what a sign-in has left in the address, so that a reload doesn't do it again. */
+function takeQuery(name: string): boolean {
+  const { pathname, search } = getHistory().location
+  const query = new URLSearchParams(search)
+  if (!query.has(name)) return false
+  query.delete(name)
+  replaceLocation(`${pathname}${query.size > 0 ? `?${query}` : ''}`)
+  return true
+}
+
+/** All ways to begin: with a file of this device or of a drive, with an empty page, or with a tool */
+export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
+  const [isOpen, setIsOpen] = useState(false)
+  useEffect(() => {
+    if (takeQuery('syncOn')) dispatch(setUserSettingAction('autoSync', true))
+    if (takeQuery('openMenu')) setIsOpen(true)
+  }, [])
+  return (
+    <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
+      <Popover.Trigger asChild>{children}</Popover.Trigger>
+      <Popover.Content align="end" className="w-80 max-w-full overflow-y-auto">
+        <MenuBody close={() => setIsOpen(false)} />
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
