@@ -74,8 +74,6 @@ export function replaceFileExtension(
   return `${name.replace(/\.[a-z0-9]+$/i, '')}.${extension === 'pdfa' ? 'pdf' : extension}`
 }
 
-const decoder = new TextDecoder('latin1')
-
 /** How the content of pictures begins */
 const PICTURE_STARTS: Readonly<Record<string, string>> = {
   '\x89PNG': IMAGE_MIME_TYPES.png,
@@ -89,7 +87,9 @@ const PICTURE_STARTS: Readonly<Record<string, string>> = {
 /** What a file is by its content, else by its name: systems that don't know a kind of file leave its type empty. */
 export async function findFileType(file: File): Promise<string> {
   // The header of a PDF may stand behind rubbish.
-  const start = decoder.decode(await file.slice(0, 1024).arrayBuffer())
+  const bytes = new Uint8Array(await file.slice(0, 1024).arrayBuffer())
+  // A byte is a letter; the decoder that browsers call "latin1" knows it better.
+  const start = String.fromCharCode(...bytes)
   if (start.includes('%PDF-')) return PDF_MIME_TYPE
   const picture = Object.keys(PICTURE_STARTS).find((mark) => start.startsWith(mark))
   return (picture && PICTURE_STARTS[picture]) || file.type || mimeTypeForExtension(getFileExtension(file.name)) || ''

@@ -2,8 +2,10 @@ import { createContext, type Dispatch, type SetStateAction, use, useEffect, useM
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import type { MenuPlace } from '@/canvas/interaction/context-menu/point-menu'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
+import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { UnexpectedError } from '@/core/errors'
 import { type SetSetter, useSetState } from '@/core/hooks/state'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { getMarkups } from '@/sync/markup-library'
 import { type FoundMarkups, findMarkups, sortByName } from './library-groups'
@@ -68,12 +70,17 @@ export function useLibraryState(tool: ToolDefinition, search: string): Library {
   }, [collection, selection, setSelection])
 
   const { id: toolId, markupId } = tool
+  const hasRoomBeside = useBreakpoint('lg')
   return useMemo(
     () => ({
       ...found,
       view,
       activeId: markupId,
-      pick: (id: string) => canvasToolUpdate({ id: toolId }, { markupId: id }),
+      pick(id: string) {
+        canvasToolUpdate({ id: toolId }, { markupId: id })
+        // There, the library lies over the page.
+        if (!hasRoomBeside) closeToolMenu()
+      },
       isSelecting,
       selection,
       setSelection,
@@ -84,6 +91,6 @@ export function useLibraryState(tool: ToolDefinition, search: string): Library {
       window,
       openWindow,
     }),
-    [found, view, markupId, toolId, isSelecting, selection, setSelection, window],
+    [found, view, markupId, toolId, hasRoomBeside, isSelecting, selection, setSelection, window],
   )
 }

@@ -137,6 +137,13 @@ export const LibraryList = memo(function LibraryList() {
   })
   const keepScroll = useDebouncedCallback(saveScroll, 300)
 
+  const { search } = view
+  const lastSearch = useRef(search)
+  useEffect(() => {
+    if (lastSearch.current !== search) list.current?.virtualizer.scrollToOffset(0)
+    lastSearch.current = search
+  }, [search])
+
   useEffect(() => {
     if (!activeId || revealed.id === activeId) return
     const line = lines.findIndex(({ markups }) => markups?.some(({ id }) => id === activeId))

@@ -1,10 +1,12 @@
 import { useCallback, useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useDebouncedCallback } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
 import { getMarkup, requireMarkups } from '@/sync/markup-library'
 import { CommandItems } from '@/ui/commands/command-menu'
+import { useAppRoot } from '@/ui/kit/app-root'
 import { Popover } from '@/ui/kit/popover'
 import { ColorMenu } from './color-menu'
 import { MARKUP_MENU } from './library-commands'
@@ -85,7 +87,8 @@ export function MarkupLibraryPanel({ tool, showPin }: MarkupLibraryPanelProps) {
         {!isEmpty && <LibraryList />}
         <LibraryState isEmpty={isEmpty} />
         <LibraryFooter hoveredName={hoveredName} />
-        <OpenWindow />
+        {/* What floats is moved by transforms, which would move the point in the window along. */}
+        {createPortal(<OpenWindow />, useAppRoot() ?? document.body)}
       </div>
     </LibraryProvider>
   )
