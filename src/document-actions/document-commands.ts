@@ -32,6 +32,12 @@ const toRun =
     if ((await run(findDocuments(getState(), context))) !== false) context.onDone?.()
   }
 
+/** What asks first isn't at work while the question is open. */
+const toAsk =
+  (ask: (documents: readonly DocumentRecord[]) => Promise<boolean>): DocumentCommand['run'] =>
+  (context) =>
+    void toRun(ask)(context)
+
 const idsOf = (documents: readonly DocumentRecord[]) => documents.map(({ id }) => id)
 
 /** "Open document" or "Open documents" */
@@ -90,7 +96,7 @@ export const DOCUMENT_COMMANDS = {
     id: 'delete documents',
     label: 'actions.delete',
     icon: ICON_DEFINITIONS.delete,
-    run: toRun(askToDelete),
+    run: toAsk(askToDelete),
   },
   restore: {
     id: 'restore documents',
@@ -103,7 +109,7 @@ export const DOCUMENT_COMMANDS = {
     label: '!Delete permanently',
     icon: ICON_DEFINITIONS.delete,
     isDanger: true,
-    run: toRun(askToDeletePermanently),
+    run: toAsk(askToDeletePermanently),
   },
 } satisfies Record<string, DocumentCommand>
 

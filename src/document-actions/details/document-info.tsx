@@ -30,7 +30,7 @@ export const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
 function Owner({ document: { ownerId = '', owner, users } }: { readonly document: DocumentRecord }) {
   const currentUser = useStoreSelector(getCurrentUser)
   const known = ownerId === currentUser.id ? currentUser : users?.[ownerId]
-  const user = known ? toAvatarUser(known) : { id: ownerId, fullName: owner }
+  const user = { ...(known ? toAvatarUser(known) : { id: ownerId }), fullName: owner }
   return (
     <span className="flex items-center justify-end gap-1.5">
       <UserAvatar user={user} size="3xs" noDefaultImage />

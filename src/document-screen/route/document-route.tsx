@@ -5,7 +5,7 @@ import { tellNotOpened } from '@/document-actions/open-file'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { markDocumentOpenedAction } from '@/documents/operations/document-edits'
 import { onDocumentDeleted } from '@/documents/store/document-events'
-import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById, removeDocument } from '@/documents/store/documents-slice'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
@@ -70,6 +70,14 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     )
   }, [documentId, isShown])
   useEffect(() => onDocumentDeleted(documentId, () => setFailed({ type: 'cloudDocumentNotFound' })), [documentId])
+  const isThere = useStoreSelector((state) => {
+    const document = getDocumentById(documentId)(state)
+    return document !== null && !isDocumentDeleted(document)
+  })
+  useEffect(() => {
+    // Whoever has deleted it can take that back.
+    if (isThere) setFailed((last) => (last?.type === 'cloudDocumentNotFound' ? undefined : last))
+  }, [isThere])
   const hasFailed = failure !== undefined
   useEffect(() => {
     if (hasFailed) tellNotOpened(documentId)

@@ -33,7 +33,13 @@ export const askUser = ({ title, description, confirmText, color = 'danger' }: Q
             <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
               Cancel
             </ConfirmDialog.DefaultCancelButton>
-            <ConfirmDialog.ActionButton size="sm" color={color} className="text-sm" onClick={() => answer(true)}>
+            <ConfirmDialog.ActionButton
+              shape="pill"
+              size="sm"
+              color={color}
+              className="text-sm"
+              onClick={() => answer(true)}
+            >
               {confirmText}
             </ConfirmDialog.ActionButton>
           </div>
