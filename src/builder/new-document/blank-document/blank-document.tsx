@@ -1,0 +1,310 @@
+import { type ReactNode, useState } from 'react'
+import type { CustomTemplate } from '@/account/custom-templates'
+import { getMeasurementUnit, getUserSetting } from '@/account/settings'
+import { updateUserSettingsAction } from '@/account/settings-changes'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import { deepEqual } from '@/core/values/deep-equal'
+import { formatPageSizeLabel, PAGE_SIZES, type PageOrientation } from '@/documents/store/page-sizes'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
+import { LabelError, LabelTitle } from '@/ui/kit/form/fields'
+import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
+import { Input } from '@/ui/kit/input/input'
+import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
+import { Select } from '@/ui/kit/select/select'
+import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
+import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { createBlankFile, type OpenNewOptions, openNewDocument } from '../create-document'
+import {
+  type DocumentDraft,
+  defaultsOf,
+  isPaperColor,
+  MOST_PAGES,
+  toPageSize,
+  validatePageCount,
+} from '../document-draft'
+import type { NewDocumentView } from '../new-document-dialog'
+import { PagePreview } from '../page-preview'
+import { SplitView } from '../split-view'
+
+export interface NewPagesPlace {
+  readonly placement: 'before' | 'after'
+  readonly pageId: string
+}
+
+/** Where the pages of the form go, in place of a new document */
+export interface NewPages {
+  /** The pages beside which they can stand, by the file that they are from */
+  readonly ranges: readonly {
+    readonly title: string
+    readonly pages: readonly { readonly id: string; readonly label: string }[]
+  }[]
+  /** The place that is proposed */
+  readonly place?: NewPagesPlace
+  readonly onCreate: (file: File, place: NewPagesPlace) => Promise<unknown>
+}
+
+interface FieldProps {
+  readonly label: string
+  readonly error?: string | undefined
+  readonly children: ReactNode
+}
+
+const Field = ({ label, error, children }: FieldProps) => (
+  <div className="flex min-w-0 flex-col gap-1.5">
+    <LabelTitle>
+      {label}
+      {error && <LabelError>{error}</LabelError>}
+    </LabelTitle>
+    {children}
+  </div>
+)
+
+const CONTROL = {
+  size: 'sm',
+  variant: 'outline',
+  ghost: true,
+  className: 'h-9 w-full text-sm pointer-coarse:h-11',
+} as const
+
+function PageSizeSelect({
+  draft,
+  disabled,
+  onChange,
+}: Pick<BlankDocumentProps, 'draft' | 'onChange'> & { readonly disabled: boolean }) {
+  const unit = useStoreSelector(getMeasurementUnit) === 'in' ? 'in' : 'mm'
+  const describe = formatPageSizeLabel({ orientation: draft.orientation, unit })
+  const names = Object.keys(PAGE_SIZES) as (keyof typeof PAGE_SIZES)[]
+  const own = toPageSize(draft.pageSize)
+  const isNamed = names.some((name) => name === draft.pageSize)
+  return (
+    <Select.Root value={draft.pageSize} disabled={disabled} onValueChange={(pageSize) => onChange({ pageSize })}>
+      <Select.TriggerButton aria-label="Page size" disabled={disabled} {...CONTROL} />
+      <Select.Content>
+        {!isNamed && own && <Select.Item value={draft.pageSize}>{formatPageSizeLabel({ unit })(own)}</Select.Item>}
+        {names.map((name) => (
+          <Select.Item key={name} value={name}>
+            {describe(name)}
+          </Select.Item>
+        ))}
+      </Select.Content>
+    </Select.Root>
+  )
+}
+
+interface BackgroundButtonProps {
+  readonly title: string
+  readonly description: string
+  readonly preview: ReactNode
+  readonly disabled?: boolean
+  readonly onClick: () => void
+}
+
+const BackgroundButton = ({ title, description, preview, ...rest }: BackgroundButtonProps) => (
+  <Button size={null} className="min-h-20 w-full gap-3 rounded-md border-fore-400 px-3 py-2 text-left" {...rest}>
+    {preview}
+    <span className="min-w-0 flex-1">
+      <span className="block text-sm font-semibold">{title}</span>
+      <span className="line-clamp-2 text-xs text-fore-200">{description}</span>
+    </span>
+    <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={7} className="shrink-0 text-fore-300" />
+  </Button>
+)
+
+function PlaceFields({
+  ranges,
+  place,
+  onChange,
+}: {
+  readonly ranges: NewPages['ranges']
+  readonly place: NewPagesPlace
+  readonly onChange: (place: NewPagesPlace) => void
+}) {
+  return (
+    <div className="flex gap-3">
+      <RadioGroup.Root
+        size="sm"
+        aria-label="Placement"
+        value={place.placement}
+        onValueChange={(placement) => onChange({ ...place, placement: placement as NewPagesPlace['placement'] })}
+      >
+        <RadioGroup.Item value="before">Before</RadioGroup.Item>
+        <RadioGroup.Item value="after">After</RadioGroup.Item>
+      </RadioGroup.Root>
+      <Select.Root value={place.pageId} onValueChange={(pageId) => onChange({ ...place, pageId })}>
+        <Select.TriggerButton aria-label="Page" placeholder="Select page to insert" {...CONTROL} />
+        <Select.Content>
+          {ranges.map(({ title, pages }) => (
+            <Select.Group key={pages[0]?.id ?? title}>
+              <Select.Label>{title}</Select.Label>
+              {pages.map(({ id, label }) => (
+                <Select.Item key={id} value={id}>
+                  {label}
+                </Select.Item>
+              ))}
+            </Select.Group>
+          ))}
+        </Select.Content>
+      </Select.Root>
+    </div>
+  )
+}
+
+interface BlankDocumentProps {
+  readonly draft: DocumentDraft
+  readonly template: CustomTemplate | undefined
+  readonly newPages: NewPages | undefined
+  readonly options: OpenNewOptions
+  readonly onChange: (fields: Partial<DocumentDraft>) => void
+  readonly onView: (view: NewDocumentView) => void
+  readonly onDone: () => void
+}
+
+/** Title, size and paper of what is going to be written on */
+export function BlankDocument({ draft, template, newPages, options, onChange, onView, onDone }: BlankDocumentProps) {
+  const { title, pagesCount, orientation, color, grid } = draft
+  const [place, setPlace] = useState<NewPagesPlace>(newPages?.place ?? { placement: 'before', pageId: '' })
+  const stored = useStoreSelector(getUserSetting('documentSettings'))
+  const titleError = newPages ? undefined : firstMessage([validateRequired, validateMaxLength(999)], title)
+  const countError = validatePageCount(pagesCount)
+  const isPlaceMissing = newPages !== undefined && !place.pageId
+
+  async function create(): Promise<void> {
+    try {
+      const file = await createBlankFile(draft, template)
+      if (newPages) await newPages.onCreate(file, place)
+      else await openNewDocument(file, title, options)
+      onDone()
+    } catch (failure) {
+      messageCritical('creating document', failure)
+    }
+  }
+  const words = newPages ? 'document.newPage' : 'document.blank'
+  const colorName = getAppTranslation(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
+  const gridName = grid === 'blank' ? 'Blank Page' : getEditorTranslation(`templates.grid.${grid}` as never)
+  return (
+    <SplitView
+      left={
+        <div className="m-auto flex flex-col items-center gap-4 p-4 max-md:hidden">
+          <PagePreview width={149} color={color} grid={grid} orientation={orientation} template={template} />
+          <span className="text-xs text-fore-200">Preview</span>
+        </div>
+      }
+    >
+      <form
+        className="m-auto flex w-full max-w-[480px] flex-col gap-5"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (!titleError && !countError && !isPlaceMissing) void create()
+        }}
+      >
+        <div>
+          <h2 className="text-xl font-semibold">{getAppTranslation(`${words}.title`)}</h2>
+          <p className="text-sm text-fore-200">{getAppTranslation(`${words}.description`)}</p>
+        </div>
+        <div className="grid grid-cols-[1fr_110px] items-end gap-3">
+          {newPages ? (
+            <Field label="Page size">
+              <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
+            </Field>
+          ) : (
+            <Field label="Document title" error={titleError}>
+              <Input
+                {...CONTROL}
+                autoFocus
+                aria-label="Document title"
+                placeholder="Eg: My First Document"
+                error={titleError}
+                value={title}
+                onFocus={({ currentTarget }) => currentTarget.select()}
+                onValueChange={(text) => onChange({ title: String(text) })}
+              />
+            </Field>
+          )}
+          <Field label="Pages">
+            <Input
+              {...CONTROL}
+              type="number"
+              min={1}
+              max={MOST_PAGES}
+              aria-label="Pages"
+              error={countError}
+              value={pagesCount}
+              onValueChange={(text) => onChange({ pagesCount: String(text) })}
+            />
+          </Field>
+          {countError && <LabelError className="col-span-2 -mt-2">{countError}</LabelError>}
+        </div>
+        {newPages && (
+          <Field label="Placement">
+            <PlaceFields ranges={newPages.ranges} place={place} onChange={setPlace} />
+          </Field>
+        )}
+        <div className="grid grid-cols-[1fr_auto] items-end gap-3">
+          {newPages ? (
+            <span />
+          ) : (
+            <Field label="Page size">
+              <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
+            </Field>
+          )}
+          <Field label="Page orientation">
+            <RadioGroup.Root
+              size="sm"
+              aria-label="Page orientation"
+              value={orientation}
+              disabled={template !== undefined}
+              onValueChange={(next) => onChange({ orientation: next as PageOrientation })}
+            >
+              <RadioGroup.Item value="portrait" aria-label="Portrait" className="px-3">
+                <QlIcon icon={ICON_DEFINITIONS.page} width={13} />
+              </RadioGroup.Item>
+              <RadioGroup.Item value="landscape" aria-label="Landscape" className="px-3">
+                <QlIcon icon={ICON_DEFINITIONS.page} width={13} className="rotate-90" />
+              </RadioGroup.Item>
+            </RadioGroup.Root>
+          </Field>
+        </div>
+        <Field label="Page background">
+          <div className="grid gap-3 sm:grid-cols-2">
+            <BackgroundButton
+              title="Paper color"
+              description={colorName}
+              preview={<PagePreview width={36} color={color} />}
+              disabled={template !== undefined}
+              onClick={() => onView('colorTemplates')}
+            />
+            <BackgroundButton
+              title="Templates"
+              description={template?.name ?? gridName}
+              preview={<PagePreview width={36} grid={grid} template={template} />}
+              onClick={() => onView('gridTemplates')}
+            />
+          </div>
+        </Field>
+        <div className="flex flex-wrap items-center justify-between gap-3">
+          {!newPages && !deepEqual(stored, defaultsOf(draft)) ? (
+            <Button
+              size={null}
+              className="min-h-8 rounded-md px-2 text-sm text-fore-200 pointer-coarse:min-h-11"
+              onClick={() => void dispatch(updateUserSettingsAction({ documentSettings: defaultsOf(draft) }))}
+            >
+              {getAppTranslation('document.blank.saveDefault')}
+            </Button>
+          ) : (
+            <span />
+          )}
+          <Button
+            {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
+            className="min-h-10 px-5 text-sm pointer-coarse:min-h-11"
+            disabled={Boolean(titleError || countError || isPlaceMissing)}
+            onClick={create}
+          >
+            {getAppTranslation(`${words}.button`)}
+          </Button>
+        </div>
+      </form>
+    </SplitView>
+  )
+}

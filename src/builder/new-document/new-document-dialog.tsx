@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react'
+import { getCustomTemplates, refreshCustomTemplates } from '@/account/custom-templates'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
+import { BlankDocument, type NewPages } from './blank-document/blank-document'
+import type { OpenNewOptions } from './create-document'
+import { CustomTemplateCreation } from './custom-template-creation'
+import { type DocumentDraft, describePageSize, startDraft } from './document-draft'
+import { ColorTemplates } from './template-pickers/color-templates'
+import { GridTemplates } from './template-pickers/grid-templates'
+
+export type NewDocumentView = 'blank' | 'colorTemplates' | 'gridTemplates' | 'customTemplates'
+
+export interface NewDocumentDialogOptions extends OpenNewOptions {
+  /** What is shown first; by default, the form */
+  readonly view?: NewDocumentView
+  /** Adds pages to a document instead of making one. */
+  readonly newPages?: NewPages
+  /** What a template is to be made of */
+  readonly templateSource?: File
+}
+
+/** Where new documents begin: size, paper, lines, and templates of one's own */
+export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProps & NewDocumentDialogOptions) {
+  const { newPages, templateSource, withoutAutoUpload } = options
+  const [view, setView] = useState<NewDocumentView>(options.view ?? 'blank')
+  const [draft, setDraft] = useState<DocumentDraft>(() => startDraft(getState()))
+  const [templateSection, setTemplateSection] = useState('overview')
+  const change = (fields: Partial<DocumentDraft>) => setDraft((current) => ({ ...current, ...fields }))
+  const toForm = () => setView('blank')
+
+  const templates = useStoreSelector(getCustomTemplates)
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
+  useEffect(() => {
+    if (!isGuest) refreshCustomTemplates().catch((failure) => console.warn('Templates may be out of date', failure))
+  }, [isGuest])
+  const template = draft.customTemplate ? templates[draft.customTemplate] : undefined
+
+  return (
+    <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <Dialog.Content
+        aria-describedby={undefined}
+        className="max-md:h-full max-md:max-h-none max-md:w-full max-md:max-w-none max-md:rounded-none md:h-[min(85dvh,640px)] md:w-[900px]"
+      >
+        <Dialog.Title className="sr-only">Create Document</Dialog.Title>
+        <Dialog.Close className="absolute top-3 right-3 z-10" />
+        {view === 'blank' && (
+          <BlankDocument
+            draft={draft}
+            template={template}
+            newPages={newPages}
+            options={{ withoutAutoUpload }}
+            onChange={change}
+            onView={setView}
+            onDone={onClose}
+          />
+        )}
+        {view === 'colorTemplates' && (
+          <ColorTemplates
+            chosen={draft.color}
+            onBack={toForm}
+            onPick={(color) => {
+              change({ color, customTemplate: null })
+              toForm()
+            }}
+          />
+        )}
+        {view === 'gridTemplates' && (
+          <GridTemplates
+            section={templateSection}
+            onSection={setTemplateSection}
+            chosen={draft}
+            onBack={toForm}
+            onAdd={() => setView('customTemplates')}
+            onPickGrid={(grid) => {
+              change({ grid, customTemplate: null })
+              toForm()
+            }}
+            onPickTemplate={({ id, name, pageSize }) => {
+              const plain = { color: 'white', grid: 'blank' }
+              change({ ...plain, ...describePageSize(pageSize), customTemplate: id, ...(!newPages && { title: name }) })
+              toForm()
+            }}
+          />
+        )}
+        {view === 'customTemplates' && (
+          <CustomTemplateCreation
+            source={templateSource}
+            onBack={() => setView('gridTemplates')}
+            onCreated={() => {
+              setTemplateSection('custom')
+              setView('gridTemplates')
+            }}
+          />
+        )}
+      </Dialog.Content>
+    </Dialog.Root>
+  )
+}
