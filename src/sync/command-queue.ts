@@ -45,8 +45,9 @@ interface Messages {
 
 type Sender = (commands: readonly QueuedCommand[]) => void
 
-/** Edits that follow each other quickly go as one. */
+/** Edits that follow each other quickly go as one; a single one goes almost at once. */
 const GATHER_MS = 500
+const GATHER_AT_LEAST_MS = 50
 const RETRY_STORING_MS = 10_000
 const UNSAVED = 'markups for the server'
 
@@ -91,8 +92,10 @@ function remember(commands: readonly QueuedCommand[]): void {
 
 /** Done here since the last time that something was handed on */
 let gathered: QueuedCommand[] = []
+let lastHanded = 0
 
 function handGathered(): void {
+  lastHanded = Date.now()
   globalThis.removeEventListener?.('pagehide', handGathered)
   const all = gathered
   gathered = []
@@ -102,7 +105,7 @@ function handGathered(): void {
 /** The timer runs in the tab that the user works in: browsers slow down those of others. */
 function gather(commands: readonly QueuedCommand[]): void {
   if (gathered.length === 0) {
-    setTimeout(handGathered, GATHER_MS)
+    setTimeout(handGathered, Math.max(GATHER_AT_LEAST_MS, lastHanded + GATHER_MS - Date.now()))
     globalThis.addEventListener?.('pagehide', handGathered)
   }
   gathered = [...gathered, ...commands]

@@ -6,6 +6,7 @@ import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { ensurePageCalibration } from '@/documents/operations/page-scale-requests'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { onHubConnectionStart } from '@/sync/live-hub'
 import { syncPageAnnotations } from '@/sync/page-sync'
 
 const PAGE_SYNC_INTERVAL_MS = 30 * SECOND_MS
@@ -30,6 +31,13 @@ export function usePageSync(pageKey: PageKey, cannotFetch: boolean): void {
     compare()
     void attempt(() => dispatch(ensurePageCalibration(pageKey)))
     const timer = setInterval(compare, PAGE_SYNC_INTERVAL_MS)
-    return () => clearInterval(timer)
+    // Nobody repeats what others did while the connection was cut.
+    const stopWaiting = onHubConnectionStart(compare)
+    window.addEventListener('online', compare)
+    return () => {
+      clearInterval(timer)
+      stopWaiting()
+      window.removeEventListener('online', compare)
+    }
   }, [isSynced, pageKey, document])
 }
