@@ -4,7 +4,7 @@ import { visibleTo } from '../access/access'
 import type { Queries } from '../database/database'
 import { storeResource } from '../files/resource-routes'
 import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
-import { invalid } from '../http/failures'
+import { ApiFailure, invalid } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
 import { type Batch, isBatch, toStored } from './markup-records'
 import { toMarkup } from './markup-writer'
@@ -35,13 +35,18 @@ async function readHash(db: Queries, documentId: string, pageId: string, userId:
   return rows[0]?.hash ?? ''
 }
 
+/** The id has kept its bytes. Whether its new sender may show them is asked for each markup. */
+function ignoreKnownFile(failure: unknown): void {
+  if (!(failure instanceof ApiFailure) || failure.status !== 409) throw failure
+}
+
 async function postBatches(call: DocumentCall, batches: Readonly<Record<string, Batch>>, most: number) {
   const entries = Object.entries(batches)
   const count = entries.reduce((sum, [, { commands }]) => sum + commands.length, 0)
   if (count > most) throw invalid(`At most ${most} commands go together.`)
   for (const [, { resources }] of entries)
     for (const { id, data } of resources ?? [])
-      await storeResource(call, id, (files) => files.putBytes(Buffer.from(data, 'base64')))
+      await storeResource(call, id, (files) => files.putBytes(Buffer.from(data, 'base64'))).catch(ignoreKnownFile)
   const pages = entries.map(([pageId, { commands }]) => ({ pageId, commands }))
   const results = await call.writeMarkups(call.access.documentId, call.caller.id, pages)
   return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))

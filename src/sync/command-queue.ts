@@ -161,10 +161,9 @@ export async function attachCommandSender(userId: string, send: Sender): Promise
   }
 }
 
-/** A tab that crashed may have stored something without handing it on. */
-export async function findForgottenCommands(userId: string): Promise<void> {
-  feed(await readStoredCommands(userId))
-}
+/** What is stored and not answered, in the order in which it was made in all tabs. */
+export const readWaitingCommands = async (userId: string): Promise<readonly QueuedCommand[]> =>
+  (await readStoredCommands(userId)).filter(({ id }) => !answered.has(id))
 
 function settle(settled: readonly CommandAnswer[]): void {
   for (const { ids, pageKey, annotationId } of settled) {

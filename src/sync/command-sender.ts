@@ -9,8 +9,8 @@ import {
   answerCommands,
   attachCommandSender,
   type CommandAnswer,
-  findForgottenCommands,
   onCommandAnswers,
+  readWaitingCommands,
 } from './command-queue'
 import { noteTried, type QueuedCommand, readTried, type SentTogether } from './command-store'
 import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
@@ -157,6 +157,17 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     }
   }
 
+  /** Another tab may be about to hand on something older, or may have crashed before it could. */
+  async function putInOrder(): Promise<void> {
+    const stored = await readWaitingCommands(userId).catch((failure) => {
+      reportError(failure)
+      return []
+    })
+    const handed = [...waiting.values()]
+    waiting.clear()
+    for (const queued of [...stored, ...handed]) if (!waiting.has(queued.id)) waiting.set(queued.id, queued)
+  }
+
   const stopHearing = onCommandAnswers((answers) => {
     for (const { ids } of answers) for (const id of ids) waiting.delete(id)
   })
@@ -167,13 +178,13 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
   signal.addEventListener('abort', () => wake())
   for (let failures = 0; !signal.aborted; ) {
     if (waiting.size === 0) {
-      const woken = new Promise<boolean>((resolve) => {
-        wake = () => resolve(true)
+      const woken = new Promise<void>((resolve) => {
+        wake = resolve
       })
-      const isWoken = await Promise.race([woken, delayResolve(false, LOOK_AGAIN_MS)])
-      if (!isWoken) await findForgottenCommands(userId).catch(reportError)
-      continue
+      await Promise.race([woken, delayResolve(undefined, LOOK_AGAIN_MS)])
     }
+    await putInOrder()
+    if (waiting.size === 0) continue
     try {
       await flush()
       failures = 0

@@ -1,7 +1,6 @@
 import { UnexpectedError } from '@/core/errors'
 import { type DocumentKey, isBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import {
-  annotationsBulkPath,
   pageAnnotationsBatchPath,
   pageAnnotationsHashPath,
   pageAnnotationsIndexPath,
@@ -82,30 +81,3 @@ export const fetchPageHashCheck = async (pageKey: PageKey, clientHash: string): 
 
 export const fetchPageMarkups = async (pageKey: PageKey, batchIds: readonly string[]) =>
   (await postForMarkups(pageParams(pageKey), { batchIds })).annotations
-
-/** Where the next answer has to go on. */
-interface Continuation {
-  readonly resumeOnPageId?: string | null
-  readonly continuationToken?: string | null
-}
-type DocumentMarkup = StoredMarkup & { readonly pageId: string }
-
-const postForAll = httpPost<
-  Continuation & { readonly annotations: readonly DocumentMarkup[] },
-  Continuation & { readonly pageIds: readonly string[] | null }
->(annotationsBulkPath)
-
-/** The markups of some pages, or of all. */
-export async function fetchDocumentMarkups(
-  { documentId }: Pick<DocumentKey, 'documentId'>,
-  pageIds: readonly string[] | null,
-): Promise<readonly DocumentMarkup[]> {
-  const found: DocumentMarkup[] = []
-  let next: Continuation | undefined = { resumeOnPageId: null, continuationToken: null }
-  while (next) {
-    const { annotations, resumeOnPageId, continuationToken } = await postForAll({ documentId }, { pageIds, ...next })
-    found.push(...annotations)
-    next = resumeOnPageId || continuationToken ? { resumeOnPageId, continuationToken } : undefined
-  }
-  return found
-}

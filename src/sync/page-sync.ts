@@ -1,25 +1,17 @@
-import { sortAnnotations } from '@/annotations/drawing-order'
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { keyedSingleFlight } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
-import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
-import { groupBy } from '@/core/values/lists'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageHash, INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
-import { getDocumentPages, getPageById, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
+import { getPageById, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
 import { applyIncomingCommands } from './apply-commands'
 import { findUnsentDeletions, findUnsentMarkups, whenUnsentIsKnown } from './command-queue'
-import {
-  fetchDocumentMarkups,
-  fetchPageHashCheck,
-  fetchPageIndex,
-  fetchPageMarkups,
-  type StoredMarkup,
-} from './markup-requests'
-import { incomingPageCommandsToChanges, resolveIncomingReferences } from './server-annotations/incoming-commands'
+import { fetchPageHashCheck, fetchPageIndex, fetchPageMarkups, type StoredMarkup } from './markup-requests'
+import { incomingPageCommandsToChanges } from './server-annotations/incoming-commands'
 
 type OpenDocument = Pick<DocumentHandle, 'data'>
 
@@ -120,21 +112,4 @@ export async function syncBookAnnotations(pageKeys: readonly PageKey[], document
     for (let next = left.shift(); next; next = left.shift()) await syncPageAnnotations(next, document)
   }
   await Promise.all(Array.from({ length: PAGES_AT_ONCE }, work))
-}
-
-/** All markups of a document as the server has them, by the index of their page and in the order of their drawing. */
-export async function fetchAllDocumentAnnotations(
-  documentKey: DocumentKey,
-  pageIds: readonly string[] | null = null,
-  document: OpenDocument = fileOf(documentKey),
-): Promise<Readonly<Record<number, readonly AnnotationRecord[]>>> {
-  const byPage = groupBy(await fetchDocumentMarkups(documentKey, pageIds), ({ pageId }) => pageId)
-  const pages = getDocumentPages(documentKey.documentId)(getState()).filter(({ id }) => byPage.has(id))
-  const entries = pages.map(async (page) => {
-    const pageKey = pageKeyOf(documentKey, page)
-    const changes = toChanges(pageKey, byPage.get(page.id) ?? [])
-    const resolved = await resolveIncomingReferences(pageKey, changes, document)
-    return [page.index, sortAnnotations(resolved.map(({ annotation }) => annotation))] as const
-  })
-  return Object.fromEntries(await Promise.all(entries))
 }

@@ -34,9 +34,12 @@ beforeEach(() => {
 test('takes in what others drew, with the files that the server names', async () => {
   const resourceReferences = [{ key: 'known' }, { key: 'unknown' }]
   const resources = { known: { id: 'known', uri: 'https://files.test/known' } }
-  await receive(add({ id: 'a', type: 'image', resourceReferences }, { currentRevision: 7, revision: 9, resources }))
+  const childAnnotations = [normalizeAnnotation({ type: 'image', resourceReferences })]
+  const picture = { id: 'a', type: 'stamp', resourceReferences, childAnnotations } as const
+  await receive(add(picture, { currentRevision: 7, revision: 9, resources }))
   expect(onPage().a).toMatchObject({ revision: 7, turns: 1, pageId: 'page' })
-  expect(onPage().a?.resourceReferences).toEqual([{ key: 'known', uri: 'https://files.test/known', isRemote: true }])
+  const found = [{ key: 'known', uri: 'https://files.test/known', isRemote: true }]
+  expect(onPage().a).toMatchObject({ resourceReferences: found, childAnnotations: [{ resourceReferences: found }] })
   await receive({ commandType: 'DeleteAnnot', annotId: 'a' })
   expect(onPage()).toEqual({})
 })

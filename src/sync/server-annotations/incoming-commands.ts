@@ -26,6 +26,15 @@ export interface IncomingCommand {
   readonly resources?: Readonly<Record<string, { readonly id: string; readonly uri?: string } | undefined>> | null
 }
 
+/** Says where the files lie; what the server doesn't name is gone. Parts of a markup have files of their own. */
+const withFiles = (annotation: PdfApiAnnotation, resources: IncomingCommand['resources']): PdfApiAnnotation => ({
+  ...annotation,
+  resourceReferences: annotation.resourceReferences?.flatMap(
+    (reference) => resources?.[typeof reference === 'string' ? reference : reference.id] ?? [],
+  ),
+  childAnnotations: annotation.childAnnotations?.map((child) => withFiles(child, resources)),
+})
+
 function settleAnnotation({
   annotation,
   resources,
@@ -34,12 +43,9 @@ function settleAnnotation({
 }: IncomingCommand): PdfApiAnnotation | undefined {
   if (!annotation) return undefined
   return {
-    ...annotation,
+    ...withFiles(annotation, resources),
     layerId: annotation.layerId ?? layerId,
     revision: command.currentRevision ?? command.revision,
-    resourceReferences: annotation.resourceReferences?.flatMap(
-      (reference) => resources?.[typeof reference === 'string' ? reference : reference.id] ?? [],
-    ),
   }
 }
 
