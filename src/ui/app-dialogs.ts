@@ -1,6 +1,17 @@
+/** A page of an outside service, shown over the screen */
+export interface IntegrationPage {
+  readonly dialogId: string
+  /** Below the platform's address */
+  readonly path: string
+  readonly title?: string
+  /** What it works on */
+  readonly payload: Readonly<Record<string, string>>
+}
+
 /** What the main shell does for every screen. */
 export interface AppDialogs {
   openShareModal(documentId: string, view: 'invite' | 'users'): void
+  openIntegrationPage(page: IntegrationPage): void
   /** Leaves files that are dropped to an input that waits for them. Each true wants its false. */
   setFileDropperDisabled(isDisabled: boolean): void
 }

@@ -5,6 +5,8 @@ import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
+import { PlatformAccount, UPLOAD_ACTION } from '../platform/platform-account'
+import { useIntegrationManifests } from '../platform/queries'
 import { DriveAccounts } from './drive-accounts'
 import { availableDrives, DRIVES, type DriveKey } from './drives'
 import { getFileSourceInfo } from './file-sources'
@@ -29,6 +31,36 @@ const GuestPanel = ({ drives }: { readonly drives: readonly DriveKey[] }) => (
   </div>
 )
 
+interface DrivesProps {
+  readonly drives: readonly DriveKey[]
+  readonly shown: DriveKey
+  readonly onDone: () => void
+}
+
+const Drives = ({ drives, shown, onDone }: DrivesProps) => (
+  <>
+    <div role="tablist" aria-label="Drives" className="flex gap-1">
+      {drives.map((key) => (
+        <IconButton
+          key={key}
+          role="tab"
+          label={looksOf(key).name ?? key}
+          aria-selected={key === shown}
+          isOn={key === shown}
+          className="h-8 w-10"
+          onClick={() => dispatch(setUserLocalSetting('defaultIntegration', key))}
+        >
+          <DriveLogo driveKey={key} />
+        </IconButton>
+      ))}
+    </div>
+    <div className="flex flex-col gap-1 pt-2">
+      <p className="px-2 text-xs font-semibold">{looksOf(shown).name}</p>
+      <DriveAccounts key={shown} driveKey={shown} onDone={onDone} />
+    </div>
+  </>
+)
+
 interface CloudStorageProps {
   /** Files of a drive are kept in the cloud: whoever uploads nothing can't use them. */
   readonly inert: boolean
@@ -40,31 +72,19 @@ export function CloudStorage({ inert, onDone }: CloudStorageProps) {
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   const remembered = useStoreSelector(selectUserLocalSetting('defaultIntegration'))
   const drives = availableDrives()
+  const services = (useIntegrationManifests().data ?? []).filter(({ actions = [] }) =>
+    actions.some(({ type }) => type === UPLOAD_ACTION),
+  )
   const shown = drives.find((key) => key === remembered) ?? drives[0]
-  if (!shown) return null
+  if (!shown && services.length === 0) return null
   if (isGuest) return <GuestPanel drives={drives} />
   return (
     <div className="relative">
       <div inert={inert} className={cx(inert && 'opacity-40 grayscale')}>
-        <div role="tablist" aria-label="Drives" className="flex gap-1">
-          {drives.map((key) => (
-            <IconButton
-              key={key}
-              role="tab"
-              label={looksOf(key).name ?? key}
-              aria-selected={key === shown}
-              isOn={key === shown}
-              className="h-8 w-10"
-              onClick={() => dispatch(setUserLocalSetting('defaultIntegration', key))}
-            >
-              <DriveLogo driveKey={key} />
-            </IconButton>
-          ))}
-        </div>
-        <div className="flex flex-col gap-1 pt-2">
-          <p className="px-2 text-xs font-semibold">{looksOf(shown).name}</p>
-          <DriveAccounts key={shown} driveKey={shown} onDone={onDone} />
-        </div>
+        {shown && <Drives drives={drives} shown={shown} onDone={onDone} />}
+        {services.map((manifest) => (
+          <PlatformAccount key={manifest.type} manifest={manifest} />
+        ))}
       </div>
       {inert && (
         <p className="absolute inset-0 flex items-center justify-center text-center text-sm font-semibold">

@@ -5,7 +5,8 @@ import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/i
 import { QlIcon, type QlIconProps } from '@/ui/icons/ql-icon'
 import { useThemeClass } from '@/ui/kit/theme-class'
 import { cx } from '@/ui/style/class-names'
-import { useIntegrationHostContext, useIntegrationManifest } from './host-context'
+import { integrationOrigin } from './manifests'
+import { useIntegrationManifest } from './queries'
 
 /** The names that manifests give to icons. */
 export const INTEGRATION_ICON_MAP: Readonly<Record<string, IconDefinition | undefined>> = {
@@ -31,13 +32,12 @@ interface LogoProps extends ComponentProps<'img'> {
 
 /** The service's own logo. It keeps its place until the platform has said where it is. */
 export function IntegrationLogoIcon({ integrationType, alt, className, ...rest }: LogoProps) {
-  const { integrationApiOrigin } = useIntegrationHostContext()
-  const { data: manifest } = useIntegrationManifest(integrationType)
+  const manifest = useIntegrationManifest(integrationType)
   const isLight = useThemeClass() === 'light'
   const path = isLight ? manifest?.logoPath : manifest?.logoDarkPath
   return (
     <img
-      src={path && `${integrationApiOrigin}/${path}`}
+      src={path && `${integrationOrigin()}/${path}`}
       alt={alt ?? `${integrationType} logo`}
       className={cx(!manifest && 'invisible', className)}
       {...rest}
