@@ -15,6 +15,7 @@ import { DashboardPage } from './dashboard-page'
 const DOCUMENTS = ['Plan 2', 'Plan 10', 'Lease', 'Minutes'].map((title, index) => ({
   id: `${index}`,
   title,
+  isCloud: true,
   openedAt: 10 - index,
   tags: index === 2 ? ['Planning'] : [],
 }))

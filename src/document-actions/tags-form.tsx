@@ -196,6 +196,8 @@ const prevent = (event: SyntheticEvent) => {
 interface AddTagsProps
   extends TagsFormProps,
     Pick<PopoverContentProps, 'side' | 'sideOffset' | 'align' | 'alignOffset'> {
+  /** The button was pressed before this was there. */
+  readonly defaultOpen?: boolean
   /** The button that opens it */
   readonly children: ReactElement
 }
@@ -206,11 +208,12 @@ export function AddTagsToDocuments({
   side = 'bottom',
   sideOffset = 2,
   align = 'start',
+  defaultOpen = false,
   children,
   ...place
 }: AddTagsProps) {
   return (
-    <Popover.Root>
+    <Popover.Root defaultOpen={defaultOpen}>
       <Popover.Trigger asChild onClick={stop}>
         {children}
       </Popover.Trigger>

@@ -1,6 +1,8 @@
 /** What would be lost if the page were closed now. */
 const unsaved = new Set<string>()
 
+export const isUnsaved = (what: string): boolean => unsaved.has(what)
+
 const askBeforeLeaving = (event: Event) => event.preventDefault()
 
 /** While anything can't be saved, the browser asks before it closes the page. */

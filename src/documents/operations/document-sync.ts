@@ -9,6 +9,7 @@ import {
   QuilloryError,
   UnexpectedError,
 } from '@/core/errors'
+import { isUnsaved } from '@/core/storage/unsaved-work'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { pluralize } from '@/core/values/text'
@@ -336,6 +337,8 @@ export async function cleanUpEvictedDocumentsAction(): Promise<void> {
   const local = Object.values(getDocumentEntries(getState())).filter((document) => !isCloudOrVirtual(document))
   let removed = 0
   for (const { id } of local) {
+    // Its file waits for room on the disk.
+    if (isUnsaved(id)) continue
     // A read that fails says nothing about the file.
     const isThere = await hasStoredDocument(id).catch(() => true)
     if (isThere || (await hasMarkupsHere(id))) continue
