@@ -53,11 +53,9 @@ export function createDocumentListSelector() {
   )
   let last: readonly string[] = []
   return ({ entries, order, text, filters, ...context }: ListChoice): readonly string[] => {
-    const isFound = matchesSearchText(text.toLowerCase())
-    const isWanted = documentMatchesFilters(filters, context)
-    const ids = sorted(entries, order)
-      .filter((document) => isFound(document) && isWanted(document))
-      .map(({ id }) => id)
+    const wanted = sorted(entries, order).filter(documentMatchesFilters(filters, context))
+    const found = text ? wanted.filter(matchesSearchText(text.toLowerCase())) : wanted
+    const ids = found.map(({ id }) => id)
     if (!shallowEqualArrays(ids, last)) last = ids
     return last
   }

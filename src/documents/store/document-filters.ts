@@ -6,7 +6,7 @@ import { likeStart, soundItems } from '@/core/store/stored-values'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
-import { uniqueValues } from '@/core/values/lists'
+import { shallowEqualArrays, uniqueValues } from '@/core/values/lists'
 import { isPlainObject } from '@/core/values/records'
 import { type DocumentRecord, isDocumentDeleted } from './document-records'
 import { getDocumentEntries } from './documents-slice'
@@ -226,30 +226,36 @@ export function documentMatchesFilters(
 
 type Entries = Readonly<Record<string, DocumentRecord>>
 
-const nameOf = ({ key, args: [argument] }: DocumentsFilter): string =>
-  `${key} ${key === 'external' ? String(argument).toLowerCase() : String(argument)}`
+const nameOf = ({ key, args }: DocumentsFilter): string => `${key} ${args[0]}`
 
-const COUNTED_PRESETS = Object.values(DOCUMENT_FILTERS).filter(({ key }) => key !== 'external')
+const PLACES = Object.values(DOCUMENT_FILTERS).filter(({ key }) => key !== 'external')
 
-/** Every count that the filters show, in one pass over the documents */
-const countAll = memoizeLast((entries: Entries, currentUserId: string): ReadonlyMap<string, number> => {
-  const counts = new Map<string, number>()
-  const count = (filter: DocumentsFilter) => counts.set(nameOf(filter), (counts.get(nameOf(filter)) ?? 0) + 1)
+type Counts = ReadonlyMap<string, number>
+
+/** Every count that the filters show, and all tags, in one pass over the documents */
+const countAll = memoizeLast((entries: Entries, currentUserId: string) => {
   const matches = documentMatchesFilter({ currentUserId, tagFolderHierarchy: {} })
-  const presets = COUNTED_PRESETS.map((filter) => [filter, matches(filter)] as const)
+  const places = PLACES.map((filter) => ({ name: nameOf(filter), isMatch: matches(filter), count: 0 }))
+  const [tags, sources] = [new Map<string, number>(), new Map<string, number>()]
+  const count = (counts: Map<string, number>, name: string) => counts.set(name, (counts.get(name) ?? 0) + 1)
   for (const document of Object.values(entries)) {
-    for (const [filter, isMatch] of presets) if (isMatch(document)) count(filter)
+    for (const place of places) if (place.isMatch(document)) place.count++
     if (document.isVirtual || isDocumentDeleted(document)) continue
-    for (const tag of document.tags ?? []) count(tagFilter(tag))
+    for (const tag of document.tags ?? []) count(tags, tag)
     const source = sourceName(document)
-    if (source) count({ key: 'external', args: [source] })
+    if (source) count(sources, source)
   }
-  return counts
+  return { places: new Map(places.map(({ name, count: total }) => [name, total])), tags, sources }
 })
 
 /** For filters that stand by themselves; how much a folder holds depends on what else is chosen. */
-export const countMatchingDocuments = (filter: DocumentsFilter, entries: Entries, currentUserId: string): number =>
-  countAll(entries, currentUserId).get(nameOf(filter)) ?? 0
+export function countMatchingDocuments(filter: DocumentsFilter, entries: Entries, currentUserId: string): number {
+  const { places, tags, sources } = countAll(entries, currentUserId)
+  const name = String(filter.args[0])
+  const find = (counts: Counts, key: string) => counts.get(key) ?? 0
+  if (isTagFilter(filter)) return find(tags, name)
+  return filter.key === 'external' ? find(sources, name.toLowerCase()) : find(places, nameOf(filter))
+}
 
 export const selectMatchingCount =
   (filter: DocumentsFilter) =>
@@ -296,21 +302,19 @@ export const selectFolderCount =
 const TAG_ORDER = new Intl.Collator(undefined, { numeric: true })
 export const sortTags = (tags: Iterable<string>): string[] => [...tags].sort(TAG_ORDER.compare)
 
-/** Of all documents that aren't deleted; the same list as long as the tags are the same */
+/** The same list as long as the tags are the same */
 const allTags = (() => {
   let last: readonly string[] = []
-  return memoizeLast((entries: Entries): readonly string[] => {
-    const found = new Set<string>()
-    for (const document of Object.values(entries)) {
-      if (!isDocumentDeleted(document)) for (const tag of document.tags ?? []) found.add(tag)
-    }
-    const tags = sortTags(found)
-    if (!deepEqual(tags, last)) last = tags
+  return memoizeLast((counts: Counts): readonly string[] => {
+    const tags = sortTags(counts.keys())
+    if (!shallowEqualArrays(tags, last)) last = tags
     return last
   })
 })()
 
-export const getAllTags = (state: RootState): readonly string[] => allTags(getDocumentEntries(state))
+/** Of all documents that aren't deleted */
+export const getAllTags = (state: RootState): readonly string[] =>
+  allTags(countAll(getDocumentEntries(state), getCurrentUserId(state)).tags)
 
 // ---- choosing ----
 
