@@ -2,7 +2,7 @@ import { loadPart } from '@/core/async/load-part'
 import { canShareFiles } from '@/core/files/device-files'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { pluralize } from '@/core/values/text'
+import { joinList, pluralize } from '@/core/values/text'
 import { restoreDocumentsAction } from '@/documents/operations/document-sync'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -46,13 +46,31 @@ const countedLabel =
   (_state, { documentIds }) =>
     `!${verb} ${pluralize('document', documentIds.length)}`
 
-async function uploadDocuments(documents: readonly DocumentRecord[]): Promise<void> {
+async function uploadDocuments(
+  documents: readonly DocumentRecord[],
+  onUploaded?: (document: DocumentRecord) => void,
+): Promise<void> {
   const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  for (const document of documents) await uploadDocumentToCloud({ document })
+  for (const document of documents) {
+    await uploadDocumentToCloud({ document, onUploadSuccess: () => onUploaded?.(document) })
+  }
+}
+
+const explainUpload: DocumentCommand['explainFailure'] = (context) => {
+  const left = findDocuments(getState(), context).filter((document) => !isCloudDocument(document))
+  const titles = joinList(left.map(({ title }) => `"${title}"`))
+  return `${titles} could not be uploaded, and ${left.length === 1 ? 'is' : 'are'} still on this device. Try again.`
 }
 
 export const openShareDialog = (documentId: string, view: 'invite' | 'users'): void =>
   getAppDialogs().openShareModal?.(documentId, view)
+
+/** What is on this device alone must go to where others can see it. */
+async function shareDocument(document: DocumentRecord): Promise<void> {
+  const share = () => openShareDialog(document.id, 'invite')
+  if (isCloudDocument(document)) share()
+  else await uploadDocuments([document], share)
+}
 
 /** What can be done with one or several documents, wherever they are shown */
 export const DOCUMENT_COMMANDS = {
@@ -66,7 +84,8 @@ export const DOCUMENT_COMMANDS = {
     id: 'share document',
     label: '!Share with others',
     icon: ICON_DEFINITIONS.usersAlt,
-    run: toRun(([document]) => document && openShareDialog(document.id, 'invite')),
+    run: toRun(([document]) => document && shareDocument(document)),
+    explainFailure: explainUpload,
   },
   shareFile: {
     id: 'share file',
@@ -78,7 +97,8 @@ export const DOCUMENT_COMMANDS = {
     id: 'upload documents',
     label: countedLabel('Upload'),
     icon: ICON_DEFINITIONS.cloudUpload,
-    run: toRun(uploadDocuments),
+    run: toRun((documents) => uploadDocuments(documents)),
+    explainFailure: explainUpload,
   },
   download: {
     id: 'download documents',
@@ -113,6 +133,10 @@ export const DOCUMENT_COMMANDS = {
   },
 } satisfies Record<string, DocumentCommand>
 
+/** Whether the document can be shared, if need be after its upload */
+export const canShareDocument = (document: DocumentRecord): boolean =>
+  getAppDialogs().openShareModal !== undefined && (!isCloudDocument(document) || canInviteToDocument(document))
+
 export interface OfferedCommands {
   /** What most people come for */
   readonly main: readonly DocumentCommand[]
@@ -126,11 +150,10 @@ export function getOfferedCommands(documents: readonly DocumentRecord[]): Offere
   const { open, share, shareFile, upload, download, rename, restore, deletePermanently } = DOCUMENT_COMMANDS
   if (documents.every(isDocumentDeleted)) return { main: [], others: [restore, deletePermanently] }
   const [single] = documents.length === 1 ? documents : []
-  const canInvite = getAppDialogs().openShareModal !== undefined && canInviteToDocument(single)
   return {
     main: [
       open,
-      ...given(canInvite, share),
+      ...given(single !== undefined && isCloudDocument(single) && canShareDocument(single), share),
       ...given(single !== undefined && canShareFiles(), shareFile),
       ...given(!documents.some(isCloudDocument), upload),
     ],

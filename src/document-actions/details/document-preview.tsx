@@ -37,7 +37,7 @@ const Cycle = ({ label, isBack = false, ...rest }: CycleProps) => (
 )
 
 /** Where the document lives */
-function SourceMark({ document }: { readonly document: DocumentRecord }) {
+export function SourceMark({ document }: { readonly document: DocumentRecord }) {
   const { icon: Icon, name } = getDocumentSource(document)
   return (
     <span className="absolute top-0 -right-4 flex h-6 -translate-y-1/2 items-center gap-1.5 rounded-full border border-fore-500 bg-back-100 px-2 font-semibold text-2xs text-fore-200 whitespace-nowrap elevation-xs dark:bg-back-300">
@@ -48,7 +48,7 @@ function SourceMark({ document }: { readonly document: DocumentRecord }) {
 }
 
 /** Who else has it; leads to sharing it with more. */
-function PeopleMark({ document }: { readonly document: DocumentRecord }) {
+export function PeopleMark({ document }: { readonly document: DocumentRecord }) {
   if ((document.userCount ?? 0) < 2) return null
   const people = <DocumentUsers document={document} size="xs" avatarClassName="border border-white" />
   const { openShareModal } = getAppDialogs()
