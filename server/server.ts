@@ -33,6 +33,7 @@ import { createHub } from './hub/hub'
 import { createSigningHub } from './hub/signing'
 import { accountRoutes } from './identity/account-routes'
 import { confirmationRoutes } from './identity/email-confirmation'
+import { passwordRoutes } from './identity/password-pages'
 import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
 import { createTokens, readSigningKey } from './identity/tokens'
@@ -57,6 +58,7 @@ const ROUTES: Routes = {
   ...markupRoutes,
   ...outboxRoutes,
   ...pageRoutes,
+  ...passwordRoutes,
   ...peopleRoutes,
   ...resourceRoutes,
   ...scaleRoutes,

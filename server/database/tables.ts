@@ -72,7 +72,7 @@ export interface LinksTable {
 
 export interface TicketsTable {
   token_hash: Buffer
-  kind: 'invitation' | 'access request' | 'e-mail'
+  kind: 'invitation' | 'access request' | 'e-mail' | 'password'
   document_id: string | null
   user_id: string | null
   email: string | null

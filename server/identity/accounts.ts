@@ -14,9 +14,15 @@ export interface NewAccount {
 
 export const EMAIL_TAKEN = 'Account with this email already exists'
 const EMAIL = /^[^\s@]{1,64}@[^\s@.]+(\.[^\s@.]+)*$/
-export const MIN_PASSWORD = 8
+const MIN_PASSWORD = 8
+const MAX_PASSWORD = 200
 
 export const isEmail = (text: string): boolean => text.length <= 254 && EMAIL.test(text)
+
+export function checkNewPassword(password: string): void {
+  if (password.length >= MIN_PASSWORD && password.length <= MAX_PASSWORD) return
+  throw new ApiFailure(400, { errorMessage: `The password needs at least ${MIN_PASSWORD} characters.` })
+}
 
 export const isDuplicate = (failure: unknown) => (failure as { code?: string } | null)?.code === '23505'
 

@@ -53,3 +53,20 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
       </main>
     </body>
   </html>`
+
+export type FormValues = Readonly<Record<string, string>>
+
+export const field = (name: string, label: string, type: string, complete: string, values?: FormValues) => html`<div>
+  <label for="${name}">${label}</label>
+  <input
+    id="${name}"
+    name="${name}"
+    type="${type}"
+    autocomplete="${complete}"
+    value="${type === 'password' ? '' : (values?.[name] ?? '')}"
+    maxlength="${type === 'password' ? '200' : '254'}"
+    required
+  />
+</div>`
+
+export const failureLine = (failure: string | undefined) => (failure ? html`<p role="alert">${failure}</p>` : '')

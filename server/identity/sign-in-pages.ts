@@ -5,28 +5,13 @@ import { errors, type Provider } from 'oidc-provider'
 import type { Database } from '../database/database'
 import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { checkPassword, isEmail, MIN_PASSWORD, register } from './accounts'
-import { PAGE_HEADERS, pageFrame } from './page-frame'
+import { checkNewPassword, checkPassword, isEmail, register } from './accounts'
+import { type FormValues, failureLine, field, PAGE_HEADERS, pageFrame } from './page-frame'
 
 interface FormState {
-  readonly values?: Readonly<Record<string, string>>
+  readonly values?: FormValues
   readonly failure?: string
 }
-
-const field = (name: string, label: string, type: string, complete: string, values: FormState['values']) => html`<div>
-  <label for="${name}">${label}</label>
-  <input
-    id="${name}"
-    name="${name}"
-    type="${type}"
-    autocomplete="${complete}"
-    value="${type === 'password' ? '' : (values?.[name] ?? '')}"
-    maxlength="${type === 'password' ? '200' : '254'}"
-    required
-  />
-</div>`
-
-const failureLine = (failure: string | undefined) => (failure ? html`<p role="alert">${failure}</p>` : '')
 
 const signInPage = (uid: string, { values, failure }: FormState) =>
   pageFrame(
@@ -38,6 +23,7 @@ const signInPage = (uid: string, { values, failure }: FormState) =>
         ${field('password', 'Password', 'password', 'current-password', values)} ${failureLine(failure)}
         <button>Sign in</button>
       </form>
+      <p class="end"><a href="/identity/password">Forgot your password?</a></p>
       <p class="end">New here? <a href="/identity/sign-in/${uid}?register">Create an account</a></p>
       <p class="end"><a href="/">Go on without an account</a></p>`,
   )
@@ -72,8 +58,7 @@ const MAX_NAME = 100
 function checkRegistration({ email = '', password = '', firstName = '', lastName = '' }: Record<string, string>) {
   if (!firstName.trim() || !lastName.trim()) throw new ApiFailure(400, { errorMessage: 'Please enter your name.' })
   if (!isEmail(email)) throw new ApiFailure(400, { errorMessage: 'Please enter a valid e-mail address.' })
-  if (password.length < MIN_PASSWORD || password.length > 200)
-    throw new ApiFailure(400, { errorMessage: `The password needs at least ${MIN_PASSWORD} characters.` })
+  checkNewPassword(password)
   const name = (text: string) => text.trim().slice(0, MAX_NAME)
   return { email, password, firstName: name(firstName), lastName: name(lastName) }
 }

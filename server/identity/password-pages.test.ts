@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn, startTestServer, TEST_PASSWORD } from '../testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.stop())
+
+const send = async (path: string, fields?: Record<string, string>) => {
+  const response = await fetch(`${server.url}/identity/password${path}`, {
+    ...(fields && { method: 'POST', body: new URLSearchParams(fields) }),
+  })
+  return { status: response.status, page: await response.text() }
+}
+const links = async () => {
+  const mails = await server.db.selectFrom('mails').selectAll().execute()
+  return [...JSON.stringify(mails).matchAll(/identity\/password(\/[\w-]+)/g)].map(([, link = '']) => link)
+}
+
+it('lets whoever has the mails choose a new password, once, and ends all sessions', async () => {
+  const ann = await server.register('ann')
+  const known = await send('', { email: 'ANN@test.example' })
+  expect(await send('', { email: 'nobody@test.example' })).toEqual(known)
+  await expect.poll(links).toHaveLength(1)
+  const [link = ''] = await links()
+  expect(await send(link, { password: 'short' })).toMatchObject({ status: 400 })
+  expect(await send(link, { password: `${TEST_PASSWORD}!` })).toMatchObject({ status: 200 })
+  expect(await send(link, { password: 'another one of mine' })).toMatchObject({ status: 400 })
+  expect(await ann('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
+  await expect(signIn(server.url, server.settings.clientId, 'ann@test.example', false)).rejects.toThrow()
+})
