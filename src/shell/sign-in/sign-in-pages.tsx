@@ -137,7 +137,7 @@ export function SigninOut() {
   }
   return (
     <>
-      <Splash>Logging you out...</Splash>
+      <Splash>{isAsked ? undefined : 'Logging you out...'}</Splash>
       <ConfirmDialog.Root open={isAsked}>
         <ConfirmDialog.Content className="w-90">
           <ConfirmDialog.Title>Not everything is saved yet</ConfirmDialog.Title>
