@@ -12,7 +12,7 @@ import { EDIT_BUTTON } from './inline-editors'
 import type { MarkupRow } from './markup-rows'
 
 interface LayerMenuProps {
-  readonly row: MarkupRow
+  readonly row: Pick<MarkupRow, 'annotation'>
   readonly documentKey: DocumentKey
   readonly onSelect: (layerId: string) => void
 }

@@ -1,8 +1,6 @@
 import { Fragment, type ReactNode } from 'react'
-import { getAnnotationToolId } from '@/annotations/tool-styles'
 import { CLIPBOARD_COMMANDS, LOCK } from '@/canvas/interaction/context-menu/markup-commands'
 import type { MarkupTarget } from '@/canvas/interaction/context-menu/markup-target'
-import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { isVisibleColor } from '@/core/values/colors'
 import { isTruthy } from '@/core/values/lists'
 import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
@@ -19,7 +17,7 @@ import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
 import { NoteItem } from './note-item'
 import { SaveToLibraryButton } from './save-to-library'
 import { useSelectionData } from './selection-data'
-import { useSelectionFacts } from './selection-facts'
+import { SelectionDetails } from './selection-details'
 import { SelectionMenuItems } from './selection-menu-items'
 import { BAR_SECTIONS, type BarSection } from './selection-sections'
 import { SubjectEditor } from './subject-menu'
@@ -42,31 +40,6 @@ function SectionItem({ section }: { readonly section: BarSection }) {
 }
 
 const Divider = () => <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-fore-500" />
-
-/** Who made the selected markups, and when */
-function Details() {
-  const { single, count } = useSelectionData().data
-  const { authors, dates } = useSelectionFacts()
-  return (
-    <div
-      className="flex items-center gap-2 pl-2 max-sm:hidden"
-      title={getEditorTranslation('selectionMenu.details.tooltip')}
-    >
-      {single ? (
-        <ToolIcon toolId={getAnnotationToolId(single)} size={18} />
-      ) : (
-        <span className="flex size-6 items-center justify-center rounded-full bg-back-300 text-xs font-semibold">
-          {count}
-        </span>
-      )}
-      <span className="max-w-24 text-2xs leading-tight">
-        <span className="block truncate font-medium">{authors}</span>
-        <span className="block truncate text-fore-200">{dates}</span>
-      </span>
-      <Divider />
-    </div>
-  )
-}
 
 function MoreMenu({ target }: { readonly target: MarkupTarget }) {
   const { side, isDocked, isExpanded, isCompact } = useSelectionMenu()
@@ -154,7 +127,14 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
   ]
   return (
     <PropertySourceProvider value={properties}>
-      {!isExpanded && <Details />}
+      {!isExpanded && (
+        <>
+          <SelectionDetails />
+          <span className="contents max-sm:hidden">
+            <Divider />
+          </span>
+        </>
+      )}
       {groups
         .map((group) => group.filter(isTruthy))
         .filter((group) => group.length > 0)

@@ -1,0 +1,166 @@
+import { useMemo } from 'react'
+import type { AnnotationRecord } from '@/annotations/records'
+import { getTool } from '@/annotations/tool-catalogue'
+import { getAnnotationToolId } from '@/annotations/tool-styles'
+import { setAnnotationsFlag } from '@/canvas/interaction/annotation-flags'
+import { withGroupMembers } from '@/canvas/interaction/group-rules'
+import { ToolIcon } from '@/canvas/interaction/tool-icons'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { groupedBy } from '@/core/values/lists'
+import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { getLayer, layerIdOf } from '@/documents/store/layers'
+import { getPageById } from '@/documents/store/pages-slice'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
+import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { Popover } from '@/ui/kit/popover'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { LayerMenu } from '../markup-list/layer-menu'
+import { markupAuthor } from '../markup-list/markup-author'
+import { BAR_WINDOW } from './bar-item'
+import { useSelectionMenu } from './menu/menu-context'
+import { useSelectionData } from './selection-data'
+import { useSelectionFacts } from './selection-facts'
+
+interface Markup {
+  readonly annotation: AnnotationRecord
+  readonly pageKey: PageKey
+}
+type Line = { readonly author: string; readonly markups: readonly Markup[] } | Markup
+
+const ROW = 30
+const MOST_HEIGHT = 300
+
+/** Locks or hides all; where each of them is, it frees or shows all. */
+function toggle(markups: readonly Markup[], flag: 'isLocked' | 'isHidden'): void {
+  const isSet = !markups.every(({ annotation }) => annotation[flag])
+  for (const onPage of groupedBy(markups, ({ pageKey }) => pageKey.pageId).values()) {
+    const [first] = onPage
+    const ids = onPage.map(({ annotation }) => annotation.id)
+    if (first) void dispatch(setAnnotationsFlag(first.pageKey, ids, flag, isSet))
+  }
+}
+
+function Flags({ markups }: { readonly markups: readonly Markup[] }) {
+  const isLocked = markups.every(({ annotation }) => annotation.isLocked)
+  const isHidden = markups.every(({ annotation }) => annotation.isHidden)
+  return (
+    <>
+      <IconButton
+        label={isLocked ? 'Unlock' : 'Lock'}
+        icon={isLocked ? ICON_DEFINITIONS.lock : ICON_DEFINITIONS.unlock}
+        className="size-6"
+        onClick={() => toggle(markups, 'isLocked')}
+      />
+      <IconButton
+        label={isHidden ? 'Show' : 'Hide'}
+        icon={isHidden ? ICON_DEFINITIONS.invisible : ICON_DEFINITIONS.visible}
+        className="size-6"
+        onClick={() => toggle(markups, 'isHidden')}
+      />
+    </>
+  )
+}
+
+function MarkupLine({ markup }: { readonly markup: Markup }) {
+  const { annotation, pageKey } = markup
+  const { documentKey, annotations, canMarkup } = useSelectionData().data
+  const layer = useStoreSelector(getLayer(documentKey.documentId, layerIdOf(annotation)))
+  const toolId = getAnnotationToolId(annotation)
+  const move = (layerId: string) =>
+    void dispatch(moveAnnotationsToLayerAction(pageKey, withGroupMembers([annotation], annotations), layerId))
+  return (
+    <>
+      <ToolIcon toolId={toolId} size={16} />
+      <span className="min-w-0 flex-1 truncate">{annotation.subject || getTool(toolId)?.visibleName}</span>
+      <span className="group/row flex max-w-24 items-center gap-1 text-fore-200">
+        <span className="truncate">{layer?.label}</span>
+        {canMarkup && <LayerMenu row={{ annotation }} documentKey={documentKey} onSelect={move} />}
+      </span>
+      {canMarkup && <Flags markups={[markup]} />}
+    </>
+  )
+}
+
+/** The selected markups one by one, by whom they are */
+function SelectionHistory() {
+  const { selectedByPage, documentKey, canMarkup } = useSelectionData().data
+  const user = useStoreSelector(getCurrentUser)
+  const users = useStoreSelector((state) => getDocumentById(documentKey.documentId)(state)?.users)
+  const lines = useMemo(() => {
+    const markups = Object.entries(selectedByPage).flatMap(([pageId, annotations]) => {
+      const page = getPageById(pageId)(getState())
+      return page ? annotations.map((annotation) => ({ annotation, pageKey: pageKeyOf(documentKey, page) })) : []
+    })
+    const byAuthor = [...groupedBy(markups, ({ annotation }) => markupAuthor(annotation, { user, users }))]
+    return byAuthor
+      .toSorted(([a], [b]) => a.localeCompare(b))
+      .flatMap(([author, own]): Line[] => [{ author, markups: own }, ...own])
+  }, [selectedByPage, documentKey, user, users])
+  return (
+    <div style={{ height: Math.min(MOST_HEIGHT, lines.length * ROW) }}>
+      <VirtualizedList
+        items={lines}
+        estimateSize={() => ROW}
+        scrollerProps={{ 'aria-label': getEditorTranslation('selectionMenu.details') }}
+      >
+        {({ item }) =>
+          'author' in item ? (
+            <div className="flex h-7.5 items-center gap-2 bg-back-200 px-2 text-xs font-semibold">
+              <span className="min-w-0 flex-1 truncate">{item.author}</span>
+              {canMarkup && <Flags markups={item.markups} />}
+            </div>
+          ) : (
+            <div className="flex h-7.5 items-center gap-2 border-b border-fore-500/50 px-2 text-xs">
+              <MarkupLine markup={item} />
+            </div>
+          )
+        }
+      </VirtualizedList>
+    </div>
+  )
+}
+
+/** Who made the selected markups, and when; a press lists them. */
+export function SelectionDetails() {
+  const { single, count } = useSelectionData().data
+  const { authors, dates } = useSelectionFacts()
+  const { side } = useSelectionMenu()
+  return (
+    <Popover.Root>
+      <Popover.Trigger asChild>
+        <Button
+          size={null}
+          aria-label={getEditorTranslation('selectionMenu.details')}
+          title={getEditorTranslation('selectionMenu.details.tooltip')}
+          className="h-control gap-2 rounded-md px-2 text-left hover:bg-back-200 max-sm:hidden"
+        >
+          {single ? (
+            <ToolIcon toolId={getAnnotationToolId(single)} size={18} />
+          ) : (
+            <span className="flex size-6 items-center justify-center rounded-full bg-back-300 text-xs font-semibold">
+              {count}
+            </span>
+          )}
+          <span className="max-w-24 text-2xs leading-tight">
+            <span className="block truncate font-medium">{authors}</span>
+            <span className="block truncate text-fore-200">{dates}</span>
+          </span>
+        </Button>
+      </Popover.Trigger>
+      <Popover.Content
+        {...BAR_WINDOW}
+        side={side}
+        align="start"
+        className="w-80 overflow-hidden p-0"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+      >
+        <SelectionHistory />
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
