@@ -1,5 +1,6 @@
-import { lazyPart } from '@/core/async/load-part'
+import { lazyPart, loadPart } from '@/core/async/load-part'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
+import { messageCritical } from '@/ui/toasts/toasts-slice'
 import type { NewDocumentDialogOptions } from './new-document/new-document-dialog'
 
 const ToolDialog = lazyPart(async () => (await import('./pdf-tools/tool-page/tool-dialog')).ToolDialog)
@@ -11,3 +12,12 @@ export const openToolDialog = (tool?: string): void => showDialog((props) => <To
 /** Lets the user make a document of blank pages, or of templates. */
 export const openNewDocumentDialog = (options: NewDocumentDialogOptions = {}): void =>
   showDialog((props) => <NewDocumentDialog {...props} {...options} />)
+
+/** Ten lined pages, shown at once */
+export async function openNotebook(): Promise<void> {
+  try {
+    await (await loadPart(() => import('./new-document/create-document'))).createNotebookDocument()
+  } catch (failure) {
+    messageCritical('creating document', failure)
+  }
+}

@@ -24,7 +24,7 @@ export function DesktopDashboard({
   const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
     <div className="flex size-full select-none flex-col bg-back-100 text-fore-100">
-      <DashboardHeader hasOpenButton={documentsStatus !== 'empty'} />
+      <DashboardHeader />
       <div className="flex min-h-0 flex-1">
         {(documentsStatus !== 'empty' || !isGuestUserId(currentUserId)) && (
           <Sidebar>

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
 import { setUserSettingAction } from '@/account/settings-changes'
-import { openToolDialog } from '@/builder/open-dialogs'
+import { openNewDocumentDialog, openNotebook, openToolDialog } from '@/builder/open-dialogs'
 import { openQuickTool } from '@/builder/quick-tools'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { dispatch, useStoreSelector } from '@/core/store/access'
@@ -35,7 +35,7 @@ const ItemContent = ({ icon, text }: ItemProps) => (
 
 const ITEM = 'mx-1 w-[calc(100%-0.5rem)] justify-start gap-3 rounded-lg px-3 py-2 hover:bg-back-200'
 
-const Item = ({ onClick, ...content }: ItemProps & { readonly onClick: () => void }) => (
+const Item = ({ onClick, ...content }: ItemProps & { readonly onClick: () => unknown }) => (
   <Button size={null} className={ITEM} onClick={onClick}>
     <ItemContent {...content} />
   </Button>
@@ -78,8 +78,8 @@ function AutoUpload({ isOn }: { readonly isOn: boolean }) {
 function MenuBody({ close }: { readonly close: () => void }) {
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   const isOn = useStoreSelector(isAutoUploadOn)
-  const choose = (run: () => void) => () => {
-    run()
+  const choose = (run: () => unknown) => async () => {
+    await run()
     close()
   }
   return (
@@ -98,6 +98,15 @@ function MenuBody({ close }: { readonly close: () => void }) {
             <CloudStorage inert={!isOn && !isGuest} onDone={close} />
           </div>
         )}
+      </Section>
+      <Section title="create">
+        <Item icon={ICON_DEFINITIONS.newDocument} text="create.new" onClick={choose(() => openNewDocumentDialog())} />
+        <Item icon={ICON_DEFINITIONS.list} text="create.notebookPaper" onClick={choose(openNotebook)} />
+        <Item
+          icon={ICON_DEFINITIONS.grid}
+          text="create.other"
+          onClick={choose(() => openNewDocumentDialog({ view: 'gridTemplates' }))}
+        />
       </Section>
       <Section title="tools">
         <Item icon={ICON_DEFINITIONS.mergeAlt} text="tools.merge" onClick={choose(() => openQuickTool('merge'))} />

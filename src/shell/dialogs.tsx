@@ -1,11 +1,14 @@
 import { Suspense, useEffect, useState } from 'react'
-import { lazyPart } from '@/core/async/load-part'
+import { lazyPart, loadPart } from '@/core/async/load-part'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
 
 const ShareModal = lazyPart(async () => (await import('@/sharing/share-dialog/share-dialog')).ShareModal)
 const IntegrationDialogs = lazyPart(
   async () => (await import('./integration-dialogs/integration-dialogs')).IntegrationDialogs,
 )
+
+const makeTemplateOfPage: Dialogs['makeTemplateOfPage'] = async (page) =>
+  (await loadPart(() => import('@/builder/new-document/page-as-template'))).makeTemplateOfPage(page)
 
 type Shared = Parameters<Dialogs['openShareModal']>
 
@@ -18,8 +21,9 @@ export function AppDialogs() {
     setPages((open) => [...open.filter(({ dialogId }) => dialogId !== page.dialogId), page])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what they do doesn't change
   useEffect(() => {
-    setAppDialogs({ openShareModal: (...args) => setShared(args), openIntegrationPage: openPage })
-    return () => setAppDialogs({ openShareModal: undefined, openIntegrationPage: undefined })
+    setAppDialogs({ openShareModal: (...args) => setShared(args), openIntegrationPage: openPage, makeTemplateOfPage })
+    const none = { openShareModal: undefined, openIntegrationPage: undefined, makeTemplateOfPage: undefined }
+    return () => setAppDialogs(none)
   }, [])
   const [documentId, view = 'users'] = shared ?? []
   return (

@@ -12,6 +12,8 @@ export interface IntegrationPage {
 export interface AppDialogs {
   openShareModal(documentId: string, view: 'invite' | 'users'): void
   openIntegrationPage(page: IntegrationPage): void
+  /** Begins a template of the user's own with this page. */
+  makeTemplateOfPage(page: { readonly documentId: string; readonly page: number }): Promise<void>
   /** Leaves files that are dropped to an input that waits for them. Each true wants its false. */
   setFileDropperDisabled(isDisabled: boolean): void
 }

@@ -18,7 +18,7 @@ import { LabelError } from '@/ui/kit/form/fields'
 import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { Input } from '@/ui/kit/input/input'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { getEditorTranslation } from '@/ui/messages/lookup'
+import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { PagePreview } from './page-preview'
 import { PageItem, PageItems, PickerHeading } from './template-pickers/picker-layout'
@@ -173,7 +173,7 @@ export function CustomTemplateSection({ isOverview = false, chosen, onPick, onAd
   const templates = Object.values(byId).sort((a, b) => byName.compare(a.name, b.name))
   const isFull = templates.length >= MAX_CUSTOM_TEMPLATES
   const whyNot = isGuest
-    ? 'Sign in to keep templates of your own.'
+    ? getAppTranslation('templates.needAccount')
     : isFull
       ? `There is room for ${MAX_CUSTOM_TEMPLATES} templates.`
       : undefined

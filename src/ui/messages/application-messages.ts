@@ -249,6 +249,7 @@ export const APP_MESSAGES = {
 
   'confirm.close.allDocuments': 'Close all open documents ({count})?',
 
+  'templates.needAccount': 'Sign in to keep templates of your own.',
   'templates.color.standard.label': 'Standard',
   'templates.color.standard.title': 'Standard Paper',
   'templates.color.standard.description': 'Commonly used colors',

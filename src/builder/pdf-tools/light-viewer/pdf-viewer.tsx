@@ -146,7 +146,7 @@ function OpenedViewer({ document, pages, renderPageOverlay }: OpenFile & Pick<Pa
   const scene = useMemo(() => buildPageListScene(pages, document.id), [pages, document])
   const [viewer] = useState(() => createPageListViewer(pages.length))
   return (
-    <div className="relative min-h-0 w-full flex-1">
+    <div className="relative min-h-0 w-full flex-1 max-lg:min-h-[60dvh]">
       <EViewport
         viewer={viewer}
         scene={scene}

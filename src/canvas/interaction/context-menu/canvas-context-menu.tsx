@@ -20,6 +20,7 @@ import {
   PAGE_SCALE,
   type PageTarget,
   pageGroups,
+  SAVE_AS_TEMPLATE,
 } from './page-menu-commands'
 import { PointMenu } from './point-menu'
 import { SELECT_ALL_TEXT, selectWordAt, TEXT_MARKUPS } from './text-menu-commands'
@@ -57,7 +58,14 @@ function PageMenu({ request: { pdfDocument }, markups, page }: ContentProps) {
 function ThumbnailMenu({ request: { pdfDocument }, page }: ContentProps) {
   const { pageKey } = page
   const pageCount = useStoreSelector((state) => getDocumentPageIds(pageKey)(state).length)
-  return pdfDocument && <CommandItems groups={pageGroups(pageKey, pageCount)} context={{ ...page, pdfDocument }} />
+  return (
+    pdfDocument && (
+      <CommandItems
+        groups={[[SAVE_AS_TEMPLATE], ...pageGroups(pageKey, pageCount)]}
+        context={{ ...page, pdfDocument }}
+      />
+    )
+  )
 }
 
 function TextMenu({ request: { pageKey, pagePoint }, markups }: ContentProps) {

@@ -1,3 +1,4 @@
+import { getIsCurrentUserAnonymous } from '@/account/profile'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch } from '@/core/store/access'
@@ -10,6 +11,7 @@ import { can, type DocumentAction } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { AnyDocument } from '@/documents/worker/pdf-worker-client'
 import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
+import { getAppDialogs } from '@/ui/app-dialogs'
 import { type Command, runCommand } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -114,6 +116,14 @@ const ROTATE = [
 export function pageGroups({ page }: PageKey, pageCount: number): CommandGroups<PageOfFile> {
   const moves = [...(page > 1 ? [MOVE_UP] : []), ...(page < pageCount ? [MOVE_DOWN] : [])]
   return [...(moves.length > 0 ? [moves] : []), ADD, pageCount > 1 ? [DUPLICATE, DELETE] : [DUPLICATE], ROTATE]
+}
+
+export const SAVE_AS_TEMPLATE: Command<PageTarget> = {
+  id: 'save page as template',
+  label: `!${getEditorTranslation('canvas.pages.actions.saveAsTemplate')}`,
+  icon: ICON_DEFINITIONS.paper,
+  whyNot: (state) => (getIsCurrentUserAnonymous(state) ? 'templates.needAccount' : undefined),
+  run: ({ pageKey }) => getAppDialogs().makeTemplateOfPage?.(pageKey),
 }
 
 export const PAGE_SCALE: Command<PageTarget> = {
