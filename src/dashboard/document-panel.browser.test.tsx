@@ -33,13 +33,21 @@ const show = (documents: readonly DocumentRecord[], onUnselect = () => {}) =>
   )
 
 test.each([
-  ['an own one', [own], ['Open document', 'Share with others', 'Download to device', 'Rename', 'Delete', 'Tags (2)']],
-  ['one to read', [shared], ['Open document', 'Download to device', 'Delete', 'Add tags']],
-  ['one of this device', [local], ['Open document', 'Upload document', 'Download to device', 'Rename', 'Delete']],
-  ['two of the cloud', [own, shared], ['Open documents', 'Download to device', 'Delete', 'Add tags']],
-  ['one of each', [own, local], ['Open documents', 'Download to device', 'Delete']],
+  [
+    'an own one',
+    [own],
+    ['Open document', 'Share with others', 'Combine/Merge', 'Download to device', 'Rename', 'Delete', 'Tags (2)'],
+  ],
+  ['one to read', [shared], ['Open document', 'Combine/Merge', 'Download to device', 'Delete', 'Add tags']],
+  [
+    'one of this device',
+    [local],
+    ['Open document', 'Upload document', 'Combine/Merge', 'Download to device', 'Rename', 'Delete'],
+  ],
+  ['two of the cloud', [own, shared], ['Open documents', 'Combine/Merge', 'Download to device', 'Delete', 'Add tags']],
+  ['one of each', [own, local], ['Open documents', 'Combine/Merge', 'Download to device', 'Delete']],
   ['a deleted one', [deleted], ['Restore', 'Delete permanently']],
-  ['a deleted one and another', [deleted, own], ['Open documents', 'Download to device', 'Delete']],
+  ['a deleted one and another', [deleted, own], ['Open documents', 'Combine/Merge', 'Download to device', 'Delete']],
 ])('%s offers what can be done with it', (_, documents, names) => {
   show(documents)
   const buttons = [...document.querySelectorAll('section button')].filter((button) => !button.ariaLabel)

@@ -12,6 +12,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { askToDelete, askToDeletePermanently, askToRename } from './delete-and-rename'
 import { downloadDocuments, shareDocumentFile } from './download'
 import { openDocuments } from './open-in-tab'
+import { sendToBuilder } from './send-to-builder'
 import { canInviteToDocument } from './share-access'
 
 export interface ChosenDocuments {
@@ -100,6 +101,12 @@ export const DOCUMENT_COMMANDS = {
     run: toRun((documents) => uploadDocuments(documents)),
     explainFailure: explainUpload,
   },
+  combine: {
+    id: 'combine documents',
+    label: '!Combine/Merge',
+    icon: ICON_DEFINITIONS.mergeAlt,
+    run: toRun((documents) => sendToBuilder(idsOf(documents))),
+  },
   download: {
     id: 'download documents',
     label: '!Download to device',
@@ -147,7 +154,7 @@ const given = <T>(isOffered: boolean, command: T): readonly T[] => (isOffered ? 
 
 /** What can be done with these documents, and by this user */
 export function getOfferedCommands(documents: readonly DocumentRecord[]): OfferedCommands {
-  const { open, share, shareFile, upload, download, rename, restore, deletePermanently } = DOCUMENT_COMMANDS
+  const { open, share, shareFile, upload, combine, download, rename, restore, deletePermanently } = DOCUMENT_COMMANDS
   if (documents.every(isDocumentDeleted)) return { main: [], others: [restore, deletePermanently] }
   const [single] = documents.length === 1 ? documents : []
   return {
@@ -157,6 +164,6 @@ export function getOfferedCommands(documents: readonly DocumentRecord[]): Offere
       ...given(single !== undefined && canShareFiles(), shareFile),
       ...given(!documents.some(isCloudDocument), upload),
     ],
-    others: [download, ...given(single?.role === 'owner', rename), DOCUMENT_COMMANDS.delete],
+    others: [combine, download, ...given(single?.role === 'owner', rename), DOCUMENT_COMMANDS.delete],
   }
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
 import { useLocation } from 'react-router'
 import { useThemeMode } from '@/account/theme-mode'
+import { WindowDrop } from '@/builder/file-drop/window-drop'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
@@ -10,7 +11,6 @@ import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
 import { AppDialogs } from './dialogs'
-import { DropZone } from './drop-zone'
 import { useBatchOfAddress } from './open-batch'
 import { OpeningFile } from './opening-file'
 import { findScreen, maySee, type ScreenRow } from './screen-table'
@@ -27,7 +27,7 @@ function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readon
   return (
     <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
       <ComponentsRoot className="size-full">
-        <DropZone>{children}</DropZone>
+        <WindowDrop>{children}</WindowDrop>
         <OpeningFile />
         <ShownDialogs />
       </ComponentsRoot>

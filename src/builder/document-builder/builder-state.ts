@@ -1,10 +1,10 @@
 import { createContext, use, useEffect, useMemo, useRef, useState } from 'react'
 import { UnexpectedError } from '@/core/errors'
-import { PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
+import { IMAGE_EXTENSIONS, withKnownType } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { type SetSetter, useSetState } from '@/core/hooks/state'
 import { useLatestRef } from '@/core/hooks/values'
-import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
@@ -101,6 +101,8 @@ export interface BuilderOptions {
   readonly mode: QuickTool
 }
 
+type FilesToAdd = readonly File[] | Promise<readonly File[]>
+
 export interface Builder extends BuilderOptions {
   readonly pageIds: readonly string[]
   readonly ranges: readonly PageRange[]
@@ -115,12 +117,13 @@ export interface Builder extends BuilderOptions {
   /** Files are being read. */
   readonly isBusy: boolean
   /** Behind the page with this index; by default, at the end */
-  readonly addFiles: (files: readonly File[], index?: number) => Promise<void>
+  readonly addFiles: (files: FilesToAdd, index?: number) => Promise<void>
   /** Lets the user choose files. */
   readonly pickFiles: (index?: number) => void
 }
 
-export const BUILDER_ACCEPT = PDF_AND_IMAGE_EXTENSIONS.join(',')
+/** What a document can be put together from */
+export const BUILDER_FILES = { accept: ['pdf', ...IMAGE_EXTENSIONS], multiple: true }
 
 /** Everything that the parts of the builder's screen share */
 export function useBuilderState({ documentId, mode }: BuilderOptions) {
@@ -138,10 +141,11 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const pickAt = useRef<number>(undefined)
   const latest = useLatestRef(documentId)
   const [actions] = useState(() => ({
-    async addFiles(files: readonly File[], index?: number) {
-      if (files.length === 0) return
+    async addFiles(source: FilesToAdd, index?: number) {
       setAdding((count) => count + 1)
       try {
+        const files = (await source).map(withKnownType)
+        if (files.length === 0) return
         await addToVirtualDocument(latest.current, files, { index, onFileFailure: tellFileFailure })
       } finally {
         setAdding((count) => count - 1)
@@ -179,6 +183,3 @@ export function useBuilder(): Builder {
   UnexpectedError.assert(builder, 'This belongs inside the document builder')
   return builder
 }
-
-export const indexOfPage = (documentId: string, pageId: string): number =>
-  getDocumentPageIds(documentId)(getState()).indexOf(pageId)

@@ -4,17 +4,22 @@ import { PdfDocumentComponent } from '@/documents/opening/document-handle'
 import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { useCommandKeys } from '@/ui/commands/command-keys'
+import { FileDrop } from '../file-drop/file-drop'
+import { toAcceptAttribute } from '../pdf-tools/catalogue'
 import { openQuickTool, type QuickTool } from '../quick-tools'
 import { ADD_FILES, BUILDER_COMMANDS } from './builder-commands'
-import { BUILDER_ACCEPT, BuilderContext, useBuilderState, useColumnWidth, useLocalFlag } from './builder-state'
+import { BUILDER_FILES, BuilderContext, useBuilderState, useColumnWidth, useLocalFlag } from './builder-state'
 import { CompletedDialog } from './dialogs/completed-dialog'
 import { ExtractDialog } from './dialogs/extract-dialog'
 import { ProgressDialog } from './dialogs/progress-dialog'
+import { useIncomingDocuments } from './incoming'
 import { CompactHeader } from './layout/compact-header'
 import { PageControls } from './layout/page-controls'
+import { useLostSources } from './lost-sources'
 import { EmptyState } from './main-area/empty-state'
 import { Header } from './main-area/header'
 import { DocumentPages } from './page-grid/document-pages'
+import { FilePicker } from './source-panel/file-picker'
 import { SourcePanel } from './source-panel/source-panel'
 import { useOutput } from './use-output'
 
@@ -44,12 +49,15 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   const { headLeft, headRight } = props
   const documentId = document.id
   const { builder, inputProps } = useBuilderState({ documentId, mode })
+  useIncomingDocuments(builder.addFiles)
+  useLostSources(documentId)
   const output = useOutput(builder, onBuildExternal)
   const [isExtracting, setIsExtracting] = useState(false)
   const [columnWidth, resize] = useColumnWidth()
   const [hasColor, setHasColor] = useLocalFlag('showDocumentBuilderColor', true)
   const [hasAddControl, setHasAddControl] = useLocalFlag('showDocumentBuilderAddControl', false)
   const isWide = useBreakpoint('lg') && !isCompactMode
+  const hasAddSwitch = useBreakpoint('md')
   useCommandKeys(KEYS, { builder, ids: [...builder.selection.ids] }, { capture: true })
 
   const marks = { hasColor, setHasColor }
@@ -60,8 +68,12 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   return (
     <BuilderContext value={builder}>
       <PdfDocumentComponent documentKey={{ documentId }}>
-        <div className="flex size-full min-h-0 bg-back-100 text-fore-100">
-          <input type="file" hidden multiple accept={BUILDER_ACCEPT} {...inputProps} />
+        <FileDrop
+          tool={BUILDER_FILES}
+          onFiles={(files) => void builder.addFiles(files)}
+          className="size-full flex-row bg-back-100 text-fore-100"
+        >
+          <input type="file" hidden multiple accept={toAcceptAttribute(BUILDER_FILES.accept)} {...inputProps} />
           {isWide && <SourcePanel {...marks} headLeft={headLeft} />}
           <main className="flex min-w-0 flex-1 flex-col">
             {isWide ? (
@@ -74,10 +86,12 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
             {builder.pageIds.length > 0 ? (
               <>
                 <Header {...{ hasAddControl, setHasAddControl, onToolChange }} />
-                <DocumentPages {...{ columnWidth, hasColor, hasAddControl }} />
+                <DocumentPages {...{ columnWidth, hasColor }} hasAddControl={hasAddControl || !hasAddSwitch} />
               </>
-            ) : (
+            ) : isWide ? (
               <EmptyState />
+            ) : (
+              <FilePicker />
             )}
             {!isWide && (
               <div className="border-t border-fore-500">
@@ -85,7 +99,7 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
               </div>
             )}
           </main>
-        </div>
+        </FileDrop>
         {isExtracting && builder.selection.ids.size > 0 && (
           <ExtractDialog onExtract={output.extract} onClose={() => setIsExtracting(false)} />
         )}

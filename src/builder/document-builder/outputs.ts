@@ -1,5 +1,6 @@
 import { PDF_MIME_TYPE, stripKnownExtension } from '@/core/files/file-types'
 import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import { groupedBy, isNonEmpty } from '@/core/values/lists'
 import { escapeRegExp } from '@/core/values/text'
 import { withExportOptions } from '@/document-actions/export'
@@ -11,13 +12,15 @@ import { getDocumentPages } from '@/documents/store/pages-slice'
 import { sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import type { EngineBookmarkEntry, EngineBookmarkInput } from '@/pdf-worker/contract'
 import { createLocalDocument } from '@/sync/local-documents'
+import type { QuickTool } from '../quick-tools'
+import { groupPagesIntoRanges } from './page-ranges'
 
 // ---- names ----
 
 const twoDigits = (number: number) => `${number}`.padStart(2, '0')
 
 /** "Plans-03": one more than the highest number that documents with this name have */
-export function nextCombinedTitle(title: string, suffix = ''): string {
+function nextCombinedTitle(title: string, suffix: string): string {
   const pattern = new RegExp(`^${escapeRegExp(title)}-(\\d+)(?:-.*)?$`)
   const numbers = Object.values(getDocumentEntries(getState())).map((document) =>
     Number(pattern.exec(document.title ?? '')?.[1] ?? 0),
@@ -25,9 +28,20 @@ export function nextCombinedTitle(title: string, suffix = ''): string {
   return [title, twoDigits(Math.max(0, ...numbers) + 1), suffix].filter(Boolean).join('-')
 }
 
-/** A title that the user has given stays as it is. */
-function titleOfOutput(documentId: string, suffix = ''): string {
-  const { title = '', isRenamed = false } = getDocumentById(documentId)(getState()) ?? {}
+/** Who splits a single file expects the parts to be called after it. A title that the user has given stays as it is. */
+export const getBuilderTitle =
+  (documentId: string, mode: QuickTool) =>
+  (state: RootState): string => {
+    const { title = '', isRenamed = false } = getDocumentById(documentId)(state) ?? {}
+    if (isRenamed || mode !== 'split') return title
+    const pages = getDocumentPages(documentId)(state)
+    const source = pages[0]?.documentBuilderData?.title
+    return source && groupPagesIntoRanges(pages).length === 1 ? stripKnownExtension(source) : title
+  }
+
+function titleOfOutput(documentId: string, mode: QuickTool, suffix: string): string {
+  const title = getBuilderTitle(documentId, mode)(getState())
+  const { isRenamed = false } = getDocumentById(documentId)(getState()) ?? {}
   return isRenamed ? [title, suffix].filter(Boolean).join('-') : nextCombinedTitle(title, suffix)
 }
 
@@ -114,8 +128,8 @@ const suffixOf = (kind: OutputKind, index: number): string =>
   kind === 'split' ? `split-${index + 1}` : kind === 'extract' ? 'extract' : ''
 
 /** Where the builder stands inside another page, that gets the files. */
-export function toNamedFiles(documentId: string, kind: OutputKind, blobs: readonly Blob[]): File[] {
-  const { title = '' } = getDocumentById(documentId)(getState()) ?? {}
+export function toNamedFiles(documentId: string, mode: QuickTool, kind: OutputKind, blobs: readonly Blob[]): File[] {
+  const title = getBuilderTitle(documentId, mode)(getState())
   const suffix = (index: number) => (kind === 'extract' ? 'extracted' : suffixOf(kind, index))
   return blobs.map((blob, index) => {
     const name = [stripKnownExtension(title), suffix(index)].filter(Boolean).join('-')
@@ -126,12 +140,13 @@ export function toNamedFiles(documentId: string, kind: OutputKind, blobs: readon
 /** Keeps the files as documents of this device. All appear at once, or none when one can't be kept. */
 export async function toDocuments(
   documentId: string,
+  mode: QuickTool,
   kind: OutputKind,
   blobs: readonly Blob[],
 ): Promise<Omit<CompletedOutput, 'isAllUsed'>> {
   // Before any of them is there: the parts of one document share their number.
   const files = blobs.map((blob, index) => {
-    return new File([blob], `${titleOfOutput(documentId, suffixOf(kind, index))}.pdf`, { type: PDF_MIME_TYPE })
+    return new File([blob], `${titleOfOutput(documentId, mode, suffixOf(kind, index))}.pdf`, { type: PDF_MIME_TYPE })
   })
   const documents: DocumentRecord[] = []
   for (const file of files) {

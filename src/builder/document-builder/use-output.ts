@@ -42,8 +42,8 @@ export function useOutput({ documentId, mode, pageIds, splits, selection }: Buil
     try {
       const onProgress = (progress: number) => setRunning({ progress, cancel })
       const blobs = await buildFiles(documentId, parts, { signal: life.signal, onProgress })
-      if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, kind, blobs))
-      else setCompleted({ ...(await toDocuments(documentId, kind, blobs)), isAllUsed })
+      if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, mode, kind, blobs))
+      else setCompleted({ ...(await toDocuments(documentId, mode, kind, blobs)), isAllUsed })
       track('success')
     } catch (error) {
       if (life.signal.aborted) return

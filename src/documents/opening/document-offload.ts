@@ -94,6 +94,8 @@ const MAX_WRITES = 3
 
 function canBeOffloaded(document: DocumentRecord | null, state: RootState): document is DocumentRecord {
   if (!document || document.accessRevoked || document.dataOffloaded || document.isUploading) return false
+  // What was done to the pages of a combined document is undone with the others at hand.
+  if (document.isVirtual) return false
   // The user may be back, here or in another tab.
   if (isOpenHere(document.id) || isOpenedElsewhere(document.id) || inUse.has(document.id)) return false
   return getDocumentPageIds(document.id)(state).length > 0

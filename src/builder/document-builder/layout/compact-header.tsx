@@ -6,8 +6,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
 import { useBuilder } from '../builder-state'
 import { AddFilesButton, ColorAndClear, type ColorMarks } from '../source-panel/document-controls'
-import { FilePicker } from '../source-panel/file-picker'
-import { SourceList } from '../source-panel/source-list'
+import { listHeight, SourceList } from '../source-panel/source-list'
 
 interface CompactHeaderProps extends ColorMarks {
   readonly headLeft?: ReactNode
@@ -22,7 +21,7 @@ export function CompactHeader({ headLeft, headRight, ...marks }: CompactHeaderPr
       {headLeft}
       <AddFilesButton isSmall />
       <Popover.Root>
-        <Popover.Trigger asChild>
+        <Popover.Trigger asChild disabled={ranges.length === 0}>
           <Button size={null} className="group h-control min-w-0 flex-1 justify-center gap-1.5 rounded-md text-sm">
             <span className="truncate">
               <b className="font-semibold">{ranges.length}</b> {pluralize('file', ranges.length)}
@@ -34,8 +33,11 @@ export function CompactHeader({ headLeft, headRight, ...marks }: CompactHeaderPr
             />
           </Button>
         </Popover.Trigger>
-        <Popover.Content className="flex h-[60dvh] w-80 flex-col overflow-hidden">
-          {ranges.length > 0 ? <SourceList hasColor={marks.hasColor} /> : <FilePicker />}
+        <Popover.Content
+          className="flex w-80 flex-col overflow-hidden"
+          style={{ height: `min(60dvh, ${listHeight(ranges.length)}px)` }}
+        >
+          <SourceList hasColor={marks.hasColor} />
         </Popover.Content>
       </Popover.Root>
       <ColorAndClear {...marks} />

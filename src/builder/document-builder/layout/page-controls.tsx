@@ -2,65 +2,16 @@ import type { ReactNode } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { CommandButton } from '@/ui/commands/command-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { DropdownMenu } from '@/ui/kit/menu'
 import { Slider } from '@/ui/kit/slider'
 import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
 import { type MessageKey, T, translate } from '@/ui/messages/lookup'
-import { cx } from '@/ui/style/class-names'
 import { BUILDER_COMMANDS, whyNotPages } from '../builder-commands'
 import { type Builder, useBuilder } from '../builder-state'
 import { BUILDER_COLUMN_WIDTHS } from '../modes'
 import type { BuilderOutput } from '../use-output'
-
-const MOST_COUNTED = 99
-const counted = (count: number) => (count >= MOST_COUNTED ? `${MOST_COUNTED}+` : `${count}`)
-
-const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={16} className="-scale-x-100" />
-const ROTATE_BACK = { ...BUILDER_COMMANDS.rotateAnticlockwise, icon: RotateBack }
-
-function SelectionMenu() {
-  const { pageIds, selection } = useBuilder()
-  const { ids, setIds, startRange } = selection
-  const choices: readonly (readonly [MessageKey, () => void])[] = [
-    ['builder.action.select.all', () => setIds.addAll(pageIds)],
-    ['builder.action.select.none', setIds.clear],
-    ['builder.action.select.invert', () => setIds.toggleAll(pageIds)],
-    ['builder.action.select.range', startRange],
-  ]
-  const hasAny = ids.size > 0
-  return (
-    <DropdownMenu.Root>
-      <DropdownMenu.Trigger asChild disabled={pageIds.length === 0}>
-        <Button
-          size={null}
-          disabled={pageIds.length === 0}
-          className="h-control gap-1.5 rounded-md px-2 text-xs text-fore-100 tabular-nums"
-        >
-          <span
-            className={cx(
-              'grid size-4 place-items-center rounded-full border',
-              hasAny ? 'border-ink-400 bg-ink-400 text-white' : 'border-fore-400',
-            )}
-          >
-            {hasAny && <QlIcon icon={ICON_DEFINITIONS.check} width={8} />}
-          </span>
-          <T t="builder.action.select.count" count={counted(ids.size)} />
-          <DropdownMenu.Icon />
-        </Button>
-      </DropdownMenu.Trigger>
-      <DropdownMenu.Content align="center">
-        {choices.map(([label, run]) => (
-          <DropdownMenu.Item key={label} onSelect={run}>
-            <T t={label} />
-          </DropdownMenu.Item>
-        ))}
-      </DropdownMenu.Content>
-    </DropdownMenu.Root>
-  )
-}
+import { counted, SelectionMenu } from './selection-menu'
 
 function describeOutput({ mode, splits, pageIds, selection, isBusy }: Builder) {
   const label = (key: MessageKey, count?: string) => <T t={key} count={count} />
@@ -115,6 +66,7 @@ interface PageControlsProps extends GridSize {
 export function PageControls({ output, openExtract, columnWidth, resize, isCompact, headRight }: PageControlsProps) {
   const builder = useBuilder()
   const isWide = useBreakpoint('lg')
+  const hasRoom = useBreakpoint('sm')
   const hasSlider = useBreakpoint('md')
   const { mode, selection, pageIds } = builder
   const context = { builder, ids: [...selection.ids] }
@@ -134,7 +86,7 @@ export function PageControls({ output, openExtract, columnWidth, resize, isCompa
           onClick={openExtract}
         />
       )}
-      <CommandButton command={ROTATE_BACK} context={context} />
+      <CommandButton command={BUILDER_COMMANDS.rotateAnticlockwise} context={context} />
       <CommandButton command={BUILDER_COMMANDS.rotateClockwise} context={context} />
       <CommandButton command={BUILDER_COMMANDS.delete} context={context} />
       <CommandButton command={BUILDER_COMMANDS.duplicate} context={context} />
@@ -150,7 +102,7 @@ export function PageControls({ output, openExtract, columnWidth, resize, isCompa
             className="w-28"
           />
         )}
-        <SelectionMenu />
+        {hasRoom && <SelectionMenu />}
       </div>
       <BuildButton output={output} />
       {headRight}

@@ -1,3 +1,4 @@
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { askToRename } from '@/document-actions/delete-and-rename'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -9,23 +10,26 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { T, translate } from '@/ui/messages/lookup'
 import type { QuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
+import { SelectionMenu } from '../layout/selection-menu'
+import { getBuilderTitle } from '../outputs'
 import { ModeSelector } from './mode-selector'
 import { SplitControl } from './split-control'
 
 function Title() {
-  const { documentId, pageIds } = useBuilder()
+  const { documentId, mode, pageIds } = useBuilder()
   const document = useStoreSelector(getDocumentById(documentId))
+  const title = useStoreSelector(getBuilderTitle(documentId, mode))
   if (!document) return null
   return (
     <div className="min-w-0">
       <Button
         size={null}
-        title={document.title}
-        aria-label={`Rename "${document.title}"`}
+        title={title}
+        aria-label={`Rename "${title}"`}
         className="max-w-full gap-1.5 rounded-sm text-base font-semibold text-fore-100"
-        onClick={() => askToRename(document)}
+        onClick={() => askToRename({ ...document, title })}
       >
-        <span className="truncate">{document.title}</span>
+        <span className="truncate">{title}</span>
         <QlIcon icon={ICON_DEFINITIONS.edit} width={12} className="shrink-0 text-fore-200" />
       </Button>
       <p className="text-2xs text-fore-200 tabular-nums">
@@ -62,8 +66,9 @@ interface HeaderProps {
 /** Above the pages: what is being built, and how it is shown */
 export function Header({ hasAddControl, setHasAddControl, onToolChange }: HeaderProps) {
   const { mode } = useBuilder()
+  const hasToolbarRoom = useBreakpoint('sm')
   return (
-    <div className="flex shrink-0 items-center gap-2 px-4 py-2">
+    <div className="flex shrink-0 items-center gap-2 px-4 py-2 max-sm:gap-1 max-sm:px-3">
       <div className="min-w-0 flex-1">
         <Title />
       </div>
@@ -75,6 +80,7 @@ export function Header({ hasAddControl, setHasAddControl, onToolChange }: Header
           <Switch size="sm" checked={hasAddControl} onValueChange={setHasAddControl} />
         </label>
       )}
+      {!hasToolbarRoom && mode !== 'split' && <SelectionMenu />}
       <ModeSelector onToolChange={onToolChange} />
       <ExpandButton />
     </div>

@@ -4,7 +4,7 @@ import { clamp } from '@/core/values/numbers'
 import { BUILDER_COLUMN_WIDTHS } from '../modes'
 
 const GAP = 8
-const PADDING = 12
+const PADDING = 20
 
 /** As many columns of the wanted width as there is room for, sharing it; a phone shows two at least. */
 export function useGridLayout(columnWidth: number) {

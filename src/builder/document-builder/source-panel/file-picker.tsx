@@ -1,12 +1,11 @@
-import { PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { T } from '@/ui/messages/lookup'
 import { formatFileTypes } from '../../quick-tools'
-import { useBuilder } from '../builder-state'
+import { BUILDER_FILES, useBuilder } from '../builder-state'
 import { FolderDrawing } from './folder-drawing'
 
-const TYPES = formatFileTypes(PDF_AND_IMAGE_EXTENSIONS.map((extension) => extension.slice(1)))
+const TYPES = formatFileTypes(BUILDER_FILES.accept)
 
 /** Where there are no pages yet: the way to the first files */
 export function FilePicker() {

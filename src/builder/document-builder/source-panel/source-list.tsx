@@ -18,6 +18,12 @@ import { changePagesWithHistory } from '../page-history'
 import { describeRange, type PageCard } from '../page-ranges'
 
 const ROW_HEIGHT = 60
+const GAP = 2
+const PADDING = 8
+
+/** In pixels, of all rows */
+export const listHeight = (rows: number): number => rows * (ROW_HEIGHT + GAP) + 2 * PADDING
+
 const NOTHING: ReadonlySet<string> = new Set()
 
 interface SourceRowProps {
@@ -77,10 +83,10 @@ export function SourceList({ hasColor }: { readonly hasColor: boolean }) {
           selected={NOTHING}
           onMove={(ids, before) => changePagesWithHistory(documentId, { type: 'movePages', ids, before })}
           columns={1}
-          cellWidth={width - 16}
+          cellWidth={width - 2 * PADDING}
           cellHeight={ROW_HEIGHT}
-          gap={2}
-          padding={8}
+          gap={GAP}
+          padding={PADDING}
           scrollerProps={{ 'aria-label': 'Files' }}
         >
           {(card) => <SourceRow card={card} hasColor={hasColor} />}

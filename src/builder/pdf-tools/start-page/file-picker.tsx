@@ -3,9 +3,9 @@ import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { takeAccepted } from '../../file-drop/file-drop'
 import { formatFileTypes } from '../../quick-tools'
 import { type PdfTool, toAcceptAttribute } from '../catalogue'
-import { takeAccepted } from './file-drop'
 
 interface PickButtonProps extends Omit<ComponentProps<typeof Button>, 'onClick'> {
   readonly tool: Pick<PdfTool, 'accept' | 'multiple'>

@@ -2,6 +2,7 @@ import type { PageHistory } from '@/documents/store/page-steps'
 import { getPageHistory } from '@/documents/store/pages-slice'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import type { MessageKey } from '@/ui/messages/lookup'
 import type { Builder } from './builder-state'
 import { BUILDER_SHORTCUTS } from './modes'
@@ -26,6 +27,8 @@ async function travel({ documentId, setExpanded }: Builder, from: keyof PageHist
   // Pages that have come back are shown as they were.
   if (reverse?.type === 'deletePages' && reverse.expanded) setExpanded.addAll(reverse.expanded)
 }
+
+const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={16} className="-scale-x-100" />
 
 const rotate =
   (quarterTurns: 1 | -1): PagesCommand['run'] =>
@@ -77,6 +80,7 @@ export const BUILDER_COMMANDS = {
     ...onPages,
     id: 'rotate pages anticlockwise',
     label: 'builder.action.rotate.anticlockwise',
+    icon: RotateBack,
     shortcuts: [BUILDER_SHORTCUTS.rotateAnticlockwise],
     run: rotate(-1),
   },

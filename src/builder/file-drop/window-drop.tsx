@@ -26,7 +26,7 @@ function useWaitingInputs() {
 const isFileInput = ({ target }: DragEvent) => target instanceof HTMLInputElement && target.type === 'file'
 
 /** Files can be dropped anywhere in the window. */
-export function DropZone({ children }: { readonly children?: ReactNode }) {
+export function WindowDrop({ children }: { readonly children?: ReactNode }) {
   const [isDragging, setIsDragging] = useState(false)
   const waiting = useWaitingInputs()
   useWindowEvent('dragover', (event) => {
@@ -54,7 +54,7 @@ export function DropZone({ children }: { readonly children?: ReactNode }) {
   return (
     <>
       {children}
-      <Suspense>{isDragging && <DropHint />}</Suspense>
+      <Suspense>{isDragging && <DropHint message="Drop the file to open it" className="fixed z-[9000]" />}</Suspense>
     </>
   )
 }

@@ -2,11 +2,11 @@ import { type DragEvent, type ReactNode, useState } from 'react'
 import { isAcceptedFile } from '@/core/files/accepted-files'
 import { withKnownType } from '@/core/files/file-types'
 import { markEvent } from '@/core/messaging/event-marks'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
+import { cx } from '@/ui/style/class-names'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { formatFileTypes } from '../../quick-tools'
-import { type PdfTool, toAcceptAttribute } from '../catalogue'
+import { type PdfTool, toAcceptAttribute } from '../pdf-tools/catalogue'
+import { formatFileTypes } from '../quick-tools'
+import { DropHint } from './drop-hint'
 
 /** Those that the tool can use; the user hears of the others. */
 export function takeAccepted(
@@ -28,11 +28,12 @@ const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.include
 interface FileDropProps {
   readonly tool: Pick<PdfTool, 'accept' | 'multiple'>
   readonly onFiles: (files: readonly File[]) => void
+  readonly className?: string
   readonly children: ReactNode
 }
 
 /** Takes files that are dropped anywhere on it. */
-export function FileDrop({ tool, onFiles, children }: FileDropProps) {
+export function FileDrop({ tool, onFiles, className, children }: FileDropProps) {
   const [isOver, setIsOver] = useState(false)
   const follow = (event: DragEvent) => {
     if (!carriesFiles(event)) return
@@ -43,7 +44,7 @@ export function FileDrop({ tool, onFiles, children }: FileDropProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whoever can't drop files finds the button that picks them.
     <div
-      className="relative flex min-h-0 flex-1 flex-col"
+      className={cx('relative flex min-h-0 flex-1 flex-col', className)}
       onDragOver={follow}
       onDragLeave={({ currentTarget, relatedTarget }) => {
         if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setIsOver(false)
@@ -57,13 +58,7 @@ export function FileDrop({ tool, onFiles, children }: FileDropProps) {
       }}
     >
       {children}
-      {isOver && (
-        <div className="dark pointer-events-none absolute inset-0 z-20 flex flex-col items-center justify-center gap-3 bg-black/80 text-white">
-          <QlIcon icon={ICON_DEFINITIONS.upload} width={36} />
-          <p className="text-xl font-semibold">Drop files here</p>
-          <p className="text-sm">Supports {formatFileTypes(tool.accept)}</p>
-        </div>
-      )}
+      {isOver && <DropHint message="Drop files here" types={formatFileTypes(tool.accept)} className="absolute z-20" />}
     </div>
   )
 }

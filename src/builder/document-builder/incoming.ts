@@ -1,0 +1,50 @@
+import { useEffect } from 'react'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { getHistory, replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { getState } from '@/core/store/access'
+import { exportDocument } from '@/document-actions/export'
+import { BUILDER_DOCUMENTS } from '@/document-actions/send-to-builder'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import type { Builder } from './builder-state'
+
+/** Takes the documents out of the address: a reload doesn't add them again. */
+function takeDocumentIds(): string[] {
+  const { pathname, search, hash } = getHistory().location
+  const params = new URLSearchParams(search)
+  const ids = params.getAll(BUILDER_DOCUMENTS)
+  params.delete(BUILDER_DOCUMENTS)
+  replaceLocation([pathname, `${params}`].filter(Boolean).join('?') + hash)
+  return ids
+}
+
+async function readDocuments(ids: readonly string[]): Promise<File[]> {
+  const files: File[] = []
+  // One after the other: each may need all the memory that there is.
+  for (const id of ids) {
+    try {
+      files.push(await exportDocument(id))
+    } catch (failure) {
+      console.error('A document was not sent to the builder', failure)
+      const reason = failure instanceof Error ? failure.message : String(failure)
+      messageError(`Failed to process document "${getDocumentById(id)(getState())?.title ?? ''}": ${reason}`)
+    }
+  }
+  return files
+}
+
+/** Adds the documents that another screen has sent here, with all that was drawn on them. */
+export function useIncomingDocuments(addFiles: Builder['addFiles']): void {
+  const first = useSearchParam(BUILDER_DOCUMENTS)
+  const take = useStableCallback(async () => {
+    const ids = takeDocumentIds()
+    if (ids.length === 0) return
+    const files = readDocuments(ids)
+    await addFiles(files)
+    const { length } = await files
+    if (length > 0) messageSuccess(`Successfully added ${length} document(s)`)
+  })
+  useEffect(() => {
+    if (first) void take()
+  }, [first, take])
+}
