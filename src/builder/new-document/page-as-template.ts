@@ -4,7 +4,7 @@ import type { PageKey } from '@/core/values/document-keys'
 import { withExportOptions } from '@/document-actions/export'
 import { exportDocumentAs } from '@/documents/files/document-export'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { openNewDocumentDialog } from '../open-dialogs'
+import { openNewDocumentDialog } from './open-dialog'
 
 /** Lets the user make a template of the page, with all that is drawn on it. */
 export async function makeTemplateOfPage({ documentId, page }: Pick<PageKey, 'documentId' | 'page'>): Promise<void> {

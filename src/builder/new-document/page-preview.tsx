@@ -37,7 +37,7 @@ export function PagePreview({
     return (
       <span
         className={cx('flex items-center justify-center bg-white text-shade-300', look)}
-        style={{ width, height: width * 1.414 }}
+        style={{ width, height: width * Math.SQRT2 }}
       >
         <ApiImage
           src={template.thumbnailBlob ?? templateImageKey(template.id)}

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useStoreSelector } from '@/core/store/access'
 import { getVirtualDocument } from '@/documents/operations/document-edits'
@@ -9,7 +8,6 @@ import { addToVirtualDocument } from '../document-builder/page-history'
 import { DocumentBuilderPage } from '../document-builder/route-host'
 import { QUICK_TOOL_ROUTE_ALIASES, type QuickTool } from '../quick-tools'
 import { Receipt, type ReceiptProps } from './receipts/receipt'
-import { FileDrop } from './start-page/file-drop'
 import { type ToolFile, toolInputFile } from './tool-files'
 import { tellEmbedder } from './tool-page/embedding'
 import { useTool } from './tool-page/tool-context'
@@ -65,8 +63,6 @@ function useFirstPagesTold(documentId: string | undefined): void {
   }, [hasPages, tell])
 }
 
-const DROPPED = { accept: PDF_AND_IMAGE_EXTENSIONS.map((extension) => extension.slice(1)), multiple: true }
-
 /** Merging, splitting and all else that is done with pages, in the document builder */
 export function BuilderTool() {
   const { name, isModal, isExternal, outputFiles, setOutputFiles, changeTool, headLeft, headRight } = useTool()
@@ -78,21 +74,14 @@ export function BuilderTool() {
   if (outputFiles.length > 0) return <Receipt {...RECEIPTS[mode]} />
   const isStandalone = isModal || isExternal
   return (
-    <FileDrop
-      tool={DROPPED}
-      onFiles={(files) =>
-        void (documentId && addToVirtualDocument(documentId, files, { onFileFailure: tellFileFailure }))
-      }
-    >
-      <DocumentBuilderPage
-        mode={mode}
-        isStandalone={isStandalone}
-        isCompactMode={isModal}
-        onBuildExternal={isStandalone ? receive : undefined}
-        onToolChange={changeTool}
-        headLeft={headLeft}
-        headRight={headRight}
-      />
-    </FileDrop>
+    <DocumentBuilderPage
+      mode={mode}
+      isStandalone={isStandalone}
+      isCompactMode={isModal}
+      onBuildExternal={isStandalone ? receive : undefined}
+      onToolChange={changeTool}
+      headLeft={headLeft}
+      headRight={headRight}
+    />
   )
 }

@@ -43,7 +43,7 @@ export const openFromDrive = (key: DriveKey, accountId: string): Promise<void> =
   tellDriveFailure(async () => {
     const { drive } = DRIVES[key]
     const account = getDriveAccounts(drive)(getState())[accountId]
-    if (!account || account.status !== 'Active') return connectDrive(key, account && hintOf(key, account))
+    if (account?.status !== 'Active') return connectDrive(key, account && hintOf(key, account))
     const usable = await findUsableAccount(drive, accountId)
     if (usable) return pickAndOpen(key, usable)
     // Too long after the click for a window to open by itself

@@ -10,6 +10,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { T, translate } from '@/ui/messages/lookup'
 import type { QuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
+import { askForNewPages } from '../insert-pages'
 import { SelectionMenu } from '../layout/selection-menu'
 import { getBuilderTitle } from '../outputs'
 import { ModeSelector } from './mode-selector'
@@ -65,7 +66,8 @@ interface HeaderProps {
 
 /** Above the pages: what is being built, and how it is shown */
 export function Header({ hasAddControl, setHasAddControl, onToolChange }: HeaderProps) {
-  const { mode } = useBuilder()
+  const builder = useBuilder()
+  const { mode } = builder
   const hasToolbarRoom = useBreakpoint('sm')
   return (
     <div className="flex shrink-0 items-center gap-2 px-4 py-2 max-sm:gap-1 max-sm:px-3">
@@ -82,6 +84,14 @@ export function Header({ hasAddControl, setHasAddControl, onToolChange }: Header
       )}
       {!hasToolbarRoom && mode !== 'split' && <SelectionMenu />}
       <ModeSelector onToolChange={onToolChange} />
+      <Button
+        outline
+        size={null}
+        className="h-control rounded-md border-fore-400 px-2 text-xs font-medium whitespace-nowrap max-md:hidden"
+        onClick={() => askForNewPages(builder)}
+      >
+        Insert page
+      </Button>
       <ExpandButton />
     </div>
   )

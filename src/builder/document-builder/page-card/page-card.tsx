@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, type ReactNode } from 'react'
+import { type ComponentProps, memo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { PageRecord } from '@/documents/store/page-records'
 import { getPageById } from '@/documents/store/pages-slice'
@@ -35,16 +35,13 @@ export function findCardSize(width: number, pages: readonly PageRecord[]): CardS
   return { width, side, height: TOP + picture + CAPTION, middle: TOP + picture / 2 }
 }
 
-interface CardButtonProps {
+interface CardButtonProps extends ComponentProps<'button'> {
   readonly label: string
-  readonly className?: string | undefined
   readonly size: number
-  readonly onClick: () => void
-  readonly children: ReactNode
 }
 
 /** Keys reach the same through the selection: the whole grid is one stop for Tab. */
-export const CardButton = ({ label, size, className, onClick, children }: CardButtonProps) => (
+export const CardButton = ({ label, size, className, onClick, onPointerDown, ...rest }: CardButtonProps) => (
   <button
     type="button"
     tabIndex={-1}
@@ -57,14 +54,17 @@ export const CardButton = ({ label, size, className, onClick, children }: CardBu
       className,
     )}
     style={{ width: size, height: size }}
-    onPointerDown={(event) => event.stopPropagation()}
-    onClick={(event: MouseEvent) => {
+    {...rest}
+    // The card below neither moves nor hears of it.
+    onPointerDown={(event) => {
       event.stopPropagation()
-      onClick()
+      onPointerDown?.(event)
     }}
-  >
-    {children}
-  </button>
+    onClick={(event) => {
+      event.stopPropagation()
+      onClick?.(event)
+    }}
+  />
 )
 
 type SelectionState = 'all' | 'some' | 'none'

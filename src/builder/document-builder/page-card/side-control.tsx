@@ -1,7 +1,9 @@
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { useBuilder } from '../builder-state'
+import { askForNewPages } from '../insert-pages'
 import { interpolateByGridSize } from '../modes'
 import type { PageCard } from '../page-ranges'
 import { CardButton, type CardSize } from './page-card'
@@ -16,7 +18,8 @@ interface SideControlProps {
 
 /** Between a card and the next one: cuts the document there, or puts files in between. */
 export function SideControl({ card, cardSize: { width, middle }, gap, hasAddControl }: SideControlProps) {
-  const { mode, pageIds, splits, setSplits, pickFiles, isBusy } = useBuilder()
+  const builder = useBuilder()
+  const { mode, pageIds, splits, setSplits, isBusy } = builder
   const size = interpolateByGridSize(width, 20, 24)
   const last = card.pageIds.at(-1) ?? ''
   const place = { right: -(size + gap) / 2, top: middle }
@@ -47,9 +50,24 @@ export function SideControl({ card, cardSize: { width, middle }, gap, hasAddCont
   if (!hasAddControl || isBusy) return null
   return (
     <span className={cx('absolute z-1 -translate-y-1/2', hidden)} style={place}>
-      <CardButton label="Insert files here" size={size} onClick={() => pickFiles(pageIds.indexOf(last))}>
-        <QlIcon icon={ICON_DEFINITIONS.plus} width={size / 2} />
-      </CardButton>
+      <DropdownMenu.Root>
+        <DropdownMenu.Trigger asChild>
+          <CardButton label="Insert here" size={size} className="data-[state=open]:bg-back-300">
+            <QlIcon icon={ICON_DEFINITIONS.plus} width={size / 2} />
+          </CardButton>
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Content align="center">
+          <DropdownMenu.IconItem icon={ICON_DEFINITIONS.addPage} onSelect={() => askForNewPages(builder, last)}>
+            Insert page
+          </DropdownMenu.IconItem>
+          <DropdownMenu.IconItem
+            icon={ICON_DEFINITIONS.openFile}
+            onSelect={() => builder.pickFiles(pageIds.indexOf(last))}
+          >
+            Insert file
+          </DropdownMenu.IconItem>
+        </DropdownMenu.Content>
+      </DropdownMenu.Root>
     </span>
   )
 }
