@@ -122,7 +122,7 @@ function PlaceFields({
   readonly onChange: (place: NewPagesPlace) => void
 }) {
   return (
-    <div className="flex gap-3">
+    <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-3">
       <RadioGroup.Root
         size="sm"
         aria-label="Placement"
