@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, lazy } from 'react'
+import { type ComponentType, createElement, lazy, useState } from 'react'
 import { retry } from './calls'
 
 /** For parts that are fetched while the page is open: a moment without a network must not cost the whole page. */
@@ -14,16 +14,32 @@ export interface LazyPart<Props extends object> {
   readonly load: () => Promise<unknown>
 }
 
+interface ChosenPartProps<Props> {
+  readonly choose: () => ComponentType<Props>
+  readonly props: Props
+}
+
+/** Whatever is on the screen stays the same component. */
+function ChosenPart<Props extends object>({ choose, props }: ChosenPartProps<Props>) {
+  const [Part] = useState(choose)
+  return createElement(Part, props)
+}
+
 /** A component whose code is fetched when it is first shown. What nobody asked for may be tried without end. */
 export function lazyPart<Props extends object>(
   fetchPart: () => Promise<ComponentType<Props>>,
   attempts?: number,
 ): LazyPart<Props> {
   let request: Promise<{ default: ComponentType<Props> }> | undefined
-  let Part = lazy(load)
+  let Part: ComponentType<Props> = lazy(load)
+  /** What is there already is shown at once: React leaves a placeholder on the screen for 300 ms. */
+  let ready: ComponentType<Props> | undefined
 
   function load() {
-    request ??= loadPart(fetchPart, attempts).then((part) => ({ default: part }))
+    request ??= loadPart(fetchPart, attempts).then((part) => {
+      ready = part
+      return { default: part }
+    })
     request.catch(() => {
       request = undefined
       failed.add(() => {
@@ -32,7 +48,8 @@ export function lazyPart<Props extends object>(
     })
     return request
   }
-  return Object.assign((props: Props) => createElement(Part as ComponentType<Props>, props), { load })
+  const choose = () => ready ?? Part
+  return Object.assign((props: Props) => createElement(ChosenPart<Props>, { choose, props }), { load })
 }
 
 /** A new release has other files: those of the page that is open are gone from the server. */
