@@ -18,8 +18,8 @@ import { DRIVES, type DriveKey } from './drives'
 import { connectDrive, openFromDrive, tellDriveFailure } from './use-drive'
 
 const STATUS = {
-  Active: ['bg-green-500', 'Connected'],
-  SessionExpired: ['bg-red-500', 'Sign in again'],
+  Active: ['bg-success-500', 'Connected'],
+  SessionExpired: ['bg-danger-500', 'Sign in again'],
   Disconnected: ['bg-fore-400', 'Disconnected'],
 } as const
 

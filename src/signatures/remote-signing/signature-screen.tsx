@@ -128,9 +128,9 @@ function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) 
 
 const Submitted = () => (
   <main className="flex min-h-dvh flex-col items-center justify-center gap-4 bg-back-100 p-8 text-center text-fore-100">
-    <Logo className="w-30 opacity-60" />
+    <Logo auto width={72} className="opacity-60" />
     <h1 className="flex items-center gap-2 text-xl font-semibold">
-      <QlIcon icon={ICON_DEFINITIONS.circleCheck} width={24} className="text-green-500" />
+      <QlIcon icon={ICON_DEFINITIONS.circleCheck} width={24} className="text-success-500" />
       Signature submitted
     </h1>
     <p className="text-fore-200">Check your Quillory PDF app to accept your new signature</p>
