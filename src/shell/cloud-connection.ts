@@ -10,6 +10,7 @@ import { getDocumentById } from '@/documents/store/documents-slice'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
 import { reconnectLiveHub } from '@/sync/live-hub'
 import { connectMarkups } from '@/sync/markup-connection'
+import { listenToAccount } from './account-news'
 
 /** The server is away, or the person will sign in again. */
 const isPassing = (failure: unknown) =>
@@ -51,7 +52,10 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
-    stopListening = listenDocumentNotifications()
+    const stops = [listenDocumentNotifications(), listenToAccount()]
+    stopListening = () => {
+      for (const stop of stops) stop()
+    }
     stopSending = connectMarkups(id)
     void fetchDocumentsAction({ force: true })
     import('@/sync/local-documents')
