@@ -6,17 +6,22 @@ export function runInOneTab(name: string, run: (signal: AbortSignal) => Promise<
   const tabs = globalThis.navigator?.locks
   let current = new AbortController()
   let isEnded = false
+  let isHere = false
 
   function start(isTaken: boolean): void {
     current.abort()
     const turn = new AbortController()
     current = turn
     const { signal } = turn
-    const work = async () => run(signal)
+    const work = async () => {
+      isHere = true
+      await run(signal)
+    }
     // Only pages that came over a safe connection have locks. The others do the same work twice.
     const running = tabs ? tabs.request(name, isTaken ? { steal: true } : { signal }, work) : work()
     running.catch((failure) => {
       if (isEnded || current !== turn) return
+      isHere = false
       // Another tab has taken it; this one is ready to go on.
       if (failure instanceof DOMException && failure.name === 'AbortError') start(false)
       else console.error(`${name} has ended`, failure)
@@ -24,7 +29,7 @@ export function runInOneTab(name: string, run: (signal: AbortSignal) => Promise<
   }
 
   const takeOver = () => {
-    if (globalThis.document?.visibilityState === 'visible') start(true)
+    if (!isHere && globalThis.document?.visibilityState === 'visible') start(true)
   }
   start(false)
   if (tabs) globalThis.document?.addEventListener('visibilitychange', takeOver)
