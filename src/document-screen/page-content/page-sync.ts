@@ -28,16 +28,21 @@ export function usePageSync(pageKey: PageKey, cannotFetch: boolean): void {
   useEffect(() => {
     if (!isSynced) return
     const compare = () => void attempt(() => syncPageAnnotations(pageKey, document))
-    compare()
-    void attempt(() => dispatch(ensurePageCalibration(pageKey)))
-    const timer = setInterval(compare, PAGE_SYNC_INTERVAL_MS)
+    const compareAll = () => {
+      compare()
+      void attempt(() => dispatch(ensurePageCalibration(pageKey)))
+    }
     // Nobody repeats what others did while the connection was cut.
-    const stopWaiting = onHubConnectionStart(compare)
-    window.addEventListener('online', compare)
+    let isLater = false
+    const stopWaiting = onHubConnectionStart(() => isLater && compareAll())
+    isLater = true
+    window.addEventListener('online', compareAll)
+    compareAll()
+    const timer = setInterval(compare, PAGE_SYNC_INTERVAL_MS)
     return () => {
       clearInterval(timer)
       stopWaiting()
-      window.removeEventListener('online', compare)
+      window.removeEventListener('online', compareAll)
     }
   }, [isSynced, pageKey, document])
 }
