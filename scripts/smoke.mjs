@@ -58,8 +58,8 @@ try {
   for (const [name, value] of Object.entries(person)) await page.locator(`[name=${name}]`).fill(value)
   await page.locator('main button').click()
   await stroke.waitFor()
-  await page.getByRole('button', { name: 'Account of Ada Smoke' }).click()
-  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.getByRole('button', { name: 'User profile' }).click()
+  await page.getByRole('button', { name: 'Log out' }).click()
   await page.getByRole('button', { name: 'Sign in' }).waitFor()
 
   if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)

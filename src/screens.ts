@@ -32,13 +32,14 @@ const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page
 
 /** Every screen of the application. The first row that matches the address is shown. */
 export const SCREENS: readonly ScreenRow[] = [
-  { route: rootRoute.route(), audience: 'everyone', Screen: Documents },
-  { route: documentsRoute.route(), audience: 'everyone', Screen: Documents },
+  { route: rootRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
+  { route: documentsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   {
     route: DOCUMENT_ROUTE_PATTERN,
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/document-screen/route/document-route')).DocumentRoute),
     theme: 'dark',
+    header: 'document',
     isLikelyNext: true,
   },
   {
@@ -108,6 +109,7 @@ export const SCREENS: readonly ScreenRow[] = [
     route: toolRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/shell/tool-page')).ToolPage),
+    header: 'builder',
   },
   {
     route: pdfToolRoute.route(),

@@ -1,60 +1,157 @@
+import type { ReactNode } from 'react'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { getCurrentUser, isSignedIn } from '@/core/user/current-user'
+import { getCurrentUser, isSignedIn, type UserRecord } from '@/core/user/current-user'
 import { canSignIn } from '@/services/session/stored-session'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { DropdownMenu } from '@/ui/kit/menu'
+import { Switch } from '@/ui/kit/checkbox-switch'
+import { Popover } from '@/ui/kit/popover'
+import { Tooltip } from '@/ui/kit/tooltip'
 import { UserAvatar } from '@/ui/kit/user-avatar'
-import { getUserFullName, isAnonymousUser, signinAction } from './profile'
+import { cx } from '@/ui/style/class-names'
+import { useIsOnline } from './online'
+import { getUserFullName, isAnonymousUser, signinAction, signupAction } from './profile'
 import { authLogout } from './session'
 import { updateUserSettingsAction } from './settings-changes'
-import { SignInButtons } from './sign-in-buttons'
 import { useThemeMode } from './theme-mode'
 
-/** Who is signed in, and the way out; for guests, the way in */
-export function AccountMenu() {
-  const user = useStoreSelector(getCurrentUser)
+const OnlineDot = ({ isOnline, className }: { readonly isOnline: boolean; readonly className: string }) => (
+  <span
+    className={cx(
+      'absolute grid size-2.5 place-items-center rounded-full text-white',
+      isOnline ? 'bg-lime-600' : 'bg-carmine-500',
+      className,
+    )}
+  >
+    <QlIcon icon={isOnline ? ICON_DEFINITIONS.check : ICON_DEFINITIONS.cross} width={isOnline ? 6 : 5} />
+  </span>
+)
+
+function OnlineIndicator({ isOnline }: { readonly isOnline: boolean }) {
+  const picture = (
+    <span
+      role="img"
+      aria-label={isOnline ? 'Online' : 'Offline'}
+      className="relative ml-auto grid size-7 place-items-center"
+    >
+      <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={18} className="text-fore-300" />
+      <OnlineDot isOnline={isOnline} className="top-0 right-0" />
+    </span>
+  )
+  if (isOnline) return picture
+  const reason = (
+    <>
+      Your network is currently unavailable
+      <span className="block font-normal">Please check your data or WIFI connection.</span>
+    </>
+  )
+  return (
+    <Tooltip content={reason} size="sm" side="left" delayDuration={600}>
+      {picture}
+    </Tooltip>
+  )
+}
+
+const person = ({ id, firstName, lastName, avatar }: UserRecord) => ({
+  id,
+  firstName: firstName ?? undefined,
+  lastName: lastName ?? undefined,
+  avatar: avatar as string | undefined,
+})
+
+const PILL = { cta: true, shape: 'pill', size: 'sm' } as const
+
+interface ProfileProps {
+  readonly picture: ReactNode
+  readonly name: string
+  readonly children: ReactNode
+}
+
+const Profile = ({ picture, name, children }: ProfileProps) => (
+  <div className="flex flex-col items-center gap-1 text-center">
+    {picture}
+    <div className="mt-2 line-clamp-2 font-semibold wrap-anywhere">{name}</div>
+    {children}
+  </div>
+)
+
+function GuestContent() {
+  return (
+    <Profile picture={<UserAvatar isAnonymous size={64} />} name="Anonymous">
+      <p className="text-xs text-fore-200">
+        Unlock full real-time collaboration, seamless syncing, and extended markup tools with an account
+      </p>
+      <div className="mt-3 flex w-full flex-col gap-2 *:justify-center">
+        <Button {...PILL} primary plain onClick={() => dispatch(signupAction())}>
+          Create account
+        </Button>
+        <Button {...PILL} outline onClick={() => dispatch(signinAction())}>
+          Log in
+        </Button>
+      </div>
+    </Profile>
+  )
+}
+
+function UserContent({ user }: { readonly user: UserRecord }) {
   const hasSession = useStoreSelector(isSignedIn)
   const isDark = useThemeMode() === 'dark'
-  if (!canSignIn) return null
-  if (isAnonymousUser(user)) return <SignInButtons />
-  const name = getUserFullName(user, String(user.email)).trim()
-  const person = { ...user, firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
+  const email = String(user.email)
   return (
-    <DropdownMenu.Root>
-      <DropdownMenu.Trigger asChild>
-        <Button size={null} aria-label={`Account of ${name}`} className="h-control rounded-md px-1.5">
-          <UserAvatar user={person} size="xs" />
-        </Button>
-      </DropdownMenu.Trigger>
-      <DropdownMenu.Content className="w-64">
-        <div className="flex items-center gap-2.5 px-2 py-1.5">
-          <UserAvatar user={person} size="sm" />
-          <div className="min-w-0">
-            <div className="text-sm font-semibold wrap-anywhere">{name}</div>
-            <div className="text-xs text-fore-200 wrap-anywhere">{String(user.email)}</div>
-          </div>
-        </div>
-        <DropdownMenu.Separator />
-        <DropdownMenu.MenuItem
-          type="checkbox"
-          showIndicator
-          select
+    <Profile picture={<UserAvatar user={person(user)} size={64} />} name={getUserFullName(user, email).trim()}>
+      <div className="text-xs text-fore-200 wrap-anywhere">{email}</div>
+      {!hasSession && (
+        <>
+          <p className="mt-2 text-xs text-fore-200">
+            Your sign-in has ended. Until you sign in again, your work stays on this device.
+          </p>
+          <Button {...PILL} primary plain className="mt-1" onClick={() => dispatch(signinAction())}>
+            Sign in again
+          </Button>
+        </>
+      )}
+      <label className="mt-3 flex w-full cursor-pointer items-center justify-between border-fore-500 border-t pt-3 text-sm">
+        Dark mode
+        <Switch
+          size="sm"
           checked={isDark}
           onCheckedChange={(isOn) => void dispatch(updateUserSettingsAction({ themeMode: isOn ? 'dark' : 'light' }))}
-        >
-          Dark mode
-        </DropdownMenu.MenuItem>
-        {!hasSession && (
-          <>
-            <DropdownMenu.Separator />
-            <p className="px-2 pt-1 pb-0.5 text-xs text-fore-200">
-              Your sign-in has ended. Until you sign in again, your work stays on this device.
-            </p>
-            <DropdownMenu.Item onSelect={() => dispatch(signinAction())}>Sign in again</DropdownMenu.Item>
-          </>
-        )}
-        <DropdownMenu.Item onSelect={authLogout}>Sign out</DropdownMenu.Item>
-      </DropdownMenu.Content>
-    </DropdownMenu.Root>
+        />
+      </label>
+    </Profile>
+  )
+}
+
+/** Who is signed in, and the way out; for guests, the way in. A dot tells of a lost network. */
+export function AccountMenu() {
+  const user = useStoreSelector(getCurrentUser)
+  const isOnline = useIsOnline()
+  if (!canSignIn) return null
+  const isGuest = isAnonymousUser(user)
+  return (
+    <Popover.Root>
+      <Popover.Trigger asChild>
+        <Button size={null} aria-label="User profile" className="size-control shrink-0 justify-center rounded-md">
+          <span className="relative">
+            <UserAvatar user={person(user)} isAnonymous={isGuest} size={24} />
+            {!isOnline && (
+              <OnlineDot isOnline={false} className="-top-1 -right-1 box-content border-2 border-back-200" />
+            )}
+          </span>
+        </Button>
+      </Popover.Trigger>
+      <Popover.Content align="end" sideOffset={6} aria-label="User profile" className="w-[250px] p-3">
+        <div className="flex h-7 items-center">
+          {!isGuest && (
+            <Button size="sm" onClick={authLogout}>
+              Log out
+            </Button>
+          )}
+          <OnlineIndicator isOnline={isOnline} />
+        </div>
+        {isGuest ? <GuestContent /> : <UserContent user={user} />}
+      </Popover.Content>
+    </Popover.Root>
   )
 }

@@ -1,7 +1,6 @@
 import { Suspense } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { isGuestUserId } from '@/core/user/current-user'
-import { DashboardHeader } from './dashboard-header'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
@@ -24,7 +23,6 @@ export function DesktopDashboard({
   const unselect = useStableCallback(() => setSelection(() => NO_SELECTION))
   return (
     <div className="flex size-full select-none flex-col bg-back-100 text-fore-100">
-      <DashboardHeader />
       <div className="flex min-h-0 flex-1">
         {(documentsStatus !== 'empty' || !isGuestUserId(currentUserId)) && (
           <Sidebar>

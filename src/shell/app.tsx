@@ -10,6 +10,7 @@ import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
+import { AppHeader } from './app-header'
 import { AppDialogs } from './dialogs'
 import { useBatchOfAddress } from './open-batch'
 import { OpeningFile } from './opening-file'
@@ -19,7 +20,13 @@ import { Splash } from './splash'
 // The first screen shows before the icons are there.
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
 
-function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readonly children: ReactNode }) {
+interface FrameProps {
+  readonly theme: 'dark' | undefined
+  readonly header: ReactNode
+  readonly children: ReactNode
+}
+
+function Frame({ theme, header, children }: FrameProps) {
   useBatchOfAddress()
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
@@ -27,7 +34,12 @@ function Frame({ theme, children }: { readonly theme: 'dark' | undefined; readon
   return (
     <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
       <ComponentsRoot className="size-full">
-        <WindowDrop>{children}</WindowDrop>
+        <WindowDrop>
+          <div className="relative flex size-full flex-col">
+            {header}
+            <div className="isolate min-h-0 flex-1">{children}</div>
+          </div>
+        </WindowDrop>
         <OpeningFile />
         <ShownDialogs />
       </ComponentsRoot>
@@ -50,7 +62,7 @@ function ShownScreen({ screens }: AppProps) {
     for (const { isLikelyNext, Screen } of screens) if (isLikelyNext) Screen.load().catch(() => undefined)
   }, [screens])
   if (!row || !isAllowed) return null
-  const { Screen, params, route, theme } = row
+  const { Screen, params, route, theme, header } = row
   const screen = (
     // What fails on one screen must not cover the next.
     <ErrorBoundary key={route}>
@@ -59,7 +71,12 @@ function ShownScreen({ screens }: AppProps) {
       </Suspense>
     </ErrorBoundary>
   )
-  return theme === 'own' ? screen : <Frame theme={theme}>{screen}</Frame>
+  if (theme === 'own') return screen
+  return (
+    <Frame theme={theme} header={header && <AppHeader place={header} documentId={params.documentId} />}>
+      {screen}
+    </Frame>
+  )
 }
 
 export const App = (props: AppProps) => (

@@ -2,6 +2,7 @@ import type { LazyPart } from '@/core/async/load-part'
 import { matchesPath, matchPathParams } from '@/core/navigation/routes'
 import type { RootState } from '@/core/store/root-state'
 import { emailIsSuperUser, getCurrentUser } from '@/core/user/current-user'
+import type { HeaderPlace } from '@/sharing/header/header'
 
 export interface ScreenProps {
   /** What the route's open places hold in the address */
@@ -24,6 +25,8 @@ export interface ScreenRow {
   readonly Screen: LazyPart<ScreenProps>
   /** The frame around a document is dark whatever the user chose; a page that shows both themes brings its own root. */
   readonly theme?: 'dark' | 'own'
+  /** Where the screen stands in the header above it; without it, there is none */
+  readonly header?: HeaderPlace
   /** Most users go there next: fetched as soon as another screen is shown. */
   readonly isLikelyNext?: boolean
 }

@@ -2,7 +2,6 @@ import { DocumentBuilderPage } from '@/builder/document-builder/route-host'
 import { QUICK_TOOL_ROUTE_ALIASES } from '@/builder/quick-tools'
 import { rootRoute } from '@/core/navigation/routes'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
-import { Header } from '@/sharing/header/header'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
@@ -23,14 +22,9 @@ const BackToDashboard = () => (
 export function ToolPage({ params: { name = '' } }: ScreenProps) {
   const hasHeader = useBreakpoint('lg')
   return (
-    <div className="flex size-full flex-col">
-      {hasHeader && <Header isHome={false} />}
-      <div className="min-h-0 flex-1">
-        <DocumentBuilderPage
-          mode={QUICK_TOOL_ROUTE_ALIASES[name] ?? 'merge'}
-          headLeft={!hasHeader && <BackToDashboard />}
-        />
-      </div>
-    </div>
+    <DocumentBuilderPage
+      mode={QUICK_TOOL_ROUTE_ALIASES[name] ?? 'merge'}
+      headLeft={!hasHeader && <BackToDashboard />}
+    />
   )
 }

@@ -8,7 +8,6 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
-import { Header } from '@/sharing/header/header'
 import { useMessagesBelow } from '@/ui/toasts/bars'
 import {
   ACTIVE_LAYER_BANNER_HEIGHT,
@@ -80,12 +79,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
     // Above the scroll bars of the pages
     <div className="dark pointer-events-none absolute inset-0 z-10">
       {/* In the order in which the keyboard goes through them */}
-      {furniture.headerHeight > 0 && (
-        <>
-          <Header documentId={documentKey.documentId} className="pointer-events-auto absolute inset-x-0 top-0 z-30" />
-          <Sidebar document={document} />
-        </>
-      )}
+      {furniture.sidebarWidth > 0 && <Sidebar document={document} />}
       <CanvasGrid panelRegistry={SIDE_PANELS} isMobile={isMobile} furniture={furniture}>
         <SidePanelSlot name="left" documentKey={documentKey} />
         <CanvasGridArea name="toolbar" ref={useMessagesBelow()}>

@@ -1,10 +1,12 @@
+import type { ReactNode } from 'react'
 import { AccountMenu } from '@/account/account-menu'
-import { rootRoute } from '@/core/navigation/routes'
+import { useThemeMode } from '@/account/theme-mode'
+import { rootRoute, toolRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { OpenButton } from '@/document-actions/open-button'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { Logo } from '@/ui/icons/logo'
+import { Logo, LogoCanvas } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
 import { cx } from '@/ui/style/class-names'
@@ -13,40 +15,73 @@ import { TabsCounter } from '../tabs/tabs-dialog'
 import { DocumentAction } from './document-action'
 import { FullscreenButton } from './fullscreen-button'
 
+export type HeaderPlace = 'documents' | 'builder' | 'document'
+
+interface PlaceTabProps {
+  readonly to: string
+  readonly label: string
+  readonly isActive: boolean
+  readonly children: ReactNode
+}
+
+/** The way to a page that isn't a document. The one that is shown takes the colour of the page below, and runs into it. */
+function PlaceTab({ to, label, isActive, children }: PlaceTabProps) {
+  const theme = useThemeMode()
+  return (
+    <RouterLink
+      to={to}
+      draggable={false}
+      aria-label={label}
+      title={label}
+      aria-current={isActive ? 'page' : undefined}
+      className={cx(
+        'grid h-full w-[42px] shrink-0 place-items-center text-fore-200',
+        isActive && `${theme} rounded-t-xl bg-back-100 text-fore-100 first:rounded-tl-none`,
+      )}
+    >
+      <span className={cx('grid size-[30px] place-items-center rounded-full', !isActive && 'hover:bg-back-300')}>
+        {children}
+      </span>
+    </RouterLink>
+  )
+}
+
 interface HeaderProps {
-  /** The open document; without one, the list of documents is shown */
+  readonly place: HeaderPlace
+  /** The one that is open */
   readonly documentId?: string | undefined
-  readonly isHome?: boolean
   readonly className?: string
 }
 
 /** Above everything on wide screens: the way home, the open documents, and what concerns the one that is shown */
-export function Header({ documentId, isHome = documentId === undefined, className }: HeaderProps) {
+export function Header({ place, documentId, className }: HeaderProps) {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
+  // Without any, the page itself offers to open one.
+  const hasDocuments = useStoreSelector((state) => Object.keys(getDocumentEntries(state)).length > 0)
+  const isHome = place === 'documents'
   return (
-    <header className={cx('dark flex h-10 items-center gap-1 bg-back-200 pr-2 text-fore-100', className)}>
+    <header className={cx('dark flex h-10 items-center bg-back-200 pr-1.5 text-fore-100', className)}>
       {/* Its tab shows it; this says so to those who can't see which one that is. */}
       {title && <h1 className="sr-only">{title}</h1>}
-      <RouterLink
-        to={rootRoute({})}
-        aria-label="Documents"
-        aria-current={isHome ? 'page' : undefined}
-        className={cx(
-          'grid h-[34px] w-[42px] shrink-0 place-items-center self-end rounded-t-lg',
-          isHome ? 'bg-back-100' : 'hover:bg-back-300',
+      <PlaceTab to={rootRoute()} label="Documents" isActive={isHome}>
+        {isHome ? <Logo auto width={16} /> : <LogoCanvas width={16} />}
+      </PlaceTab>
+      <PlaceTab to={toolRoute({ name: 'merge' })} label="Document builder" isActive={place === 'builder'}>
+        <QlIcon icon={ICON_DEFINITIONS.merge} width={16} />
+      </PlaceTab>
+      <Tabs isCanvas={place === 'document'} />
+      <div className="flex shrink-0 items-center gap-1 px-2">
+        <TabsCounter isCanvas={place === 'document'} />
+        {hasDocuments && (
+          <OpenButton
+            size={null}
+            aria-label="Open a file"
+            className="size-control justify-center rounded-full text-fore-200"
+          >
+            <QlIcon icon={ICON_DEFINITIONS.plus} width={12} />
+          </OpenButton>
         )}
-      >
-        <Logo dark width={18} />
-      </RouterLink>
-      <Tabs isCanvas={!isHome} />
-      <TabsCounter isCanvas={!isHome} />
-      <OpenButton
-        size={null}
-        aria-label="Open a file"
-        className="size-7 shrink-0 justify-center rounded-full text-fore-200"
-      >
-        <QlIcon icon={ICON_DEFINITIONS.plus} width={12} />
-      </OpenButton>
+      </div>
       <div className="ml-auto flex shrink-0 items-center gap-1.5">
         {documentId && <DocumentAction documentId={documentId} />}
         <AccountMenu />

@@ -1,12 +1,13 @@
+import type { MouseEvent } from 'react'
 import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getFileUploads, uploadKey } from '@/services/uploads'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
-import { Tooltip } from '@/ui/kit/tooltip'
+import { Popover } from '@/ui/kit/popover'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { messageError } from '@/ui/toasts/toasts-slice'
 
@@ -18,28 +19,72 @@ async function upload(document: DocumentRecord): Promise<void> {
   })
 }
 
-/** For a document that is on this device only: the way into the account's storage */
-export function UploadAction({ document }: { readonly document: DocumentRecord }) {
+interface UploadProps {
+  readonly document: DocumentRecord
+}
+
+/** Starts the upload, and then shows how far it is. */
+function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
   const { id, isUploading = false } = document
   const progress = useStoreSelector((state) => getFileUploads(state)[uploadKey('cloudDocument', id)]?.progress ?? 0)
   const state = progress === 1 ? 'syncing' : 'uploading'
-  const label = getAppTranslation(isUploading ? `header.localDocument.cta.${state}` : 'header.localDocument.cta')
   return (
-    <Tooltip content={getAppTranslation('header.localDocument.title')} size="xs" side="bottom">
-      <Button
-        plain
-        size="sm"
-        shape="pill"
-        disabled={isUploading}
-        className="gap-1.5 bg-sky-500 text-white hover:bg-sky-400"
-        onClick={() => void upload(document)}
-      >
-        {isUploading ? <Loading width={14} /> : <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={16} />}
-        {label}
-        {isUploading && state === 'uploading' && (
-          <span className="tabular-nums">{`${Math.round(progress * 100)}%`}</span>
-        )}
-      </Button>
-    </Tooltip>
+    <Button
+      plain
+      color="cloud"
+      shape="pill"
+      size={null}
+      disabled={isUploading}
+      onClick={(event: MouseEvent) => {
+        // Around it, a press asks what it is good for.
+        event.stopPropagation()
+        void upload(document)
+      }}
+      {...rest}
+    >
+      {isUploading ? <Loading width={14} /> : <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={16} />}
+      {getAppTranslation(isUploading ? `header.localDocument.cta.${state}` : 'header.localDocument.cta')}
+      {isUploading && state === 'uploading' && <span className="tabular-nums">{`${Math.round(progress * 100)}%`}</span>}
+    </Button>
   )
 }
+
+function Explanation({ document }: UploadProps) {
+  const [before, after] = getAppTranslation('header.localDocument.dialog.title').split('{syncing}')
+  return (
+    <div className="flex flex-col items-center gap-2 text-center">
+      <QlIcon icon={ICON_DEFINITIONS.localFile} width={40} className="text-fore-300" />
+      <p className="font-semibold">
+        {before}
+        <span className="text-cloud-100">{getAppTranslation('header.localDocument.dialog.title.syncing')}</span>
+        {after}
+      </p>
+      <p className="text-sm text-fore-200">{getAppTranslation('header.localDocument.dialog.description')}</p>
+      <UploadButton document={document} className="h-9 gap-2 px-4 text-sm font-semibold" />
+      <p className="text-xs text-yellow-400">{getAppTranslation('header.localDocument.dialog.info')}</p>
+    </div>
+  )
+}
+
+/** For a document that is on this device only: the way into the account's storage, and why to take it */
+export const UploadAction = ({ document }: UploadProps) => (
+  <div className="flex items-center gap-3">
+    <Popover.Root>
+      <Popover.Trigger asChild>
+        <Button size={null} className="hidden h-8 rounded-md px-2 text-left text-2xs leading-tight xl:flex">
+          <span>
+            <span className="block text-white">{getAppTranslation('header.localDocument.title')}</span>
+            <span className="flex items-center gap-1 text-yellow-400 underline">
+              <QlIcon icon={ICON_DEFINITIONS.warning} width={10} />
+              {getAppTranslation('header.localDocument.subtitle')}
+            </span>
+          </span>
+        </Button>
+      </Popover.Trigger>
+      <Popover.Content align="end" sideOffset={14} className="w-[280px] p-4">
+        <Explanation document={document} />
+      </Popover.Content>
+    </Popover.Root>
+    <UploadButton document={document} className="h-[26px] gap-1.5 px-3 text-xs font-semibold" />
+  </div>
+)

@@ -29,3 +29,9 @@ export function orderTabs(ids: readonly string[]): void {
   const listed = ids.flatMap((id) => tabs.find((tab) => tab.id === id) ?? []).values()
   setTabs(tabs.map((tab) => (ids.includes(tab.id) ? (listed.next().value ?? tab) : tab)))
 }
+
+/** Which tab is shown once this one is closed; the last one leaves none. */
+export function neighbourOf(tabs: readonly OpenTab[], tabId: string): OpenTab | undefined {
+  const index = tabs.findIndex(({ tab }) => tab.id === tabId)
+  return tabs[index + 1] ?? tabs[index - 1]
+}

@@ -1,167 +1,175 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { pushLocation } from '@/core/navigation/browser-history'
-import { documentRoute, rootRoute } from '@/core/navigation/routes'
-import { dispatch, useStoreSelector } from '@/core/store/access'
-import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
-import { getActiveTabId, removeAllTabs, removeTab, reorderTab } from '@/documents/store/tabs'
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
+import { useScrollOverflow } from '@/core/hooks/elements'
+import { useStoreSelector } from '@/core/store/access'
+import { getTabRoute } from '@/document-actions/open-in-tab'
+import { isCloudDocument } from '@/documents/store/document-records'
+import { getActiveTabId } from '@/documents/store/tabs'
+import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
-import { Loading } from '@/ui/kit/loading'
-import { ContextMenu } from '@/ui/kit/menu'
-import { Tooltip } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
+import { DocumentStatus } from './document-status'
+import { HoverCard, useHoverCard } from './hover-card'
 import { type OpenTab, useOpenTabs } from './open-tabs'
+import { closeTab, TAB_KEYS, TabMenuItems } from './tab-commands'
 
-const routeOf = (entry: OpenTab | undefined) =>
-  entry ? documentRoute({ documentId: entry.document.id }) : rootRoute({})
+/** Pixels between the tab that is shown and the ends of the strip */
+const MARGIN = 25
+const SCROLL_STEP = 200
 
-function StatusIcon({ document }: { readonly document: DocumentRecord }) {
-  if (document.accessRevoked) return <QlIcon icon={ICON_DEFINITIONS.error} width={14} className="text-carmine-500" />
-  if (document.isUploading) return <Loading width={14} />
-  const icon = isCloudDocument(document) ? ICON_DEFINITIONS.cloud : ICON_DEFINITIONS.device
-  return <QlIcon icon={icon} width={14} className={isCloudDocument(document) ? 'text-sky-400' : 'text-fore-300'} />
+function revealIn(strip: Element | null, tab: Element): void {
+  if (!strip) return
+  const [view, own] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
+  const before = own.left - view.left - MARGIN
+  const after = own.right - view.right + MARGIN
+  if (before < 0) strip.scrollBy({ left: before, behavior: 'smooth' })
+  else if (after > 0) strip.scrollBy({ left: after, behavior: 'smooth' })
 }
 
-function describe(document: DocumentRecord): string {
-  if (document.accessRevoked) return `${document.title}\nAccess revoked`
-  if (isCloudDocument(document)) return `${document.title}\nCloud file`
-  return `${document.title}\nOn this device only. If the browser's data is cleared, it is lost.`
-}
+/** A foot of the tab flows out into the bar on either side. */
+const FEET = cx(
+  'before:absolute before:bottom-0 before:-left-[9px] before:size-[9px]',
+  'before:bg-[radial-gradient(circle_at_0_0,transparent_8.6px,var(--tab)_9px)]',
+  'after:absolute after:-right-[9px] after:bottom-0 after:size-[9px] after:-scale-x-100',
+  'after:bg-[radial-gradient(circle_at_0_0,transparent_8.6px,var(--tab)_9px)]',
+)
 
 interface TabProps extends OpenTab {
   readonly isActive: boolean
-  readonly sibling: OpenTab | undefined
-  readonly place: number
-  readonly count: number
+  readonly onClose: () => void
+  readonly onMenu: (event: MouseEvent) => void
+  readonly onPointerEnter: (event: PointerEvent) => void
 }
 
-function Tab({ tab, document, isActive, sibling, place, count }: TabProps) {
+function Tab({ tab, document, isActive, onClose, ...rest }: TabProps) {
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (isActive) element.current?.scrollIntoView({ inline: 'nearest', block: 'nearest', behavior: 'smooth' })
+    if (isActive && element.current) revealIn(element.current.closest('[data-tabs]'), element.current)
   }, [isActive])
-
-  function close() {
-    dispatch(removeTab(tab))
-    pushLocation(routeOf(sibling))
-  }
-  /** The place under the pointer is the new one. */
-  function onPointerDown(event: PointerEvent<HTMLDivElement>) {
-    if (event.button !== 0 || event.pointerType === 'touch') return
-    const target = event.currentTarget
-    const start = event.clientX
-    let current = place
-    const move = ({ clientX }: globalThis.PointerEvent) => {
-      const { width } = target.getBoundingClientRect()
-      const next = Math.min(count - 1, Math.max(0, place + Math.round((clientX - start) / width)))
-      if (next === current) return
-      current = next
-      reorderTab({ id: tab.id }, next)
-    }
-    const stop = () => {
-      window.removeEventListener('pointermove', move)
-      window.removeEventListener('pointerup', stop)
-      window.removeEventListener('pointercancel', stop)
-    }
-    window.addEventListener('pointermove', move)
-    window.addEventListener('pointerup', stop)
-    window.addEventListener('pointercancel', stop)
-  }
+  const { onMenu, onPointerEnter } = rest
   return (
-    <ContextMenu.Root>
-      <ContextMenu.Trigger asChild>
-        <div
-          ref={element}
-          onPointerDown={onPointerDown}
-          onAuxClick={({ button }) => button === 1 && close()}
-          className={cx(
-            'group relative flex h-[34px] w-52 min-w-28 shrink items-center self-end rounded-t-lg',
-            isActive ? 'bg-back-100 text-fore-100' : 'text-fore-200 hover:bg-back-300',
-          )}
-        >
-          <Tooltip
-            content={<span className="whitespace-pre-line">{describe(document)}</span>}
-            size="xs"
-            side="bottom"
-            delayDuration={1000}
-          >
-            <RouterLink
-              to={routeOf({ tab, document })}
-              draggable={false}
-              aria-current={isActive ? 'page' : undefined}
-              className="flex h-full min-w-0 grow items-center gap-2 rounded-t-lg pr-8 pl-3 text-sm no-underline"
-            >
-              <StatusIcon document={document} />
-              <span className={cx('truncate', isActive && 'font-semibold')}>{document.title || '\u00a0'}</span>
-            </RouterLink>
-          </Tooltip>
-          <button
-            type="button"
-            aria-label="Close tab"
-            onClick={close}
-            onPointerDown={(event) => event.stopPropagation()}
-            className={cx(
-              'absolute right-2 grid size-5 place-items-center rounded-full hover:bg-back-400 focus-visible:opacity-100 group-hover:opacity-100',
-              isActive ? 'opacity-100' : 'opacity-0',
-            )}
-          >
-            <QlIcon icon={ICON_DEFINITIONS.close} width={9} />
-          </button>
-        </div>
-      </ContextMenu.Trigger>
-      <ContextMenu.Content>
-        <ContextMenu.Item onSelect={close}>Close tab</ContextMenu.Item>
-        <ContextMenu.Item
-          disabled={count < 2}
-          onSelect={() => {
-            removeAllTabs()
-            pushLocation(routeOf({ tab, document }))
-          }}
-        >
-          Close other tabs
-        </ContextMenu.Item>
-        <ContextMenu.Item
-          onSelect={() => {
-            removeAllTabs()
-            pushLocation(routeOf(undefined))
-          }}
-        >
-          Close all tabs
-        </ContextMenu.Item>
-      </ContextMenu.Content>
-    </ContextMenu.Root>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the link inside can be reached, and has the same menu.
+    <div
+      ref={element}
+      onContextMenu={onMenu}
+      onPointerEnter={onPointerEnter}
+      onAuxClick={({ button }) => button === 1 && onClose()}
+      className={cx(
+        'group relative flex h-[34px] w-[230px] min-w-[170px] shrink items-center rounded-t-[9px] bg-(--tab) text-xs',
+        FEET,
+        isActive
+          ? 'z-1 font-semibold text-white [--tab:rgb(var(--back-100))]'
+          : 'text-fore-200 [--tab:#262c36] hover:[--tab:rgb(var(--back-300))]',
+      )}
+    >
+      <RouterLink
+        to={getTabRoute(tab)}
+        draggable={false}
+        aria-label={document.title}
+        aria-current={isActive ? 'page' : undefined}
+        className={cx(
+          'flex h-full min-w-0 grow select-none items-center gap-1.5 rounded-t-[9px] pr-3 pl-2 no-underline group-hover:pr-8 group-has-focus-visible:pr-8',
+          isActive && 'pr-8',
+        )}
+      >
+        <DocumentStatus document={document} />
+        <span className="truncate">{document.title || '\u00a0'}</span>
+        {!isCloudDocument(document) && <span aria-hidden>*</span>}
+      </RouterLink>
+      <button
+        type="button"
+        aria-label="Close tab"
+        onClick={onClose}
+        className={cx(
+          'absolute right-1.5 grid size-6 place-items-center rounded-full transition-opacity duration-200 hover:bg-back-400 focus-visible:opacity-100 group-hover:opacity-100',
+          !isActive && 'opacity-0 pointer-coarse:pointer-events-none',
+        )}
+      >
+        <QlIcon icon={ICON_DEFINITIONS.close} width={11} />
+      </button>
+    </div>
   )
 }
+
+interface ScrollButtonProps {
+  readonly isAfter: boolean
+  readonly isActive: boolean
+  readonly onClick: () => void
+}
+
+const ScrollButton = ({ isAfter, isActive, onClick }: ScrollButtonProps) => (
+  <div
+    className={cx(
+      'absolute inset-y-0 z-2 flex w-8 items-center from-50% from-back-200 to-transparent transition-opacity duration-200',
+      isAfter ? 'right-0 justify-end bg-linear-to-l' : 'left-0 bg-linear-to-r',
+      !isActive && 'pointer-events-none opacity-0',
+    )}
+  >
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={isAfter ? 'Show the tabs after these' : 'Show the tabs before these'}
+      className="grid size-6 place-items-center rounded-full text-fore-200 hover:bg-back-400"
+      onClick={onClick}
+    >
+      <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className={isAfter ? '' : 'rotate-180'} />
+    </button>
+  </div>
+)
 
 /** The open documents side by side */
 export function Tabs({ isCanvas }: { readonly isCanvas: boolean }) {
   const tabs = useOpenTabs()
-  const activeId = useStoreSelector(getActiveTabId)
-  const [wheel] = useState(() => (element: HTMLElement | null) => {
-    // A wheel that turns up and down moves the strip, too.
-    element?.addEventListener('wheel', ({ deltaX, deltaY }) => element.scrollBy({ left: deltaX || deltaY }), {
-      passive: true,
-    })
-  })
+  const activeId = useStoreSelector(getActiveTabId) ?? tabs[0]?.tab.id
+  const [strip, { state: overflow, scrollBy }] = useScrollOverflow<HTMLElement>('horizontal')
+  const card = useHoverCard()
+  const [menu, setMenu] = useState<{ readonly tabId: string; readonly at: MenuPlace }>()
+  useCommandKeys(TAB_KEYS, {})
+  const find = (tabId: string | undefined) => tabs.find(({ tab }) => tab.id === tabId)
+  const [hovered, asked] = [find(card.at?.tabId), find(menu?.tabId)]
+  const scroll = (way: number) => scrollBy({ left: way * SCROLL_STEP, behavior: 'smooth' })
+
+  function openMenu(tabId: string, event: MouseEvent) {
+    event.preventDefault()
+    card.close()
+    setMenu({ tabId, at: { left: event.clientX, top: event.clientY } })
+  }
   if (tabs.length === 0) return null
   return (
-    <nav
-      ref={wheel}
-      aria-label="Open documents"
-      data-tabs=""
-      className="flex h-full min-w-0 shrink items-end gap-0.5 overflow-x-auto overflow-y-hidden [scrollbar-width:none]"
-    >
-      {tabs.map((entry, place) => (
-        <Tab
-          key={entry.tab.id}
-          {...entry}
-          place={place}
-          count={tabs.length}
-          isActive={isCanvas && entry.tab.id === (activeId ?? tabs[0]?.tab.id)}
-          sibling={tabs[place + 1] ?? tabs[place - 1]}
-        />
-      ))}
-    </nav>
+    <div className="relative h-full min-w-0">
+      <ScrollButton isAfter={false} isActive={overflow.before} onClick={() => scroll(-1)} />
+      <nav
+        ref={strip}
+        aria-label="Open documents"
+        data-tabs=""
+        className="flex h-full items-end gap-2.5 overflow-x-auto overflow-y-hidden px-3 [scrollbar-width:none]"
+        onPointerLeave={card.close}
+        // A wheel that turns up and down moves the strip, too.
+        onWheel={({ currentTarget, deltaX, deltaY }) => deltaX || currentTarget.scrollBy({ left: deltaY })}
+      >
+        {tabs.map((entry) => (
+          <Tab
+            key={entry.tab.id}
+            {...entry}
+            isActive={isCanvas && entry.tab.id === activeId}
+            onClose={() => {
+              card.close()
+              closeTab({ ...entry, tabs })
+            }}
+            onMenu={(event) => openMenu(entry.tab.id, event)}
+            onPointerEnter={(event) => card.enter(entry.tab.id, event)}
+          />
+        ))}
+      </nav>
+      <ScrollButton isAfter isActive={overflow.after} onClick={() => scroll(1)} />
+      {card.at && hovered && <HoverCard document={hovered.document} left={card.at.left} />}
+      {menu && asked && (
+        <PointMenu at={menu.at} label={asked.document.title ?? ''} onClose={() => setMenu(undefined)}>
+          <TabMenuItems {...asked} tabs={tabs} />
+        </PointMenu>
+      )}
+    </div>
   )
 }

@@ -15,7 +15,7 @@ export interface CommandSubmenu<Context> {
   readonly label: MessageKey | LiteralText
   readonly icon?: IconDefinition
   /** Why none of them can be done now */
-  readonly whyNot?: Answer<Context, MessageKey | undefined>
+  readonly whyNot?: Answer<Context, MessageKey | LiteralText | undefined>
   readonly groups: CommandGroups<Context>
 }
 

@@ -25,7 +25,7 @@ export interface Command<Context = unknown> {
   /** The first one is shown to the user. */
   readonly shortcuts?: readonly KeyboardShortcut[]
   /** Why it can't be done now, in words; nothing when it can. */
-  readonly whyNot?: Answer<Context, MessageKey | undefined>
+  readonly whyNot?: Answer<Context, MessageKey | LiteralText | undefined>
   /** For what is switched on and off, or chosen among others */
   readonly isOn?: Answer<Context, boolean>
   /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
