@@ -3,11 +3,12 @@ import { AccountMenu } from '@/account/account-menu'
 import { useThemeMode } from '@/account/theme-mode'
 import { rootRoute, toolRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
-import { OpenButton } from '@/document-actions/open-button'
-import { getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
+import { OpenCreateMenu } from '@/dashboard/open-create-menu'
+import { getDocumentById } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo, LogoCanvas } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
 import { RouterLink } from '@/ui/kit/link'
 import { cx } from '@/ui/style/class-names'
 import { Tabs } from '../tabs/tab-strip'
@@ -56,8 +57,6 @@ interface HeaderProps {
 /** Above everything on wide screens: the way home, the open documents, and what concerns the one that is shown */
 export function Header({ place, documentId, className }: HeaderProps) {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
-  // Without any, the page itself offers to open one.
-  const hasDocuments = useStoreSelector((state) => Object.keys(getDocumentEntries(state)).length > 0)
   const isHome = place === 'documents'
   return (
     <header className={cx('dark flex h-10 items-center bg-back-200 pr-1.5 text-fore-100', className)}>
@@ -72,15 +71,15 @@ export function Header({ place, documentId, className }: HeaderProps) {
       <Tabs isCanvas={place === 'document'} />
       <div className="flex shrink-0 items-center gap-1 px-2">
         <TabsCounter isCanvas={place === 'document'} />
-        {hasDocuments && (
-          <OpenButton
+        <OpenCreateMenu>
+          <Button
             size={null}
-            aria-label="Open a file"
+            aria-label="Open or create a document"
             className="size-control justify-center rounded-full text-fore-200"
           >
             <QlIcon icon={ICON_DEFINITIONS.plus} width={12} />
-          </OpenButton>
-        )}
+          </Button>
+        </OpenCreateMenu>
       </div>
       <div className="ml-auto flex shrink-0 items-center gap-1.5">
         {documentId && <DocumentAction documentId={documentId} />}
