@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
 import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
 import { setUserSettingAction } from '@/account/settings-changes'
 import { openNewDocumentDialog, openNotebook } from '@/builder/new-document/open-dialog'
@@ -131,6 +132,10 @@ function takeQuery(name: string): boolean {
 /** All ways to begin: with a file of this device or of a drive, with an empty page, or with a tool */
 export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
   const [isOpen, setIsOpen] = useState(false)
+  const { pathname } = useLocation()
+  // The bar that it stands in stays while the screens change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new place closes it
+  useEffect(() => setIsOpen(false), [pathname])
   useEffect(() => {
     if (takeQuery('syncOn')) dispatch(setUserSettingAction('autoSync', true))
     if (takeQuery('openMenu')) setIsOpen(true)

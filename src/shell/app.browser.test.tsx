@@ -29,8 +29,9 @@ const shownId = () => getActiveTab(getState())?.documentId ?? ''
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 /** Picks a file in the application's own dialog. */
-function pick(file: File) {
-  const input = find<HTMLInputElement>('input[type="file"]')
+async function pick(file: File) {
+  if (!document.querySelector('input[type="file"]')) await button('Open or create a document').click()
+  const input = await vi.waitFor(() => find<HTMLInputElement>('input[type="file"]'))
   const files = new DataTransfer()
   files.items.add(file)
   input.files = files.files
@@ -108,7 +109,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   await start(root, SCREENS)
   await vi.waitFor(() => find('input[type="file"]'))
   const plan = samplePdf([{}, {}], { inherited: `/MediaBox[0 0 ${PAGE_WIDTH} 500]` })
-  pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
+  await pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))
 
   await button('Free-form').click()
   await button('Enable Pen Tool').click()
@@ -145,7 +146,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   }
 
   const original = shownId()
-  pick(new File([copy], 'copy.pdf', { type: 'application/pdf' }))
+  await pick(new File([copy], 'copy.pdf', { type: 'application/pdf' }))
   await vi.waitFor(() => expect(shownId()).not.toBe(original))
   await count(3)
   expect(boxes()).toEqual(changed)
@@ -174,7 +175,7 @@ test('a file that can’t be read says why, is kept nowhere, and leads back to t
   mount(<App screens={SCREENS} />)
   vi.spyOn(console, 'error').mockReturnValue()
   await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
-  pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
+  await pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
   await expect.element(page.getByRole('heading', { name: 'Could not open this document' })).toBeVisible()
   await expect.element(page.getByText('Broken.pdf')).toBeVisible()
   expect(Object.values(getDocumentEntries(getState())).map(({ title }) => title)).not.toContain('Broken.pdf')
