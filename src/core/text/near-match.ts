@@ -23,6 +23,6 @@ export function createNearMatcher(search: string): (text: string) => boolean {
   const mistakes = Math.floor(query.length * TOLERANCE)
   return (text) => {
     const small = text.toLowerCase()
-    return small.includes(query) || containsNearly(small, query, mistakes)
+    return small.includes(query) || (mistakes > 0 && containsNearly(small, query, mistakes))
   }
 }

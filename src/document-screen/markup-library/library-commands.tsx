@@ -31,7 +31,7 @@ const count = (ids: readonly string[]) => `${ids.length} ${pluralize('markup', i
 
 export const isLibraryOffline = (state: RootState): boolean => getMarkupsFetch(state).status === 'offline'
 const whyNotChange = (state: RootState) =>
-  isLibraryOffline(state) ? ('canvas.markupLibrary.offline' as const) : undefined
+  isLibraryOffline(state) ? ('canvas.markupLibrary.whyNotOffline' as const) : undefined
 const whyNotAll = (_: RootState, { ids }: LibraryTarget) =>
   ids.length === 0 ? ('canvas.markupLibrary.empty.title' as const) : undefined
 const whyNotChangeAll = (state: RootState, target: LibraryTarget) => whyNotAll(state, target) ?? whyNotChange(state)

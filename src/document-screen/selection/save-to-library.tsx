@@ -1,6 +1,6 @@
 import { kindOf } from '@/annotations/kinds'
 import { TOOL_LIST } from '@/annotations/tool-catalogue'
-import { lazyPart, loadPart } from '@/core/async/load-part'
+import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -8,13 +8,10 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { loadSaving, MarkupLibraryErrorState } from '../markup-library/library-parts'
 import { BarWindow } from './bar-item'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
-
-const MarkupLibraryErrorState = lazyPart(
-  async () => (await import('../markup-library/library-state')).MarkupLibraryErrorState,
-)
 
 const LABEL = getEditorTranslation('contextMenu.annotations.save')
 const ICON = ICON_DEFINITIONS.markupLibraryPlus
@@ -40,7 +37,7 @@ function useSaving() {
   const annotations = selectedByPage[page?.id ?? ''] ?? []
   async function save() {
     try {
-      const { saveToMarkupLibrary } = await loadPart(() => import('../markup-library/save-markups'))
+      const { saveToMarkupLibrary } = await loadPart(loadSaving)
       saveToMarkupLibrary({ annotations, turns: page?.dimensions?.turns ?? 0 }, documentKey)
     } catch (failure) {
       messageCritical('opening the markup library', failure)

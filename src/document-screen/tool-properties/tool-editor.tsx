@@ -2,7 +2,6 @@ import { Suspense, useMemo } from 'react'
 import { DEFAULT_QUICK_CHOICES, getTool, type ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
-import { lazyPart } from '@/core/async/load-part'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -10,14 +9,13 @@ import { isPlainObject } from '@/core/values/records'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { type SectionKey, type SectionSettings, SectionSettingsProvider } from '@/ui/kit/property-panel'
 import { cx } from '@/ui/style/class-names'
+import { MarkupLibraryPanel } from '../markup-library/library-parts'
 import { PropertySourceProvider } from './property-source'
 import { ToolEditorHeader } from './tool-editor-header'
 import { ToolIntro } from './tool-intro'
 import { DEFAULT_TOOL_PROP_GROUP_SETTINGS, hasToolPanel, ToolPropertyPanel } from './tool-panel-table'
 import { ToolPreview } from './tool-preview'
 import { useToolProperties } from './tool-source'
-
-const MarkupLibraryPanel = lazyPart(async () => (await import('../markup-library/library-panel')).MarkupLibraryPanel)
 
 const SETTINGS_KEY = 'toolPropGroupSettings'
 const selectSettings = selectUserLocalSetting(SETTINGS_KEY)

@@ -168,6 +168,7 @@ export const APP_MESSAGES = {
   'canvas.searchDrawer': 'Search',
   'canvas.markupLibrary.noResults.title': 'No markups match',
   'canvas.markupLibrary.offline': 'You are offline, reconnect to the internet to edit your markup library.',
+  'canvas.markupLibrary.whyNotOffline': 'You are offline',
   'canvas.markupLibrary.noGroups': 'The markups are not grouped',
   'canvas.markupLibrary.empty.title': 'Your markup library is empty',
   'canvas.markupLibrary.empty.description': 'Select markups on a page and save them here to use them again.',

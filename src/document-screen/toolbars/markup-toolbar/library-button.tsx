@@ -1,5 +1,5 @@
 import { Toolbar } from 'radix-ui'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   closeToolMenu,
   isStandardToolMenuOpen,
@@ -10,9 +10,13 @@ import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { runCommand } from '@/ui/commands/command'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
+import { fetchMarkupLibrary } from '../../markup-library/library-parts'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 import { ToolButton } from '../tool-buttons/tool-button'
 import { ToolEditorPopover } from '../tool-property-strip/tool-editor-popover'
+
+/** By then, the pages have what they need. */
+const AFTER_PAGES_MS = 3000
 
 const LIBRARY = TOOL_COMMANDS.markupLibrary
 
@@ -21,6 +25,10 @@ export function LibraryButton({ documentKey }: { readonly documentKey: DocumentK
   const [isOpen, setIsOpen] = useState(false)
   const isPinned = useIsSelectionPanelPinned()
   const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    const timer = setTimeout(fetchMarkupLibrary, AFTER_PAGES_MS)
+    return () => clearTimeout(timer)
+  }, [])
   useToolMenuUpdates((update) => {
     if (update.action === TOOL_MENU_ACTIONS.CLOSE) setIsOpen(false)
     else if (update.isStandaloneTool && isStandardToolMenuOpen(update)) setIsOpen(true)
