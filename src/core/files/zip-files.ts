@@ -1,7 +1,8 @@
 import { createBreather } from '../async/breather'
 import { BadInputError, LimitReachedError } from '../errors'
 
-const CHUNK = 2 ** 20
+/** Packed text is many times as long once it is unpacked. */
+const CHUNK = 2 ** 17
 
 interface ZipEntry {
   readonly name: string

@@ -1,3 +1,4 @@
+import { startTransition } from 'react'
 import { recolorAnnotations } from '@/annotations/recolor'
 import { BadInputError } from '@/core/errors'
 import { chooseFile } from '@/core/files/choose-file'
@@ -74,8 +75,11 @@ async function importFromDevice({ library }: Pick<LibraryTarget, 'library'>): Pr
     const added = await importMarkupLibraryFile(file)
     if (added.length === 0) return
     const ids = added.map(({ id }) => id)
-    library.setIsSelecting(true)
-    library.setSelection(new Set(ids))
+    // There may be thousands of them.
+    startTransition(() => {
+      library.setIsSelecting(true)
+      library.setSelection(new Set(ids))
+    })
     messageSuccess(`${count(ids)} imported`, { messageId: IMPORT })
   } catch (failure) {
     tellImportFailure(failure)

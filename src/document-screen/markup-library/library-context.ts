@@ -1,4 +1,13 @@
-import { createContext, type Dispatch, type SetStateAction, use, useEffect, useMemo, useState } from 'react'
+import {
+  createContext,
+  type Dispatch,
+  type SetStateAction,
+  use,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import type { MenuPlace } from '@/canvas/interaction/context-menu/point-menu'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
@@ -19,7 +28,6 @@ export interface LibraryWindow {
 }
 
 interface Library extends FoundMarkups {
-  /** With the search as it is typed */
   readonly view: LibraryView
   /** What the tool places */
   readonly activeId: string | undefined
@@ -50,8 +58,11 @@ export function useLibrary(): Library {
 }
 
 /** The state of one library panel: what it shows, and what is selected in it */
-export function useLibraryState(tool: ToolDefinition, search: string): Library {
-  const collection = useStoreSelector(getMarkups)
+export function useLibraryState(tool: ToolDefinition, typed: string): Library {
+  // Many pictures take long to draw; the page goes on answering meanwhile.
+  const present = useStoreSelector(getMarkups)
+  const collection = useDeferredValue(present)
+  const search = useDeferredValue(typed)
   const stored = useStoreSelector(selectLibraryView)
   const view = useMemo(() => ({ ...stored, search }), [stored, search])
   const { grouping } = view
@@ -63,11 +74,11 @@ export function useLibraryState(tool: ToolDefinition, search: string): Library {
 
   // What was deleted, here or elsewhere, is selected no more.
   useEffect(() => {
-    const gone = [...selection].filter((id) => !collection[id])
+    const gone = [...selection].filter((id) => !present[id])
     if (gone.length === 0) return
     setSelection.removeAll(gone)
     if (gone.length === selection.size) setMode(false)
-  }, [collection, selection, setSelection])
+  }, [present, selection, setSelection])
 
   const { id: toolId, markupId } = tool
   const hasRoomBeside = useBreakpoint('lg')

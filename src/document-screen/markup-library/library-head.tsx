@@ -58,10 +58,11 @@ function GroupingMenu() {
 interface LibraryHeadProps {
   readonly tool: ToolDefinition
   readonly showPin: boolean
+  readonly search: string
   readonly onSearch: (text: string) => void
 }
 
-export function LibraryHead({ tool, showPin, onSearch }: LibraryHeadProps) {
+export function LibraryHead({ tool, showPin, search, onSearch }: LibraryHeadProps) {
   const library = useLibrary()
   const { isSelecting, selection, view, setIsSelecting } = library
   return (
@@ -84,16 +85,16 @@ export function LibraryHead({ tool, showPin, onSearch }: LibraryHeadProps) {
         <SearchInput
           size="xs"
           placeholder="Search keyword/tag"
-          value={view.search}
+          value={search}
           onValueChange={(text) => onSearch(String(text))}
-          showClearButton={view.search !== ''}
+          showClearButton={search !== ''}
           onClear={() => onSearch('')}
           className="h-control min-w-0 flex-1"
         />
         <GroupingMenu />
         <CommandButton command={IMPORT_MARKUPS} context={{ library, ids: [] }} aria-label="Import Markups" />
       </div>
-      {view.showRecent && !view.search.trim() && <RecentMarkups />}
+      {view.showRecent && !search.trim() && <RecentMarkups />}
     </>
   )
 }

@@ -190,7 +190,7 @@ export const LibraryList = memo(function LibraryList() {
           return line?.markups ? size + (hasName ? NAME_HEIGHT : 0) : line ? heightOfTitle(line.group) : 0
         }}
         initialOffset={scroll}
-        overscan={4}
+        overscan={2}
         paddingEnd={8}
         scrollPaddingStart={TITLE_HEIGHT}
         rangeExtractor={(range) => {

@@ -83,7 +83,7 @@ export function MarkupLibraryPanel({ tool, showPin }: MarkupLibraryPanelProps) {
         }
         onPointerLeave={() => setHovered(undefined)}
       >
-        <LibraryHead tool={tool} showPin={showPin} onSearch={setSearch} />
+        <LibraryHead tool={tool} showPin={showPin} search={search} onSearch={setSearch} />
         {!isEmpty && <LibraryList />}
         <LibraryState isEmpty={isEmpty} />
         <LibraryFooter hoveredName={hoveredName} />

@@ -17,7 +17,7 @@ const LABEL = getEditorTranslation('contextMenu.annotations.save')
 const ICON = ICON_DEFINITIONS.markupLibraryPlus
 
 /** They belong to the words below them, or to their document. */
-const UNSUPPORTED = TOOL_LIST.filter(({ type }) => kindOf(type)?.grouping === 'staysOut' && !type?.includes('Select'))
+const UNSUPPORTED = TOOL_LIST.filter(({ name, type }) => name === type && kindOf(type)?.grouping === 'staysOut')
 
 const UnsupportedTypes = () => (
   <div className="w-56 p-2 text-xs">
