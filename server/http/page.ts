@@ -42,7 +42,8 @@ export function addPage(app: Hono<{ Bindings: HttpBindings }>, settings: Setting
   const environment = pageEnvironment(settings)
   const script = `window.customEnv=${forScript(environment)}`
   const hash = createHash('sha256').update(script).digest('base64')
-  const policy = `${contentPolicy(environment).replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)}; frame-ancestors 'self' ${settings.fileLoaderOrigins}`.trim()
+  const policy =
+    `${contentPolicy(environment).replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)}; frame-ancestors 'self' ${settings.fileLoaderOrigins}`.trim()
   const headers = {
     'Content-Security-Policy': policy,
     // Addresses of documents hold tokens of links.
