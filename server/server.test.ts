@@ -71,6 +71,17 @@ describe('documents', () => {
     await send(add, { ...stale, CurrentRevision: 1 })
     const { pages, version } = (await ann('GET', `/api/v1/documents/${id}`)).body.document
     expect([pages.map((one: { revision: number }) => one.revision), version]).toEqual([[2, 1], 2])
+    const scale = {
+      precision: 2,
+      fromValue: 1,
+      toValue: 5,
+      fromUnit: 'Centimeters',
+      toUnit: 'Meters',
+      displayUnit: 'Meters',
+    }
+    await ann('PUT', `/api/v1/documents/${id}/data/${page}/calibration`, scale)
+    const scales = await ann('GET', `/api/v1/documents/${id}/data/calibrations`)
+    expect(scales.body).toEqual({ calibrations: { [page]: scale } })
     expect((await ann('HEAD', `/api/v1/documents/${id}`)).headers.get('x-document-version')).toBe('2')
   })
 })

@@ -17,6 +17,15 @@ const isScale = hasFields({
 const isScaleOrNone: Check = (value) => isScale(value) || (isPlainObject(value) && Object.keys(value).length === 0)
 
 export const scaleRoutes: Routes = {
+  /** Of all pages at once: an export needs them, and a document may have thousands. */
+  'GET /api/v1/documents/:documentId/data/calibrations': forDocument('Reader', async ({ db, access }) => {
+    const rows = await db
+      .selectFrom('scales')
+      .select(['page_id', 'record'])
+      .where('document_id', '=', access.documentId)
+      .execute()
+    return { calibrations: Object.fromEntries(rows.map(({ page_id, record }) => [page_id, record])) }
+  }),
   'GET /api/v1/documents/:documentId/data/:pageId/calibration': forDocument(
     'Reader',
     async ({ db, access, params }) => {

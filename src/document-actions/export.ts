@@ -4,7 +4,7 @@ import { NetworkRequestError, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
 import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { pageKeyOf } from '@/core/values/document-keys'
+import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { omitByValue } from '@/core/values/records'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
@@ -14,9 +14,8 @@ import { withDocumentData } from '@/documents/opening/document-offload'
 import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
 import { getCloudDocuments } from '@/documents/operations/cloud-documents'
 import { fetchLayersAction } from '@/documents/operations/layer-operations'
-import { forEachDocument } from '@/documents/operations/many-documents'
 import { inPageOrder } from '@/documents/operations/page-files'
-import { ensurePageCalibration } from '@/documents/operations/page-scale-requests'
+import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
 import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -26,6 +25,7 @@ import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { getHiddenLayerIds } from '@/documents/store/viewer-state'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
+import { fetchMarkedPages } from '@/sync/markup-requests'
 import { syncBookAnnotations } from '@/sync/page-sync'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 
@@ -67,18 +67,24 @@ function collectChanges(state: RootState, documentId: string): ExportOptions {
   }
 }
 
-/** Its markups are joined with what the user has done since, sent or not. */
+/** They are joined with what the user has done since, sent or not. */
+async function fetchMarkups(document: DocumentHandle, pageKeys: readonly PageKey[]): Promise<void> {
+  const marked = await fetchMarkedPages(document.id)
+  const state = getState()
+  const hasMarkups = (pageKey: PageKey) =>
+    marked.has(pageKey.pageId) || Object.keys(getPageAnnotationMap(state, pageKey) ?? {}).length > 0
+  await syncBookAnnotations(pageKeys.filter(hasMarkups), document)
+}
+
 async function fetchChanges(document: DocumentHandle): Promise<void> {
   const { id: documentId } = document
   const pageKeys = getDocumentPages(documentId)(getState()).map((page) => pageKeyOf({ documentId }, page))
-  const [scales] = await Promise.all([
-    forEachDocument(pageKeys, (pageKey) => dispatch(ensurePageCalibration(pageKey))),
-    syncBookAnnotations(pageKeys, document),
+  await Promise.all([
+    dispatch(ensureDocumentCalibrations(documentId)),
+    fetchMarkups(document, pageKeys),
     dispatch(fetchLayersAction({ documentId })),
     dispatch(ensureDocumentBookmarks(documentId)),
   ])
-  const [failure] = scales.values()
-  if (failure) throw failure
 }
 
 /** Without a connection, a document that was seen here is exported as it was then. */

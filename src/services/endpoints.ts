@@ -20,6 +20,7 @@ export const annotationsBulkPath = defineRoute('documents/:documentId/data/annot
 export const annotationsStatisticsPath = defineRoute('documents/:documentId/annotation-statistics', apiRoot)
 export const blockUserPath = defineRoute('users/me/block', apiRoot)
 export const bookmarksPath = defineRoute('documents/:documentId/data/bookmarks', apiRoot)
+export const calibrationsPath = defineRoute('documents/:documentId/data/calibrations', apiRoot)
 export const calibrationPath = defineRoute('documents/:documentId/data/:pageId/calibration', apiRoot)
 export const clientGroupNotificationsPath = defineRoute('client-group-hub', apiRoot)
 export const deletedDocumentsEmptyPath = defineRoute('documents/deleted/empty', apiRoot)

@@ -1,6 +1,7 @@
 import { UnexpectedError } from '@/core/errors'
 import { type DocumentKey, isBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import {
+  annotationsBulkPath,
   pageAnnotationsBatchPath,
   pageAnnotationsHashPath,
   pageAnnotationsIndexPath,
@@ -81,3 +82,26 @@ export const fetchPageHashCheck = async (pageKey: PageKey, clientHash: string): 
 
 export const fetchPageMarkups = async (pageKey: PageKey, batchIds: readonly string[]) =>
   (await postForMarkups(pageParams(pageKey), { batchIds })).annotations
+
+/** Where the next answer goes on */
+interface BulkPlace {
+  readonly resumeOnPageId?: string | null
+  readonly continuationToken?: string | null
+}
+
+const postForDocument = httpPost<
+  BulkPlace & { readonly annotations: readonly { readonly pageId: string }[] },
+  BulkPlace & { readonly pageIds: null }
+>(annotationsBulkPath)
+
+/** The pages that have markups: of long documents, most have none. */
+export async function fetchMarkedPages(documentId: string): Promise<ReadonlySet<string>> {
+  const marked = new Set<string>()
+  let place: BulkPlace = { resumeOnPageId: null, continuationToken: null }
+  do {
+    const { annotations, ...next } = await postForDocument({ documentId }, { ...place, pageIds: null })
+    for (const { pageId } of annotations) marked.add(pageId)
+    place = next
+  } while (place.resumeOnPageId || place.continuationToken)
+  return marked
+}

@@ -5,7 +5,13 @@ import { store } from '@/core/store/store'
 import { answerRequests, refusal } from '@/services/fake-server'
 import { setDocument } from '../store/documents-slice'
 import { documentCalibrations, getPageScale } from '../store/page-scales'
-import { ensurePageCalibration, putPageCalibration, savePageCalibrations } from './page-scale-requests'
+import { setDocumentPages } from '../store/pages-slice'
+import {
+  ensureDocumentCalibrations,
+  ensurePageCalibration,
+  putPageCalibration,
+  savePageCalibrations,
+} from './page-scale-requests'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -49,4 +55,27 @@ test('the server decides about the scales of its documents, and is asked for no 
   expect(await dispatch(ensurePageCalibration(page))).toMatchObject({ factor: expect.closeTo(500) })
   server.mockReturnValue({ calibration: {} })
   expect(await dispatch(ensurePageCalibration(page))).toBeUndefined()
+})
+
+test('the scales of all pages come in one answer, and those that are gone there go here', async () => {
+  const stored = {
+    precision: 2,
+    fromValue: 1,
+    fromUnit: 'Centimeters',
+    toValue: 5,
+    toUnit: 'Meters',
+    displayUnit: 'Meters',
+  }
+  const place = { documentKey: { documentId: 'cloud' } }
+  setDocumentPages('cloud', [
+    { ...place, id: 'p', index: 0 },
+    { ...place, id: 'q', index: 1 },
+  ])
+  server.mockReturnValue({ calibrations: { p: stored } })
+  await dispatch(ensureDocumentCalibrations('cloud'))
+  expect(scale()).toMatchObject({ factor: expect.closeTo(500) })
+  server.mockReturnValue({ calibrations: { q: stored } })
+  await dispatch(ensureDocumentCalibrations('cloud'))
+  expect([scale(), getPageScale(getState(), 'q')?.unit]).toEqual([undefined, 'm'])
+  expect(server).toHaveBeenCalledTimes(2)
 })

@@ -3,7 +3,7 @@ import { pspToUnit } from '@/annotations/measurement/units'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { PageKey } from '@/core/values/document-keys'
-import { calibrationPath } from '@/services/endpoints'
+import { calibrationPath, calibrationsPath } from '@/services/endpoints'
 import { httpGet, httpPut } from '@/services/http-client'
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
@@ -18,6 +18,7 @@ import {
   setPageScales,
   toApiCalibration,
 } from '../store/page-scales'
+import { getDocumentPages } from '../store/pages-slice'
 
 type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
 
@@ -87,4 +88,17 @@ export const ensurePageCalibration =
       else if (scale) setPageScaleAction(scale)
     }
     return getPageScale(getState(), place.pageId)
+  }
+
+const getCalibrations = httpGet<{ calibrations: Readonly<Record<string, CalibrationRecord>> }>(calibrationsPath)
+
+/** The same for all pages of a cloud document: it may have thousands. */
+export const ensureDocumentCalibrations =
+  (documentId: string): Thunk<Promise<void>> =>
+  async (_dispatch, getState) => {
+    const { calibrations } = await getCalibrations({ documentId })
+    setPageScales(Object.entries(calibrations).map(([pageId, record]) => toPageScale({ pageId, documentId }, record)))
+    for (const { id } of getDocumentPages(documentId)(getState())) {
+      if (!calibrations[id] && getPageScale(getState(), id)) removePageScaleAction(id)
+    }
   }
