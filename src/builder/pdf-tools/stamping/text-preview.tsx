@@ -11,15 +11,19 @@ export const fontStack = (family: string) => `"${family}", sans-serif`
 
 const getContext = once(() => document.createElement('canvas').getContext('2d'))
 
+/** At small sizes, browsers round to whole pixels. */
+const MEASURED_SIZE = 1000
+
 /** As the worker measures: letter by letter, and up to where the font's tallest letters end */
 export function measureText(text: string, size: number, { fontFamily, fontVariant }: Face) {
   const context = getContext()
   if (!context) return { width: 0, height: size }
   const { weight, style } = FONT_VARIANTS[fontVariant]
-  context.font = `${style} ${weight} ${size}px ${fontStack(fontFamily)}`
+  context.font = `${style} ${weight} ${MEASURED_SIZE}px ${fontStack(fontFamily)}`
   context.fontKerning = 'none'
   const { width, fontBoundingBoxAscent } = context.measureText(text)
-  return { width, height: fontBoundingBoxAscent }
+  const scale = size / MEASURED_SIZE
+  return { width: width * scale, height: fontBoundingBoxAscent * scale }
 }
 
 export interface PreviewLine {

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { pushLocation } from '@/core/navigation/browser-history'
+import { samplePdf } from '@/engine/sample-pdf'
+import { mount } from '@/ui/kit/mount'
+import { Messages } from '@/ui/toasts/toast-banners'
+import { PdfToolPage } from './tool-page'
+
+const pdf = (name: string, bytes: BlobPart = samplePdf([{ content: '0 0 9 9 re f' }])) =>
+  new File([bytes], name, { type: 'application/pdf' })
+
+function choose(...files: File[]): void {
+  const input = document.querySelector<HTMLInputElement>('input[type=file]')
+  const data = new DataTransfer()
+  for (const file of files) data.items.add(file)
+  if (input) input.files = data.files
+  input?.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+beforeEach(() => pushLocation('/'))
+
+test('files go through one tool into the next, and the damaged one is named', async () => {
+  const changeTool = vi.fn()
+  const draw = mount(null)
+  const show = (name: string) =>
+    draw(
+      <>
+        <PdfToolPage isModal name={name} onToolChange={changeTool} />
+        <Messages />
+      </>,
+    )
+  show('flatten-pdf')
+  await expect.element(button('Flatten')).toBeDisabled()
+  choose(pdf('good.pdf'), pdf('bad.pdf', 'nonsense'))
+  await expect.element(page.getByText('bad.pdf: it is not a PDF')).toBeVisible()
+  await userEvent.click(button('Flatten'))
+  await expect.element(page.getByText('good-flattened.pdf')).toBeVisible()
+
+  await userEvent.click(button('Compress PDFs'))
+  expect(changeTool).toHaveBeenLastCalledWith('compress-pdf')
+  show('compress-pdf')
+  await userEvent.click(button('Compress'))
+  await expect.element(page.getByText('good-flattened-compressed.pdf')).toBeVisible()
+
+  // Back where these files come from
+  await userEvent.click(button('Back to edit'))
+  expect(changeTool).toHaveBeenLastCalledWith('flatten-pdf')
+})
