@@ -11,10 +11,8 @@ import { canSignIn } from '@/services/session/stored-session'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { FooterButton } from '@/ui/kit/footer-button'
-
-/** The lowest bar of a narrow screen */
-export const MOBILE_FOOTER = 'dark flex h-[52px] shrink-0 bg-back-200 text-fore-100'
+import { FOOTER_BAR, FooterButton } from '@/ui/kit/footer-button'
+import { CreateButton } from './create-button'
 
 const SLOT = 'h-full min-w-0 flex-1 justify-center rounded-none text-fore-200'
 
@@ -48,7 +46,7 @@ interface DashboardFooterProps {
 export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps) {
   const isAnonymous = isAnonymousUser(useStoreSelector(getCurrentUser))
   return (
-    <nav aria-label="Documents" className={MOBILE_FOOTER}>
+    <nav aria-label="Documents" className={FOOTER_BAR}>
       <HomeOrBack />
       {canSignIn &&
         (isAnonymous ? (
@@ -58,11 +56,9 @@ export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps)
             <AccountMenu />
           </span>
         ))}
-      <OpenButton size={null} aria-label="Open a file" className={SLOT} options={{ withoutAutoUpload: true }}>
-        <span className="flex size-[35px] items-center justify-center rounded-full bg-ink-400 text-white">
-          <QlIcon icon={ICON_DEFINITIONS.plus} width={16} />
-        </span>
-      </OpenButton>
+      <span className="flex flex-1 items-center justify-center">
+        <CreateButton size={35} />
+      </span>
       {onSearch && (
         <FooterButton label="Search" icon={ICON_DEFINITIONS.search} aria-expanded={isSearching} onClick={onSearch} />
       )}

@@ -1,6 +1,7 @@
 import { Suspense } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { isGuestUserId } from '@/core/user/current-user'
+import { CreateButton } from './create-button'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
@@ -33,6 +34,7 @@ export function DesktopDashboard({
           {documentsStatus !== 'empty' && (
             <div className="flex items-center gap-3 px-4 pb-3">
               <DocumentSearch value={text} onChange={setText} results={documentIds.length} />
+              <CreateButton />
             </div>
           )}
           <TagFoldersBar />

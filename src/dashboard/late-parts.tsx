@@ -3,6 +3,7 @@ import { lazyPart } from '@/core/async/load-part'
 import type { AddTagsToDocuments } from '@/document-actions/tags-form'
 import type { Thumbnail as DocumentThumbnail } from '@/document-actions/thumbnails/thumbnail'
 import type { ActionItems as Items } from './document-list/action-items'
+import type { OpenCreateMenu as CreateMenu } from './open-create-menu'
 import type { SelectionPanels } from './right-panel'
 import type { FolderItems as FolderMenuItems } from './tag-folders/folder-items'
 
@@ -24,9 +25,14 @@ export const LatePanel = lazyPart<ComponentProps<typeof SelectionPanels>>(
   async () => (await import('./right-panel')).SelectionPanels,
 )
 
+const LateCreateMenu = lazyPart<ComponentProps<typeof CreateMenu>>(
+  async () => (await import('./open-create-menu')).OpenCreateMenu,
+)
+
 export function loadLateParts(): void {
   // Whoever needs one that has failed asks for it again.
-  for (const { load } of [LateThumbnail, LateTags, ActionItems, LatePanel]) load().catch(() => undefined)
+  for (const { load } of [LateThumbnail, LateTags, ActionItems, LatePanel, LateCreateMenu])
+    load().catch(() => undefined)
 }
 
 export const Thumbnail = (props: ComponentProps<typeof DocumentThumbnail>) => (
@@ -43,5 +49,12 @@ export const Thumbnail = (props: ComponentProps<typeof DocumentThumbnail>) => (
 export const TagsForm = (props: ComponentProps<typeof AddTagsToDocuments> & { readonly children: ReactElement }) => (
   <Suspense fallback={props.children}>
     <LateTags {...props} />
+  </Suspense>
+)
+
+/** Its child opens the menu with all ways to begin. */
+export const OpenCreateMenu = (props: ComponentProps<typeof CreateMenu>) => (
+  <Suspense fallback={props.children}>
+    <LateCreateMenu {...props} />
   </Suspense>
 )

@@ -1,7 +1,8 @@
 import { Suspense } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useToggle } from '@/core/hooks/state'
-import { DashboardFooter, MOBILE_FOOTER } from './dashboard-footer'
+import { FOOTER_BAR } from '@/ui/kit/footer-button'
+import { DashboardFooter } from './dashboard-footer'
 import type { DashboardProps } from './dashboard-page'
 import { DocumentsList } from './document-list/documents-list'
 import { NO_SELECTION } from './document-list/selection'
@@ -31,7 +32,7 @@ export function MobileDashboard({ filters, text, setText, ...list }: DashboardPr
       <TagFoldersBar />
       <DocumentsList {...list} status={documentsStatus} isMobile />
       {selection.ids.size > 0 ? (
-        <Suspense fallback={<div className={MOBILE_FOOTER} />}>
+        <Suspense fallback={<div className={FOOTER_BAR} />}>
           <LatePanel isMobile selection={selection} setSelection={setSelection} />
         </Suspense>
       ) : (

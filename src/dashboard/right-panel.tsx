@@ -7,7 +7,7 @@ import { CommandButton } from '@/ui/commands/command-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Drawer } from '@/ui/kit/dialog/drawer'
-import { MOBILE_FOOTER } from './dashboard-footer'
+import { FOOTER_BAR } from '@/ui/kit/footer-button'
 import { NO_SELECTION, type SelectionProps } from './document-list/selection'
 import { DocumentPanel } from './document-panel'
 
@@ -30,7 +30,7 @@ function SelectionBar(props: SelectionProps) {
   const [isOpen, setIsOpen] = useState(false)
   const documentIds = documents.map(({ id }) => id)
   return (
-    <div role="toolbar" aria-label="Selection" className={`${MOBILE_FOOTER} items-center gap-1 px-2`}>
+    <div role="toolbar" aria-label="Selection" className={`${FOOTER_BAR} items-center gap-1 px-2`}>
       <IconButton label="Unselect" icon={ICON_DEFINITIONS.close} side="top" onClick={onUnselect} />
       <span className="mr-auto text-sm font-semibold">{documents.length} selected</span>
       <CommandButton command={DOCUMENT_COMMANDS.delete} context={{ documentIds }} side="top" />

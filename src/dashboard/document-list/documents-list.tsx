@@ -17,6 +17,7 @@ import { cx } from '@/ui/style/class-names'
 import type { DashboardStatus } from '../empty-states/dashboard-status'
 import { EMPTY_STATES } from '../empty-states/empty-states'
 import { LoadingDocuments } from '../empty-states/loading-documents'
+import { OutdatedNote } from '../empty-states/outdated-note'
 import { type FolderEntry, folderEntries } from '../tag-folders/tag-folder'
 import { type EntryActions, EntryActionsContext } from './document-actions'
 import { DocumentEntries, type Entry } from './document-entries'
@@ -122,6 +123,7 @@ export function DocumentsList(props: DocumentsListProps) {
             )}
           </div>
         )}
+        <OutdatedNote />
         <div
           ref={useMergedRefs(measure, body)}
           className={cx('relative flex min-h-0 flex-1 flex-col', !isList && 'pt-2')}

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
 import { memoizeLast } from '@/core/async/calls'
+import { useWindowEvent } from '@/core/hooks/effects'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
@@ -88,6 +89,9 @@ function useFetchedLists(filters: readonly DocumentsFilter[]): void {
     if (fetchStatus === 'failed') messageError('Could not retrieve cloud documents', { messageId: NOT_FETCHED })
     if (fetchStatus === 'success') forgetMessage(NOT_FETCHED)
   }, [fetchStatus])
+  useWindowEvent('online', () => {
+    if (getDocumentsFetchStatus(getState()) === 'failed') void fetchDocumentsAction({ force: true })
+  })
 }
 
 export interface DocumentListModel {

@@ -1,10 +1,12 @@
 import type { ComponentType, ReactNode } from 'react'
 import { SignInButtons } from '@/account/sign-in-buttons'
+import { openNewDocumentDialog } from '@/builder/new-document/open-dialog'
 import { OpenButton } from '@/document-actions/open-button'
 import { DELETED_RETENTION_DAYS } from '@/documents/operations/document-sync'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
 import { translate } from '@/ui/messages/lookup'
 import type { DashboardStatus } from './dashboard-status'
 
@@ -24,10 +26,25 @@ const EmptyState = ({ icon, title, subtitle, children }: EmptyStateProps) => (
   </div>
 )
 
-const UploadFile = ({ isShared = false }: { readonly isShared?: boolean }) => (
-  <OpenButton cta shape="pill" plain={!isShared} outline={isShared} color="cloud" options={{ forceUpload: true }}>
+const UploadFile = ({ isSecond = false }: { readonly isSecond?: boolean }) => (
+  <OpenButton cta shape="pill" plain={!isSecond} outline={isSecond} color="cloud" options={{ forceUpload: true }}>
     {translate('dashboard.cloudDocuments.button.upload')}
   </OpenButton>
+)
+
+const ShareOrUpload = () => (
+  <>
+    <OpenButton cta shape="pill" plain color="cloud" options={{ forceUpload: true, shareDocument: true }}>
+      {translate('dashboard.cloudDocuments.button.share')}
+    </OpenButton>
+    <UploadFile isSecond />
+  </>
+)
+
+const CreateNew = () => (
+  <Button cta shape="pill" outline ghost onClick={() => openNewDocumentDialog({ withoutAutoUpload: true })}>
+    {translate('dashboard.localDocuments.button.new')}
+  </Button>
 )
 
 /** Nothing at all is there yet. */
@@ -38,9 +55,12 @@ const Newcomer = () => (
       <h2 className="text-2xl font-semibold text-fore-100">Open a PDF and draw on it</h2>
       <p className="mt-1 text-fore-200 pointer-coarse:hidden">Drop it anywhere in this window.</p>
     </div>
-    <OpenButton primary plain cta>
-      Open a file
-    </OpenButton>
+    <div className="flex items-center gap-3">
+      <OpenButton primary plain cta shape="pill">
+        Open a file
+      </OpenButton>
+      <CreateNew />
+    </div>
   </div>
 )
 
@@ -67,7 +87,7 @@ export const EMPTY_STATES: Readonly<Record<Exclude<DashboardStatus, 'loading'>, 
       title={translate('dashboard.cloudDocuments.sharedBy.headLine')}
       subtitle={translate('dashboard.cloudDocuments.sharedBy.subLine')}
     >
-      <UploadFile />
+      <ShareOrUpload />
     </EmptyState>
   ),
   noSharedWithMe: () => (
@@ -75,7 +95,7 @@ export const EMPTY_STATES: Readonly<Record<Exclude<DashboardStatus, 'loading'>, 
       title={translate('dashboard.cloudDocuments.sharedWith.headLine')}
       subtitle={translate('dashboard.cloudDocuments.sharedWith.subLine')}
     >
-      <UploadFile />
+      <ShareOrUpload />
     </EmptyState>
   ),
   noLocalDoc: () => (
@@ -87,6 +107,7 @@ export const EMPTY_STATES: Readonly<Record<Exclude<DashboardStatus, 'loading'>, 
       <OpenButton cta shape="pill" plain primary options={{ withoutAutoUpload: true }}>
         {translate('dashboard.localDocuments.button.open')}
       </OpenButton>
+      <CreateNew />
     </EmptyState>
   ),
   noDeletedDoc: () => (

@@ -9,7 +9,7 @@ import {
 } from '@/documents/store/document-filters'
 import { getDocumentEntries, isDeletedListLoading } from '@/documents/store/documents-slice'
 import { isTagFolderMode, isTagFoldersFlagOn } from '@/documents/store/tag-folders'
-import { IntegrationLogoIcon } from '@/integrations/platform/integration-icon'
+import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DashboardModeSwitch, TagFoldersSection } from '../tag-folders/tag-folders-section'
@@ -57,14 +57,11 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
         {DRIVE_FILTERS.map(({ filter, label, icon }) => (
           <Filter key={label} {...common(filter)} label={label} icon={icon} />
         ))}
-        {sourceTypes.map((type) => (
-          <Filter
-            key={type}
-            {...common({ key: 'external', args: [type] })}
-            label={type}
-            icon={<IntegrationLogoIcon integrationType={type} width={15} />}
-          />
-        ))}
+        {sourceTypes.map((type) => {
+          const { icon: Logo } = getFileSourceInfo({ name: type, integrationPlatformType: type })
+          const filter = { key: 'external', args: [type] }
+          return <Filter key={type} {...common(filter)} label={type} icon={Logo && <Logo width={15} />} />
+        })}
       </CollapseSection>
       {isFolderMode && <TagFoldersSection />}
       {(tags.length > 0 || hasSwitch) && (

@@ -1,7 +1,8 @@
-import type { ComponentType, SVGProps } from 'react'
+import { type ComponentProps, type ComponentType, Suspense, type SVGProps } from 'react'
+import { lazyPart } from '@/core/async/load-part'
 import type { FileSource } from '@/documents/store/document-records'
 import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
-import { IntegrationLogoIcon } from '../platform/integration-icon'
+import type { IntegrationLogoIcon } from '../platform/integration-icon'
 
 type LogoProps = Pick<SVGProps<SVGSVGElement>, 'width' | 'className'>
 export type SourceLogo = ComponentType<LogoProps>
@@ -53,9 +54,18 @@ export interface FileSourceInfo extends Partial<SourceKind> {
   readonly integrationPlatformType?: string
 }
 
+/** Few have documents of such services; what asks them is fetched for those. */
+const PlatformLogo = lazyPart<ComponentProps<typeof IntegrationLogoIcon>>(
+  async () => (await import('../platform/integration-icon')).IntegrationLogoIcon,
+)
+
 const drawPlatformLogo =
   (type: string): SourceLogo =>
-  (props) => <IntegrationLogoIcon integrationType={type} {...props} />
+  (props) => (
+    <Suspense>
+      <PlatformLogo integrationType={type} {...props} />
+    </Suspense>
+  )
 
 /** One component for each type: another one would load the picture again. */
 const platformLogos = new Map<string, SourceLogo>()

@@ -4,6 +4,9 @@ import { QlIcon } from '../icons/ql-icon'
 import { cx } from '../style/class-names'
 import { Button } from './button/button'
 
+/** The lowest bar of a narrow screen */
+export const FOOTER_BAR = 'dark flex h-[52px] shrink-0 bg-back-200 text-fore-100'
+
 interface FooterButtonProps extends Omit<ComponentProps<typeof Button>, 'size'> {
   readonly label: string
   readonly icon?: IconDefinition
