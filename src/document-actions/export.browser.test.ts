@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { downloadBlob } from '@/core/files/downloads'
 import { dispatch, getState } from '@/core/store/access'
@@ -14,7 +14,8 @@ import { setDocument } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { openDocumentFromBuffer, sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
 import { showElsewhere } from '@/engine/other-viewer'
-import { downloadDocuments } from './download'
+import { getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
+import { downloadDocuments, shareDocumentFile } from './download'
 
 vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
 
@@ -28,6 +29,7 @@ const draw = (pageKey: PageKey | undefined) =>
   pageKey && setWholeState(setAnnotation(getState(), pageKey, normalizeAnnotation({ type: 'rectangle' })))
 const copy = () => vi.mocked(downloadBlob).mock.lastCall?.[0] ?? new Blob()
 const countMarkups = async () => (await showElsewhere(copy())).pages.map(({ annotationCount }) => annotationCount)
+const messages = () => getMessagesList(getState()).map((id) => getMessage(getState(), id)?.children)
 
 beforeEach(async () => {
   documentKey = { documentId: newId() }
@@ -39,6 +41,11 @@ beforeEach(async () => {
   await document.initPromise
   pages = getDocumentPages(documentKey.documentId)(getState()).map((page) => pageKeyOf(documentKey, page))
   for (const page of pages) draw(page)
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 test('a copy has the markups of pages that were never in view, and no bookmarks of deleted ones', async () => {
@@ -61,4 +68,33 @@ test('markups stay with their pages when one is deleted meanwhile', async () => 
     [4, 2, ...REST],
     [2, ...REST],
   ]).toContainEqual(await countMarkups())
+})
+
+test('a document without a file fails by name, and the others go on', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const lost = newId()
+  setDocument({ id: lost, title: 'Lost.pdf' })
+  vi.mocked(downloadBlob).mockClear()
+  await downloadDocuments([lost, document.id])
+  expect(messages()).toContain(`Failed to export document: Lost.pdf - ${lost}`)
+  expect(downloadBlob).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), 'Plan.pdf')
+})
+
+test('on a phone, a copy counts as saved once the shell has it, and a closed share sheet is no failure', async () => {
+  const writeFile = vi.fn(async () => ({ uri: 'file:///Plan.pdf' }))
+  const share = vi.fn().mockRejectedValue(new Error('Share canceled'))
+  const Plugins = { Filesystem: { writeFile }, Share: { share } }
+  vi.stubGlobal('Capacitor', { isNativePlatform: () => true, Plugins })
+  const failed = `Failed to export document: Plan.pdf - ${document.id}`
+  await shareDocumentFile(document.id)
+  expect(share).toHaveBeenCalledWith(expect.objectContaining({ url: 'file:///Plan.pdf' }))
+  expect(messages()).not.toContain(failed)
+
+  vi.spyOn(console, 'error').mockReturnValue()
+  writeFile.mockRejectedValueOnce(new Error('No room'))
+  await downloadDocuments([document.id])
+  expect(messages()).toContain(failed)
+  expect(messages()).not.toContain('PDF saved to your Documents')
+  await downloadDocuments([document.id])
+  expect(messages()).toContain('PDF saved to your Documents')
 })

@@ -42,22 +42,22 @@ export function canShareFiles(): boolean {
   return navigator.canShare?.({ files: [sample] }) ?? false
 }
 
-const isNamed = (failure: unknown, name: string) => failure instanceof DOMException && failure.name === name
+async function openShareSheet(file: File): Promise<unknown> {
+  if (appPlatform() !== 'phone') return navigator.share({ files: [file] })
+  const url = await writeToShell(file, 'CACHE')
+  const words = { dialogTitle: 'Share PDF', title: 'Share your document', text: 'Share your PDF document' }
+  return shellPlugins().Share.share({ url, ...words })
+}
 
 /** Opens the system's own way to hand on a file. False when the browser wants another click for that. */
 export async function shareFile(file: File): Promise<boolean> {
-  if (appPlatform() === 'phone') {
-    const url = await writeToShell(file, 'CACHE')
-    const words = { dialogTitle: 'Share PDF', title: 'Share your document', text: 'Share your PDF document' }
-    await shellPlugins().Share.share({ url, ...words })
-    return true
-  }
   try {
-    await navigator.share({ files: [file] })
+    await openShareSheet(file)
   } catch (failure) {
-    if (isNamed(failure, 'NotAllowedError')) return false
-    // The user has changed their mind.
-    if (!isNamed(failure, 'AbortError')) throw failure
+    const { name, message } = failure as Error
+    if (name === 'NotAllowedError') return false
+    // The user has changed their mind; the phone shell tells it by its message alone.
+    if (name !== 'AbortError' && message !== 'Share canceled') throw failure
   }
   return true
 }
