@@ -13,6 +13,7 @@ import {
   linkConsumeRoute,
   pdfToolRoute,
   rootRoute,
+  settingsRoute,
   signatureRoute,
   signinCallbackRoute,
   signinRoute,
@@ -34,6 +35,12 @@ const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page
 export const SCREENS: readonly ScreenRow[] = [
   { route: rootRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   { route: documentsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
+  {
+    // The settings open over the list of documents.
+    route: settingsRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage),
+  },
   {
     route: DOCUMENT_ROUTE_PATTERN,
     audience: 'everyone',

@@ -5,16 +5,15 @@ import { canSignIn } from '@/services/session/stored-session'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { Switch } from '@/ui/kit/checkbox-switch'
 import { Popover } from '@/ui/kit/popover'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { cx } from '@/ui/style/class-names'
 import { useIsOnline } from './online'
+import { openSettings } from './open-settings'
 import { getUserFullName, isAnonymousUser, signinAction, signupAction } from './profile'
+import { ProfilePicture } from './profile-picture/profile-picture'
 import { authLogout } from './session'
-import { updateUserSettingsAction } from './settings-changes'
-import { useThemeMode } from './theme-mode'
 
 const OnlineDot = ({ isOnline, className }: { readonly isOnline: boolean; readonly className: string }) => (
   <span
@@ -79,27 +78,30 @@ const Profile = ({ picture, name, children }: ProfileProps) => (
 function GuestContent() {
   return (
     <Profile picture={<UserAvatar isAnonymous size={64} />} name="Anonymous">
-      <p className="text-xs text-fore-200">
-        Unlock full real-time collaboration, seamless syncing, and extended markup tools with an account
-      </p>
-      <div className="mt-3 flex w-full flex-col gap-2 *:justify-center">
-        <Button {...PILL} primary plain onClick={() => dispatch(signupAction())}>
-          Create account
-        </Button>
-        <Button {...PILL} outline onClick={() => dispatch(signinAction())}>
-          Log in
-        </Button>
-      </div>
+      {canSignIn && (
+        <>
+          <p className="text-xs text-fore-200">
+            Unlock full real-time collaboration, seamless syncing, and extended markup tools with an account
+          </p>
+          <div className="mt-3 flex w-full flex-col gap-2 *:justify-center">
+            <Button {...PILL} primary plain onClick={() => dispatch(signupAction())}>
+              Create account
+            </Button>
+            <Button {...PILL} outline onClick={() => dispatch(signinAction())}>
+              Log in
+            </Button>
+          </div>
+        </>
+      )}
     </Profile>
   )
 }
 
 function UserContent({ user }: { readonly user: UserRecord }) {
   const hasSession = useStoreSelector(isSignedIn)
-  const isDark = useThemeMode() === 'dark'
   const email = String(user.email)
   return (
-    <Profile picture={<UserAvatar user={person(user)} size={64} />} name={getUserFullName(user, email).trim()}>
+    <Profile picture={<ProfilePicture user={person(user)} size={64} />} name={getUserFullName(user, email).trim()}>
       <div className="text-xs text-fore-200 wrap-anywhere">{email}</div>
       {!hasSession && (
         <>
@@ -111,23 +113,14 @@ function UserContent({ user }: { readonly user: UserRecord }) {
           </Button>
         </>
       )}
-      <label className="mt-3 flex w-full cursor-pointer items-center justify-between border-fore-500 border-t pt-3 text-sm">
-        Dark mode
-        <Switch
-          size="sm"
-          checked={isDark}
-          onCheckedChange={(isOn) => void dispatch(updateUserSettingsAction({ themeMode: isOn ? 'dark' : 'light' }))}
-        />
-      </label>
     </Profile>
   )
 }
 
 /** Who is signed in, and the way out; for guests, the way in. A dot tells of a lost network. */
-export function AccountMenu() {
+export function AccountMenu({ children }: { readonly children?: ReactNode }) {
   const user = useStoreSelector(getCurrentUser)
   const isOnline = useIsOnline()
-  if (!canSignIn) return null
   const isGuest = isAnonymousUser(user)
   return (
     <Popover.Root>
@@ -151,6 +144,19 @@ export function AccountMenu() {
           <OnlineIndicator isOnline={isOnline} />
         </div>
         {isGuest ? <GuestContent /> : <UserContent user={user} />}
+        <div className="mt-3 border-fore-500 border-t pt-2">
+          <Popover.Close asChild>
+            <Button
+              size="sm"
+              className="w-full justify-center text-sm"
+              onClick={() => openSettings(isGuest ? 'appSettings' : 'personal')}
+            >
+              <QlIcon icon={ICON_DEFINITIONS.cog} width={14} />
+              {isGuest ? 'Settings' : 'Profile settings'}
+            </Button>
+          </Popover.Close>
+          {children}
+        </div>
       </Popover.Content>
     </Popover.Root>
   )

@@ -1,10 +1,19 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { store } from '@/core/store/store'
 import { setCurrentUser } from '@/core/user/current-user'
+import { fetchProfile } from '@/services/account'
 import { setSignInSession } from '@/services/sign-in'
 import { fileUploadCreate } from '@/services/uploads'
-import { getUserFullName, getUserInitials, isAnonymousUser, signupAction, updateUserAvatarAction } from './profile'
+import {
+  editProfileAction,
+  getUserFullName,
+  getUserInitials,
+  isAnonymousUser,
+  signupAction,
+  updateUserAvatarAction,
+} from './profile'
 
+vi.mock('@/services/account', () => ({ fetchProfile: vi.fn(), saveProfile: vi.fn() }))
 vi.mock('@/services/uploads', () => ({ fileUploadCreate: vi.fn() }))
 afterEach(() => setCurrentUser(null))
 
@@ -47,4 +56,16 @@ test('signing up names the device and the purpose', async () => {
     email: 'a@b.example',
     avatar: expect.stringMatching(/^https:\/\/img\.example\/1\?size=2&date=20/),
   })
+})
+
+test.each([
+  ['the server’s answer', () => Promise.resolve({ firstName: 'Ada', email: 'old@b.example' })],
+  ['what was saved, if there is none', () => Promise.reject(new Error('away'))],
+])('a new address isn’t the user’s before it is confirmed: %s holds', async (_, answer) => {
+  const updateStoredProfile = vi.fn()
+  setSignInSession({ updateStoredProfile })
+  vi.mocked(fetchProfile).mockImplementation(answer)
+  setCurrentUser({ id: '1', email: 'old@b.example' })
+  await store.dispatch(editProfileAction({ firstName: 'Ada', email: 'boss@staff.example' }))
+  expect(updateStoredProfile).toHaveBeenCalledExactlyOnceWith({ id: '1', firstName: 'Ada', email: 'old@b.example' })
 })

@@ -78,13 +78,15 @@ const startWith =
 export const signinAction = startWith('')
 export const signupAction = startWith('register:register ')
 
-/** Saves the fields with the account and shows them at once. */
+/** Saves the fields with the account. A new e-mail address isn't the user's before the mailed link was opened. */
 export const editProfileAction =
   (fields: UserFields): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
     const { firstName: givenName, lastName: familyName, ...others } = fields
-    if (!getIsCurrentUserAnonymous(getState())) await saveProfile({ ...others, givenName, familyName })
-    await updateStoredProfile({ ...getCurrentUser(getState()), ...fields })
+    await saveProfile({ ...others, givenName, familyName })
+    const { email: _unconfirmed, ...saved } = fields
+    const profile = await fetchProfile().catch(() => saved)
+    await updateStoredProfile({ ...getCurrentUser(getState()), ...profile })
   }
 
 export const requireProfileAction = (): Thunk<Promise<void>> => async (_dispatch, getState) => {

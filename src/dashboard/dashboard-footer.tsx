@@ -1,13 +1,12 @@
 import { AccountMenu } from '@/account/account-menu'
-import { isAnonymousUser, signinAction } from '@/account/profile'
+import { isAnonymousUser } from '@/account/profile'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { OpenButton } from '@/document-actions/open-button'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getActiveTab } from '@/documents/store/tabs'
-import { canSignIn } from '@/services/session/stored-session'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -48,14 +47,9 @@ export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps)
   return (
     <nav aria-label="Documents" className={FOOTER_BAR}>
       <HomeOrBack />
-      {canSignIn &&
-        (isAnonymous ? (
-          <FooterButton label="Sign in" icon={ICON_DEFINITIONS.user} onClick={() => dispatch(signinAction())} />
-        ) : (
-          <span className="flex flex-1 items-center justify-center">
-            <AccountMenu />
-          </span>
-        ))}
+      <span className="flex flex-1 items-center justify-center">
+        <AccountMenu />
+      </span>
       <span className="flex flex-1 items-center justify-center">
         <CreateButton size={35} />
       </span>

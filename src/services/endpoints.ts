@@ -82,6 +82,10 @@ export const organizationMemberInvitesPath = defineRoute(
   'organizations/:organizationId/members/invites',
   accountsApiRoot,
 )
+export const organizationMemberLicensePath = defineRoute(
+  'organizations/:organizationId/members/:memberId/license',
+  accountsApiRoot,
+)
 export const organizationMemberRolePath = defineRoute(
   'organizations/:organizationId/members/:memberId/role',
   accountsApiRoot,

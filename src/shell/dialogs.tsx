@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import { lazyPart, loadPart } from '@/core/async/load-part'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
+import { SettingsRoot } from './settings/dialog/settings-root'
 
 const ShareModal = lazyPart(async () => (await import('@/sharing/share-dialog/share-dialog')).ShareModal)
 const IntegrationDialogs = lazyPart(
@@ -28,6 +29,7 @@ export function AppDialogs() {
   const [documentId, view = 'users'] = shared ?? []
   return (
     <Suspense>
+      <SettingsRoot />
       {documentId && <ShareModal documentId={documentId} view={view} onClose={() => setShared(undefined)} />}
       {pages.length > 0 && <IntegrationDialogs pages={pages} openPage={openPage} closePage={closePage} />}
     </Suspense>

@@ -14,17 +14,18 @@ const MODES = [
 ] as const
 
 /** Tags as they are, or as folders */
-export function DashboardModeSwitch() {
+export function DashboardModeSwitch({ isNamed = false }: { readonly isNamed?: boolean }) {
   const current = useStoreSelector(selectUiValue('dashboardMode'))
   return (
-    <span className="flex rounded-lg bg-back-200 p-0.5">
+    <span className="flex w-fit rounded-lg bg-back-200 p-0.5">
       {MODES.map(({ mode, label, icon }) => (
         <IconButton
           key={mode}
           label={label}
           icon={icon}
           isOn={mode === current}
-          className="size-5"
+          isNamed={isNamed}
+          {...(!isNamed && { className: 'size-5' })}
           onClick={() => uiSet('dashboardMode', mode)}
         />
       ))}

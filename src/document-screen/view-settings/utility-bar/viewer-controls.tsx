@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import { getUserSetting } from '@/account/settings'
-import { setUserSettingAction } from '@/account/settings-changes'
 import { useDocumentEvent } from '@/core/hooks/effects'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -19,6 +18,7 @@ import { TouchToAnnotate } from '../viewer-controls/draw-mode'
 import { PageSettingsInfo } from '../viewer-controls/layout-notice'
 import { Zoom } from '../viewer-controls/zoom'
 import { ControlPopover, type ControlProps, type OpenControl } from './control-popover'
+import { dockUtilityBar } from './dock-utility-bar'
 import { GridSettingButton } from './page-overlay'
 import { SnappingSettingsButton } from './snapping'
 
@@ -113,20 +113,13 @@ const ActionsMenu = (props: DocumentControlProps) => (
   </Popover.Root>
 )
 
-/** What floats in place of the bar: else nobody could bring it back. */
-const FLOATING_CONTROLS = ['showUndoRedo', 'showPageIndicator', 'showZoomControls'] as const
-
 function DockButton() {
   const isDocked = useStoreSelector(getUserSetting('showUtilityBar'))
-  const toggle = () => {
-    if (isDocked) for (const key of FLOATING_CONTROLS) dispatch(setUserSettingAction(key, true))
-    dispatch(setUserSettingAction('showUtilityBar', !isDocked))
-  }
   return (
     <IconButton
       label={isDocked ? 'Undock the bar' : 'Dock the bar'}
       icon={isDocked ? ICON_DEFINITIONS.closeUtility : ICON_DEFINITIONS.openUtility}
-      onClick={toggle}
+      onClick={() => dockUtilityBar(!isDocked)}
     />
   )
 }

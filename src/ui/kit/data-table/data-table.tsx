@@ -11,6 +11,7 @@ import {
   tableFeatures,
   useTable,
 } from '@tanstack/react-table'
+import { useVirtualizer } from '@tanstack/react-virtual'
 import type { ComponentProps, ReactNode } from 'react'
 import { ICON_DEFINITIONS, type IconDefinition } from '../../icons/icon-definitions'
 import { QlIcon } from '../../icons/ql-icon'
@@ -46,6 +47,8 @@ export interface DataTableProps<Data extends object> extends ComponentProps<'tab
   cellProps?: (cell: Cell<Features, Data>) => ComponentProps<'td'>
   headerProps?: (header: Header<Features, Data>) => ComponentProps<'th'>
   layout?: 'auto' | 'fixed'
+  /** The element around it that scrolls, null until it is there: then only the rows in view are drawn. */
+  scroller?: HTMLElement | null
   /** CSS widths by column id */
   columnWidths?: Readonly<Record<string, string | number>>
 }
@@ -93,6 +96,32 @@ function SortableHeader<Data extends object>({
 
 const ARIA_SORT = { asc: 'ascending', desc: 'descending' } as const
 
+const ROW_HEIGHT = 53
+const ALL = { first: 0, last: Infinity, above: 0, below: 0 }
+
+/** Which rows are in view, and the room of the others */
+function useRowsInView(count: number, scroller: HTMLElement | null | undefined) {
+  const virtualizer = useVirtualizer({
+    count,
+    enabled: Boolean(scroller),
+    getScrollElement: () => scroller ?? null,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 8,
+  })
+  if (scroller === undefined) return ALL
+  const items = virtualizer.getVirtualItems()
+  const [first, last] = [items[0], items.at(-1)]
+  if (!first || !last) return { ...ALL, last: -1 }
+  return { first: first.index, last: last.index, above: first.start, below: virtualizer.getTotalSize() - last.end }
+}
+
+const Gap = ({ height }: { height: number }) =>
+  height > 0 && (
+    <tr aria-hidden>
+      <td style={{ height }} />
+    </tr>
+  )
+
 /** A table whose columns can be sorted. */
 export function DataTable<Data extends object>({
   options,
@@ -103,11 +132,13 @@ export function DataTable<Data extends object>({
   headerProps,
   layout = 'auto',
   columnWidths,
+  scroller,
   className,
   ...rest
 }: DataTableProps<Data>) {
   const table = useTable({ features, ...options })
   const { rows } = table.getRowModel()
+  const { first, last, above, below } = useRowsInView(rows.length, scroller)
   return (
     <>
       <table
@@ -149,7 +180,8 @@ export function DataTable<Data extends object>({
         </thead>
         {!isLoading && (
           <tbody>
-            {rows.map((row) => (
+            <Gap height={above} />
+            {rows.slice(first, last + 1).map((row) => (
               <tr key={row.id} className="border-fore-500 border-y" {...rowProps?.(row)}>
                 {row.getAllCells().map((cell) => (
                   <td key={cell.id} className="p-2" {...cellProps?.(cell)}>
@@ -158,6 +190,7 @@ export function DataTable<Data extends object>({
                 ))}
               </tr>
             ))}
+            <Gap height={below} />
           </tbody>
         )}
       </table>
