@@ -1,8 +1,10 @@
 import { lazyPart } from '@/core/async/load-part'
 import {
   accountManageRoute,
+  actionRoute,
   DOCUMENT_ROUTE_PATTERN,
   documentAccessRoute,
+  documentsOpenRoute,
   documentsRoute,
   documentUrlOpenRoute,
   emailVerifiedRoute,
@@ -12,6 +14,7 @@ import {
   integrationReauthRoute,
   linkConsumeRoute,
   pdfToolRoute,
+  pdfToolsRoute,
   rootRoute,
   settingsRoute,
   signatureRoute,
@@ -27,6 +30,7 @@ import type { ScreenRow } from '@/shell/screen-table'
 
 const shareRoutes = () => import('@/shell/share-routes')
 const drivePages = () => import('@/shell/drives/drive-pages')
+const startLinks = () => import('@/shell/start-links')
 const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 
 const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage)
@@ -117,6 +121,21 @@ export const SCREENS: readonly ScreenRow[] = [
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/shell/tool-page')).ToolPage),
     header: 'builder',
+  },
+  {
+    route: documentsOpenRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await startLinks()).NewDocumentLink),
+  },
+  {
+    route: actionRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await startLinks()).ActionLink),
+  },
+  {
+    route: pdfToolsRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await import('@/builder/pdf-tools/tool-page/tool-page')).PdfToolRoute),
   },
   {
     route: pdfToolRoute.route(),
