@@ -144,18 +144,11 @@ export function enqueueCommands(pageKey: PageKey, commands: readonly MarkupComma
   gather(queued)
 }
 
-/**
- * Gives the sender all that this user has waiting, in its order, and from then on whatever is new in any tab; some of it
- * may come twice. Returns how to end this.
- */
-export async function attachCommandSender(userId: string, send: Sender): Promise<() => void> {
-  const stored = await readStoredCommands(userId).catch((failure) => {
-    reportError(failure)
-    return []
-  })
+/** Gives the sender what is new in any tab, perhaps more than once. What waits already has to be read. */
+export function attachCommandSender(send: Sender): () => void {
   sender = send
-  feed([...stored, ...[...unsent.values()].filter((queued) => queued.userId === userId)])
   getChannel().emit('newSender')
+  feed([...unsent.values()])
   return () => {
     if (sender === send) sender = undefined
   }

@@ -171,20 +171,13 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
   const stopHearing = onCommandAnswers((answers) => {
     for (const { ids } of answers) for (const id of ids) waiting.delete(id)
   })
-  const detach = await attachCommandSender(userId, (commands) => {
-    for (const queued of commands) if (!waiting.has(queued.id)) waiting.set(queued.id, queued)
+  const detach = attachCommandSender((commands) => {
+    for (const queued of commands) if (queued.userId === userId) waiting.set(queued.id, queued)
     wake()
   })
   signal.addEventListener('abort', () => wake())
   for (let failures = 0; !signal.aborted; ) {
-    if (waiting.size === 0) {
-      const woken = new Promise<void>((resolve) => {
-        wake = resolve
-      })
-      await Promise.race([woken, delayResolve(undefined, LOOK_AGAIN_MS)])
-    }
     await putInOrder()
-    if (waiting.size === 0) continue
     try {
       await flush()
       failures = 0
@@ -193,6 +186,11 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal)
       failures += 1
     }
+    if (waiting.size > 0 || signal.aborted) continue
+    const woken = new Promise<void>((resolve) => {
+      wake = resolve
+    })
+    await Promise.race([woken, delayResolve(undefined, LOOK_AGAIN_MS)])
   }
   detach()
   stopHearing()
