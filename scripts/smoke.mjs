@@ -53,14 +53,17 @@ try {
   await stroke.waitFor()
 
   // Whoever makes an account comes back to the document; signing out leaves the page in the state of a newcomer.
+  const account = page.getByRole('button', { name: 'User profile' })
+  await account.click()
   await page.getByRole('button', { name: 'Create account' }).click()
   const person = { firstName: 'Ada', lastName: 'Smoke', email: 'ada@smoke.example', password: 'correct horse battery' }
   for (const [name, value] of Object.entries(person)) await page.locator(`[name=${name}]`).fill(value)
   await page.locator('main button').click()
   await stroke.waitFor()
-  await page.getByRole('button', { name: 'User profile' }).click()
+  await account.click()
   await page.getByRole('button', { name: 'Log out' }).click()
-  await page.getByRole('button', { name: 'Sign in' }).waitFor()
+  await account.click()
+  await page.getByRole('button', { name: 'Log in' }).waitFor()
 
   if (errors.length) throw new Error(`the page reported errors:\n${errors.join('\n')}`)
   console.log(`the built application opens, keeps what is drawn, and lets people in and out: "${await page.title()}"`)
