@@ -110,46 +110,61 @@ export async function startDatabase(
     const note = join(data, 'postmaster.pid')
     return existsSync(note) ? Number(readFileSync(note, 'utf8').split('\n')[3]) : 0
   }
-  const known = runningPort()
-  if (known && (await answers(known))) return { url: addressOf(known), stop: async () => undefined }
-
-  const port = await freePort()
-  const settings = [
-    `listen_addresses=127.0.0.1`,
-    'unix_socket_directories=',
-    'max_connections=200',
-    ...(isThrowaway ? ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off'] : []),
-  ]
-  const { command, options: rights } = howToStart(folder)
-  const all = ['-D', data, '-p', String(port), ...settings.flatMap((setting) => ['-c', setting])]
-  const [program = postgres, ...rest] = [...command, postgres, ...all]
-  const start = () =>
-    isThrowaway
-      ? spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], {
-          ...rights,
-          env: { ...env, THROWAWAY: folder },
-          stdio: ['pipe', 'ignore', 'pipe'],
-        })
-      : spawn(program, rest, { env, stdio: ['ignore', 'ignore', 'pipe'], ...rights })
-  let child: ChildProcess = start()
-  let log = ''
-  const listen = () => child.stderr?.on('data', (text) => (log = `${log}${text}`.slice(-4000)))
-  listen()
-  for (let i = 0; !(await answers(port)); i++) {
-    if (i === WAITS) throw new Error(`The database doesn't start:\n${log}`)
-    // One that is still ending holds its lock for a moment.
-    if (child.exitCode !== null) {
-      child = start()
-      listen()
+  async function launch(port: number): Promise<OwnDatabase> {
+    const settings = [
+      `listen_addresses=127.0.0.1`,
+      'unix_socket_directories=',
+      'max_connections=200',
+      ...(isThrowaway ? ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off'] : []),
+    ]
+    const { command, options: rights } = howToStart(folder)
+    const all = ['-D', data, '-p', String(port), ...settings.flatMap((setting) => ['-c', setting])]
+    const [program = postgres, ...rest] = [...command, postgres, ...all]
+    const start = () =>
+      isThrowaway
+        ? spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], {
+            ...rights,
+            env: { ...env, THROWAWAY: folder },
+            stdio: ['pipe', 'ignore', 'pipe'],
+          })
+        : spawn(program, rest, { env, stdio: ['ignore', 'ignore', 'pipe'], ...rights })
+    let child: ChildProcess = start()
+    let log = ''
+    const listen = () => child.stderr?.on('data', (text) => (log = `${log}${text}`.slice(-4000)))
+    listen()
+    for (let i = 0; !(await answers(port)); i++) {
+      if (i === WAITS) throw new Error(`The database doesn't start:\n${log}`)
+      // One that is still ending holds its lock for a moment.
+      if (child.exitCode !== null) {
+        child = start()
+        listen()
+      }
+      await delay(100)
     }
-    await delay(100)
+    const stop = async () => {
+      if (child.exitCode !== null) return
+      const ended = new Promise((resolve) => child.once('exit', resolve))
+      if (child.stdin) child.stdin.end()
+      else child.kill('SIGINT')
+      await ended
+    }
+    return { url: addressOf(port), stop }
   }
-  const stop = async () => {
-    if (child.exitCode !== null) return
-    const ended = new Promise((resolve) => child.once('exit', resolve))
-    if (child.stdin) child.stdin.end()
-    else child.kill('SIGINT')
-    await ended
+
+  const known = runningPort()
+  if (!known || !(await answers(known))) return launch(await freePort())
+  // The server that started it may be about to end. Then it goes on here, at the same address.
+  let own: Promise<OwnDatabase> | undefined
+  const watch = setInterval(async () => {
+    if (own || (await answers(known))) return
+    own ??= launch(known)
+    own.catch((failure: Error) => console.error('The database has ended:', failure.message))
+  }, 500)
+  return {
+    url: addressOf(known),
+    async stop() {
+      clearInterval(watch)
+      await (await own)?.stop()
+    },
   }
-  return { url: addressOf(port), stop }
 }

@@ -1,0 +1,21 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sql } from 'kysely'
+import { expect, it } from 'vitest'
+import { openDatabase } from './database'
+import { startDatabase } from './postgres'
+
+it('goes on when the server that started it ends while the next one is there already', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const first = await startDatabase(folder)
+  const second = await startDatabase(folder)
+  const db = await openDatabase(second.url)
+  const ask = () => sql`select 1`.execute(db).then(({ rows }) => rows.length)
+  expect(await ask()).toBe(1)
+  await first.stop()
+  await expect.poll(() => ask().catch(() => 0), { timeout: 20_000 }).toBe(1)
+  await db.destroy()
+  await second.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
