@@ -9,6 +9,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { translate } from '@/ui/messages/lookup'
 import type { DashboardStatus } from './dashboard-status'
+import { ExampleCard } from './example/example-card'
 
 interface EmptyStateProps {
   readonly icon?: IconDefinition
@@ -61,6 +62,7 @@ const Newcomer = () => (
       </OpenButton>
       <CreateNew />
     </div>
+    <ExampleCard />
   </div>
 )
 
