@@ -88,9 +88,15 @@ export function DocumentEntries(props: DocumentEntriesProps) {
   const isSelecting = selection.ids.size > 0
 
   function drawDocument(document: DocumentRecord) {
-    const entry = { document, isSelected: selection.ids.has(document.id), isSelecting }
-    if (!isList) return <DocumentTile {...entry} columnWidth={columnWidth} isTouch={isMobile} />
-    return isMobile ? <MobileDocumentRow {...entry} size={size} /> : <DocumentRow {...entry} size={size} />
+    const entry = { document, isSelected: selection.ids.has(document.id) }
+    if (!isList) {
+      return <DocumentTile {...entry} isSelecting={isSelecting} columnWidth={columnWidth} isTouch={isMobile} />
+    }
+    return isMobile ? (
+      <MobileDocumentRow {...entry} isSelecting={isSelecting} size={size} />
+    ) : (
+      <DocumentRow {...entry} size={size} />
+    )
   }
   function draw(entry: Entry, index: number) {
     const option = {

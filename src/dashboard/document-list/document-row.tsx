@@ -54,7 +54,11 @@ interface DocumentRowProps extends EntryProps {
 }
 
 /** A document as a line of the list */
-export const DocumentRow = memo(function DocumentRow({ document, size, isSelected }: DocumentRowProps) {
+export const DocumentRow = memo(function DocumentRow({
+  document,
+  size,
+  isSelected,
+}: Omit<DocumentRowProps, 'isSelecting'>) {
   const gestures = useMouseGestures(document.id)
   const isDeleted = isDocumentDeleted(document)
   const isReadable = useIsReadable()

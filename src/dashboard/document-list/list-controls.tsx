@@ -21,8 +21,13 @@ import { LAYOUTS, type LayoutValue, selectLayoutValue } from './layout-choice'
 
 const PILL = 'h-5 shrink-0 gap-1.5 rounded-full px-2 text-2xs font-semibold text-fore-200'
 
+interface SortByProps {
+  readonly isIconOnly?: boolean
+  readonly className?: string
+}
+
 /** All orders, also those that no column has */
-export function SortBy({ isIconOnly = false }: { readonly isIconOnly?: boolean }) {
+export function SortBy({ isIconOnly = false, className }: SortByProps) {
   const { value } = useStoreSelector(getDocumentSort)
   const keys = getSortKeys(useStoreSelector(isTrashView))
   return (
@@ -31,10 +36,10 @@ export function SortBy({ isIconOnly = false }: { readonly isIconOnly?: boolean }
         <Button
           size={null}
           aria-label={`Sort by: ${SORT_LABELS[value].title}`}
-          className={isIconOnly ? 'size-control justify-center rounded-full' : cx(PILL, 'bg-back-300')}
+          className={cx(isIconOnly ? 'size-control justify-center rounded-full' : [PILL, 'bg-back-300'], className)}
         >
           {isIconOnly ? (
-            <QlIcon icon={ICON_DEFINITIONS.sort} width={16} />
+            <QlIcon icon={ICON_DEFINITIONS.sort} width="50%" />
           ) : (
             <>
               {SORT_LABELS[value].title}

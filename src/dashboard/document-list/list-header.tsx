@@ -98,7 +98,8 @@ export function ListDocumentViewHead({ size, measureTags, ...selectAll }: ListHe
           <span className="flex items-center gap-2.5">
             <SortableHeadItem path="dashboard.document.name" field="name" />
             <span className="hidden h-3.5 w-px bg-shade-200 @min-[600px]:block" />
-            <SortBy />
+            <SortBy className="hidden @min-[600px]:flex" />
+            <SortBy isIconOnly className="size-5 @min-[600px]:hidden" />
           </span>
         ),
         location: <SortableHeadItem path="dashboard.document.type" field="location" />,
