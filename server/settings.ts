@@ -23,6 +23,7 @@ export interface Settings {
   readonly clientId: string
   /** Of other pages, as the page's own settings of these names */
   readonly fileLoaderOrigins: string
+  readonly introVideoUrl: string
   readonly redirectHosts: string
   /** By which the drives know this application; those without aren't offered. */
   readonly gapiClientId: string
@@ -64,6 +65,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
+    introVideoUrl: environment.INTRO_VIDEO_URL ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
     gapiClientId: environment.GOOGLE_DRIVE_CLIENT_ID ?? '',
     onedriveClientId: environment.ONEDRIVE_CLIENT_ID ?? '',

@@ -12,6 +12,7 @@ import {
   integrationAuthRoute,
   integrationOpenRoute,
   integrationReauthRoute,
+  inviteAcceptRoute,
   linkConsumeRoute,
   pdfToolRoute,
   pdfToolsRoute,
@@ -110,6 +111,11 @@ export const SCREENS: readonly ScreenRow[] = [
     route: linkConsumeRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await shareRoutes()).ConsumeLink),
+  },
+  {
+    route: inviteAcceptRoute.route(),
+    audience: 'everyone',
+    Screen: lazyPart(async () => (await shareRoutes()).AcceptInvite),
   },
   {
     route: documentAccessRoute.route(),

@@ -14,11 +14,13 @@ import {
 } from '@/documents/operations/document-sync'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { getAppDialogs } from '@/ui/app-dialogs'
 import type { Command } from '@/ui/commands/command'
 import { useCommand } from '@/ui/commands/use-command'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { messageError } from '@/ui/toasts/toasts-slice'
@@ -230,6 +232,12 @@ export function DocumentPanel({ documents, tags, withoutOpen = false, onDelete, 
         ))}
         {documents.every((document) => isCloudDocument(document) && !isDocumentDeleted(document)) && (
           <TagsItem documents={documents} tags={tags} isWide={isWide} />
+        )}
+        {/* A wide screen has it in the header. */}
+        {!isWide && single && isCloudDocument(single) && !isDocumentDeleted(single) && (
+          <Item icon={ICON_DEFINITIONS.usersAlt} onClick={() => getAppDialogs().openMemberList?.(single.id)}>
+            {translate('collaboration.memberList.title')}
+          </Item>
         )}
       </Group>
       {single && (

@@ -12,6 +12,7 @@ import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
 import { AppHeader } from './app-header'
 import { AppDialogs } from './dialogs'
+import { Events } from './events'
 import { useBatchOfAddress } from './open-batch'
 import { OpeningFile } from './opening-file'
 import { findScreen, maySee, type ScreenRow } from './screen-table'
@@ -23,10 +24,12 @@ const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')
 interface FrameProps {
   readonly theme: 'dark' | undefined
   readonly header: ReactNode
+  /** The one that is open */
+  readonly documentId: string | undefined
   readonly children: ReactNode
 }
 
-function Frame({ theme, header, children }: FrameProps) {
+function Frame({ theme, header, documentId, children }: FrameProps) {
   useBatchOfAddress()
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
@@ -47,6 +50,7 @@ function Frame({ theme, header, children }: FrameProps) {
         <Messages />
       </Suspense>
       <AppDialogs />
+      <Events documentId={documentId} />
     </RootStyleProvider>
   )
 }
@@ -73,7 +77,11 @@ function ShownScreen({ screens }: AppProps) {
   )
   if (theme === 'own') return screen
   return (
-    <Frame theme={theme} header={header && <AppHeader place={header} documentId={params.documentId} />}>
+    <Frame
+      theme={theme}
+      header={header && <AppHeader place={header} documentId={params.documentId} />}
+      documentId={params.documentId}
+    >
       {screen}
     </Frame>
   )

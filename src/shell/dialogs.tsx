@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import { lazyPart, loadPart } from '@/core/async/load-part'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
+import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { SettingsRoot } from './settings/dialog/settings-root'
 
 const ShareModal = lazyPart(async () => (await import('@/sharing/share-dialog/share-dialog')).ShareModal)
@@ -10,6 +11,12 @@ const IntegrationDialogs = lazyPart(
 
 const makeTemplateOfPage: Dialogs['makeTemplateOfPage'] = async (page) =>
   (await loadPart(() => import('@/builder/new-document/page-as-template'))).makeTemplateOfPage(page)
+
+const MemberListDialog = lazyPart(
+  async () => (await import('@/sharing/collaboration/member-list-dialog')).MemberListDialog,
+)
+const openMemberList = (documentId: string) =>
+  showDialog((props) => <MemberListDialog {...props} documentId={documentId} />)
 
 type Shared = Parameters<Dialogs['openShareModal']>
 
@@ -22,9 +29,14 @@ export function AppDialogs() {
     setPages((open) => [...open.filter(({ dialogId }) => dialogId !== page.dialogId), page])
   // biome-ignore lint/correctness/useExhaustiveDependencies: what they do doesn't change
   useEffect(() => {
-    setAppDialogs({ openShareModal: (...args) => setShared(args), openIntegrationPage: openPage, makeTemplateOfPage })
-    const none = { openShareModal: undefined, openIntegrationPage: undefined, makeTemplateOfPage: undefined }
-    return () => setAppDialogs(none)
+    const own = {
+      openShareModal: (...args: Shared) => setShared(args),
+      openMemberList,
+      openIntegrationPage: openPage,
+      makeTemplateOfPage,
+    }
+    setAppDialogs(own)
+    return () => setAppDialogs(Object.fromEntries(Object.keys(own).map((name) => [name, undefined])))
   }, [])
   const [documentId, view = 'users'] = shared ?? []
   return (

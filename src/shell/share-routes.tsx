@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
 import { HttpError } from '@/core/errors'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
@@ -6,8 +6,14 @@ import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
 import { getAtPath } from '@/core/store/state-paths'
 import { isSignedIn } from '@/core/user/current-user'
-import { consumeShareLink, fetchLinkAction } from '@/documents/operations/document-access'
-import { approveDocumentAccess, rejectDocumentAccess } from '@/services/document-requests'
+import { acceptInvitationAction, consumeShareLink, fetchLinkAction } from '@/documents/operations/document-access'
+import {
+  approveDocumentAccess,
+  fetchInvitationDetails,
+  type InvitationDetails,
+  rejectDocumentAccess,
+} from '@/services/document-requests'
+import { InvitationPage } from '@/sharing/invitations/invitation-page'
 import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import type { ScreenProps } from './screen-table'
 import { Splash } from './splash'
@@ -52,6 +58,28 @@ async function openShareLink(token: string): Promise<void> {
 export function ConsumeLink({ params: { token = '' } }: ScreenProps) {
   useEffect(() => void openShareLink(token), [token])
   return <Splash />
+}
+
+// ---- invitations by mail ----
+
+/** Only somebody with an account takes it; everybody else sees what it is about, and comes back with one. */
+async function openInvitation(token: string, show: (details: InvitationDetails) => void): Promise<void> {
+  const isGuest = getIsCurrentUserAnonymous(getState())
+  if (!isGuest && !isSignedIn(getState())) return signInFirst()
+  try {
+    if (isGuest) show((await fetchInvitationDetails({ token })).result)
+    else openDocument((await acceptInvitationAction({ token })).documentId)
+  } catch (failure) {
+    if (hasStatus(failure, 404)) messageError('Invalid invitation', { timeout: 'none' })
+    else messageCritical(isGuest ? 'getting invitation details' : 'accepting invitation', failure)
+    goHome()
+  }
+}
+
+export function AcceptInvite({ params: { token = '' } }: ScreenProps) {
+  const [details, setDetails] = useState<InvitationDetails>()
+  useEffect(() => void openInvitation(token, setDetails), [token])
+  return details ? <InvitationPage details={details} /> : <Splash />
 }
 
 // ---- requests for access ----

@@ -11,6 +11,8 @@ export interface IntegrationPage {
 /** What the main shell does for every screen. */
 export interface AppDialogs {
   openShareModal(documentId: string, view: 'invite' | 'users'): void
+  /** For screens that are too small to have it in their header */
+  openMemberList(documentId: string): void
   openIntegrationPage(page: IntegrationPage): void
   /** Begins a template of the user's own with this page. */
   makeTemplateOfPage(page: { readonly documentId: string; readonly page: number }): Promise<void>

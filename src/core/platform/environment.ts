@@ -31,6 +31,8 @@ export interface Environment {
   integrationService: string
   /** Where the native applications can be downloaded */
   appDownloadUrl: string
+  /** A film that shows newcomers what the application does */
+  introVideoUrl: string
   /** Origins, parted by blanks, of pages that may hand over files and fetch them */
   fileLoaderOrigins: string
   /** Hosts, parted by blanks, that a link to this page may lead on to after signing in */
@@ -73,6 +75,7 @@ const UNSET: Environment = {
   googleFontsApiKey: '',
   staffEmailDomain: '',
   appDownloadUrl: '',
+  introVideoUrl: '',
   fileLoaderOrigins: '',
   redirectHosts: '',
 }

@@ -8,6 +8,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
 import { useRightSlotInset } from '../panels/floating-card'
+import { isLiveDocument } from '../route/live-document'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
 import { PageScaleBar } from '../scales/scale-bar/page-scale-bar'
@@ -19,6 +20,10 @@ import { ViewerControls } from '../view-settings/utility-bar/viewer-controls'
 import { FloatingGrid, FloatingSlot } from './floating-grid'
 
 const FavoritesBar = lazyPart(async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar)
+
+const PresenterAlerts = lazyPart(
+  async () => (await import('@/sharing/collaboration/presenter-alerts/presenter-alerts')).PresenterAlerts,
+)
 
 interface PartProps {
   readonly documentKey: DocumentKey
@@ -65,6 +70,7 @@ function useFloatingParts() {
 export function FloatingControls({ documentKey }: PartProps) {
   const isMobile = !useBreakpoint('lg')
   const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
+  const isLive = useStoreSelector(isLiveDocument(documentKey.documentId))
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   return (
@@ -72,6 +78,11 @@ export function FloatingControls({ documentKey }: PartProps) {
       <FloatingSlot name="top">
         <AnonymousAccessDocumentBanner documentId={documentKey.documentId} />
         <CalibrationBanner documentKey={documentKey} />
+        {isLive && (
+          <Suspense>
+            <PresenterAlerts documentId={documentKey.documentId} />
+          </Suspense>
+        )}
       </FloatingSlot>
       {hasPageIndicator && (
         <FloatingSlot name="top-right">

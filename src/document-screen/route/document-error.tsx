@@ -4,6 +4,7 @@ import type { OpenFailureType } from '@/documents/worker/open-failure'
 import { Button } from '@/ui/kit/button/button'
 import { type MessageKey, messageText } from '@/ui/messages/lookup'
 import { Overlay } from '../notices/overlay'
+import { RequestAccess } from './request-access'
 
 /** Why a document isn't shown: what its file or the server says */
 export type DocumentErrorType = OpenFailureType | 'clientNeedsUpdate' | 'cloudDocumentNotFound' | 'noPermission'
@@ -13,7 +14,7 @@ interface ErrorText {
   readonly description: MessageKey
   /** Where the reason alone leaves the user without a way on */
   readonly advice?: MessageKey
-  readonly wayOut?: 'openFile' | 'retry' | 'reload'
+  readonly wayOut?: 'openFile' | 'retry' | 'reload' | 'requestAccess'
 }
 
 const COULD_NOT_OPEN = 'document.error.title'
@@ -42,7 +43,7 @@ const ERRORS: Readonly<Record<DocumentErrorType, ErrorText>> = {
     wayOut: 'reload',
   },
   cloudDocumentNotFound: GONE,
-  noPermission: GONE,
+  noPermission: { ...GONE, wayOut: 'requestAccess' },
 }
 
 const MAIN = { primary: true, plain: true, cta: true } as const
@@ -68,6 +69,7 @@ export function DocumentErrorScreen({ documentId, name, type, onRetry }: Documen
         Reload the page
       </Button>
     ),
+    requestAccess: <RequestAccess documentId={documentId} />,
   }
   return (
     <Overlay

@@ -1,6 +1,7 @@
 import { Loading } from '@/ui/kit/loading'
 import { interpolateMessage, messageText } from '@/ui/messages/lookup'
 import { Overlay } from '../notices/overlay'
+import { RequestAccess } from './request-access'
 
 interface ScreenProps {
   readonly documentId: string
@@ -24,7 +25,9 @@ export const DocumentAccessRevokedScreen = (props: ScreenProps) => (
     description={interpolateMessage(messageText('document.accessRevoked.description'), {
       revokeAction: messageText('document.accessRevoked.action'),
     })}
-  />
+  >
+    <RequestAccess documentId={props.documentId} />
+  </Overlay>
 )
 
 /** Nothing is known of the document until the server has answered. */

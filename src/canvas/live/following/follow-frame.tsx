@@ -1,29 +1,10 @@
 import { getUserFullName } from '@/account/profile'
 import { getState, useStoreSelector } from '@/core/store/access'
-import { joinList } from '@/core/values/text'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
-import { Tooltip } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { useUserColors } from '../user-colors'
-
-const MOST_NAMES = 3
-
-function FollowerCount({ documentId }: { readonly documentId: string }) {
-  const followers = usePresence(({ canvasFollowers }) => canvasFollowers)
-  const names = useStoreSelector((state) => {
-    const users = getDocumentById(documentId)(state)?.users
-    const all = followers.map(({ userId }) => getUserFullName(users?.[userId] ?? {}, '')).filter(Boolean)
-    const shown = all.length > MOST_NAMES ? [...all.slice(0, 2), `${all.length - 2} more`] : all
-    return joinList(shown)
-  })
-  const following = getEditorTranslation('collaboration.states.following')
-  return (
-    <Tooltip content={names}>
-      <span>{`${followers.length} ${following}`}</span>
-    </Tooltip>
-  )
-}
+import { FollowerCount } from './follower-count'
 
 /** While the user follows or presents, a frame in the colour of whoever leads, with the way out of it */
 export function FollowFrame({ documentId }: { readonly documentId: string }) {

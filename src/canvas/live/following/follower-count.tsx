@@ -1,0 +1,26 @@
+import { getUserFullName } from '@/account/profile'
+import { useStoreSelector } from '@/core/store/access'
+import { joinList } from '@/core/values/text'
+import { getDocumentById } from '@/documents/store/documents-slice'
+import { usePresence } from '@/sync/presence'
+import { Tooltip } from '@/ui/kit/tooltip'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+
+const MOST_NAMES = 3
+
+/** How many follow this window; its tooltip names them. */
+export function FollowerCount({ documentId }: { readonly documentId: string }) {
+  const followers = usePresence(({ canvasFollowers }) => canvasFollowers)
+  const names = useStoreSelector((state) => {
+    const users = getDocumentById(documentId)(state)?.users
+    const all = followers.map(({ userId }) => getUserFullName(users?.[userId] ?? {}, '')).filter(Boolean)
+    const shown = all.length > MOST_NAMES ? [...all.slice(0, 2), `${all.length - 2} more`] : all
+    return joinList(shown)
+  })
+  const following = getEditorTranslation('collaboration.states.following')
+  return (
+    <Tooltip content={names}>
+      <span>{`${followers.length} ${following}`}</span>
+    </Tooltip>
+  )
+}

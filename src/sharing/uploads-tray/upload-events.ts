@@ -1,0 +1,78 @@
+import { useMemo } from 'react'
+import { errorCauseChain, HttpError, NetworkRequestError } from '@/core/errors'
+import { useStoreSelector } from '@/core/store/access'
+import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { type FileUpload, getFileUploads } from '@/services/uploads'
+import { getAppTranslation } from '@/ui/messages/lookup'
+
+type UploadState = 'waiting' | 'sending' | 'syncing' | 'done' | 'failed'
+
+export interface UploadEvent {
+  readonly upload: FileUpload
+  readonly title: string
+  readonly state: UploadState
+  /** What went wrong, for the user */
+  readonly reason?: string
+}
+
+export interface UploadGroup {
+  readonly kind: 'cloudDocument' | 'documentTemplate'
+  readonly events: readonly UploadEvent[]
+  readonly state: 'failed' | 'running' | 'done'
+  /** From 0 to 1, of all that go well */
+  readonly progress: number
+}
+
+/** The server names what is wrong with a file. */
+const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
+
+function explain({ error }: FileUpload): string {
+  const answer = HttpError.is(error) ? String(error.body) : ''
+  const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
+  if (reason) return getAppTranslation(`uploads.${reason}`)
+  if ([...errorCauseChain(error)].some((cause) => NetworkRequestError.is(cause)))
+    return 'The connection was lost. The document is whole on this device: upload it again when you are online.'
+  return getAppTranslation('uploads.genericError')
+}
+
+/** The file is there before what stands on its pages. */
+function stateOf(upload: FileUpload, document: DocumentRecord | undefined): UploadState {
+  if (upload.status === 'failed' || document?.status === DOCUMENT_STATUS.uploadFailed) return 'failed'
+  if (upload.status === 'queueing') return 'waiting'
+  if (upload.status === 'inProgress') return 'sending'
+  return document && !document.isCloud ? 'syncing' : 'done'
+}
+
+function toGroup(kind: UploadGroup['kind'], events: readonly UploadEvent[]): UploadGroup {
+  const good = events.filter(({ state }) => state !== 'failed')
+  const progress = good.reduce((sum, { upload }) => sum + upload.progress, 0) / Math.max(1, good.length)
+  const isDone = events.every(({ state }) => state === 'done')
+  return { kind, events, progress, state: good.length < events.length ? 'failed' : isDone ? 'done' : 'running' }
+}
+
+/** What is being uploaded, and what was, until the user has seen it */
+export function useUploadGroups(): readonly UploadGroup[] {
+  const uploads = useStoreSelector(getFileUploads)
+  const documents = useStoreSelector(getDocumentEntries)
+  return useMemo(() => {
+    const eventsOf = (kind: UploadGroup['kind']) =>
+      Object.values(uploads).flatMap((upload): UploadEvent[] => {
+        const document = kind === 'cloudDocument' ? documents[upload.id] : undefined
+        // What is kept in step with a drive is uploaded again and again.
+        if (upload.kind !== kind || document?.fileSource) return []
+        const state = stateOf(upload, document)
+        const title = document?.title || upload.fileName || 'Document'
+        return [{ upload, title, state, ...(state === 'failed' && { reason: explain(upload) }) }]
+      })
+    return (['cloudDocument', 'documentTemplate'] as const)
+      .map((kind) => toGroup(kind, eventsOf(kind)))
+      .filter(({ events }) => events.length > 0)
+  }, [uploads, documents])
+}
+
+/** Documents that others have taken back */
+export function useRevokedDocuments(): readonly DocumentRecord[] {
+  const documents = useStoreSelector(getDocumentEntries)
+  return useMemo(() => Object.values(documents).filter(({ accessRevoked }) => accessRevoked), [documents])
+}

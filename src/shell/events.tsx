@@ -1,0 +1,20 @@
+import { Suspense, useMemo } from 'react'
+import { lazyPart } from '@/core/async/load-part'
+import { useStoreSelector } from '@/core/store/access'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getFileUploads } from '@/services/uploads'
+
+const EventsTray = lazyPart(async () => (await import('@/sharing/uploads-tray/events-tray')).EventsTray)
+
+/** The tray comes with the first that there is to tell. */
+export function Events({ documentId }: { readonly documentId: string | undefined }) {
+  const hasUploads = useStoreSelector((state) => Object.keys(getFileUploads(state)).length > 0)
+  const documents = useStoreSelector(getDocumentEntries)
+  const hasRevoked = useMemo(() => Object.values(documents).some(({ accessRevoked }) => accessRevoked), [documents])
+  if (!hasUploads && !hasRevoked) return null
+  return (
+    <Suspense>
+      <EventsTray documentId={documentId} />
+    </Suspense>
+  )
+}
