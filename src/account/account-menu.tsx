@@ -87,7 +87,7 @@ function GuestContent() {
             <Button {...PILL} primary plain onClick={() => dispatch(signupAction())}>
               Create account
             </Button>
-            <Button {...PILL} outline onClick={() => dispatch(signinAction())}>
+            <Button {...PILL} outline ghost onClick={() => dispatch(signinAction())}>
               Log in
             </Button>
           </div>

@@ -2,30 +2,8 @@ import { useEffect, useRef } from 'react'
 import { throttle } from '@/core/async/calls'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
-import {
-  onFollow,
-  onHubConnect,
-  onHubConnectionStart,
-  onPresent,
-  openLiveCursorStream,
-  openLiveViewportStream,
-  sendFollow,
-  sendPresent,
-  subscribeLiveViewports,
-} from '@/sync/live-hub'
-import {
-  connectionStarted,
-  findMyPresentingUser,
-  followerChanged,
-  getPresence,
-  presentingChanged,
-  resetPresence,
-  stopFollowing,
-  usePresence,
-  usePresenceSettings,
-  viewerCame,
-  viewerLeft,
-} from '@/sync/presence'
+import { openLiveCursorStream, openLiveViewportStream, subscribeLiveViewports } from '@/sync/live-hub'
+import { getPresence, stopFollowing, usePresence, usePresenceSettings } from '@/sync/presence'
 import { useViewport, useViewportEvent } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { sampleCursor } from './cursors/cursor-sampling'
@@ -37,36 +15,6 @@ import { describeView, type ViewMessage } from './following/view-messages'
 interface LiveProps {
   readonly documentId: string
   readonly viewport: ViewportInstance
-}
-
-/** Who is here, who presents, and who follows whom. What a lost connection forgot is said again with the next one. */
-function useHubPresence(documentId: string): void {
-  useEffect(() => {
-    const stops = [
-      onHubConnectionStart(({ connectionId }) => {
-        if (!connectionId) return
-        connectionStarted(connectionId)
-        const presence = getPresence(getState())
-        if (findMyPresentingUser(presence)) sendPresent(documentId, true)
-        if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
-      }),
-      onHubConnect(({ connected, userId, connectionId }) => {
-        if (!connected) return viewerLeft(connectionId)
-        viewerCame({ userId, connectionId })
-        if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
-      }),
-      onPresent(({ userId, connectionId, isPresenting }) => presentingChanged({ userId, connectionId }, isPresenting)),
-      onFollow(({ userId, connectionId, isFollowing }) => {
-        followerChanged({ userId, connectionId }, isFollowing)
-        // Two who follow each other would push each other's view outwards for ever.
-        if (isFollowing && getPresence(getState()).canvasFollowingUser?.connectionId === connectionId) stopFollowing()
-      }),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-      resetPresence()
-    }
-  }, [documentId])
 }
 
 /** Shows the others where this pointer is. */
@@ -155,7 +103,6 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
 
 function Live(props: LiveProps) {
   const { canvasCursorsVisible } = usePresenceSettings()
-  useHubPresence(props.documentId)
   useOwnCursor(props)
   useFollowing(props)
   return (

@@ -45,9 +45,15 @@ export const PRESENCE_CHOICES: {
   },
 }
 
-const Row = ({ label, children }: { readonly label: string; readonly children: ReactNode }) => (
+interface RowProps {
+  readonly label: string
+  readonly isResting?: boolean
+  readonly children: ReactNode
+}
+
+const Row = ({ label, isResting = false, children }: RowProps) => (
   <div className="flex min-h-8 items-center justify-between gap-4 text-sm">
-    <span>{label}</span>
+    <span className={isResting ? 'text-fore-300' : undefined}>{label}</span>
     {children}
   </div>
 )
@@ -77,13 +83,17 @@ export function CollaborationSettings() {
           const { title, options } = PRESENCE_CHOICES[name]
           const label = getEditorTranslation(title)
           return (
-            <Row key={name} label={label}>
+            <Row
+              key={name}
+              label={label}
+              isResting={!canvasCursorsVisible && name !== 'canvasPresenterAlertVisibility'}
+            >
               <Select.Root
                 value={settings[name]}
                 disabled={!canvasCursorsVisible}
                 onValueChange={(value) => setPresenceSettings({ [name]: value })}
               >
-                <Select.TriggerButton outline size="sm" aria-label={label} className="w-40" />
+                <Select.TriggerButton outline ghost size="sm" aria-label={label} className="w-40" />
                 <Select.Content>
                   {options.map(([value, text]) => (
                     <Select.Item key={value} value={value}>

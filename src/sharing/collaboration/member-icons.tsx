@@ -1,4 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { FOR_GOOD, readCookie, setCookie } from '@/core/storage/cookies'
+import { useStoreSelector } from '@/core/store/access'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getAppDialogs } from '@/ui/app-dialogs'
@@ -38,6 +40,17 @@ function MemberButton({ member, members, documentId }: MemberButtonProps) {
   )
 }
 
+const MOST_ABSENT = 4
+
+/** Without a connection nobody knows who is here: then some of those who may come. */
+const Absent = ({ members, documentId }: Omit<MemberButtonProps, 'member'>) => (
+  <span className="flex -space-x-3.5 brightness-75 contrast-130 grayscale">
+    {members.all.slice(0, MOST_ABSENT).map((member) => (
+      <MemberAvatar key={memberKey(member)} member={member} members={members} documentId={documentId} size={22} />
+    ))}
+  </span>
+)
+
 function MemberArea({ document }: { readonly document: DocumentRecord }) {
   const members = useMembers(document)
   const [tab, setTab] = useState<'active' | 'all'>()
@@ -68,7 +81,8 @@ function MemberArea({ document }: { readonly document: DocumentRecord }) {
             aria-label={getEditorTranslation('collaboration.memberList.title')}
             className="h-7 gap-1 px-2 text-xs text-fore-200"
           >
-            <QlIcon icon={ICON_DEFINITIONS.users} width={14} />
+            {active.length === 0 && <Absent members={members} documentId={document.id} />}
+            <QlIcon icon={ICON_DEFINITIONS.usersAlt} width={14} />
             {count}
           </Button>
         </Popover.Trigger>
@@ -80,22 +94,46 @@ function MemberArea({ document }: { readonly document: DocumentRecord }) {
   )
 }
 
+const HINT_COOKIE = 'hide_share_info'
+
+/** Says once what sharing is good for. */
+function ShareHint() {
+  const [isShown, setIsShown] = useState(() => !readCookie(HINT_COOKIE))
+  if (!isShown) return null
+  return (
+    <Button
+      size={null}
+      className="hidden h-8 rounded-md px-2 text-left text-2xs leading-tight xl:block"
+      onClick={() => {
+        setCookie(HINT_COOKIE, 'true', FOR_GOOD)
+        setIsShown(false)
+      }}
+    >
+      <span className="block text-white">{getAppTranslation('header.cloudDocument.share.title')}</span>
+      <span className="block text-fore-200">{getAppTranslation('header.cloudDocument.share.subtitle')}</span>
+    </Button>
+  )
+}
+
 /** Who is here; who is alone is invited to share instead. */
 export function MemberIcons({ document }: { readonly document: DocumentRecord }) {
   const isAlone = (document.userCount ?? 1) <= 1
-  const [canInvite, setCanInvite] = useState(false)
-  useEffect(() => setCanInvite(canInviteToDocument(document)), [document])
+  const canInvite = useStoreSelector(() => canInviteToDocument(document))
   if (!isAlone || !canInvite) return <MemberArea document={document} />
   return (
-    <Button
-      primary
-      plain
-      size="sm"
-      shape="pill"
-      aria-label="Share document"
-      onClick={() => getAppDialogs().openShareModal?.(document.id, 'invite')}
-    >
-      {getAppTranslation('header.cloudDocument.share.button')}
-    </Button>
+    <>
+      <ShareHint />
+      <Button
+        primary
+        plain
+        shape="pill"
+        size={null}
+        aria-label="Share document"
+        className="h-[26px] px-4 text-xs font-semibold"
+        onClick={() => getAppDialogs().openShareModal?.(document.id, 'invite')}
+      >
+        {getAppTranslation('header.cloudDocument.share.button')}
+      </Button>
+    </>
   )
 }

@@ -1,19 +1,25 @@
-import { useState } from 'react'
+import { type CSSProperties, useState } from 'react'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { trackEvent } from '@/account/usage-events'
+import { useUserColors } from '@/canvas/live/user-colors'
 import { useStoreSelector } from '@/core/store/access'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { getHiddenUsers, hideUsers, showUsers } from '@/documents/store/viewer-state'
+import { getHiddenUsers, getUsersColor, hideUsers, setHiddenUsers, showUsers } from '@/documents/store/viewer-state'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
+import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { Tooltip } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { CollaborationSettings, UniqueColorsToggle } from './collaboration-settings'
 import { MemberAvatar } from './member-avatar'
-import { type Member, memberKey, memberName } from './members'
+import { compactText, type Member, memberKey, memberName, searchTextOf } from './members'
 import { type Members, useMembers } from './use-members'
 
-const compact = (text: string) => text.replace(/\s/g, '').toLowerCase()
+/** Pixels */
+const ROW = 48
 
 interface MemberRowProps {
   readonly member: Member
@@ -27,21 +33,27 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
   const isHidden = useStoreSelector((state) => getHiddenUsers(state).includes(id))
   const action = members.actionOf(member, 'Member list')
   const name = memberName(member)
+  const isMine = members.isMine(member)
+  const isOwner = id === document.ownerId
+  const color = useUserColors(document.id).get(id)
+  const hasUniqueColors = useStoreSelector(getUsersColor)
+  const status = getEditorTranslation(isHidden ? 'actions.show' : 'actions.hide')
+  const toggleLabel = getEditorTranslation('canvas.annotations.memberToggle')
+    .replace('{status}', status)
+    .replace('{userName}', name)
   return (
-    <li className="flex min-h-11 items-center gap-2.5 py-1">
+    <div className="flex h-full items-center gap-2.5 pr-3">
       <MemberAvatar member={member} members={members} documentId={document.id} size={28} />
       <div className="min-w-0 grow">
         <div className="flex items-center gap-1.5 text-sm">
           <span className="truncate">{name}</span>
-          {members.isMine(member) && (
-            <span className="text-fore-200">{`(${getEditorTranslation('personas.you')})`}</span>
-          )}
-          {!members.isMine(member) && id === document.ownerId && (
+          {isMine && <span className="text-fore-200">{`(${getEditorTranslation('personas.you')})`}</span>}
+          {!isMine && isOwner && (
             <span className="rounded-sm border border-fore-400 px-1 text-2xs">
               {getEditorTranslation('personas.owner')}
             </span>
           )}
-          {Boolean(isExternal) && (
+          {Boolean(isExternal) && !isMine && !isOwner && (
             <span className="rounded-sm bg-orange-500 px-1 text-2xs text-white">
               {getEditorTranslation('personas.external')}
             </span>
@@ -52,6 +64,7 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
       {action && (
         <Button
           outline
+          ghost
           size="xs"
           shape="pill"
           className="shrink-0"
@@ -64,16 +77,24 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
         </Button>
       )}
       {members.hasMarkups(id) ? (
-        <Switch
-          size="sm"
-          aria-label={`Show ${name}'s annotations`}
-          checked={!isHidden}
-          onCheckedChange={(isShown) => (isShown ? showUsers : hideUsers)([id])}
-        />
+        <Tooltip content={toggleLabel} size="xs" side="left">
+          <Switch
+            size="sm"
+            aria-label={toggleLabel}
+            checked={!isHidden}
+            color={hasUniqueColors ? 'customColor' : 'primary'}
+            style={{ '--thumb-color': color } as CSSProperties}
+            thumbStyle={{ backgroundColor: isHidden || hasUniqueColors ? undefined : color }}
+            onCheckedChange={(isShown) => {
+              trackEvent('Contributors.UserToggled')
+              ;(isShown ? showUsers : hideUsers)([id])
+            }}
+          />
+        </Tooltip>
       ) : (
         <span className="w-7 shrink-0" />
       )}
-    </li>
+    </div>
   )
 }
 
@@ -88,12 +109,18 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
   const members = useMembers(document)
   const [tab, setTab] = useState(firstTab)
   const [search, setSearch] = useState('')
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   const hidden = useStoreSelector(getHiddenUsers)
-  const shown = (tab === 'all' ? members.all : members.active).filter((member) =>
-    compact(`${memberName(member)} ${member.user.email ?? ''}`).includes(compact(search)),
-  )
+  const wanted = compactText(search)
+  const shown = (tab === 'all' ? members.all : members.active).filter((member) => searchTextOf(member).includes(wanted))
   const ids = shown.map(({ user }) => user.id)
   const isAnyShown = ids.some((id) => !hidden.includes(id))
+  const toggleAll = (isShown: boolean) => {
+    trackEvent('Contributors.ShowHideAllClicked', { action: isShown ? 'show all' : 'hide all' })
+    // Those whom the search leaves out come back, too.
+    if (isShown) setHiddenUsers([])
+    else hideUsers(ids)
+  }
   const share = (view: 'users' | 'invite') => {
     onDone()
     getAppDialogs().openShareModal?.(document.id, view)
@@ -103,8 +130,8 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
     ['all', members.all.length],
   ] as const
   return (
-    <div className="flex max-h-[50vh] w-96 max-w-full flex-col gap-2 p-3 max-lg:max-h-full max-lg:w-full">
-      <div className="flex items-center gap-2">
+    <div className="flex max-h-[50vh] w-[450px] max-w-full flex-col gap-2 p-3 max-lg:h-full max-lg:max-h-full max-lg:w-full">
+      <div className="flex items-center gap-2 max-lg:pr-12">
         <h2 className="grow font-semibold">{getEditorTranslation('collaboration.memberList.title')}</h2>
         <UniqueColorsToggle />
         <CollaborationSettings />
@@ -132,19 +159,28 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
           className="ml-auto"
           aria-label={getEditorTranslation(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')}
           checked={isAnyShown}
-          onCheckedChange={(isShown) => (isShown ? showUsers : hideUsers)(ids)}
+          onCheckedChange={toggleAll}
         />
       </div>
-      <ul className="min-h-0 overflow-y-auto [scrollbar-gutter:stable]">
-        {shown.map((member) => (
-          <MemberRow key={memberKey(member)} member={member} members={members} document={document} onDone={onDone} />
-        ))}
-        {shown.length === 0 && <li className="py-4 text-center text-sm text-fore-200">Nobody found</li>}
-      </ul>
-      <div className="flex items-center justify-between border-t border-fore-500 pt-2">
-        <Button size="sm" className="underline" onClick={() => share('users')}>
-          {getEditorTranslation('collaboration.manage.title')}
-        </Button>
+      {shown.length > 0 ? (
+        <VirtualizedList
+          items={shown}
+          estimateSize={() => ROW}
+          getItemKey={(index) => memberKey(shown[index] as Member)}
+          className="min-h-0"
+          style={{ height: shown.length * ROW }}
+        >
+          {({ item }) => <MemberRow member={item} members={members} document={document} onDone={onDone} />}
+        </VirtualizedList>
+      ) : (
+        <p className="grow py-4 text-center text-sm text-fore-200">Nobody found</p>
+      )}
+      <div className="mt-auto flex items-center justify-between border-t border-fore-500 pt-2">
+        {!isGuest && (
+          <Button size="sm" className="underline" onClick={() => share('users')}>
+            {getEditorTranslation('collaboration.manage.title')}
+          </Button>
+        )}
         {canInviteToDocument(document) && (
           <Button primary plain size="sm" shape="pill" onClick={() => share('invite')}>
             Send more invites

@@ -24,6 +24,8 @@ export function listMembers(users: DocumentRecord['users'], viewers: readonly Vi
 interface Situation {
   readonly viewers: readonly Viewer[]
   readonly presenting: readonly Viewer[]
+  /** Kept after the user has stopped following, so that nobody jumps to another place then */
+  readonly lastFollowed: string | undefined
   readonly mine: string | null
   readonly ownerId: string | undefined
   readonly hasMarkups: (userId: string) => boolean
@@ -32,17 +34,22 @@ interface Situation {
 const placeIn = (viewers: readonly Viewer[], { connectionId }: Member) =>
   viewers.findIndex((viewer) => viewer.connectionId === connectionId)
 
-/** Who presents comes first, then the others as they came. */
-export function sortActiveMembers(members: readonly Member[], { presenting, viewers }: Situation): Member[] {
+/** Who presents comes first, then whom the user has followed, then the others as they came. */
+export function sortActiveMembers(members: readonly Member[], situation: Situation): readonly Member[] {
+  const { presenting, viewers, lastFollowed } = situation
   const rank = (member: Member) => {
     const place = placeIn(presenting, member)
-    return place >= 0 ? place : presenting.length + 1 + placeIn(viewers, member)
+    if (place >= 0) return place
+    return presenting.length + (member.connectionId === lastFollowed ? 0 : 1 + placeIn(viewers, member))
   }
-  return members.filter(({ connectionId }) => connectionId).toSorted((a, b) => rank(a) - rank(b))
+  return sortedBy(
+    members.filter(({ connectionId }) => connectionId),
+    rank,
+  )
 }
 
 /** The user, the owner, who is here, who has marked something up, and all others by name */
-export function sortMembers(members: readonly Member[], situation: Situation): Member[] {
+export function sortMembers(members: readonly Member[], situation: Situation): readonly Member[] {
   const { viewers, mine, ownerId, hasMarkups } = situation
   const rank = (member: Member) => {
     if (mine && member.connectionId === mine) return 0
@@ -50,5 +57,23 @@ export function sortMembers(members: readonly Member[], situation: Situation): M
     if (member.connectionId) return 3 + placeIn(viewers, member)
     return viewers.length + (hasMarkups(member.user.id) ? 4 : 5)
   }
-  return members.toSorted((a, b) => rank(a) - rank(b) || memberName(a).localeCompare(memberName(b)))
+  return sortedBy(members, rank)
 }
+
+const byName = new Intl.Collator()
+
+/** There may be hundreds: each is looked at once. */
+function sortedBy(members: readonly Member[], rank: (member: Member) => number): readonly Member[] {
+  return members
+    .map((member) => ({ member, rank: rank(member), name: memberName(member) }))
+    .sort((a, b) => a.rank - b.rank || byName.compare(a.name, b.name))
+    .map(({ member }) => member)
+}
+
+/** What a search looks through; those without a name are found as what they are. */
+export function searchTextOf({ user }: Member): string {
+  const text = [user.firstName, user.lastName, user.email].filter(Boolean).join(' ')
+  return compactText(text || 'anonymous')
+}
+
+export const compactText = (text: string): string => text.replace(/\s/g, '').toLowerCase()

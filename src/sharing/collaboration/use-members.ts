@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { getDocumentAnnotations } from '@/documents/annotations/collection'
@@ -22,6 +22,8 @@ export function useMembers(document: DocumentRecord) {
   const others = usePresence(({ canvasActiveUsers }) => canvasActiveUsers)
   const presenting = usePresence(({ canvasPresentingUsers }) => canvasPresentingUsers)
   const following = usePresence(({ canvasFollowingUser }) => canvasFollowingUser)
+  const [lastFollowed, setLastFollowed] = useState(following?.connectionId)
+  if (following && following.connectionId !== lastFollowed) setLastFollowed(following.connectionId)
   const isPresenting = usePresence(findMyPresentingUser) !== undefined
   const markups = useStoreSelector((state) => getDocumentAnnotations(state, { documentId: document.id }))
   const { id: documentId, users, ownerId } = document
@@ -32,10 +34,10 @@ export function useMembers(document: DocumentRecord) {
       Object.values(markups ?? {}).flatMap((page) => Object.values(page ?? {}).map(({ userId }) => userId)),
     )
     const hasMarkups = (userId: string) => authors.has(userId)
-    const situation = { viewers, presenting, mine, ownerId, hasMarkups }
+    const situation = { viewers, presenting, lastFollowed, mine, ownerId, hasMarkups }
     const members = listMembers(users, viewers)
     return { hasMarkups, all: sortMembers(members, situation), active: sortActiveMembers(members, situation) }
-  }, [mine, myId, others, presenting, ownerId, users, markups])
+  }, [mine, myId, others, presenting, lastFollowed, ownerId, users, markups])
 
   const isMine = ({ connectionId }: Member) => connectionId !== undefined && connectionId === mine
   const isFollowed = ({ connectionId }: Member) =>

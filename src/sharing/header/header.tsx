@@ -68,7 +68,7 @@ export function Header({ place, documentId, className }: HeaderProps) {
       <PlaceTab to={toolRoute({ name: 'merge' })} label="Document builder" isActive={place === 'builder'}>
         <QlIcon icon={ICON_DEFINITIONS.merge} width={16} />
       </PlaceTab>
-      <Tabs isCanvas={place === 'document'} />
+      <Tabs documentId={documentId} />
       <div className="flex shrink-0 items-center gap-1 px-2">
         <TabsCounter isCanvas={place === 'document'} />
         <OpenCreateMenu>

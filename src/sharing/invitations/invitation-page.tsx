@@ -64,7 +64,7 @@ export function InvitationPage({ details }: { readonly details: InvitationDetail
             <Button cta plain primary shape="pill" size="lg" onClick={() => dispatch(signupAction())}>
               Create free account
             </Button>
-            <Button cta outline shape="pill" size="lg" onClick={() => dispatch(signinAction())}>
+            <Button cta outline ghost shape="pill" size="lg" onClick={() => dispatch(signinAction())}>
               Login into account
             </Button>
           </div>

@@ -83,7 +83,8 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
           </span>
         ))}
         <input
-          type="email"
+          // Browsers don't say where the caret stands in a field of the kind "email".
+          inputMode="email"
           // biome-ignore lint/a11y/noAutofocus: whoever opens this wants to type an address
           autoFocus
           autoComplete="off"
@@ -134,7 +135,7 @@ export function Invite({ document, openShareSettings }: InviteProps) {
   }
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <div>
+      <div className="lg:mt-auto">
         <h2 className="text-2xl font-semibold">{getAppTranslation('share.modal.invite.title')}</h2>
         <p className="text-sm text-fore-200">{getAppTranslation('share.modal.invite.description')}</p>
       </div>
@@ -153,7 +154,7 @@ export function Invite({ document, openShareSettings }: InviteProps) {
         plain
         cta
         shape="pill"
-        className="justify-center self-end"
+        className="justify-center self-start"
         disabled={emails.length === 0}
         onClick={send}
       >

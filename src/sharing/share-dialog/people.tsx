@@ -5,7 +5,6 @@ import {
   canSetDocumentRole,
   requireDocumentWithResources,
   revokeUserAccessAndNotify,
-  SHARE_ROLES,
   updateUserRoleAndNotify,
 } from '@/document-actions/share-access'
 import type { DocumentRecord } from '@/documents/store/document-records'
@@ -14,7 +13,6 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Loading } from '@/ui/kit/loading'
-import { PopConfirm } from '@/ui/kit/popover'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { RoleSelect } from './role-select'
@@ -51,17 +49,12 @@ export function UserItem({ user, role, documentId, currentUserRole }: UserItemPr
             label={`Role of ${name}`}
             onValueChange={(next) => void updateUserRoleAndNotify({ documentId, userId, role: next })}
           />
-          <PopConfirm
-            title={`Take the document away from ${name}?`}
-            description="What they have marked up stays."
-            onConfirm={() => revokeUserAccessAndNotify({ documentId, userId })}
-          >
-            <IconButton
-              label={`Take access away from ${name}`}
-              icon={ICON_DEFINITIONS.delete}
-              className="text-carmine-500"
-            />
-          </PopConfirm>
+          <IconButton
+            label={`Take access away from ${name}`}
+            icon={ICON_DEFINITIONS.delete}
+            className="text-carmine-500"
+            onClick={() => revokeUserAccessAndNotify({ documentId, userId })}
+          />
         </>
       )}
     </li>
@@ -77,6 +70,9 @@ export function useDocumentPeople({ id }: DocumentRecord): void {
   }, [id])
 }
 
+/** Who may do most comes first. */
+const GROUPS = ['owner', 'admin', 'collaborator', 'reader'] as const satisfies readonly DocumentRole[]
+
 interface SharedWithProps {
   readonly document: DocumentRecord
   readonly openInvite: () => void
@@ -86,9 +82,10 @@ interface SharedWithProps {
 export function SharedWith({ document, openInvite }: SharedWithProps) {
   useDocumentPeople(document)
   const { id, users, role: currentUserRole } = document
-  const groups = (Object.keys(SHARE_ROLES) as DocumentRole[])
-    .map((role) => ({ role, members: Object.values(users ?? {}).filter((user) => user.role === role) }))
-    .filter(({ members }) => members.length > 0)
+  const groups = GROUPS.map((role) => ({
+    role,
+    members: Object.values(users ?? {}).filter((user) => user.role === role),
+  })).filter(({ members }) => members.length > 0)
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       <div>

@@ -17,7 +17,7 @@ interface RoleSelectProps {
 export function RoleSelect({ value, onValueChange, label, className, children, outline = false }: RoleSelectProps) {
   return (
     <Select.Root value={value} onValueChange={(role) => onValueChange(role as DocumentRole)}>
-      <Select.TriggerButton aria-label={label} outline={outline} size="md" className={className}>
+      <Select.TriggerButton aria-label={label} outline={outline} ghost={outline} size="md" className={className}>
         {children ?? getRoleText(value)}
       </Select.TriggerButton>
       <Select.Content className="w-56">

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useIsOnline } from '@/account/online'
 import { useStoreSelector } from '@/core/store/access'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import { Thumbnail } from '@/document-actions/thumbnails/thumbnail'
@@ -28,6 +29,7 @@ interface ShareContentProps {
 function ShareContent({ document, firstView }: ShareContentProps) {
   const [view, setView] = useState(firstView === 'invite' && !canInviteToDocument(document) ? 'users' : firstView)
   const back = BACK[view]
+  const isOnline = useIsOnline()
   return (
     <div className="flex min-h-0 grow max-lg:flex-col">
       <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-lg:py-4 lg:w-80">
@@ -46,9 +48,16 @@ function ShareContent({ document, firstView }: ShareContentProps) {
         key={view}
         className="flex min-h-0 min-w-0 grow animate-in flex-col p-6 duration-200 fade-in-0 slide-in-from-right-2"
       >
-        {view === 'users' && <SharedWith document={document} openInvite={() => setView('invite')} />}
-        {view === 'invite' && <Invite document={document} openShareSettings={() => setView('share')} />}
-        {view === 'share' && <ShareLinkSettings document={document} />}
+        {!isOnline && (
+          <p role="status" className="mb-4 rounded-md bg-back-300 px-3 py-2 text-sm">
+            You are offline. Documents can be shared again as soon as the connection is back.
+          </p>
+        )}
+        <fieldset disabled={!isOnline} className="flex min-h-0 grow flex-col">
+          {view === 'users' && <SharedWith document={document} openInvite={() => setView('invite')} />}
+          {view === 'invite' && <Invite document={document} openShareSettings={() => setView('share')} />}
+          {view === 'share' && <ShareLinkSettings document={document} />}
+        </fieldset>
       </div>
     </div>
   )

@@ -2,14 +2,14 @@ import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { lazyPart } from '@/core/async/load-part'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { pushLocation } from '@/core/navigation/browser-history'
-import { dispatch, getState } from '@/core/store/access'
+import { dispatch } from '@/core/store/access'
 import { type ChosenDocuments, DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import { getTabRoute } from '@/document-actions/open-in-tab'
 import { sendToBuilder } from '@/document-actions/send-to-builder'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { getNextTab, getPreviousTab, removeAllTabs, removeTab } from '@/documents/store/tabs'
+import { removeAllTabs, removeTab } from '@/documents/store/tabs'
 import type { Command } from '@/ui/commands/command'
 import { type CommandGroups, CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -19,19 +19,29 @@ import { neighbourOf, type OpenTab } from './open-tabs'
 
 // ---- by keys ----
 
-const goTo = (find: typeof getNextTab) => () => {
-  const tab = find(getState())
-  if (tab) pushLocation(getTabRoute(tab))
+interface ShownTabs {
+  readonly tabs: readonly OpenTab[]
+  /** The one on the screen */
+  readonly documentId: string | undefined
 }
 
-export const TAB_KEYS: readonly Command[] = [
+/** After the last one comes the first. */
+const goBy =
+  (step: number): Command<ShownTabs>['run'] =>
+  ({ tabs, documentId }) => {
+    const index = tabs.findIndex(({ document }) => document.id === documentId)
+    const next = index >= 0 && tabs[(index + step + tabs.length) % tabs.length]
+    if (next) pushLocation(getTabRoute(next.tab))
+  }
+
+export const TAB_KEYS: readonly Command<ShownTabs>[] = [
   {
     id: 'previous tab',
     label: '!Previous document',
     shortcuts: [keyboardShortcuts.navigateToPrevTab],
-    run: goTo(getPreviousTab),
+    run: goBy(-1),
   },
-  { id: 'next tab', label: '!Next document', shortcuts: [keyboardShortcuts.navigateToNextTab], run: goTo(getNextTab) },
+  { id: 'next tab', label: '!Next document', shortcuts: [keyboardShortcuts.navigateToNextTab], run: goBy(1) },
 ]
 
 // ---- in the menu of a tab ----

@@ -1,10 +1,8 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useScrollOverflow } from '@/core/hooks/elements'
-import { useStoreSelector } from '@/core/store/access'
 import { getTabRoute } from '@/document-actions/open-in-tab'
 import { isCloudDocument } from '@/documents/store/document-records'
-import { getActiveTabId } from '@/documents/store/tabs'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -24,8 +22,9 @@ function revealIn(strip: Element | null, tab: Element): void {
   const [view, own] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
   const before = own.left - view.left - MARGIN
   const after = own.right - view.right + MARGIN
-  if (before < 0) strip.scrollBy({ left: before, behavior: 'smooth' })
-  else if (after > 0) strip.scrollBy({ left: after, behavior: 'smooth' })
+  const way = before < 0 ? before : Math.max(0, after)
+  // A long glide would still be on its way when the next tab is asked for.
+  if (way !== 0) strip.scrollBy({ left: way, behavior: Math.abs(way) > view.width ? 'instant' : 'smooth' })
 }
 
 /** A foot of the tab flows out into the bar on either side. */
@@ -102,8 +101,10 @@ interface ScrollButtonProps {
 const ScrollButton = ({ isAfter, isActive, onClick }: ScrollButtonProps) => (
   <div
     className={cx(
-      'absolute inset-y-0 z-2 flex w-8 items-center from-50% from-back-200 to-transparent transition-opacity duration-200',
-      isAfter ? 'right-0 justify-end bg-linear-to-l' : 'left-0 bg-linear-to-r',
+      'absolute inset-y-0 z-2 flex w-9 items-center transition-opacity duration-200',
+      isAfter
+        ? 'right-0 justify-end bg-[linear-gradient(to_left,rgb(var(--back-200))_65%,transparent)]'
+        : 'left-0 bg-[linear-gradient(to_right,rgb(var(--back-200))_65%,transparent)]',
       !isActive && 'pointer-events-none opacity-0',
     )}
   >
@@ -119,14 +120,18 @@ const ScrollButton = ({ isAfter, isActive, onClick }: ScrollButtonProps) => (
   </div>
 )
 
+interface TabsProps {
+  /** The one on the screen */
+  readonly documentId: string | undefined
+}
+
 /** The open documents side by side */
-export function Tabs({ isCanvas }: { readonly isCanvas: boolean }) {
+export function Tabs({ documentId }: TabsProps) {
   const tabs = useOpenTabs()
-  const activeId = useStoreSelector(getActiveTabId) ?? tabs[0]?.tab.id
   const [strip, { state: overflow, scrollBy }] = useScrollOverflow<HTMLElement>('horizontal')
   const card = useHoverCard()
   const [menu, setMenu] = useState<{ readonly tabId: string; readonly at: MenuPlace }>()
-  useCommandKeys(TAB_KEYS, {})
+  useCommandKeys(TAB_KEYS, { tabs, documentId })
   const find = (tabId: string | undefined) => tabs.find(({ tab }) => tab.id === tabId)
   const [hovered, asked] = [find(card.at?.tabId), find(menu?.tabId)]
   const scroll = (way: number) => scrollBy({ left: way * SCROLL_STEP, behavior: 'smooth' })
@@ -153,7 +158,7 @@ export function Tabs({ isCanvas }: { readonly isCanvas: boolean }) {
           <Tab
             key={entry.tab.id}
             {...entry}
-            isActive={isCanvas && entry.tab.id === activeId}
+            isActive={entry.document.id === documentId}
             onClose={() => {
               card.close()
               closeTab({ ...entry, tabs })
