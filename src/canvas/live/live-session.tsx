@@ -8,7 +8,6 @@ import { useViewport, useViewportEvent } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { sampleCursor } from './cursors/cursor-sampling'
 import { LiveCursors } from './cursors/live-cursors'
-import { FollowFrame } from './following/follow-frame'
 import { showFollowedView } from './following/followed-view'
 import { describeView, type ViewMessage } from './following/view-messages'
 
@@ -105,12 +104,7 @@ function Live(props: LiveProps) {
   const { canvasCursorsVisible } = usePresenceSettings()
   useOwnCursor(props)
   useFollowing(props)
-  return (
-    <>
-      {canvasCursorsVisible && <LiveCursors {...props} />}
-      <FollowFrame documentId={props.documentId} />
-    </>
-  )
+  return canvasCursorsVisible && <LiveCursors {...props} />
 }
 
 /** Others in the same document: their pointers, and the view of whoever leads */

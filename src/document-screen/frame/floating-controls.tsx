@@ -21,6 +21,7 @@ import { FloatingGrid, FloatingSlot } from './floating-grid'
 
 const FavoritesBar = lazyPart(async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar)
 
+const FollowFrame = lazyPart(async () => (await import('@/canvas/live/following/follow-frame')).FollowFrame)
 const PresenterAlerts = lazyPart(
   async () => (await import('@/sharing/collaboration/presenter-alerts/presenter-alerts')).PresenterAlerts,
 )
@@ -118,6 +119,11 @@ export function FloatingControls({ documentKey }: PartProps) {
       {/* Over all that floats here, and below the panels that open over the pages */}
       <div ref={setSelectionLayer} className="absolute isolate z-5" />
       <PageScaleDialog documentKey={documentKey} />
+      {isLive && (
+        <Suspense>
+          <FollowFrame documentId={documentKey.documentId} />
+        </Suspense>
+      )}
     </FloatingGrid>
   )
 }

@@ -118,16 +118,19 @@ export function UniqueColorsToggle() {
   const label = getEditorTranslation('collaboration.memberList.toggleUniqueColors')
   return (
     <Tooltip content={label} size="xs" side="bottom">
-      <Switch
-        size="sm"
-        aria-label={label}
-        checked={isOn}
-        thumbStyle={{ background: RAINBOW }}
-        onCheckedChange={(enabled) => {
-          setUsersColor(enabled)
-          trackEvent('Contributors.ToggleUniqueColors', { enabled })
-        }}
-      />
+      {/* A switch has states of its own. */}
+      <span className="flex">
+        <Switch
+          size="sm"
+          aria-label={label}
+          checked={isOn}
+          thumbStyle={{ background: RAINBOW }}
+          onCheckedChange={(enabled) => {
+            setUsersColor(enabled)
+            trackEvent('Contributors.ToggleUniqueColors', { enabled })
+          }}
+        />
+      </span>
     </Tooltip>
   )
 }

@@ -25,6 +25,7 @@ export function MemberAvatar({ member, members, documentId, size }: MemberAvatar
       <UserAvatar
         user={{ id: user.id, ...names, avatar: user.avatar as string | undefined }}
         size={size}
+        isAnonymous={!user.firstName && !user.lastName && !user.email}
         noDefaultImage
       >
         {connectionId && (

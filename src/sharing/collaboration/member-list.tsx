@@ -78,18 +78,20 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
       )}
       {members.hasMarkups(id) ? (
         <Tooltip content={toggleLabel} size="xs" side="left">
-          <Switch
-            size="sm"
-            aria-label={toggleLabel}
-            checked={!isHidden}
-            color={hasUniqueColors ? 'customColor' : 'primary'}
-            style={{ '--thumb-color': color } as CSSProperties}
-            thumbStyle={{ backgroundColor: isHidden || hasUniqueColors ? undefined : color }}
-            onCheckedChange={(isShown) => {
-              trackEvent('Contributors.UserToggled')
-              ;(isShown ? showUsers : hideUsers)([id])
-            }}
-          />
+          <span className="flex">
+            <Switch
+              size="sm"
+              aria-label={toggleLabel}
+              checked={!isHidden}
+              color={hasUniqueColors ? 'customColor' : 'primary'}
+              style={{ '--thumb-color': color } as CSSProperties}
+              thumbStyle={{ backgroundColor: isHidden || hasUniqueColors ? undefined : color }}
+              onCheckedChange={(isShown) => {
+                trackEvent('Contributors.UserToggled')
+                ;(isShown ? showUsers : hideUsers)([id])
+              }}
+            />
+          </span>
         </Tooltip>
       ) : (
         <span className="w-7 shrink-0" />
@@ -175,18 +177,18 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
       ) : (
         <p className="grow py-4 text-center text-sm text-fore-200">Nobody found</p>
       )}
-      <div className="mt-auto flex items-center justify-between border-t border-fore-500 pt-2">
-        {!isGuest && (
+      {!isGuest && (
+        <div className="mt-auto flex items-center justify-between border-t border-fore-500 pt-2">
           <Button size="sm" className="underline" onClick={() => share('users')}>
             {getEditorTranslation('collaboration.manage.title')}
           </Button>
-        )}
-        {canInviteToDocument(document) && (
-          <Button primary plain size="sm" shape="pill" onClick={() => share('invite')}>
-            Send more invites
-          </Button>
-        )}
-      </div>
+          {canInviteToDocument(document) && (
+            <Button primary plain size="sm" shape="pill" onClick={() => share('invite')}>
+              Send more invites
+            </Button>
+          )}
+        </div>
+      )}
     </div>
   )
 }

@@ -31,18 +31,18 @@ function ShareContent({ document, firstView }: ShareContentProps) {
   const back = BACK[view]
   const isOnline = useIsOnline()
   return (
-    <div className="flex min-h-0 grow max-lg:flex-col">
-      <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-lg:py-4 lg:w-80">
+    <div className="flex min-h-0 grow max-md:flex-col">
+      <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-md:py-4 md:w-[280px]">
         {back && (
           <Button size="sm" className="absolute top-3 left-3 gap-1.5" onClick={() => setView(back.to)}>
             <QlIcon icon={ICON_DEFINITIONS.arrowLeft} width={12} />
             {back.label}
           </Button>
         )}
-        <div className="max-lg:hidden">
+        <div className="max-md:hidden">
           <Thumbnail document={document} size={160} />
         </div>
-        <p className="max-w-full text-center font-semibold wrap-anywhere max-lg:pt-6">{document.title}</p>
+        <p className="max-w-full text-center font-semibold wrap-anywhere max-md:pt-6">{document.title}</p>
       </div>
       <div
         key={view}
@@ -53,7 +53,7 @@ function ShareContent({ document, firstView }: ShareContentProps) {
             You are offline. Documents can be shared again as soon as the connection is back.
           </p>
         )}
-        <fieldset disabled={!isOnline} className="flex min-h-0 grow flex-col">
+        <fieldset disabled={!isOnline} className="flex min-h-0 min-w-0 grow flex-col">
           {view === 'users' && <SharedWith document={document} openInvite={() => setView('invite')} />}
           {view === 'invite' && <Invite document={document} openShareSettings={() => setView('share')} />}
           {view === 'share' && <ShareLinkSettings document={document} />}
