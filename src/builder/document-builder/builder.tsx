@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { PdfDocumentComponent } from '@/documents/opening/document-handle'
-import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { removeVirtualDocumentAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { useCommandKeys } from '@/ui/commands/command-keys'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import { FileDrop } from '../file-drop/file-drop'
 import { toAcceptAttribute } from '../pdf-tools/catalogue'
 import { openQuickTool, type QuickTool } from '../quick-tools'
@@ -37,12 +38,6 @@ export interface BuilderProps {
 
 const KEYS = [ADD_FILES, ...Object.values(BUILDER_COMMANDS)]
 
-/** Throws the pages away and begins anew. */
-async function startAnew(documentId: string): Promise<void> {
-  await removeVirtualDocumentAction({ documentId })
-  createVirtualDocumentAction()
-}
-
 /** The screen on which a document is put together from the pages of others */
 export default function Builder(props: BuilderProps & { readonly document: DocumentRecord }) {
   const { document, mode, onBuildExternal, onToolChange = openQuickTool, isCompactMode = false } = props
@@ -52,6 +47,7 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   useIncomingDocuments(builder.addFiles)
   useLostSources(documentId)
   const output = useOutput(builder, onBuildExternal)
+  const bar = useMessagesBelow<HTMLElement>()
   const [isExtracting, setIsExtracting] = useState(false)
   const [columnWidth, resize] = useColumnWidth()
   const [hasColor, setHasColor] = useLocalFlag('showDocumentBuilderColor', true)
@@ -77,11 +73,11 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
           {isWide && <SourcePanel {...marks} headLeft={headLeft} />}
           <main className="flex min-w-0 flex-1 flex-col">
             {isWide ? (
-              <div className="border-b border-fore-500">
+              <div ref={bar} className="border-b border-fore-500">
                 <PageControls {...controls} headRight={headRight} />
               </div>
             ) : (
-              <CompactHeader {...marks} headLeft={headLeft} headRight={headRight} />
+              <CompactHeader bar={bar} {...marks} headLeft={headLeft} headRight={headRight} />
             )}
             {builder.pageIds.length > 0 ? (
               <>
@@ -111,7 +107,8 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
           mode={mode}
           title={document.title ?? ''}
           onClose={output.close}
-          onReset={() => startAnew(documentId)}
+          // The page around the builder then begins a new one.
+          onReset={() => removeVirtualDocumentAction({ documentId })}
         />
       )}
     </BuilderContext>

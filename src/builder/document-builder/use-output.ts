@@ -1,14 +1,25 @@
 import { useState } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { Listeners } from '@/core/messaging/listeners'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { trackQuickTool } from '../quick-tools'
 import type { Builder } from './builder-state'
 import { buildFiles, type CompletedOutput, type OutputKind, partsBetween, toDocuments, toNamedFiles } from './outputs'
 
-export interface RunningOutput {
-  /** From 0 to 1 */
-  readonly progress: number
-  readonly cancel: () => void
+/** Tells itself how far it is: the pages around it needn't be drawn again for that. */
+export class RunningOutput {
+  readonly #life = new AbortController()
+  readonly #listeners = new Listeners()
+  #percent = 0
+
+  readonly signal = this.#life.signal
+  readonly onChange = this.#listeners.add
+  readonly getPercent = () => this.#percent
+  readonly cancel = () => this.#life.abort()
+  readonly setProgress = (part: number) => {
+    this.#percent = Math.floor(100 * part)
+    this.#listeners.trigger()
+  }
 }
 
 export interface BuilderOutput {
@@ -33,20 +44,19 @@ export function useOutput({ documentId, mode, pageIds, splits, selection }: Buil
 
   async function run(kind: OutputKind, parts: readonly (readonly number[])[], isAllUsed: boolean): Promise<void> {
     if (running) return
-    const life = new AbortController()
-    const cancel = () => life.abort()
+    const current = new RunningOutput()
+    const { signal, setProgress: onProgress } = current
     const startedAt = performance.now()
     const track = (status: string, extra = {}) =>
       trackQuickTool(mode, 'ActionCompleted', { status, timeTaken: performance.now() - startedAt, ...extra })
-    setRunning({ progress: 0, cancel })
+    setRunning(current)
     try {
-      const onProgress = (progress: number) => setRunning({ progress, cancel })
-      const blobs = await buildFiles(documentId, parts, { signal: life.signal, onProgress })
+      const blobs = await buildFiles(documentId, parts, { signal, onProgress })
       if (onBuildExternal) onBuildExternal(toNamedFiles(documentId, mode, kind, blobs))
       else setCompleted({ ...(await toDocuments(documentId, mode, kind, blobs)), isAllUsed })
       track('success')
     } catch (error) {
-      if (life.signal.aborted) return
+      if (signal.aborted) return
       track('failed', { error })
       messageCritical('building documents', error)
     } finally {

@@ -178,7 +178,10 @@ const COMBINED_DOCUMENT_TITLE = 'Quillory-Combined'
 export const getVirtualDocument = (state: RootState): DocumentRecord | undefined =>
   Object.values(getDocumentEntries(state)).find(({ isVirtual }) => isVirtual)
 
+/** There is one at a time, whoever asks first. */
 export function createVirtualDocumentAction(): string {
+  const known = getVirtualDocument(getState())
+  if (known) return known.id
   const [id, user] = [newId(), getCurrentUser(getState())]
   const owner = getUserFullName(user)
   setDocument({ id, isVirtual: true, role: 'owner', ownerId: user.id, owner, title: COMBINED_DOCUMENT_TITLE })

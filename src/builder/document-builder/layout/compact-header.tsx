@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -9,15 +9,16 @@ import { AddFilesButton, ColorAndClear, type ColorMarks } from '../source-panel/
 import { listHeight, SourceList } from '../source-panel/source-list'
 
 interface CompactHeaderProps extends ColorMarks {
+  readonly bar: Ref<HTMLElement>
   readonly headLeft?: ReactNode
   readonly headRight?: ReactNode
 }
 
 /** Where there is no room for the panel of files, they hang from a button. */
-export function CompactHeader({ headLeft, headRight, ...marks }: CompactHeaderProps) {
+export function CompactHeader({ bar, headLeft, headRight, ...marks }: CompactHeaderProps) {
   const { ranges } = useBuilder()
   return (
-    <header className="flex h-12 shrink-0 items-center gap-1.5 border-b border-fore-500 px-2">
+    <header ref={bar} className="flex h-12 shrink-0 items-center gap-1.5 border-b border-fore-500 px-2">
       {headLeft}
       <AddFilesButton isSmall />
       <Popover.Root>

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { getState } from '@/core/store/access'
+import { setLocalSettings } from '@/core/user/current-user'
+import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { samplePdf } from '@/engine/sample-pdf'
+import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
+import { addToVirtualDocument } from './page-history'
+import { DocumentBuilderPage } from './route-host'
+
+vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn(), downloadZip: vi.fn() }))
+
+const file = (name: string, pages: number) =>
+  new File([samplePdf(Array(pages).fill({}))], name, { type: 'application/pdf' })
+
+let documentId = ''
+let first: readonly string[] = []
+const ids = () => getDocumentPageIds(documentId)(getState())
+/** The places that the pages had at first */
+const places = () => ids().map((id) => first.indexOf(id) + 1)
+
+beforeEach(async () => {
+  await page.viewport(1400, 900)
+  setLocalSettings({})
+  await removeVirtualDocumentAction()
+  documentId = createVirtualDocumentAction()
+})
+
+async function open(mode: Parameters<typeof DocumentBuilderPage>[0]['mode'], ...files: File[]): Promise<void> {
+  await addToVirtualDocument(documentId, files)
+  first = ids()
+  mount(
+    <div style={{ height: 900 }}>
+      <DocumentBuilderPage mode={mode} />
+    </div>,
+  )
+  await expect.element(card('a.pdf, page')).toBeVisible()
+}
+
+const card = (name: string) => page.getByRole('option', { name }).first()
+const cardOf = (name: string) => page.getByRole('option', { name, exact: true })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+function middleOf(name: string): readonly [number, number] {
+  const { x, y, width, height } = cardOf(name).element().getBoundingClientRect()
+  return [x + width / 2, y + height / 2]
+}
+
+async function drag(name: string, onto: string): Promise<void> {
+  const [x, y] = middleOf(name)
+  await realInput.mouse('down', [x, y])
+  await realInput.mouse('move', [x + 20, y])
+  await expect.poll(() => document.querySelector('[data-dragging-items]')).not.toBeNull()
+  // The others move up into the places of those that go along.
+  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished))
+  const to = middleOf(onto)
+  await realInput.mouse('move', [to[0] - 8, to[1]])
+  await realInput.mouse('move', to)
+  await realInput.mouse('up', to)
+  await expect.poll(() => document.querySelector('[data-dragging-items]')).toBeNull()
+}
+
+test('what is selected goes along with any page that is dragged, and comes back by one key', async () => {
+  await open('merge', file('a.pdf', 6))
+  await button('Expand all').click()
+  await cardOf('a.pdf, page 2').click()
+  await cardOf('a.pdf, page 5').click()
+  await drag('a.pdf, page 1', 'a.pdf, page 6')
+  expect(places()).toEqual([3, 4, 6, 1, 2, 5])
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.poll(places).toEqual([1, 2, 3, 4, 5, 6])
+})
+
+test('a folded file moves as a whole, and nothing lands inside of it', async () => {
+  await open('merge', file('a.pdf', 3), file('b.pdf', 3), file('c.pdf', 1))
+  await drag('c.pdf, page 1', 'b.pdf, pages 1-3')
+  expect(places()).toEqual([1, 2, 3, 7, 4, 5, 6])
+  await drag('a.pdf, pages 1-3', 'b.pdf, pages 1-3')
+  expect(places()).toEqual([7, 4, 5, 6, 1, 2, 3])
+})
+
+test('a document is split into parts of one length, named after its file', async () => {
+  await open('split', file('a.pdf', 5))
+  await page.getByRole('checkbox', { name: 'Split after every' }).click()
+  await button('More pages').click()
+  await button('Split 3 files').click()
+  await expect.element(page.getByText('3 documents ready')).toBeVisible()
+  const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)
+  expect(titles).toEqual(expect.arrayContaining(['a-01-split-1', 'a-01-split-2', 'a-01-split-3']))
+  await button('Download ZIP').click()
+  // The next document begins with nothing.
+  await expect.element(page.getByText('Build your document here')).toBeVisible()
+})
+
+test('pages are extracted in an order of their own; the document keeps its own', async () => {
+  await open('merge', file('a.pdf', 4))
+  await button('Expand all').click()
+  await cardOf('a.pdf, page 1').click()
+  await realInput.click(middleOf('a.pdf, page 3'), { modifiers: ['shift'] })
+  await button('Extract').click()
+  await expect.element(page.getByRole('heading', { name: 'Extract 3 pages' })).toBeVisible()
+  await button('Build').click()
+  await expect.element(page.getByText('Extract completed')).toBeVisible()
+  await page.getByRole('button', { name: 'Close' }).click()
+  expect(places()).toEqual([1, 2, 3, 4])
+  expect(find('[aria-selected=true]')).toBeTruthy()
+})
