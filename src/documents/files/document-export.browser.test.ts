@@ -25,7 +25,6 @@ import {
   exportDocumentAs,
   exportDocumentWithAnnotations,
   getPreparedDocumentFile,
-  splitDocument,
 } from './document-export'
 
 const square = { left: 30, top: 40, right: 60, bottom: 80 }
@@ -162,8 +161,9 @@ describe('an export', () => {
   })
 
   it('splits, and scales go with their pages', async () => {
-    const scale = { ...METRIC_IDENTITY, factor: 20 }
-    const parts = await Promise.all((await splitDocument(handle, [0], { calibrations: [null, null, scale] })).map(read))
+    const calibrations = [null, null, { ...METRIC_IDENTITY, factor: 20 }]
+    const split = (pages: number[]) => exportDocumentAs(handle, 'application/pdf', { pages, calibrations }).then(read)
+    const parts = [await split([0]), await split([1, 2])]
     expect(parts.map((pages) => pages.map(({ calibrations }) => calibrations?.factor))).toEqual([
       [undefined],
       [undefined, 20],

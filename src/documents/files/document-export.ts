@@ -266,33 +266,6 @@ export async function exportDocumentWithAnnotations(
   }
 }
 
-/** Several PDFs, each of which ends with the page at one of the indexes. Markups and bookmarks stay behind. */
-export async function splitDocument(
-  document: AnyDocument,
-  splitIndices: readonly number[],
-  { calibrations }: Pick<ExportOptions, 'calibrations'> = {},
-): Promise<Blob[]> {
-  const files: Blob[] = []
-  let part = await createTarget(document)
-  let partLength = 0
-  try {
-    await forEachPageResource(document, async (file, fileIndex, index, page) => {
-      if (index > (splitIndices[files.length] ?? Infinity)) {
-        files.push(await getDocumentPdfFile(part))
-        await closeDocument(part)
-        part = await createTarget(document)
-        partLength = 0
-      }
-      await exportPage(part, file, fileIndex, page)
-      await setScale(part, partLength, calibrations?.[index])
-      partLength++
-    })
-    return [...files, await getDocumentPdfFile(part)]
-  } finally {
-    if (!part.disposed) await closeDocument(part)
-  }
-}
-
 /** A PDF, or a picture of the first page. */
 export async function exportDocumentAs(
   document: AnyDocument,
