@@ -81,6 +81,8 @@ export function ShareButton({ document, size, isOutlined = false }: ShareButtonP
   const avatars = isShared && size !== 'sm' && (
     <DocumentUsers document={document} size={18} avatarClassName="border border-(--entry)" />
   )
+  const unshared = isOutlined ? <QlIcon icon={ICON_DEFINITIONS.plus} width={8} /> : 'Share'
+  const shareLabel = isShared ? userCount - 1 : unshared
   const isWorking = document.isUploading || isWaiting
   if (isCloud && !openShareModal) return avatars || null
   const press = async (event: MouseEvent) => {
@@ -106,7 +108,7 @@ export function ShareButton({ document, size, isOutlined = false }: ShareButtonP
           {!isWorking && (
             <QlIcon icon={isCloud ? ICON_DEFINITIONS.usersAlt : ICON_DEFINITIONS.cloudUpload} width={12} />
           )}
-          {isCloud ? (isShared ? userCount - 1 : 'Share') : translate('dashboard.uploadDocument.short')}
+          {isCloud ? shareLabel : translate('dashboard.uploadDocument.short')}
         </>
       )}
     </button>
