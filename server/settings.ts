@@ -27,6 +27,8 @@ export interface Settings {
   readonly redirectHosts: string
   /** By which the drives know this application; those without aren't offered. */
   readonly gapiClientId: string
+  /** For the public list of fonts; without it there is Noto Sans alone. */
+  readonly googleFontsApiKey: string
   readonly onedriveClientId: string
   readonly dropboxClientId: string
   readonly driveAddresses: string
@@ -68,6 +70,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     introVideoUrl: environment.INTRO_VIDEO_URL ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
     gapiClientId: environment.GOOGLE_DRIVE_CLIENT_ID ?? '',
+    googleFontsApiKey: environment.GOOGLE_FONTS_API_KEY ?? '',
     onedriveClientId: environment.ONEDRIVE_CLIENT_ID ?? '',
     dropboxClientId: environment.DROPBOX_CLIENT_ID ?? '',
     driveAddresses: environment.DRIVE_ADDRESSES ?? '',

@@ -22,6 +22,9 @@ function originsOf(environment: Partial<Environment>): string[] {
   return [...new Set(origins)].flatMap((origin) => [origin, origin.replace(/^http/, 'ws')])
 }
 
+/** The public list of fonts, and their files */
+const FONT_ORIGINS = ['https://www.googleapis.com', 'https://fonts.gstatic.com']
+
 /**
  * What the page may load, and from where, as a Content-Security-Policy: its own files, what it makes itself, and the
  * services of its settings. A new kind of service has to be named here.
@@ -29,6 +32,7 @@ function originsOf(environment: Partial<Environment>): string[] {
 export function contentPolicy(environment: Partial<Environment>): string {
   const services = originsOf(environment)
   const drives = driveOrigins(environment)
+  const fonts = environment.googleFontsApiKey ? FONT_ORIGINS : []
   const rules = {
     'default-src': ["'self'"],
     // PDFium is WebAssembly.
@@ -36,8 +40,8 @@ export function contentPolicy(environment: Partial<Environment>): string {
     // Components bring rules and attributes of their own.
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'blob:', 'data:', ...services, ...drives],
-    'font-src': ["'self'", 'blob:', 'data:'],
-    'connect-src': ["'self'", 'blob:', 'data:', ...services, ...drives],
+    'font-src': ["'self'", 'blob:', 'data:', ...fonts],
+    'connect-src': ["'self'", 'blob:', 'data:', ...services, ...drives, ...fonts],
     'frame-src': ["'self'", ...services, ...wordsOf(environment.fileLoaderOrigins), ...drives],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
