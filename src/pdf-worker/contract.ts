@@ -467,6 +467,8 @@ export interface PdfSdkService {
   setPageViewport(ref: Ref, pageIndex: number, scale: MeasurementScale): void
   /** A picture to keep: "image/bmp", or "image/webp" without background. */
   rasterizePage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): Blob
+  /** A picture of the whole page as a file of that type, at 200 dots an inch */
+  encodePage(ref: Ref, pageIndex: number, type: string): Blob
   /** A picture to show at once. */
   drawPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): ImageBitmap
   snapshotPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: PageClip): Ref

@@ -1,5 +1,6 @@
 import { delayResolve } from '@/core/async/calls'
 import { MemoryError, serializeError } from '@/core/errors'
+import { encodeImage } from '@/core/images/encode'
 import type { MethodWithOptions, RpcMethods } from '@/core/messaging/worker-rpc'
 import type { EngineDocument } from '@/engine/document'
 import { setFallbackFonts } from '@/engine/fallback-fonts'
@@ -67,6 +68,13 @@ const afterTemplate =
   (options: Options): Promise<R> =>
     inDocumentQueue(options.templateDocument ? [options.templateDocument.doc.ptr] : [], () => make(options))
 
+const rasterizePage = onDocument(rasters.rasterizePage)
+
+async function encodePage(ref: EngineDocumentRef, pageIndex: number, type: string): Promise<Blob> {
+  const raster = await rasterizePage(ref, pageIndex, null, { scale: 1 })
+  return raster.type === type ? raster : encodeImage(raster, type)
+}
+
 /** Every method that the page can call. What belongs to one document runs one after the other. */
 export const PDFSDK_SERVICE = {
   getVersions: () => ({
@@ -125,7 +133,8 @@ export const PDFSDK_SERVICE = {
   getAllPagesDimensions: onDocument(rasters.getAllPagesDimensions),
   getAllPagesData: onDocument(rasters.getAllPagesData),
   setPageViewport: onDocument(setPageViewport),
-  rasterizePage: onDocument(rasters.rasterizePage),
+  rasterizePage,
+  encodePage,
   drawPage: ahead(onDocument(rasters.drawPage)),
   snapshotPage: onDocument(rasters.snapshotPage),
   getPageText: onDocument(getPageText),

@@ -1,7 +1,7 @@
 import { BadInputError, UnexpectedError } from '../errors'
 import { utf8ToBase64 } from '../values/base64'
 import { decodeGifFrames, decodeTiff } from './decode'
-import { type LoadImageOptions, loadImage, loadImageFromFile } from './load'
+import { type LoadImageOptions, loadImage } from './load'
 
 export type DecodedImage = HTMLImageElement | ImageBitmap
 
@@ -18,11 +18,6 @@ export function imageToCanvas(image: DecodedImage): PageCanvas {
   if (!ctx) throw new Error('Failed to get canvas context')
   ctx.drawImage(image, 0, 0)
   return { canvas, ctx }
-}
-
-export async function blobToCanvas(blob: Blob, options?: LoadImageOptions): Promise<PageCanvas> {
-  const image = await createImageBitmap(blob).catch(() => loadImageFromFile(blob, options))
-  return imageToCanvas(image)
 }
 
 function assertNotEmpty({ width, height }: { width: number; height: number }) {

@@ -1,18 +1,32 @@
 import { CancelledError } from '../errors'
-import { blobToCanvas, canvasToBlob, type PageCanvas } from './convert'
-import type { LoadImageOptions } from './load'
 
-const pixelsOf = ({ canvas, ctx }: PageCanvas) => ctx.getImageData(0, 0, canvas.width, canvas.height)
+interface Drawn {
+  readonly canvas: OffscreenCanvas
+  readonly ctx: OffscreenCanvasRenderingContext2D
+}
 
-export async function encodeTiff(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
-  const [{ default: codec }, canvas] = await Promise.all([import('utif2'), blobToCanvas(blob, options)])
+/** Also in workers */
+async function drawBlob(blob: Blob): Promise<Drawn> {
+  const image = await createImageBitmap(blob)
+  const canvas = new OffscreenCanvas(image.width, image.height)
+  const ctx = canvas.getContext('2d')
+  if (!ctx) throw new Error('Failed to get canvas context')
+  ctx.drawImage(image, 0, 0)
+  image.close()
+  return { canvas, ctx }
+}
+
+const pixelsOf = ({ canvas, ctx }: Drawn) => ctx.getImageData(0, 0, canvas.width, canvas.height)
+
+export async function encodeTiff(blob: Blob, type: string): Promise<Blob> {
+  const [{ default: codec }, canvas] = await Promise.all([import('utif2'), drawBlob(blob)])
   const { data, width, height } = pixelsOf(canvas)
   return new Blob([codec.encodeImage(new Uint8Array(data.buffer), width, height)], { type })
 }
 
 /** Choosing the colours takes long enough to be felt: it runs in a worker of its own. */
-export async function encodeGif(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
-  const { data, width, height } = pixelsOf(await blobToCanvas(blob, options))
+export async function encodeGif(blob: Blob, type: string): Promise<Blob> {
+  const { data, width, height } = pixelsOf(await drawBlob(blob))
   const worker = new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module', name: 'gif' })
   try {
     const bytes = await new Promise<Uint8Array<ArrayBuffer>>((resolve, reject) => {
@@ -31,8 +45,8 @@ export async function encodeGif(blob: Blob, type: string, options?: LoadImageOpt
 const BMP_HEADER_SIZE = 54
 
 /** 24 bits a pixel, bottom row first, each row filled up to four bytes. No browser writes this format. */
-async function encodeBmp(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
-  const source = await blobToCanvas(blob, options)
+async function encodeBmp(blob: Blob, type: string): Promise<Blob> {
+  const source = await drawBlob(blob)
   // The format has no transparency: what lets the paper through is white.
   source.ctx.globalCompositeOperation = 'destination-over'
   source.ctx.fillStyle = '#fff'
@@ -61,20 +75,20 @@ async function encodeBmp(blob: Blob, type: string, options?: LoadImageOptions): 
   return new Blob([bytes], { type })
 }
 
-export async function encodeViaCanvas(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
-  return canvasToBlob((await blobToCanvas(blob, options)).canvas, type)
+export async function encodeViaCanvas(blob: Blob, type: string): Promise<Blob> {
+  return (await drawBlob(blob)).canvas.convertToBlob({ type })
 }
 
-export function encodeImage(blob: Blob, type: string, options?: LoadImageOptions): Promise<Blob> {
+export function encodeImage(blob: Blob, type: string): Promise<Blob> {
   switch (type.toLowerCase()) {
     case 'image/tiff':
     case 'image/tif':
-      return encodeTiff(blob, type, options)
+      return encodeTiff(blob, type)
     case 'image/gif':
-      return encodeGif(blob, type, options)
+      return encodeGif(blob, type)
     case 'image/bmp':
-      return encodeBmp(blob, type, options)
+      return encodeBmp(blob, type)
     default:
-      return encodeViaCanvas(blob, type, options)
+      return encodeViaCanvas(blob, type)
   }
 }

@@ -4,7 +4,7 @@ import { compressImage, searchCompression } from './compress'
 import { imageToBlob, imageToCanvas, normalizeImageFile } from './convert'
 import { decodeGifFrames, decodeImageFrames } from './decode'
 import { encodeImage } from './encode'
-import { fitWithin, loadImageFromFile } from './load'
+import { fitWithin, loadImage } from './load'
 import { applyExifOrientation } from './orientation'
 
 beforeEach(() => {
@@ -126,7 +126,8 @@ describe('sizes', () => {
   })
 
   it('scales down what no canvas could hold', async () => {
-    const image = await loadImageFromFile(await picture(60, 30), { downscaleLargeImages: true, maxDimension: 20 })
+    const url = URL.createObjectURL(await picture(60, 30))
+    const image = await loadImage(url, { downscaleLargeImages: true, maxDimension: 20 })
     expect([image.width, image.height]).toEqual([20, 10])
   })
 })

@@ -105,6 +105,3 @@ export async function loadImage(
   if (longestSide <= limit) return image
   return loadImageElement(drawImageAt(image, fitWithin(image, limit)).toDataURL())
 }
-
-export const loadImageFromFile = (blob: Blob, options?: LoadImageOptions) =>
-  withObjectUrl(blob, (url) => loadImage(url, options))

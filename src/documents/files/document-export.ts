@@ -280,7 +280,7 @@ export async function exportDocumentAs(
   }
   const pictured = await exportDocumentWithAnnotations(document, { pages: [0], ...options, hasLayerSupport: false })
   const raster = await disposeAfter((file) => sdkRasterizePage(file, 0, null, { scale: 1 }))(pictured)
-  return raster.type === mimeType ? raster : encodeImage(raster, mimeType, { downscaleLargeImages: true })
+  return raster.type === mimeType ? raster : encodeImage(raster, mimeType)
 }
 
 // ---- the document's own file ----

@@ -8,7 +8,6 @@ import {
   replaceFileExtension,
   withKnownType,
 } from '@/core/files/file-types'
-import { encodeImage } from '@/core/images/encode'
 import { getState } from '@/core/store/access'
 import { isSignedIn } from '@/core/user/current-user'
 import { documentConversionPath, documentPublicConversionPath } from '@/services/endpoints'
@@ -140,8 +139,7 @@ export async function pdfToImages(
   const files: File[] = []
   const count = await sdk.getPageCount(document)
   for (let index = 0; index < count; index++) {
-    const raster = await sdk.rasterizePage(document, index, null, { scale: 1 })
-    const picture = raster.type === type ? raster : await encodeImage(raster, type, { downscaleLargeImages: true })
+    const picture = await sdk.encodePage(document, index, type)
     const title = count === 1 ? file.name : `${file.name}-page${index + 1}of${count}`
     const name = replaceFileExtension(title, { extension: toExtension ?? extensionForMimeType(type) })
     files.push(new File([picture], name, { type }))
