@@ -1,5 +1,5 @@
 import { hasFields, isAnything } from '@/core/values/checks'
-import { forAccounts, type Routes, readBody } from '../http/call'
+import { forEverybody, type Routes, readBody } from '../http/call'
 import { isShortText } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { sendMail } from './mails'
@@ -7,14 +7,14 @@ import { sendMail } from './mails'
 const limit = createLimit(20, 24 * 3600)
 
 export const feedbackRoutes: Routes = {
-  'POST /api/v1/feedback': forAccounts(async (call) => {
+  'POST /api/v1/feedback': forEverybody(async (call) => {
     const isFeedback = hasFields({ text: isShortText(20_000), kind: isShortText(100), details: isAnything })
     const { text, kind, details } = await readBody<{ text: string; kind: string; details: unknown }>(call, isFeedback)
-    limit.take(call.caller.id)
+    limit.take(call.caller?.id ?? call.address)
     await sendMail(call.db, call.settings, {
       to: call.settings.mailFrom,
       subject: `Feedback: ${kind}`,
-      text: `${text}\n\n${call.caller.id}\n${JSON.stringify(details, null, 2)?.slice(0, 20_000) ?? ''}`,
+      text: `${text}\n\n${call.caller?.id ?? 'guest'}\n${JSON.stringify(details, null, 2)?.slice(0, 20_000) ?? ''}`,
     })
   }),
 }

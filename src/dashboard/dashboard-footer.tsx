@@ -7,10 +7,13 @@ import { getCurrentUser } from '@/core/user/current-user'
 import { OpenButton } from '@/document-actions/open-button'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getActiveTab } from '@/documents/store/tabs'
+import { openHelp } from '@/help/help-dialog'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button } from '@/ui/kit/button/button'
 import { FOOTER_BAR, FooterButton } from '@/ui/kit/footer-button'
+import { Popover } from '@/ui/kit/popover'
 import { CreateButton } from './create-button'
 
 const SLOT = 'h-full min-w-0 flex-1 justify-center rounded-none text-fore-200'
@@ -48,7 +51,14 @@ export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps)
     <nav aria-label="Documents" className={FOOTER_BAR}>
       <HomeOrBack />
       <span className="flex flex-1 items-center justify-center">
-        <AccountMenu />
+        <AccountMenu>
+          <Popover.Close asChild>
+            <Button size="sm" className="w-full justify-center text-sm" onClick={() => openHelp('menu')}>
+              <QlIcon icon={ICON_DEFINITIONS.helpCircle} width={14} />
+              Help
+            </Button>
+          </Popover.Close>
+        </AccountMenu>
       </span>
       <span className="flex flex-1 items-center justify-center">
         <CreateButton size={35} />

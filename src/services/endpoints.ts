@@ -61,6 +61,7 @@ export const driveAccountDisconnectPath = defineRoute('tokens/:integration/:acco
 export const driveAccountRemovePath = defineRoute('tokens/:integration/:accountId/remove', drivesRoot)
 export const driveAccountsPath = defineRoute('tokens/:integration', drivesRoot)
 export const driveCodePath = defineRoute('code/:integration', drivesRoot)
+export const feedbackPath = defineRoute('feedback', apiRoot)
 export const favoriteToolbarPath = defineRoute('users/me/toolbars/:toolbarId', apiRoot)
 export const favoriteToolbarToolsPath = defineRoute('users/me/toolbars/:toolbarId/tools', apiRoot)
 export const favoriteToolbarsPath = defineRoute('users/me/toolbars', apiRoot)

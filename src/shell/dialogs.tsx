@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useState } from 'react'
 import { lazyPart, loadPart } from '@/core/async/load-part'
+import { HelpRoot } from '@/help/help-root'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { SettingsRoot } from './settings/dialog/settings-root'
@@ -42,6 +43,7 @@ export function AppDialogs() {
   return (
     <Suspense>
       <SettingsRoot />
+      <HelpRoot />
       {documentId && <ShareModal documentId={documentId} view={view} onClose={() => setShared(undefined)} />}
       {pages.length > 0 && <IntegrationDialogs pages={pages} openPage={openPage} closePage={closePage} />}
     </Suspense>

@@ -35,6 +35,10 @@ export interface Environment {
   introVideoUrl: string
   /** Origins, parted by blanks, of pages that may hand over files and fetch them */
   fileLoaderOrigins: string
+  /** Gets what users say where there is no server to send it to */
+  supportEmail: string
+  /** The page with the terms and the privacy policy */
+  termsUrl: string
   /** Hosts, parted by blanks, that a link to this page may lead on to after signing in */
   redirectHosts: string
   /** The host that takes crash reports. */
@@ -77,6 +81,8 @@ const UNSET: Environment = {
   appDownloadUrl: '',
   introVideoUrl: '',
   fileLoaderOrigins: '',
+  supportEmail: '',
+  termsUrl: '',
   redirectHosts: '',
 }
 

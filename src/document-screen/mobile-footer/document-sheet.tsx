@@ -1,3 +1,4 @@
+import { openSettings } from '@/account/open-settings'
 import {
   selectShowFavoriteToolbar,
   selectShowStandardToolbar,
@@ -12,6 +13,7 @@ import { OpenButton } from '@/document-actions/open-button'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getNextTab } from '@/documents/store/tabs'
+import { openHelp } from '@/help/help-dialog'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
@@ -79,9 +81,9 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
   const record = useStoreSelector(getDocumentById(document.id))
   const next = useStoreSelector(getNextTab)?.documentId
   const showNext = () => pushLocation(next && next !== document.id ? documentRoute({ documentId: next }) : rootRoute())
-  const showLayers = () => {
+  const thenClose = (open: () => void) => () => {
     onClose()
-    toggleOnlyPanel('layers')
+    open()
   }
   return (
     <Drawer open={isOpen} onClose={onClose} label="Document Panel">
@@ -89,7 +91,7 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
         {record && <DocumentPanel documents={[record]} withoutOpen onDelete={showNext} onUnselect={onClose} />}
       </div>
       <div className="shrink-0 border-fore-500 border-t px-2 py-1.5">
-        <Row icon={ICON_DEFINITIONS.layers} onClick={showLayers}>
+        <Row icon={ICON_DEFINITIONS.layers} onClick={thenClose(() => toggleOnlyPanel('layers'))}>
           {SIDE_PANELS.layers.label}
         </Row>
         <OpenButton size={null} className={ROW}>
@@ -97,6 +99,12 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
           Open a file
         </OpenButton>
         <ToolbarSwitchRows />
+        <Row icon={ICON_DEFINITIONS.cog} onClick={thenClose(() => openSettings('appSettings'))}>
+          Settings
+        </Row>
+        <Row icon={ICON_DEFINITIONS.helpCircle} onClick={thenClose(() => openHelp('menu'))}>
+          Help
+        </Row>
       </div>
     </Drawer>
   )

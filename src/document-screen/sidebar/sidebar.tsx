@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import { openSettings } from '@/account/open-settings'
 import { DOCUMENT_COMMANDS } from '@/document-actions/document-commands'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { HelpMenu } from '@/help/menu/help-menu'
 import { useCommand } from '@/ui/commands/use-command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { TooltipGroup } from '@/ui/kit/tooltip'
@@ -75,6 +77,10 @@ export const Sidebar = ({ document }: SidebarProps) => (
       )}
       <div className="mt-auto">
         <ToolbarsButton />
+        <HelpMenu side="right">
+          <SidebarButton label="Help" icon={ICON_DEFINITIONS.helpCircle} />
+        </HelpMenu>
+        <SidebarButton label="Settings" icon={ICON_DEFINITIONS.cog} onClick={() => openSettings('appSettings')} />
       </div>
     </nav>
   </TooltipGroup>

@@ -5,10 +5,12 @@ import { rootRoute, toolRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { OpenCreateMenu } from '@/dashboard/open-create-menu'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { HelpMenu } from '@/help/menu/help-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo, LogoCanvas } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { IconButton } from '@/ui/kit/button/icon-button'
 import { RouterLink } from '@/ui/kit/link'
 import { cx } from '@/ui/style/class-names'
 import { Tabs } from '../tabs/tab-strip'
@@ -83,6 +85,12 @@ export function Header({ place, documentId, className }: HeaderProps) {
       </div>
       <div className="ml-auto flex shrink-0 items-center gap-1.5">
         {documentId && <DocumentAction documentId={documentId} />}
+        {/* Beside a document, its sidebar has it. */}
+        {place !== 'document' && (
+          <HelpMenu>
+            <IconButton label="Help" icon={ICON_DEFINITIONS.helpCircle} />
+          </HelpMenu>
+        )}
         <AccountMenu />
         <FullscreenButton />
       </div>

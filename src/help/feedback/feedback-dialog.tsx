@@ -1,0 +1,200 @@
+import { getUserFullName } from '@/account/profile'
+import { getPdfConfig } from '@/core/platform/environment'
+import { getState } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { Button } from '@/ui/kit/button/button'
+import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { useAppForm } from '@/ui/kit/form/app-form'
+import { FormRoot } from '@/ui/kit/form/fields'
+import { fieldValidators, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
+import { TextArea } from '@/ui/kit/input/input'
+import { Select } from '@/ui/kit/select/select'
+import { getAppTranslation, type MessageKey, T } from '@/ui/messages/lookup'
+import { messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { closeHelp } from '../help-dialog'
+import { type FeedbackValues, submitFeedback } from './send-feedback'
+
+const CATEGORIES = [
+  'Annotations and tools',
+  'Documents',
+  'Uploading and sharing',
+  'User interface',
+  'Account and licensing',
+  'Dashboard',
+  'Email notifications',
+  'Sign up/Sign in',
+  'Other',
+] as const
+
+const ISSUE_HINT = `Describe the issue and the steps to reproduce the issue.
+
+Example:
+Step 1 - Annotated on document
+Step 2 - Saved the file via Ctrl + S on the keyboard`
+
+interface FeedbackFormProps {
+  readonly kind: string
+  readonly head: MessageKey
+  readonly where: MessageKey
+  readonly description: MessageKey
+  readonly placeholder: string
+}
+
+const Terms = ({ name }: { readonly name: MessageKey }) => {
+  const { termsUrl } = getPdfConfig()
+  if (!termsUrl) return getAppTranslation(name)
+  return (
+    <a href={termsUrl} target="_blank" rel="noreferrer" className="underline">
+      {getAppTranslation(name)}
+    </a>
+  )
+}
+
+const CONSENT = 'feedback.reportIssue.form.consent'
+
+function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackFormProps) {
+  const user = getCurrentUser(getState())
+  const name = getUserFullName(user, '').trim()
+  const start: FeedbackValues = {
+    name,
+    email: String(user.email ?? ''),
+    where: CATEGORIES[0],
+    description: '',
+    accept: false,
+  }
+  const form = useAppForm({
+    defaultValues: start,
+    onSubmit: async ({ value }) => {
+      const messageId = `feedback ${kind}`
+      try {
+        const way = await submitFeedback(kind, value)
+        closeHelp()
+        if (way === 'sent') messageSuccess('Thanks for your feedback', { messageId })
+      } catch (failure) {
+        console.warn('Sending feedback failed', failure)
+        messageError('Your feedback could not be sent. Try again when you are online.', { messageId })
+      }
+    },
+  })
+  const required = fieldValidators({ validate: validateRequired })
+  return (
+    <form.AppForm>
+      <FormRoot className="flex flex-col gap-4" onSubmit={() => form.handleSubmit()}>
+        <header className="px-8 text-center">
+          <Dialog.Title className="font-semibold text-xl">
+            <T>{head}</T>
+          </Dialog.Title>
+          <Dialog.Description className="mt-1 text-fore-200 text-sm">
+            <T name="feedback.reportIssue.sub" />
+          </Dialog.Description>
+        </header>
+        <div className="grid gap-4 sm:grid-cols-2">
+          <form.AppField name="name">
+            {(field) => (
+              <field.LabelInputField label={<T name="feedback.reportIssue.form.name" />} size="md" autoFocus={!name} />
+            )}
+          </form.AppField>
+          <form.AppField
+            name="email"
+            validators={fieldValidators({ validate: (value: string) => validateOptionalEmail(value) })}
+          >
+            {(field) => (
+              <field.LabelInputField label={<T name="feedback.reportIssue.form.email" />} type="email" size="md" />
+            )}
+          </form.AppField>
+        </div>
+        <form.AppField name="where">
+          {(field) => (
+            <field.LabelField label={<T>{where}</T>} htmlFor={undefined}>
+              <Select.Root value={field.state.value} onValueChange={field.handleChange}>
+                <Select.TriggerButton ghost outline size="md" />
+                <Select.Content>
+                  {CATEGORIES.map((category) => (
+                    <Select.Item key={category} value={category}>
+                      {category}
+                    </Select.Item>
+                  ))}
+                </Select.Content>
+              </Select.Root>
+            </field.LabelField>
+          )}
+        </form.AppField>
+        <form.AppField name="description" validators={required}>
+          {(field) => (
+            <field.LabelField label={<T>{description}</T>} htmlFor={undefined}>
+              <TextArea
+                ghost
+                variant="outline"
+                size="md"
+                rows={6}
+                className="resize-none"
+                autoFocus={Boolean(name)}
+                placeholder={placeholder}
+                value={field.state.value}
+                onValueChange={field.handleChange}
+              />
+            </field.LabelField>
+          )}
+        </form.AppField>
+        <form.AppField name="accept" validators={required}>
+          {(field) => (
+            <div>
+              {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is a button, which a label may hold. */}
+              <label className="flex cursor-pointer items-start gap-2.5 text-fore-200 text-xs">
+                <Checkbox.Root size="sm" checked={field.state.value} onValueChange={field.handleChange} />
+                <span>
+                  <T
+                    name={CONSENT}
+                    termsAndConditions={<Terms name={`${CONSENT}.termsAndConditions`} />}
+                    privacyPolicy={<Terms name={`${CONSENT}.privacyPolicy`} />}
+                  />
+                </span>
+              </label>
+              {field.state.meta.errors.length > 0 && (
+                <p role="alert" className="mt-1 pl-7 text-negative text-xs">
+                  Please tick this first
+                </p>
+              )}
+            </div>
+          )}
+        </form.AppField>
+        <div className="flex justify-end gap-2">
+          <Button cta size="sm" className="text-sm" onClick={closeHelp}>
+            Cancel
+          </Button>
+          <form.Submit allowNoChange cta plain color="primary" shape="pill" size="sm" className="text-sm">
+            Send
+          </form.Submit>
+        </div>
+      </FormRoot>
+    </form.AppForm>
+  )
+}
+
+const FeedbackDialog = (props: FeedbackFormProps) => (
+  <Dialog.Content focusTrap={false} className="max-h-[90dvh] w-[680px] p-6">
+    <Dialog.Close className="absolute top-3 right-3" />
+    <FeedbackForm {...props} />
+  </Dialog.Content>
+)
+
+export const SuggestionDialog = () => (
+  <FeedbackDialog
+    kind="Suggestion"
+    head="feedback.suggestion.head"
+    where="feedback.suggestion.form.where"
+    description="feedback.suggestion.form.description"
+    placeholder="Describe where you would like to make suggestions"
+  />
+)
+
+export const IssueDialog = () => (
+  <FeedbackDialog
+    kind="Issue"
+    head="feedback.reportIssue.head"
+    where="feedback.reportIssue.form.where"
+    description="feedback.reportIssue.form.description"
+    placeholder={ISSUE_HINT}
+  />
+)

@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { isSuperUser } from '@/account/profile'
+import { APP_VERSION } from '@/core/diagnostics/app-version'
+import { useStoreSelector } from '@/core/store/access'
+import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { getAppTranslation, type MessageKey } from '@/ui/messages/lookup'
+import { type HelpDialog, openHelp } from '../help-dialog'
+
+interface MenuItemProps extends ButtonProps {
+  readonly icon: IconDefinition
+  readonly heading: ReactNode
+  readonly subheading: ReactNode
+}
+
+export const MenuItem = ({ icon, heading, subheading, ...rest }: MenuItemProps) => (
+  <Button size={null} className="w-full items-start gap-3 whitespace-normal rounded-md p-2.5 text-left" {...rest}>
+    <span className="flex w-6 shrink-0 justify-center pt-0.5 text-fore-200">
+      <QlIcon icon={icon} width={20} />
+    </span>
+    <span className="min-w-0">
+      <span className="block font-semibold text-sm">{heading}</span>
+      <span className="block font-normal text-fore-200 text-xs">{subheading}</span>
+    </span>
+  </Button>
+)
+
+type ItemName = 'keyboard' | 'whatsNew' | 'suggestion' | 'reportIssue'
+
+const ITEMS: readonly (readonly [HelpDialog, IconDefinition, ItemName])[] = [
+  ['shortcuts', ICON_DEFINITIONS.keyboard, 'keyboard'],
+  ['news', ICON_DEFINITIONS.infoAlt, 'whatsNew'],
+  ['suggestion', ICON_DEFINITIONS.suggestion, 'suggestion'],
+  ['issue', ICON_DEFINITIONS.feedback, 'reportIssue'],
+]
+
+const text = (name: ItemName, part: 'Heading' | 'Subheading') =>
+  getAppTranslation(`canvas.learningHub.${name}${part}` satisfies MessageKey)
+
+/** Where somebody finds help, and how they say what is missing */
+export function HelpItems({ onChoose }: { readonly onChoose?: () => void }) {
+  const isStaff = useStoreSelector(isSuperUser)
+  const open = (dialog: HelpDialog) => () => {
+    onChoose?.()
+    openHelp(dialog)
+  }
+  return (
+    <>
+      {ITEMS.map(([dialog, icon, name]) => (
+        <MenuItem
+          key={dialog}
+          icon={icon}
+          heading={text(name, 'Heading')}
+          subheading={text(name, 'Subheading')}
+          onClick={open(dialog)}
+        />
+      ))}
+      {isStaff && (
+        <MenuItem
+          icon={ICON_DEFINITIONS.cog}
+          heading="Developer"
+          subheading="Engine, stored state and features on trial"
+          onClick={open('developer')}
+        />
+      )}
+      <p className="px-2.5 pt-1 text-2xs text-fore-300">Version {APP_VERSION}</p>
+    </>
+  )
+}
