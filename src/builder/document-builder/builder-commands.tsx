@@ -61,7 +61,7 @@ export const BUILDER_COMMANDS = {
     icon: ICON_DEFINITIONS.copy,
     shortcuts: [BUILDER_SHORTCUTS.duplicate],
     async run({ builder, ids }) {
-      builder.setExpanded.addAll(await duplicatePagesWithHistory(builder.documentId, ids))
+      builder.setExpanded.addAll(await duplicatePagesWithHistory(builder.documentId, ids, builder.expanded))
     },
   },
   delete: {

@@ -48,13 +48,14 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   useLostSources(documentId)
   const output = useOutput(builder, onBuildExternal)
   const bar = useMessagesBelow<HTMLElement>()
+  const [isScrolled, setIsScrolled] = useState(false)
   const [isExtracting, setIsExtracting] = useState(false)
   const [columnWidth, resize] = useColumnWidth()
   const [hasColor, setHasColor] = useLocalFlag('showDocumentBuilderColor', true)
   const [hasAddControl, setHasAddControl] = useLocalFlag('showDocumentBuilderAddControl', false)
   const isWide = useBreakpoint('lg') && !isCompactMode
   const hasAddSwitch = useBreakpoint('md')
-  useCommandKeys(KEYS, { builder, ids: [...builder.selection.ids] }, { capture: true })
+  useCommandKeys(KEYS, { builder, ids: [...builder.selection.ids] }, { capture: true, home: inputProps.ref })
 
   const marks = { hasColor, setHasColor }
   const controls = {
@@ -81,8 +82,12 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
             )}
             {builder.pageIds.length > 0 ? (
               <>
-                <Header {...{ hasAddControl, setHasAddControl, onToolChange }} />
-                <DocumentPages {...{ columnWidth, hasColor }} hasAddControl={hasAddControl || !hasAddSwitch} />
+                <Header {...{ hasAddControl, setHasAddControl, onToolChange }} hasShadow={isScrolled} />
+                <DocumentPages
+                  {...{ columnWidth, hasColor }}
+                  hasAddControl={hasAddControl || !hasAddSwitch}
+                  onScrolled={setIsScrolled}
+                />
               </>
             ) : isWide ? (
               <EmptyState />

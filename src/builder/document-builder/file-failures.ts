@@ -35,7 +35,8 @@ export const IMAGE_ERROR_HANDLERS: Readonly<Record<string, (failure: unknown) =>
 export function tellFileFailure({ name }: File, failure: unknown): void {
   const reason = failure instanceof OpenFailure && failure.type !== 'unknownIssue' ? failure.type : undefined
   if (reason) {
-    messageError(`'${name}' was not added. ${getAppTranslation(`document.error.${reason}.description`)}.`)
+    const description = getAppTranslation(`document.error.${reason}.description`)
+    messageError(`'${name}' was not added. ${description.replace(/\.$/, '')}.`)
     return
   }
   matchError(failure, {

@@ -148,17 +148,22 @@ export const applyPageHistory = inTurn(
   },
 )
 
-/** Copies behind the last of the pages; answers with their ids. */
+/** Copies behind the last of the pages; answers with those of pages that are shown one by one. */
 export const duplicatePagesWithHistory = inTurn(
-  async (documentId: string, ids: readonly string[]): Promise<readonly string[]> => {
+  async (
+    documentId: string,
+    ids: readonly string[],
+    expanded: ReadonlySet<string> = new Set(),
+  ): Promise<readonly string[]> => {
     const pageKeys = pageKeysOf(documentId, ids)
     const copies = await withDocument({ documentId }, (document) =>
       dispatch(duplicatePagesAction(documentId, pageKeys, document)),
     )
     const copyIds = copies.map(({ id }) => id)
     putInOrder(documentId, pageIdsOf(documentId))
-    remember(documentId, { type: 'deletePages', ids: copyIds, expanded: copyIds })
-    return copyIds
+    const expandedCopies = copyIds.filter((_, index) => expanded.has(pageKeys[index]?.pageId ?? ''))
+    remember(documentId, { type: 'deletePages', ids: copyIds, expanded: expandedCopies })
+    return expandedCopies
   },
 )
 

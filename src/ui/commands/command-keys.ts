@@ -1,3 +1,4 @@
+import type { RefObject } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { matchesShortcut } from '@/core/keyboard/keys'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
@@ -14,10 +15,19 @@ import { type Command, runCommand } from './command'
 export function useCommandKeys<Context>(
   commands: readonly Command<Context>[],
   context: Context,
-  options?: { readonly capture: boolean },
+  options?: {
+    readonly capture: boolean
+    /** For what may itself stand in a dialog: an element there */
+    readonly home?: RefObject<Element | null>
+  },
 ): void {
   const listen = (event: KeyboardEvent) => {
-    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
+    if (
+      isTextEntryTarget(event) ||
+      isDialogFocused(options?.home?.current) ||
+      hasEventMark(event, 'preventViewportScroll')
+    )
+      return
     const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
     if (!command || command.hasKeys?.(getState(), context) === false) return
     event.preventDefault()

@@ -7,7 +7,9 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
+import { ProgressBarSkeleton } from '@/ui/kit/progress'
 import { T, translate } from '@/ui/messages/lookup'
+import { cx } from '@/ui/style/class-names'
 import type { QuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
 import { askForNewPages } from '../insert-pages'
@@ -62,15 +64,23 @@ interface HeaderProps {
   readonly hasAddControl: boolean
   readonly setHasAddControl: (isOn: boolean) => void
   readonly onToolChange: (mode: QuickTool) => void
+  /** Pages lie under its edge. */
+  readonly hasShadow: boolean
 }
 
 /** Above the pages: what is being built, and how it is shown */
-export function Header({ hasAddControl, setHasAddControl, onToolChange }: HeaderProps) {
+export function Header({ hasAddControl, setHasAddControl, onToolChange, hasShadow }: HeaderProps) {
   const builder = useBuilder()
   const { mode } = builder
   const hasToolbarRoom = useBreakpoint('sm')
   return (
-    <div className="flex shrink-0 items-center gap-2 px-4 py-2 max-sm:gap-1 max-sm:px-3">
+    <div
+      className={cx(
+        'relative z-10 flex shrink-0 items-center gap-2 px-4 py-2 transition-shadow max-sm:gap-1 max-sm:px-3',
+        hasShadow && 'elevation-sm [clip-path:inset(0_0_-16px_0)]',
+      )}
+    >
+      {builder.isBusy && <ProgressBarSkeleton className="absolute inset-x-0 top-0 rounded-none" />}
       <div className="min-w-0 flex-1">
         <Title />
       </div>

@@ -16,6 +16,9 @@ import type { PageCard } from '../page-ranges'
 import { CardGrid, type CardGridHandle } from './card-grid'
 import { useGridLayout } from './grid-layout'
 
+/** Pixels; less is only the room above the first row. */
+const SCROLLED = 16
+
 const selectionOf = ({ pageIds }: PageCard, selected: ReadonlySet<string>) => {
   const count = pageIds.filter((id) => selected.has(id)).length
   return count === 0 ? 'none' : count === pageIds.length ? 'all' : 'some'
@@ -34,10 +37,12 @@ interface DocumentPagesProps {
   readonly columnWidth: number
   readonly hasColor: boolean
   readonly hasAddControl: boolean
+  /** Whether there are pages above those in view */
+  readonly onScrolled: (isScrolled: boolean) => void
 }
 
 /** The pages of the document that is being built */
-export function DocumentPages({ columnWidth, hasColor, hasAddControl }: DocumentPagesProps) {
+export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled }: DocumentPagesProps) {
   const builder = useBuilder()
   const { documentId, mode, cards, selection, pageIds, setExpanded } = builder
   const { measure, columns, width, gap, padding, isMeasured } = useGridLayout(columnWidth)
@@ -132,6 +137,7 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl }: Document
             'aria-description': 'Alt and an arrow key move a page.',
             onClick,
             onContextMenu,
+            onScroll: ({ currentTarget }) => onScrolled(currentTarget.scrollTop > SCROLLED),
           }}
         >
           {(card, index) => {
