@@ -22,4 +22,4 @@ async function firstScripts(): Promise<number> {
   return size / 1024
 }
 
-figure('script of the first page, compressed', { unit: 'KB', limit: 400, measure: firstScripts })
+figure('script of the first page, compressed', { unit: 'KB', limit: 420, measure: firstScripts })

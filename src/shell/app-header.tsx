@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/toolbar-visibility'
+import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
 import { lazyPart } from '@/core/async/load-part'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'

@@ -2,7 +2,7 @@ import { trackEvent } from '@/account/usage-events'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { registerUiValue, selectUiValue, setUI, uiToggleAction } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
 import { EMPTY_OBJECT } from '@/core/values/records'
 import { isCustomTool, selectCanvasTools, selectCurrentTool, setCurrentTool } from './current-tool'
 
@@ -12,7 +12,6 @@ declare module '@/core/store/ui-state' {
     isStandardToolbarMinimal?: boolean
     showStandardToolbar?: boolean
     showFavoriteToolbar?: boolean
-    isCanvasHeaderCollapsed?: boolean
     /** What is chosen only as long as its key is held */
     temporaryKeyTool?: string | null
   }
@@ -21,7 +20,6 @@ declare module '@/core/store/ui-state' {
 registerUiValue('isStandardToolbarMinimal', undefined, { persist: true, reach: 'window' })
 registerUiValue('showStandardToolbar', undefined, { persist: true, reach: 'window' })
 registerUiValue('showFavoriteToolbar', undefined, { persist: true, reach: 'window' })
-registerUiValue('isCanvasHeaderCollapsed', undefined, { persist: true, reach: 'window' })
 registerUiValue('temporaryKeyTool', undefined, { persist: false, reach: 'window' })
 
 export const selectIsStandardToolbarMinimal = ({ ui }: RootState): boolean => ui.isStandardToolbarMinimal ?? false
@@ -32,8 +30,6 @@ export const selectShowFavoriteToolbar = (state: RootState): boolean =>
 export const selectGroupSettings = ({ ui }: RootState): Readonly<Record<string, string>> =>
   ui.groupSettings ?? EMPTY_OBJECT
 export const selectActiveToolGroup = selectUiValue('activeToolGroup')
-export const selectIsCanvasHeaderCollapsed = ({ ui }: RootState): boolean => ui.isCanvasHeaderCollapsed ?? false
-export const selectCanvasHeaderSize = (state: RootState) => (selectIsCanvasHeaderCollapsed(state) ? 'large' : 'small')
 export const selectTemporaryKeyTool = selectUiValue('temporaryKeyTool')
 
 /** A tool that nobody sees chosen must not draw. */
@@ -75,8 +71,3 @@ export const setGroupSetting =
 export const setGroupSettings = (settings: Readonly<Record<string, string>>) => setUI('groupSettings', settings)
 export const setActiveGroup = (group: string | null) => setUI('activeToolGroup', group)
 export const setTemporaryKeyTool = (toolId: string | null) => setUI('temporaryKeyTool', toolId)
-
-export const toggleCanvasHeaderCollapsed = (): Thunk => (dispatch, getState) => {
-  trackEvent('Canvas.UX.ToggleCollapsedHeader', { collapsed: !selectIsCanvasHeaderCollapsed(getState()) })
-  dispatch(uiToggleAction('isCanvasHeaderCollapsed'))
-}

@@ -1,4 +1,4 @@
-import { selectIsCanvasHeaderCollapsed, toggleCanvasHeaderCollapsed } from '@/canvas/toolbox/toolbar-visibility'
+import { selectIsCanvasHeaderCollapsed, toggleCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
