@@ -3,6 +3,7 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import './scripts/interruptible-pdfium.mjs'
+import { partFiles } from './scripts/part-files.mjs'
 
 const engineFile = (name: string) => fileURLToPath(new URL(`./src/engine/${name}`, import.meta.url))
 const noSigning = engineFile('objects/no-signing.ts')
@@ -29,9 +30,12 @@ export default defineConfig({
     cssCodeSplit: false,
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
-      checks,
+      // What is fetched late may be in a file that is there already.
+      checks: { ...checks, ineffectiveDynamicImport: false },
       // The drawings of all icons change rarely and load beside the program that uses them.
-      output: { codeSplitting: { groups: [{ name: 'icons', test: /icon-drawings\.json/ }] } },
+      output: {
+        codeSplitting: { groups: [{ name: 'icons', test: /icon-drawings\.json/, priority: 99 }, ...partFiles] },
+      },
     },
   },
 })

@@ -8,8 +8,8 @@ async function firstScripts(): Promise<number> {
   const built = await build({ mode: 'production', logLevel: 'error', build: { write: false } })
   const { output } = built as Rolldown.RolldownOutput
   const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
-  const isStart = (id: string | null) => id?.endsWith('/dashboard-page.tsx') === true
-  const first = new Set([...chunks.values()].filter((chunk) => chunk.isEntry || isStart(chunk.facadeModuleId)))
+  const isStart = (id: string) => id.endsWith('/dashboard-page.tsx')
+  const first = new Set([...chunks.values()].filter((chunk) => chunk.isEntry || chunk.moduleIds.some(isStart)))
   if (first.size < 2) throw new Error('The page no longer starts as expected')
   for (const chunk of first) {
     for (const name of chunk.imports) {
