@@ -4,14 +4,20 @@ import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
-import { isCloudDocument } from '@/documents/store/document-records'
+import { isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 
-/** A document of the server, open for somebody whom the server knows */
+/**
+ * A document of the server, open for somebody whom the server knows. It says no more of one that was deleted or withdrawn:
+ * whoever gets that back must ask anew.
+ */
 export const isLiveDocument =
   (documentId: string) =>
-  (state: RootState): boolean =>
-    isCloudDocument(getDocumentById(documentId)(state)) && !isGuestUserId(getCurrentUser(state).id)
+  (state: RootState): boolean => {
+    const document = getDocumentById(documentId)(state)
+    const isThere = isCloudDocument(document) && !document?.accessRevoked && !isDocumentDeleted(document)
+    return isThere && !isGuestUserId(getCurrentUser(state).id)
+  }
 
 /** While a document of the server is open, what others do in it shows at once. */
 export function useLiveDocument(documentId: string, isResolved: boolean): void {
