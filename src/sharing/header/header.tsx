@@ -13,6 +13,7 @@ import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { RouterLink } from '@/ui/kit/link'
 import { cx } from '@/ui/style/class-names'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import { Tabs } from '../tabs/tab-strip'
 import { TabsCounter } from '../tabs/tabs-dialog'
 import { DocumentAction } from './document-action'
@@ -61,7 +62,10 @@ export function Header({ place, documentId, className }: HeaderProps) {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
   const isHome = place === 'documents'
   return (
-    <header className={cx('dark flex h-10 items-center bg-back-200 pr-1.5 text-fore-100', className)}>
+    <header
+      ref={useMessagesBelow()}
+      className={cx('dark flex h-10 items-center bg-back-200 pr-1.5 text-fore-100', className)}
+    >
       {/* Its tab shows it; this says so to those who can't see which one that is. */}
       {title && <h1 className="sr-only">{title}</h1>}
       <PlaceTab to={rootRoute()} label="Documents" isActive={isHome}>

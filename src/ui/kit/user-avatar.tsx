@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { cx } from '../style/class-names'
-import { type AvatarSize, avatarSizePx, InitialsCircle } from './avatar'
+import { type AvatarSize, avatarSizePx, InitialsCircle, userInitials } from './avatar'
 
 export interface AvatarUser {
   id: string
@@ -73,8 +73,9 @@ export function UserAvatar({
 }: UserAvatarProps) {
   const pixels = avatarSizePx(size)
 
+  const isNameless = user && !user.avatar && !userInitials(user)
   function picture(): ReactNode {
-    if (isAnonymous) {
+    if (isAnonymous || isNameless) {
       return (
         <div className="relative size-full overflow-hidden rounded-full bg-shade-300 text-white">
           <div className="absolute inset-x-0 top-0 -bottom-1/3 flex items-center justify-center">
