@@ -1,13 +1,12 @@
 import type { CustomTemplate } from '@/account/custom-templates'
-import { getUserSetting } from '@/account/settings'
 import { UnexpectedError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { disposeAfter } from '@/documents/files/document-export'
-import { getOrientedPageSize } from '@/documents/store/page-sizes'
+import { getOrientedPageSize, PAGE_SIZES } from '@/documents/store/page-sizes'
 import { loadDocument } from '@/documents/worker/open-documents'
 import { sdkCreateBlankDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createLocalDocument } from '@/sync/local-documents'
-import { type DocumentDraft, paperColorHex, toPageSize } from './document-draft'
+import { type DocumentDraft, paperColorHex, toPageSize, usualPageSize } from './document-draft'
 
 const WHITE = '#FFFFFF'
 
@@ -45,8 +44,6 @@ const NOTEBOOK = { title: 'New Document', pagesCount: 10, grid: 'Notebook' }
 
 /** Ten lined pages, without a question */
 export async function createNotebookDocument(options: OpenNewOptions = {}): Promise<void> {
-  const isMetric = getUserSetting('measurementUnit')(getState()) === 'mm'
-  const pageSize = toPageSize(isMetric ? 'A4' : 'US Letter')
-  const file = await sdkCreateBlankDocumentFile({ ...NOTEBOOK, ...(pageSize && { pageSize }) })
+  const file = await sdkCreateBlankDocumentFile({ ...NOTEBOOK, pageSize: PAGE_SIZES[usualPageSize(getState())] })
   await openNewDocument(file, NOTEBOOK.title, options)
 }

@@ -46,14 +46,16 @@ export type DraftDefaults = Omit<DocumentDraft, 'title'>
 
 export const defaultsOf = ({ title: _title, ...defaults }: DocumentDraft): DraftDefaults => defaults
 
+/** Whoever measures in inches or feet has other paper. */
+export const usualPageSize = (state: RootState): 'A4' | 'US Letter' =>
+  ['mm', 'cm', 'm'].includes(getUserSetting('measurementUnit')(state)) ? 'A4' : 'US Letter'
+
 export function startDraft(state: RootState): DocumentDraft {
   const { pageSize, orientation, ...defaults } = getUserSetting('documentSettings')(state)
-  const unit = getUserSetting('measurementUnit')(state)
-  const usual = ['mm', 'cm', 'm'].includes(unit) ? 'A4' : 'US Letter'
   return {
     ...defaults,
     title: 'New document',
-    pageSize: pageSize && toPageSize(pageSize) ? pageSize : usual,
+    pageSize: pageSize && toPageSize(pageSize) ? pageSize : usualPageSize(state),
     orientation: orientation === 'landscape' ? 'landscape' : 'portrait',
   }
 }

@@ -108,7 +108,7 @@ export const PDF_TOOL_SECTIONS = {
   build: { title: 'Build', tools: ['merge-pdfs', 'split-pdf', 'extract-pdfs', 'rotate-pages', 'delete-pages'] },
   edit: {
     title: 'View and Edit',
-    tools: ['flatten-pdfs', 'add-page-numbers', 'add-header-footer', 'watermark-pdf'],
+    tools: ['flatten-pdfs', 'pdf-viewer-online', 'add-page-numbers', 'add-header-footer', 'watermark-pdf'],
   },
   compress: { title: 'Compress', tools: ['compress-pdfs'] },
   fromDocument: conversions(

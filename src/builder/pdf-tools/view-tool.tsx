@@ -26,11 +26,9 @@ export function ViewTool() {
   if (!first) {
     return (
       <FileDrop tool={tool} onFiles={show}>
-        <LayoutLeft>
-          <div className="flex min-h-0 flex-1 p-6">
-            <FilePicker tool={tool} onFiles={show} actionName="view" />
-          </div>
-        </LayoutLeft>
+        <div className="flex min-h-0 flex-1 bg-back-200 p-6">
+          <FilePicker tool={tool} onFiles={show} actionName="view" />
+        </div>
       </FileDrop>
     )
   }

@@ -27,6 +27,7 @@ export function ViewerControls({ pageCount }: { readonly pageCount: number }) {
           inputMode="numeric"
           size="xs"
           variant="outline"
+          ghost
           className="text-center"
           style={{ width: pageCount > 1000 ? 64 : pageCount > 100 ? 48 : 36 }}
           value={typed ?? String(page)}

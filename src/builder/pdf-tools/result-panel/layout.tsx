@@ -10,7 +10,7 @@ export const ToolLayout = ({ children }: { readonly children: ReactNode }) => (
 export const LayoutLeft = ({ children }: { readonly children: ReactNode }) => {
   const { isModal } = useTool()
   return (
-    <div className={cx('flex min-w-0 flex-col bg-back-200 lg:h-full lg:flex-1', isModal && 'pt-14')}>{children}</div>
+    <div className={cx('flex min-w-0 flex-col bg-back-200 lg:h-full lg:flex-1', isModal && 'lg:pt-14')}>{children}</div>
   )
 }
 

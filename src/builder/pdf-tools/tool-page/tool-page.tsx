@@ -137,8 +137,13 @@ export function PdfToolPage(props: PdfToolPageProps) {
   const Screen = findToolScreen(name)
   return (
     <div className="relative flex size-full flex-col bg-back-100 text-fore-100">
-      {hasHead && headLeft && <div className="absolute top-3 left-3 z-10 rounded-md bg-back-100">{headLeft}</div>}
-      {hasHead && headRight && <div className="absolute top-3 right-3 z-10 rounded-md bg-back-100">{headRight}</div>}
+      {hasHead && isModal && (
+        // On wide screens it lies over the upper corners.
+        <div className="z-10 flex shrink-0 items-center justify-between p-2 lg:pointer-events-none lg:absolute lg:inset-x-1 lg:top-1 lg:*:pointer-events-auto">
+          <div className="rounded-md bg-back-100">{headLeft}</div>
+          <div className="rounded-md bg-back-100">{headRight}</div>
+        </div>
+      )}
       <ToolContext value={running}>
         {Screen ? (
           <Suspense fallback={<Loading className="m-auto" />}>
