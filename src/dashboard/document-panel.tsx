@@ -14,12 +14,15 @@ import {
 } from '@/documents/operations/document-sync'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
+import { ServiceItems, useDocumentServices } from '@/integrations/platform/integration-actions'
+import { IntegrationLogoIcon } from '@/integrations/platform/integration-icon'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import type { Command } from '@/ui/commands/command'
 import { useCommand } from '@/ui/commands/use-command'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
+import { DropdownMenu } from '@/ui/kit/menu'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { withActions } from '@/ui/toasts/toast-actions'
@@ -90,7 +93,7 @@ function MainButton({ command, context }: CommandProps) {
 }
 
 interface ItemProps extends Omit<ButtonProps, 'size'> {
-  readonly icon: IconDefinition
+  readonly icon?: IconDefinition
 }
 
 const Item = ({ icon, className, children, ...rest }: ItemProps) => (
@@ -102,7 +105,7 @@ const Item = ({ icon, className, children, ...rest }: ItemProps) => (
     )}
     {...rest}
   >
-    <QlIcon icon={icon} width={14} className="shrink-0 text-fore-200" />
+    {icon && <QlIcon icon={icon} width={14} className="shrink-0 text-fore-200" />}
     {children}
   </Button>
 )
@@ -117,6 +120,10 @@ function CommandItem({ command, context }: CommandProps) {
   )
 }
 
+/** Where there is room beside the panel, or above a thumb */
+const popupPlace = (isWide: boolean) =>
+  isWide ? ({ side: 'left', sideOffset: 8 } as const) : ({ side: 'top', sideOffset: 0 } as const)
+
 interface TagsItemProps {
   readonly documents: readonly DocumentRecord[]
   readonly tags: readonly string[] | undefined
@@ -125,10 +132,9 @@ interface TagsItemProps {
 
 function TagsItem({ documents, tags, isWide }: TagsItemProps) {
   const own = documents.length === 1 ? (documents[0]?.tags ?? []) : []
-  const place = isWide ? ({ side: 'left', sideOffset: 8 } as const) : ({ side: 'top', sideOffset: 0 } as const)
   return (
     <>
-      <AddTagsToDocuments documents={documents} tags={tags} {...place}>
+      <AddTagsToDocuments documents={documents} tags={tags} {...popupPlace(isWide)}>
         <Item icon={ICON_DEFINITIONS.tag}>{own.length > 0 ? `Tags (${own.length})` : 'Add tags'}</Item>
       </AddTagsToDocuments>
       {own.length > 0 && (
@@ -146,6 +152,27 @@ function TagsItem({ documents, tags, isWide }: TagsItemProps) {
     </>
   )
 }
+
+interface ServiceMenusProps {
+  readonly document: DocumentRecord
+  readonly isWide: boolean
+}
+
+/** One menu for each connected service that can do something with the document */
+const ServiceMenus = ({ document, isWide }: ServiceMenusProps) =>
+  useDocumentServices(document).map(({ manifest: { type, name = type }, entries }) => (
+    <DropdownMenu.Root key={type}>
+      <DropdownMenu.Trigger asChild>
+        <Item>
+          <IntegrationLogoIcon integrationType={type} alt="" width={13} className="shrink-0" />
+          {name}
+        </Item>
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Content align="start" {...popupPlace(isWide)}>
+        <ServiceItems entries={entries} />
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  ))
 
 /** There is more to do with the document after these. */
 const STAYS_ON_PHONES = new Set<DocumentCommand>([DOCUMENT_COMMANDS.open, DOCUMENT_COMMANDS.rename])
@@ -192,7 +219,8 @@ interface DocumentPanelProps {
 }
 
 /** One or several documents, with all that can be done to them */
-export function DocumentPanel({ documents, tags, withoutOpen = false, onDelete, onUnselect }: DocumentPanelProps) {
+export function DocumentPanel(props: DocumentPanelProps) {
+  const { documents, tags, withoutOpen = false, onDelete, onUnselect } = props
   const isWide = useBreakpoint('lg')
   const [first] = documents
   const single = documents.length === 1 ? first : undefined
@@ -227,18 +255,25 @@ export function DocumentPanel({ documents, tags, withoutOpen = false, onDelete, 
         </div>
       )}
       <Group>
+        {/* A wide screen has it in the header. */}
+        {!isWide && single && isCloudDocument(single) && !isDocumentDeleted(single) && (
+          <Item
+            icon={ICON_DEFINITIONS.usersAlt}
+            onClick={() => {
+              onUnselect()
+              getAppDialogs().openMemberList?.(single.id)
+            }}
+          >
+            {translate('collaboration.memberList.title')}
+          </Item>
+        )}
         {others.map((command) => (
           <CommandItem key={command.id} command={command} context={{ documentIds, onDone: onDone(command) }} />
         ))}
         {documents.every((document) => isCloudDocument(document) && !isDocumentDeleted(document)) && (
           <TagsItem documents={documents} tags={tags} isWide={isWide} />
         )}
-        {/* A wide screen has it in the header. */}
-        {!isWide && single && isCloudDocument(single) && !isDocumentDeleted(single) && (
-          <Item icon={ICON_DEFINITIONS.usersAlt} onClick={() => getAppDialogs().openMemberList?.(single.id)}>
-            {translate('collaboration.memberList.title')}
-          </Item>
-        )}
+        {single && !isDocumentDeleted(single) && <ServiceMenus document={single} isWide={isWide} />}
       </Group>
       {single && (
         <div className="w-full border-fore-500 border-t pb-2">

@@ -30,8 +30,8 @@ import {
 } from '@/documents/store/page-scales'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsCommandsFromWebSocket } from './apply-commands'
-import { confirmExternalSync, hubSubscriber, listenToDocument } from './live-hub'
-import { listenToPresence } from './presence-news'
+import { confirmExternalSync, hubSubscriber } from './live-hub'
+import { joinDocument } from './presence-news'
 import type { IncomingCommand } from './server-annotations/incoming-commands'
 
 const getDocument = (id: string) => getDocumentById(id)(getState())
@@ -258,8 +258,7 @@ export function listenDocumentDataNotifications(documentId: string, document: Do
     hubSubscriber<{ payload: PageDataPayload }>('ReceivePageData')(({ payload }) => {
       if (payload.documentId === documentId) handlePageData(payload, document)
     }),
-    listenToPresence(documentId),
-    listenToDocument(documentId, currentUserId()),
+    joinDocument(documentId, currentUserId()),
   ]
   return () => {
     for (const stop of stops) stop()

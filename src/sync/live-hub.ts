@@ -206,11 +206,15 @@ function subscribeHubStream<Data>(
 
 // ---- what is said, and heard ----
 
-/** Until it is stopped, this window hears what happens in a document, also after lost connections. */
-export function listenToDocument(documentId: string, userId: string): () => void {
+/**
+ * Until it is stopped, this window hears what happens in a document, also after lost connections. Calls back each time
+ * that the server has begun: before, it takes nothing that is said about the document.
+ */
+export function listenToDocument(documentId: string, userId: string, onStart: () => void): () => void {
   const stop = onHubConnectionStart((current) => {
     current
       .invoke('DocumentListenStart', documentId, userId)
+      .then(onStart)
       .catch((failure: Error) => console.debug('Listening to a document failed:', failure.message))
   })
   return () => {

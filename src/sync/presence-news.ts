@@ -1,5 +1,13 @@
 import { getState } from '@/core/store/access'
-import { onFollow, onHubConnect, onHubConnectionStart, onPresent, sendFollow, sendPresent } from './live-hub'
+import {
+  listenToDocument,
+  onFollow,
+  onHubConnect,
+  onHubConnectionStart,
+  onPresent,
+  sendFollow,
+  sendPresent,
+} from './live-hub'
 import {
   connectionStarted,
   findMyPresentingUser,
@@ -12,18 +20,18 @@ import {
   viewerLeft,
 } from './presence'
 
-/**
- * Who is here, who presents, and who follows whom. Begins before the window listens to the document, for then all who are
- * there are named once. What a lost connection forgot is said again with the next one.
- */
-export function listenToPresence(documentId: string): () => void {
+/** What a lost connection forgot is said again with the next one. */
+function repeatPresence(documentId: string): void {
+  const presence = getPresence(getState())
+  if (findMyPresentingUser(presence)) sendPresent(documentId, true)
+  if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
+}
+
+/** From here on, this window hears what happens in a document, and who is here, who presents, and who follows whom. */
+export function joinDocument(documentId: string, userId: string): () => void {
   const stops = [
     onHubConnectionStart(({ connectionId }) => {
-      if (!connectionId) return
-      connectionStarted(connectionId)
-      const presence = getPresence(getState())
-      if (findMyPresentingUser(presence)) sendPresent(documentId, true)
-      if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
+      if (connectionId) connectionStarted(connectionId)
     }),
     onHubConnect(({ connected, userId, connectionId }) => {
       if (!connected) return viewerLeft(connectionId)
@@ -36,6 +44,8 @@ export function listenToPresence(documentId: string): () => void {
       // Two who follow each other would push each other's view outwards for ever.
       if (isFollowing && getPresence(getState()).canvasFollowingUser?.connectionId === connectionId) stopFollowing()
     }),
+    // Comes last: at once, all who are there are named, and only once.
+    listenToDocument(documentId, userId, () => repeatPresence(documentId)),
   ]
   return () => {
     for (const stop of stops) stop()
