@@ -7,7 +7,7 @@ import { type InsertedPages, insertFilesAsPagesAction, type TitledSource } from 
 import { duplicatePagesAction } from '@/documents/operations/new-pages'
 import { freePageResource } from '@/documents/operations/page-files'
 import { rotatePagesAction } from '@/documents/operations/page-operations'
-import { PAGE_ORDER_STEP, type PageRecord } from '@/documents/store/page-records'
+import type { PageRecord } from '@/documents/store/page-records'
 import type { PageHistory, PageStep, PageStepType } from '@/documents/store/page-steps'
 import {
   addPages,
@@ -16,8 +16,8 @@ import {
   getDocumentPages,
   getPageById,
   getPageHistory,
+  orderPages,
   rememberPageStep,
-  setDocumentPages,
   turnPageStep,
 } from '@/documents/store/pages-slice'
 
@@ -37,12 +37,7 @@ const pageKeysOf = (documentId: string, ids: readonly string[]) =>
 function putInOrder(documentId: string, wanted: readonly string[]): void {
   const before = pageIdsOf(documentId)
   const present = new Set(before)
-  const ids = uniqueValues([...wanted.filter((id) => present.has(id)), ...before])
-  const pages = ids.flatMap((id, index) => {
-    const page = getPageById(id)(getState())
-    return page ? [{ ...page, index, order: index * PAGE_ORDER_STEP }] : []
-  })
-  setDocumentPages(documentId, pages)
+  orderPages(documentId, uniqueValues([...wanted.filter((id) => present.has(id)), ...before]))
 }
 
 /** The pages together, in the order that they have, in front of another one or at the end */

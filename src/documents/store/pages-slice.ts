@@ -192,6 +192,16 @@ export const updateDocumentPages = defineSliceAction(
     ),
 )
 
+/** Puts all pages of a document in this order. Other windows get the ids alone, not thousands of pages. */
+export const orderPages = defineSliceAction('orderPages', (state, documentId: string, ids: Ids) => {
+  const moved = ids.flatMap((id, index) => {
+    const page = state.collection[id]
+    const order = index * PAGE_ORDER_STEP
+    return page && (page.index !== index || page.order !== order) ? [{ ...page, index, order }] : []
+  })
+  return withIds(withPages(state, moved), documentId, ids)
+})
+
 /** Takes in a page whose order has changed. */
 export const updatePageIndex = defineSliceAction('updatePageIndex', (state, documentId: string, page: PageRecord) => {
   const next = withPages(state, mergePages(state, [page]))

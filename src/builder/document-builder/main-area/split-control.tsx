@@ -57,6 +57,7 @@ export function SplitControl() {
         onCheckedChange={toggle}
       />
       <span className="max-sm:hidden">Split after every</span>
+      <span className="sm:hidden">every</span>
       <span className="flex h-control items-stretch overflow-hidden rounded-md border border-fore-400 text-fore-100">
         {step('Fewer pages', 'minus', count - 1)}
         <Input
