@@ -25,6 +25,9 @@ export interface Settings {
   readonly fileLoaderOrigins: string
   readonly introVideoUrl: string
   readonly redirectHosts: string
+  readonly addOnOrigins: string
+  readonly staffEmailDomain: string
+  readonly termsUrl: string
   /** By which the drives know this application; those without aren't offered. */
   readonly gapiClientId: string
   /** For the public list of fonts; without it there is Noto Sans alone. */
@@ -69,6 +72,9 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
     introVideoUrl: environment.INTRO_VIDEO_URL ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
+    addOnOrigins: environment.ADD_ON_ORIGINS ?? '',
+    staffEmailDomain: environment.STAFF_EMAIL_DOMAIN ?? '',
+    termsUrl: environment.TERMS_URL ?? '',
     gapiClientId: environment.GOOGLE_DRIVE_CLIENT_ID ?? '',
     googleFontsApiKey: environment.GOOGLE_FONTS_API_KEY ?? '',
     onedriveClientId: environment.ONEDRIVE_CLIENT_ID ?? '',

@@ -16,6 +16,7 @@ import {
   linkConsumeRoute,
   pdfToolRoute,
   pdfToolsRoute,
+  pickerRoute,
   rootRoute,
   settingsRoute,
   signatureRoute,
@@ -40,11 +41,13 @@ const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page
 export const SCREENS: readonly ScreenRow[] = [
   { route: rootRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   { route: documentsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
+  // The settings open over the list of documents.
+  { route: settingsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   {
-    // The settings open over the list of documents.
-    route: settingsRoute.route(),
+    route: pickerRoute.route(),
+    isPrefix: true,
     audience: 'everyone',
-    Screen: lazyPart(async () => (await import('@/dashboard/dashboard-page')).DashboardPage),
+    Screen: lazyPart(async () => (await import('@/shell/file-picker/picker-page')).PickerPage),
   },
   {
     route: DOCUMENT_ROUTE_PATTERN,

@@ -9,8 +9,15 @@ function followDarkness(listener: () => void) {
   return () => darkness.removeEventListener('change', listener)
 }
 
-/** Until the user chooses a theme, that of the system holds. */
+let hostTheme: 'dark' | 'light' | undefined
+
+/** The native window around the page has colours of its own. Called before the first screen. */
+export function setHostTheme(theme: 'dark' | 'light'): void {
+  hostTheme = theme
+}
+
+/** Until the user chooses a theme, that of the host or the system holds. */
 export function useThemeMode(): 'dark' | 'light' {
   const isSystemDark = useSyncExternalStore(followDarkness, () => darkness.matches)
-  return useStoreSelector(getUserSetting('themeMode')) ?? (isSystemDark ? 'dark' : 'light')
+  return useStoreSelector(getUserSetting('themeMode')) ?? hostTheme ?? (isSystemDark ? 'dark' : 'light')
 }

@@ -120,11 +120,11 @@ export const withExportOptions = <T>(
     })
   })
 
-/** The document as the user sees it, in the kind of file that it was made from */
-export async function exportDocument(documentId: string, options: ExportOptions = {}): Promise<File> {
+/** The document as the user sees it; without another type, in the kind of file that it was made from */
+export async function exportDocument(documentId: string, options: ExportOptions = {}, type?: string): Promise<File> {
   const record = getDocumentById(documentId)(getState())
   if (!record) throw new UnexpectedError('Document can not be found for export').withData({ documentId })
-  const mimeType = record.fileSource?.mimeType ?? PDF_MIME_TYPE
+  const mimeType = type ?? record.fileSource?.mimeType ?? PDF_MIME_TYPE
   const blob = await withExportOptions(documentId, (document, changes) =>
     exportDocumentAs(document, mimeType, { ...changes, withGrouping: true, ...options }),
   )

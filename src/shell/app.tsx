@@ -1,9 +1,11 @@
 import { type ReactNode, Suspense, useEffect } from 'react'
 import { useLocation } from 'react-router'
+import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useThemeMode } from '@/account/theme-mode'
 import { WindowDrop } from '@/builder/file-drop/window-drop'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
+import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
@@ -19,6 +21,7 @@ import { findScreen, maySee, type ScreenRow } from './screen-table'
 import { Splash } from './splash'
 
 // The first screen shows before the icons are there.
+const SignInGate = lazyPart(async () => (await import('./hosts/sign-in-gate')).SignInGate)
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
 
 interface FrameProps {
@@ -65,21 +68,20 @@ function ShownScreen({ screens }: AppProps) {
   useEffect(() => {
     for (const { isLikelyNext, Screen } of screens) if (isLikelyNext) Screen.load().catch(() => undefined)
   }, [screens])
+  const isGated = useStoreSelector(getIsCurrentUserAnonymous) && appPlatform() === 'phone'
   if (!row || !isAllowed) return null
   const { Screen, params, route, theme, header } = row
   const screen = (
     // What fails on one screen must not cover the next.
     <ErrorBoundary key={route}>
-      <Suspense fallback={<Splash />}>
-        <Screen params={params} />
-      </Suspense>
+      <Suspense fallback={<Splash />}>{isGated && header ? <SignInGate /> : <Screen params={params} />}</Suspense>
     </ErrorBoundary>
   )
   if (theme === 'own') return screen
   return (
     <Frame
       theme={theme}
-      header={header && <AppHeader place={header} documentId={params.documentId} />}
+      header={header && !isGated && <AppHeader place={header} documentId={params.documentId} />}
       documentId={params.documentId}
     >
       {screen}

@@ -2,12 +2,13 @@ import { createRoot } from 'react-dom/client'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
 import { enforceContentPolicy } from '@/core/platform/content-policy'
-import { initWebViewBridge } from '@/core/platform/desktop-host'
+import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
+import { greetDesktopHost } from './hosts/desktop-host'
 import { watchForNewVersion } from './new-version'
 import { listenForOpenFile } from './open-url/listen-for-files'
 import { findScreen, type ScreenRow } from './screen-table'
@@ -23,6 +24,11 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
   if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)
   initWebViewBridge()
+  const greeted = isWebViewHost() ? greetDesktopHost() : undefined
+  if (appPlatform() === 'phone')
+    import('./hosts/phone-shell')
+      .then(({ listenToPhone }) => listenToPhone())
+      .catch((failure) => console.warn('The phone shell is not heard', failure))
   listenForOpenFile()
   void initCrashReporting({
     sentryPublicKey: appConfig.sentry.web.publicKey,
@@ -39,6 +45,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
   await openAuthGate()
+  await greeted
   // Without services, everything stays on the device.
   if (appConfig.apiUrl)
     import('./cloud-connection')

@@ -206,7 +206,7 @@ export function isCanvasLocation({ location }: { location: PathLocation }): bool
   return CANVAS_PATTERNS.some((pattern) => matchesPath(location, pattern))
 }
 
-const APP_SCHEME = 'com-quillory://pdf'
+export const APP_SCHEME = 'com-quillory://pdf'
 
 /** Where another application leads back to: the page, or inside the phone shell the application itself. */
 export function deepLink(route: AppRoute): BuildPath<string> {

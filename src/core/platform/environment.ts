@@ -35,6 +35,8 @@ export interface Environment {
   introVideoUrl: string
   /** Origins, parted by blanks, of pages that may hand over files and fetch them */
   fileLoaderOrigins: string
+  /** Origins, parted by blanks, of mail add-ons that may get documents from the picker */
+  addOnOrigins: string
   /** Gets what users say where there is no server to send it to */
   supportEmail: string
   /** The page with the terms and the privacy policy */
@@ -81,6 +83,7 @@ const UNSET: Environment = {
   appDownloadUrl: '',
   introVideoUrl: '',
   fileLoaderOrigins: '',
+  addOnOrigins: '',
   supportEmail: '',
   termsUrl: '',
   redirectHosts: '',

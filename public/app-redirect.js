@@ -1,0 +1,3 @@
+// Leads from a link into the native application: /app-redirect.html?command=openDocument&value=…
+const parameters = new URLSearchParams(window.location.search)
+window.location.href = `quillorypdf:${parameters.get('command')}=${parameters.get('value')}`

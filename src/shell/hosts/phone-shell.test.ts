@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { openFile } from '@/document-actions/open-file'
+import { pushBackButtonHandler } from '@/ui/kit/back-button'
+import { listenToPhone, placeOfLink } from './phone-shell'
+
+vi.mock('@/document-actions/open-file', () => ({ openFile: vi.fn(async () => true) }))
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['com-quillory://pdf/documents/1?page=2', '/documents/1?page=2'],
+  ['com-quillory://pdf', '/'],
+  ['https://pdf.example/documents/1?page=2', '/documents/1?page=2'],
+  ['com-quillory://pdf/signin/callback/silent?code=1', undefined],
+  ['com-quillory://pdf/content://files/1', undefined],
+  ['nonsense', undefined],
+])('the link %s leads to %s', (link, place) => {
+  expect(placeOfLink(link)).toBe(place)
+})
+
+test('back closes what is open, then leaves; a file goes from the cache once it is kept here', async () => {
+  const listeners: Record<string, (value?: unknown) => void> = {}
+  const addListener = (event: string, listener: (value?: unknown) => void) => {
+    listeners[event] = listener
+  }
+  const minimizeApp = vi.fn()
+  const deleteFile = vi.fn()
+  const readFile = async () => ({ data: btoa('%PDF') })
+  const Filesystem = { readFile, deleteFile }
+  vi.stubGlobal('Capacitor', {
+    Plugins: { App: { addListener, minimizeApp }, ViewIntent: { addListener }, Filesystem },
+  })
+  listenToPhone()
+
+  const close = vi.fn()
+  const remove = pushBackButtonHandler(close)
+  listeners.backButton?.()
+  remove()
+  expect([close.mock.calls.length, minimizeApp.mock.calls.length]).toEqual([1, 0])
+  listeners.backButton?.()
+  expect(minimizeApp).toHaveBeenCalledOnce()
+
+  vi.mocked(openFile).mockResolvedValueOnce(false)
+  listeners.onView?.({ path: 'a', type: 'application/pdf' })
+  await vi.waitFor(() => expect(openFile).toHaveBeenCalledOnce())
+  listeners.onView?.({ path: 'b', name: 'Plan.pdf', type: 'application/pdf' })
+  await vi.waitFor(() => expect(deleteFile).toHaveBeenCalled())
+  expect(deleteFile).toHaveBeenCalledExactlyOnceWith({ path: 'b', directory: 'CACHE' })
+  const [file] = vi.mocked(openFile).mock.lastCall ?? []
+  expect([file?.name, await file?.text()]).toEqual(['Plan.pdf', '%PDF'])
+})
