@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HttpError } from '@/core/errors'
+import { inviteUsersAction } from '@/documents/operations/document-edits'
+import { mount } from '@/ui/kit/mount'
+import { Invite } from './invite'
+
+vi.mock('@/documents/operations/document-edits', { spy: true })
+vi.mock('@/documents/operations/document-sync', { spy: true })
+
+const invite = vi.mocked(inviteUsersAction)
+const field = page.getByLabelText('Enter email address')
+const send = page.getByRole('button', { name: 'Send Invite' })
+
+beforeEach(() => {
+  invite.mockReset()
+  mount(<Invite document={{ id: 'plan', isCloud: true, role: 'owner' }} openShareSettings={() => undefined} />)
+})
+
+test('refused addresses stay, each with its reason; all others are invited', async () => {
+  const refusal = new HttpError(400, '', { errors: [{ errorMessage: 'Has the document already' }] })
+  invite.mockResolvedValue([
+    { status: 'fulfilled', value: undefined },
+    { status: 'rejected', reason: refusal },
+  ])
+  await field.fill('ada@x.example')
+  await userEvent.keyboard('{Enter}{Enter}')
+  // The last one counts without being confirmed.
+  await field.fill('ben@x.example')
+  await send.click()
+  expect(invite).toHaveBeenCalledWith(
+    { documentId: 'plan' },
+    { role: 'collaborator', emails: ['ada@x.example', 'ben@x.example'] },
+  )
+  await expect.element(page.getByText('ben@x.example: Has the document already')).toBeVisible()
+  await expect.element(page.getByText('Ada', { exact: true })).not.toBeInTheDocument()
+})
+
+test('what is no address can’t be sent; the last one can be typed anew', async () => {
+  await field.fill('ada.lovelace@x.example')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Ada Lovelace')).toBeVisible()
+  await userEvent.keyboard('{Backspace}')
+  await expect.element(field).toHaveValue('ada.lovelace@x.example')
+  await field.fill('ada')
+  await expect.element(page.getByText('is not a valid email')).toBeVisible()
+  await expect.element(send).toBeDisabled()
+})
