@@ -2,6 +2,7 @@ import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { readPageCharacters } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
+import { createDocumentCompressed } from '@/pdf-worker/generators'
 import { figure } from './figure'
 
 const words = 'the plan shows every wall and door of the second floor as measured in spring'.split(' ')
@@ -57,6 +58,15 @@ figure('engine: save 2,000 pages anew', {
   measure: async () => {
     const document = await open(2000)
     return timeOfOne(() => document.save())
+  },
+})
+figure('PDF tools: compress 2,000 pages of text', {
+  unit: 'ms',
+  limit: 1000,
+  measure: async () => {
+    await loadNodeEngine()
+    const file = new File([textFile(2000)], 'text.pdf')
+    return timeOfOne(() => createDocumentCompressed({ file, title: file.name, level: 2 }))
   },
 })
 figure('engine: memory at the peak of all this', {
