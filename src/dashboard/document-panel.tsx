@@ -164,7 +164,7 @@ const ServiceMenus = ({ document, isWide }: ServiceMenusProps) =>
     <DropdownMenu.Root key={type}>
       <DropdownMenu.Trigger asChild>
         <Item>
-          <IntegrationLogoIcon integrationType={type} alt="" width={13} className="shrink-0" />
+          <IntegrationLogoIcon integrationType={type} alt="" width={13} className="mr-px shrink-0" />
           {name}
         </Item>
       </DropdownMenu.Trigger>

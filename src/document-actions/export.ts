@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import { sortAnnotations } from '@/annotations/drawing-order'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { NetworkRequestError, UnexpectedError } from '@/core/errors'
@@ -128,6 +129,7 @@ export async function exportDocument(documentId: string, options: ExportOptions 
   const blob = await withExportOptions(documentId, (document, changes) =>
     exportDocumentAs(document, mimeType, { ...changes, withGrouping: true, ...options }),
   )
+  trackEvent('QuilloryPDF.Export', { platform: 'web' })
   const { title } = getDocumentById(documentId)(getState()) ?? record
   return new File([blob], replaceFileExtension(title || 'New Document', { mimeType }), { type: blob.type })
 }

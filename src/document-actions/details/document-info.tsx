@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { trackEvent } from '@/account/usage-events'
 import { appConfig } from '@/core/platform/environment'
 import { isWindowsPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
@@ -121,7 +122,11 @@ export function ExternalFileLink({ document }: { readonly document: DocumentReco
 export function OpenInNativeApp({ document }: { readonly document: DocumentRecord }) {
   if (!appConfig.appDownloadUrl || !isWindowsPlatform() || !isCloudDocument(document)) return null
   return (
-    <a href={`quillorypdf:openDocument=${document.id}`} className={LINK}>
+    <a
+      href={`quillorypdf:openDocument=${document.id}`}
+      className={LINK}
+      onClick={() => trackEvent('dropoff.clickedtodesktop')}
+    >
       {translate('document.openInUWP')}
       <QlIcon icon={ICON_DEFINITIONS.openExternal} width={10} />
     </a>
