@@ -5,7 +5,6 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { HeaderPlace } from '@/sharing/header/header'
 import { cx } from '@/ui/style/class-names'
-import { useMessagesBelow } from '@/ui/toasts/bars'
 
 const Header = lazyPart(async () => (await import('@/sharing/header/header')).Header)
 const CollapseButton = lazyPart(async () => (await import('@/sharing/header/collapse-button')).CollapseButton)
@@ -18,12 +17,10 @@ interface AppHeaderProps {
 /** One header over all screens, so that its tabs stay as they are while the screens change. Phones have none. */
 export function AppHeader({ place, documentId }: AppHeaderProps) {
   const isCollapsed = useStoreSelector(selectIsCanvasHeaderCollapsed) && place === 'document'
-  const below = useMessagesBelow()
   if (!useBreakpoint('lg')) return null
   return (
     <>
       <div
-        ref={below}
         inert={isCollapsed}
         className={cx(
           'z-20 h-10 w-full shrink-0 bg-[#212730] transition-transform duration-200',
