@@ -239,6 +239,8 @@ const countAll = memoizeLast((entries: Entries, currentUserId: string) => {
   const [tags, sources] = [new Map<string, number>(), new Map<string, number>()]
   const count = (counts: Map<string, number>, name: string) => counts.set(name, (counts.get(name) ?? 0) + 1)
   for (const document of Object.values(entries)) {
+    // No list shows what others have taken back.
+    if (document.accessRevoked) continue
     for (const place of places) if (place.isMatch(document)) place.count++
     if (document.isVirtual || isDocumentDeleted(document)) continue
     for (const tag of document.tags ?? []) count(tags, tag)

@@ -43,9 +43,9 @@ function LinkSetting({ document, role }: LinkSettingProps) {
   const link = document.shareLinks?.[role] as string | null | undefined
   return (
     <li className="border-b border-fore-500 py-2 last:border-0">
-      <div className="flex items-center gap-3">
+      <div className="flex items-center gap-x-3 max-md:flex-wrap max-md:justify-end">
         <QlIcon icon={ICON_DEFINITIONS.openExternal} width={16} className="mx-2 shrink-0 text-lime-600" />
-        <div className="min-w-0 grow">
+        <div className="min-w-0 grow max-md:basis-[calc(100%-4rem)]">
           <div className="text-sm font-medium">{`${getRoleText(role)} link`}</div>
           <div className="truncate text-xs text-fore-200">{link || "The link is generated when you click 'Copy'"}</div>
         </div>
