@@ -101,6 +101,14 @@ function catchDownloads(): readonly Blob[] {
   return saved
 }
 
+/** As high as the window, like the page's own root */
+const mountApp = () =>
+  mount(
+    <div className="fixed inset-0">
+      <App screens={SCREENS} />
+    </div>,
+  )
+
 test('a PDF is opened, drawn on, changed and saved as a copy, which shows the same here and elsewhere', async () => {
   await page.viewport(1200, 920)
   const saved = catchDownloads()
@@ -153,7 +161,7 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
 }, 120_000)
 
 test('a document that fails to open late doesn’t take the next one off the screen', async () => {
-  mount(<App screens={SCREENS} />)
+  mountApp()
   const next = documentRoute({ documentId: shownId() })
   const reading = createDeferred<undefined>()
   vi.spyOn(documentStore, 'get').mockReturnValueOnce(reading.promise)
@@ -172,7 +180,7 @@ test('a document that fails to open late doesn’t take the next one off the scr
 })
 
 test('a file that can’t be read says why, is kept nowhere, and leads back to the document from before', async () => {
-  mount(<App screens={SCREENS} />)
+  mountApp()
   vi.spyOn(console, 'error').mockReturnValue()
   await expect.element(page.getByRole('heading', { name: 'copy.pdf' })).toBeVisible()
   await pick(new File(['%PDF-1.7'], 'Broken.pdf', { type: 'application/pdf' }))
