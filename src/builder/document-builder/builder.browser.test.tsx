@@ -3,12 +3,14 @@ import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
 import { setLocalSettings } from '@/core/user/current-user'
 import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
+import { deleteStoredRecord } from '@/documents/storage/browser-storage'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
-import { getDocumentPageIds } from '@/documents/store/pages-slice'
+import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { samplePdf } from '@/engine/sample-pdf'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
-import { addToVirtualDocument } from './page-history'
+import { Messages } from '@/ui/toasts/toast-banners'
+import { addToVirtualDocument, changePagesWithHistory } from './page-history'
 import { DocumentBuilderPage } from './route-host'
 
 vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn(), downloadZip: vi.fn() }))
@@ -107,4 +109,23 @@ test('pages are extracted in an order of their own; the document keeps its own',
   await page.getByRole('button', { name: 'Close' }).click()
   expect(places()).toEqual([1, 2, 3, 4])
   expect(find('[aria-selected=true]')).toBeTruthy()
+})
+
+test('pages whose file the browser has deleted are gone for good; the others stay', async () => {
+  await addToVirtualDocument(documentId, [file('lost.pdf', 2), file('a.pdf', 1)])
+  const [first = '', second = '', kept = ''] = ids()
+  await changePagesWithHistory(documentId, { type: 'deletePages', ids: [first] })
+  await deleteStoredRecord(getPageById(second)(getState())?.resourceReference?.id ?? '')
+  mount(
+    <div style={{ height: 900 }}>
+      <Messages />
+      <DocumentBuilderPage mode="merge" />
+    </div>,
+  )
+  await expect.element(page.getByText('1 document was automatically cleaned up')).toBeVisible()
+  expect(ids()).toEqual([kept])
+  // What is left to take back is adding the other file.
+  await button('Undo').click()
+  await expect.poll(ids).toEqual([])
+  await expect.element(button('Undo')).toHaveAttribute('aria-disabled')
 })
