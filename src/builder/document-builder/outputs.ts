@@ -5,12 +5,11 @@ import { groupedBy, isNonEmpty } from '@/core/values/lists'
 import { escapeRegExp } from '@/core/values/text'
 import { withExportOptions } from '@/document-actions/export'
 import { exportDocumentAs } from '@/documents/files/document-export'
-import type { DocumentHandle } from '@/documents/opening/document-handle'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { addDocuments, getDocumentById, getDocumentEntries } from '@/documents/store/documents-slice'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { sdkGetDocumentBookmarks } from '@/documents/worker/pdf-worker-client'
-import type { EngineBookmarkEntry, EngineBookmarkInput } from '@/pdf-worker/contract'
+import type { EngineBookmark, EngineBookmarkInput, EngineDocumentRef } from '@/pdf-worker/contract'
 import { createLocalDocument } from '@/sync/local-documents'
 import type { QuickTool } from '../quick-tools'
 import { groupPagesIntoRanges } from './page-ranges'
@@ -47,23 +46,22 @@ function titleOfOutput(documentId: string, mode: QuickTool, suffix: string): str
 
 // ---- files ----
 
+type BookmarksByFile = ReadonlyMap<string, readonly EngineBookmark[]>
+
 /** What the source files say of their pages. The combined document has no bookmarks of its own. */
-async function gatherBookmarks(document: DocumentHandle): Promise<EngineBookmarkInput> {
-  const all: (EngineBookmarkEntry & { readonly parent: string })[] = []
-  const files = groupedBy(
-    getDocumentPages(document.id)(getState()),
-    (page) => page.resourceReference?.id ?? document.id,
-  )
-  for (const [fileId, pages] of files) {
+function joinBookmarks(documentId: string, byFile: BookmarksByFile): EngineBookmarkInput {
+  const pages = groupedBy(getDocumentPages(documentId)(getState()), (page) => page.resourceReference?.id ?? documentId)
+  const all = [...byFile].flatMap(([fileId, found]) => {
     const idOf = (id: string | null) => (id === null ? 'null' : `${fileId} ${id}`)
-    const indexes = new Map(pages.map((page) => [page.resourceReference?.pageNumber, page.index]))
-    const found = await document.withResourceKey(fileId, (file) => sdkGetDocumentBookmarks(file))
-    for (const { id, parent, index: _index, pageNumber, ...bookmark } of found.toSorted((a, b) => a.index - b.index)) {
-      // Those of missing pages leave their place to what stands below them.
-      const pageIndex = indexes.get(pageNumber) ?? -1
-      all.push({ ...bookmark, id: idOf(id), parent: idOf(parent), pageIndex })
-    }
-  }
+    const indexes = new Map(pages.get(fileId)?.map((page) => [page.resourceReference?.pageNumber, page.index]))
+    return found
+      .toSorted((a, b) => a.index - b.index)
+      .map(({ id, parent, index: _index, pageNumber, ...bookmark }) => {
+        // Those of missing pages leave their place to what stands below them.
+        const pageIndex = indexes.get(pageNumber) ?? -1
+        return { ...bookmark, id: idOf(id), parent: idOf(parent), pageIndex }
+      })
+  })
   return Object.fromEntries(groupedBy(all, ({ parent }) => parent))
 }
 
@@ -83,10 +81,15 @@ export function buildFiles(
   let done = 0
   const onPage = () => onProgress?.(++done / total)
   return withExportOptions(documentId, async (document, changes) => {
-    const bookmarks = await gatherBookmarks(document)
+    const found = new Map<string, readonly EngineBookmark[]>()
+    const onFile = async (file: EngineDocumentRef) => {
+      const { id = '' } = file
+      if (!found.has(id)) found.set(id, await sdkGetDocumentBookmarks(file))
+    }
+    const bookmarks = () => joinBookmarks(documentId, found)
     const files: Blob[] = []
     for (const pages of parts) {
-      const options = { ...changes, withGrouping: true, bookmarks, pages, signal, onPage }
+      const options = { ...changes, withGrouping: true, bookmarks, onFile, pages, signal, onPage }
       files.push(await exportDocumentAs(document, PDF_MIME_TYPE, options))
     }
     return files

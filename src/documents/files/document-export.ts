@@ -46,7 +46,10 @@ export interface ExportOptions extends MarkupOptions {
   /** They come on top of the annotations that the files have, or say what has become of those. */
   readonly annotations?: ByPage<readonly AnnotationRecord[]>
   readonly layers?: LayerRenderOptions | null
-  readonly bookmarks?: EngineBookmarkInput | null
+  /** A function is asked when all files were met. */
+  readonly bookmarks?: EngineBookmarkInput | null | (() => EngineBookmarkInput)
+  /** Meets each file when its first page comes: later it may have to be opened again. */
+  readonly onFile?: ((file: EngineDocumentRef) => Promise<unknown>) | undefined
   /** The scales that pages were given. */
   readonly calibrations?: ByPage<MeasurementScale>
   /** False leaves layers out that are not to be exported; else the file has them, switched off. */
@@ -83,9 +86,9 @@ function holdFiles(document: AnyDocument, indexes: readonly number[]) {
   const lastUses = new Map(indexes.map((index, position) => [referenceOf(index)?.id, position]))
   const held = new Map<string, () => void>()
   return {
-    begin(index: number, position: number) {
+    begin(index: number) {
       const reference = referenceOf(index)
-      if (!isHandle(document) || !reference || held.has(reference.id) || lastUses.get(reference.id) === position) return
+      if (!isHandle(document) || !reference || held.has(reference.id)) return
       const { promise, resolve } = createDeferred()
       held.set(reference.id, resolve)
       // Whoever uses the page hears of a failure.
@@ -112,7 +115,7 @@ export async function forEachPageResource(
   try {
     for (const [position, index] of indexes.entries()) {
       if (signal?.aborted) return
-      files.begin(index, position)
+      files.begin(index)
       try {
         await withPage(document, index, async (file, fileIndex, page) => use(file, fileIndex, index, page))
       } catch (failure) {
@@ -214,6 +217,7 @@ async function fillTarget(
     bookmarks,
     hasLayerSupport = true,
     onPage,
+    onFile,
     signal,
     ...options
   }: ExportOptions,
@@ -222,11 +226,14 @@ async function fillTarget(
   const fileLayers = layers && (await applyLayersToExport(target, layers, hasLayerSupport))
   /** Where each page of the document stands in the target. */
   const positions = new Map<number, number>()
+  const met = new Set<string | undefined>()
   let hasOwnPages = false
   await forEachPageResource(
     document,
     async (file, fileIndex, index, page) => {
       await exportPage(target, file, fileIndex, page, fileLayers)
+      if (!met.has(file.id)) await onFile?.(file)
+      met.add(file.id)
       positions.set(index, positions.size)
       hasOwnPages ||= file.id === document.id
       onPage?.()
@@ -248,7 +255,8 @@ async function fillTarget(
     }
     await setScale(target, position, calibrations?.[index])
   }
-  if (bookmarks) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(bookmarks, positions))
+  const entries = typeof bookmarks === 'function' ? bookmarks() : bookmarks
+  if (entries) await sdkApplyBookmarksToDocument(target, bookmarksOfPages(entries, positions))
 }
 
 /** A new document with the pages as the user sees them. Whoever gets it closes it. */
