@@ -388,6 +388,18 @@ export function* errorCauseChain(value: unknown): Generator<Error> {
   }
 }
 
+const PASSING_STATUS = [401, 408, 425, 429]
+
+/** Nothing is wrong with what was asked: the server is away or busy, or the person will sign in again. */
+export const isPassingFailure = (failure: unknown): boolean =>
+  [...errorCauseChain(failure)].some(
+    (cause) =>
+      NetworkRequestError.is(cause) ||
+      NetworkRequestError.tryFrom(cause) !== undefined ||
+      UnauthorizedError.is(cause) ||
+      (HttpError.is(cause) && (cause.status >= 500 || PASSING_STATUS.includes(cause.status))),
+  )
+
 /** The data of every error in the chain, each under a name of its own, for a report's contexts. */
 export function errorDataContexts(error: unknown): Record<string, unknown> {
   const contexts: Record<string, unknown> = {}

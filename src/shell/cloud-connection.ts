@@ -1,4 +1,4 @@
-import { errorCauseChain, HttpError, NetworkRequestError, UnauthorizedError } from '@/core/errors'
+import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
 import { getCurrentUserRecord, isSignedIn } from '@/core/user/current-user'
@@ -8,27 +8,23 @@ import { migrateDocumentAction } from '@/documents/operations/document-edits'
 import { fetchDocumentIfStaleAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { listenDocumentNotifications } from '@/sync/document-notifications'
-import { reconnectLiveHub } from '@/sync/live-hub'
+import { onHubConnectionStart, reconnectLiveHub } from '@/sync/live-hub'
 import { connectMarkups } from '@/sync/markup-connection'
 import { listenToAccount } from './account-news'
-
-/** The server is away, or the person will sign in again. */
-const isPassing = (failure: unknown) =>
-  [...errorCauseChain(failure)].some(
-    (cause) =>
-      NetworkRequestError.is(cause) ||
-      NetworkRequestError.tryFrom(cause) ||
-      UnauthorizedError.is(cause) ||
-      (HttpError.is(cause) && cause.status >= 500),
-  )
 
 /** Without a connection, a document is read and marked up as it was last seen. */
 async function bringUpToDate(documentId: string): Promise<void> {
   try {
     await fetchDocumentIfStaleAction(documentId)
   } catch (failure) {
-    if (!isPassing(failure) || !getDocumentById(documentId)(getState())?.hasRemoteResources) throw failure
+    if (!isPassingFailure(failure) || !getDocumentById(documentId)(getState())?.hasRemoteResources) throw failure
   }
+}
+
+function goOnWithUploads(): void {
+  import('@/sync/local-documents')
+    .then(({ resumeUploads }) => resumeUploads())
+    .catch((failure) => console.warn('Going on with uploads failed', failure))
 }
 
 /** From here on, whoever is signed in has their documents as the server has them. */
@@ -52,15 +48,14 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
-    const stops = [listenDocumentNotifications(), listenToAccount()]
+    goOnWithUploads()
+    // Also with those that a lost connection has cut off
+    const stops = [listenDocumentNotifications(), listenToAccount(), onHubConnectionStart(goOnWithUploads)]
     stopListening = () => {
       for (const stop of stops) stop()
     }
     stopSending = connectMarkups(id)
     void fetchDocumentsAction({ force: true })
-    import('@/sync/local-documents')
-      .then(({ resumeUploads }) => resumeUploads())
-      .catch((failure) => console.warn('Going on with uploads failed', failure))
     // What was saved before signing in, or when the page was closed too early
     if (state.markups)
       import('@/sync/markup-library')

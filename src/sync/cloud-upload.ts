@@ -1,6 +1,6 @@
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { HttpError, UnexpectedError } from '@/core/errors'
+import { HttpError, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
@@ -48,9 +48,12 @@ const change = (id: string, fields: Partial<DocumentRecord>) => {
 
 // ---- the file and its pages ----
 
-/** Documents whose upload ended with the window that ran it. */
+/** Documents whose upload ended with the window that ran it, or with the connection */
 export const findInterruptedUploads = (): DocumentRecord[] =>
-  Object.values(getDocumentEntries(getState())).filter(({ isCloud, isUploading }) => !isCloud && isUploading)
+  Object.values(getDocumentEntries(getState())).filter(
+    ({ isCloud, isUploading, status, deletedAt }) =>
+      !isCloud && !deletedAt && (isUploading || status === DOCUMENT_STATUS.uploadCutOff),
+  )
 
 /** The local copy becomes what the server has: markups of the file are known by names that both give them. */
 async function uploadFile({ id, title = '', document }: DocumentUpload): Promise<void> {
@@ -224,8 +227,12 @@ export const uploadDocumentAction = (upload: DocumentUpload): Promise<void> =>
 
 async function uploadOnce(upload: DocumentUpload): Promise<void> {
   const { id, document, withTags = [] } = upload
-  if (getDocumentById(id)(getState())?.isCloud) return
-  change(id, { isUploading: true })
+  const known = getDocumentById(id)(getState())
+  if (known?.isCloud) return
+  if (known) {
+    const { status: _ofLastTry, ...fields } = known
+    setDocument({ ...fields, isUploading: true })
+  }
   try {
     await document.init()
     await withDocumentData({ documentId: id }, async () => {
@@ -236,7 +243,8 @@ async function uploadOnce(upload: DocumentUpload): Promise<void> {
       becomeCloudDocument(id)
     })
   } catch (failure) {
-    change(id, { isUploading: false, status: DOCUMENT_STATUS.uploadFailed })
+    const status = isPassingFailure(failure) ? DOCUMENT_STATUS.uploadCutOff : DOCUMENT_STATUS.uploadFailed
+    change(id, { isUploading: false, status })
     throw failure
   }
   // The document is there: what fails from here on is fetched another time.

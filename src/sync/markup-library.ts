@@ -2,7 +2,7 @@ import { isAnonymousUser } from '@/account/profile'
 import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
 import { createBreather } from '@/core/async/breather'
-import { HttpError, NetworkRequestError, UnauthorizedError, UnexpectedError } from '@/core/errors'
+import { HttpError, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
@@ -310,14 +310,7 @@ const MOST_DELETES = 200
 const FIRST_PAUSE = 2000
 const LONGEST_PAUSE = 120_000
 
-/** Nothing is wrong with what was sent: it goes another time. */
-const isPassing = (failure: unknown) =>
-  NetworkRequestError.is(failure) ||
-  NetworkRequestError.tryFrom(failure) !== undefined ||
-  UnauthorizedError.is(failure) ||
-  (HttpError.is(failure) && (failure.status >= 500 || [401, 408, 429].includes(failure.status)))
-
-const isAboutAll = (failure: unknown) => isPassing(failure) || markupApiErrorReason(failure) === 'missing_scope'
+const isAboutAll = (failure: unknown) => isPassingFailure(failure) || markupApiErrorReason(failure) === 'missing_scope'
 
 /** Revisions that the server doesn't take. They stay marked as unsent, so that no refresh removes them. */
 const refused = new Map<string, string>()
@@ -390,7 +383,7 @@ export async function syncMarkupLibraryQueue(): Promise<void> {
     await alone(sendAll)
     pause = FIRST_PAUSE
   } catch (failure) {
-    if (!isPassing(failure)) return tellFailure(failure)
+    if (!isPassingFailure(failure)) return tellFailure(failure)
     retry = setTimeout(syncMarkupLibraryQueue, pause)
     pause = Math.min(2 * pause, LONGEST_PAUSE)
   }
@@ -432,14 +425,16 @@ export async function refreshPersonalLibrary(isForced = false): Promise<void> {
   } catch (failure) {
     const at = nowInSeconds()
     setFetch(
-      isPassing(failure) ? { status: 'offline', at } : { status: 'error', at, reason: markupApiErrorReason(failure) },
+      isPassingFailure(failure)
+        ? { status: 'offline', at }
+        : { status: 'error', at, reason: markupApiErrorReason(failure) },
     )
     throw failure
   }
 }
 
 function tellFailure(failure: unknown): void {
-  if (isPassing(failure)) return
+  if (isPassingFailure(failure)) return
   if (markupApiErrorReason(failure) === 'missing_scope')
     messageError('Action needed: Sign out and sign in again to access the Markup Library', { timeout: 12_000 })
   else messageCritical('requiring user markups', failure)

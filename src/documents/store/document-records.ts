@@ -106,6 +106,8 @@ export const DOCUMENT_STATUS = {
   notFound: 3,
   incorrectAccount: 4,
   uploadFailed: 5,
+  /** The connection was lost: it goes on by itself. */
+  uploadCutOff: 6,
 } as const
 
 type MaybeDocument = DocumentRecord | null | undefined

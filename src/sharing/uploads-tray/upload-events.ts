@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { errorCauseChain, HttpError, NetworkRequestError } from '@/core/errors'
+import { HttpError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
@@ -27,18 +27,20 @@ export interface UploadGroup {
 /** The server names what is wrong with a file. */
 const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
 
-function explain({ error }: FileUpload): string {
+function explain({ error }: FileUpload, document: DocumentRecord | undefined): string {
   const answer = HttpError.is(error) ? String(error.body) : ''
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return getAppTranslation(`uploads.${reason}`)
-  if ([...errorCauseChain(error)].some((cause) => NetworkRequestError.is(cause)))
-    return 'The connection was lost. The document is whole on this device: upload it again when you are online.'
+  if (document?.status === DOCUMENT_STATUS.uploadCutOff)
+    return 'The connection was lost. The document is whole on this device, and its upload goes on when you are online.'
   return getAppTranslation('uploads.genericError')
 }
 
 /** The file is there before what stands on its pages. */
 function stateOf(upload: FileUpload, document: DocumentRecord | undefined): UploadState {
-  if (upload.status === 'failed' || document?.status === DOCUMENT_STATUS.uploadFailed) return 'failed'
+  const { uploadCutOff, uploadFailed } = DOCUMENT_STATUS
+  if (upload.status === 'failed' || document?.status === uploadCutOff || document?.status === uploadFailed)
+    return 'failed'
   if (upload.status === 'queueing') return 'waiting'
   if (upload.status === 'inProgress') return 'sending'
   return document && !document.isCloud ? 'syncing' : 'done'
@@ -63,7 +65,7 @@ export function useUploadGroups(): readonly UploadGroup[] {
         if (upload.kind !== kind || document?.fileSource) return []
         const state = stateOf(upload, document)
         const title = document?.title || upload.fileName || 'Document'
-        return [{ upload, title, state, ...(state === 'failed' && { reason: explain(upload) }) }]
+        return [{ upload, title, state, ...(state === 'failed' && { reason: explain(upload, document) }) }]
       })
     return (['cloudDocument', 'documentTemplate'] as const)
       .map((kind) => toGroup(kind, eventsOf(kind)))
