@@ -4,11 +4,11 @@ import { cx } from '@/ui/style/class-names'
 
 const KIND_COLORS = new Map<string, string>([
   ...['doc', 'docx', 'word'].map((kind) => [kind, 'rgb(32 101 194)'] as const),
-  ['rtf', 'rgb(64 128 184)'],
-  ['txt', 'rgb(131 96 230)'],
-  ['html', 'rgb(30 138 70)'],
-  ['dwg', 'rgb(14 122 143)'],
-  ...['jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'gif'].map((kind) => [kind, 'rgb(194 95 10)'] as const),
+  ['rtf', 'rgb(46 106 158)'],
+  ['txt', 'rgb(118 82 214)'],
+  ['html', 'rgb(24 120 60)'],
+  ['dwg', 'rgb(14 108 128)'],
+  ...['jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'gif'].map((kind) => [kind, 'rgb(168 78 8)'] as const),
 ])
 const BRAND = 'rgb(48 84 180)'
 
