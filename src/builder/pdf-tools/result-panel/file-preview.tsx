@@ -15,14 +15,20 @@ interface Box {
   readonly height: number
 }
 
+interface PageOfFile extends Box {
+  readonly file: File
+  readonly pageIndex: number
+  /** No longer, once the list has scrolled on */
+  readonly isWanted: () => boolean
+}
+
 /** One after the other: a list of large files would fill the memory. */
-const drawFirstPage = serialQueue()(async (file: File, pageIndex: number, { width, height }: Box): Promise<Blob> => {
+const drawPage = serialQueue()(async ({ file, pageIndex, width, height, isWanted }: PageOfFile) => {
+  if (!isWanted()) return undefined
   const document = await sdkGetDocumentFromFile(file, 'preview')
   if (!document) throw new Error('The file can not be opened')
-  const [maxWidth, maxHeight] = [width, height].map((length) => Math.ceil(length * devicePixelRatio))
-  return disposeAfter((opened) =>
-    sdkRasterizePage(opened, pageIndex, null, { maxWidth: maxWidth ?? width, maxHeight: maxHeight ?? height }),
-  )(document)
+  const size = { maxWidth: Math.ceil(width * devicePixelRatio), maxHeight: Math.ceil(height * devicePixelRatio) }
+  return disposeAfter((opened) => sdkRasterizePage(opened, pageIndex, null, size))(document)
 })
 
 interface PdfFilePreviewProps extends Box {
@@ -42,13 +48,14 @@ export function PdfFilePreview({ file, pageIndex = 0, width, height, placeholder
   useEffect(() => {
     let url: string | undefined
     let isGone = false
-    const show = (picture: Blob) => {
-      if (isGone) return
+    const show = (picture: Blob | undefined) => {
+      if (isGone || !picture) return
       url = URL.createObjectURL(picture)
       setSource(url)
     }
     if (file.type === PDF_MIME_TYPE) {
-      drawFirstPage(file, pageIndex, { width, height }).then(show, (failure) => !isGone && onError?.(failure))
+      const page = { file, pageIndex, width, height, isWanted: () => !isGone }
+      drawPage(page).then(show, (failure) => !isGone && onError?.(failure))
     } else show(file)
     return () => {
       isGone = true
