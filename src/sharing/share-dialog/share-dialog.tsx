@@ -9,11 +9,15 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { cx } from '@/ui/style/class-names'
 import { Invite } from './invite'
 import { ShareLinkSettings } from './links'
 import { SharedWith } from './people'
 
 export type ShareView = 'users' | 'invite' | 'share'
+
+/** From who has the document to what gives it to others; going on slides in from the right. */
+const ORDER: readonly ShareView[] = ['users', 'invite', 'share']
 
 const BACK: Readonly<Record<ShareView, { readonly to: ShareView; readonly label: string } | null>> = {
   users: null,
@@ -28,13 +32,19 @@ interface ShareContentProps {
 
 function ShareContent({ document, firstView }: ShareContentProps) {
   const [view, setView] = useState(firstView === 'invite' && !canInviteToDocument(document) ? 'users' : firstView)
+  const [before, setBefore] = useState(view)
+  const show = (next: ShareView) => {
+    setBefore(view)
+    setView(next)
+  }
+  const way = ORDER.indexOf(view) - ORDER.indexOf(before)
   const back = BACK[view]
   const isOnline = useIsOnline()
   return (
     <div className="flex min-h-0 grow max-md:flex-col">
       <div className="relative flex shrink-0 flex-col items-center justify-center gap-3 bg-back-200 p-6 max-md:py-4 md:w-[280px]">
         {back && (
-          <Button size="sm" className="absolute top-3 left-3 gap-1.5" onClick={() => setView(back.to)}>
+          <Button size="sm" className="absolute top-3 left-3 gap-1.5" onClick={() => show(back.to)}>
             <QlIcon icon={ICON_DEFINITIONS.arrowLeft} width={12} />
             {back.label}
           </Button>
@@ -46,16 +56,20 @@ function ShareContent({ document, firstView }: ShareContentProps) {
       </div>
       <div
         key={view}
-        className="flex min-h-0 min-w-0 grow animate-in flex-col p-6 duration-200 fade-in-0 slide-in-from-right-2"
+        className={cx(
+          'flex min-h-0 min-w-0 grow flex-col p-6 duration-200',
+          way > 0 && 'animate-in fade-in-0 slide-in-from-right-2',
+          way < 0 && 'animate-in fade-in-0 slide-in-from-left-2',
+        )}
       >
         {!isOnline && (
-          <p role="status" className="mb-4 rounded-md bg-back-300 px-3 py-2 text-sm">
+          <p role="status" className="mr-8 mb-4 rounded-md bg-back-300 px-3 py-2 text-sm">
             You are offline. Documents can be shared again as soon as the connection is back.
           </p>
         )}
-        <fieldset disabled={!isOnline} className="flex min-h-0 min-w-0 grow flex-col">
-          {view === 'users' && <SharedWith document={document} openInvite={() => setView('invite')} />}
-          {view === 'invite' && <Invite document={document} openShareSettings={() => setView('share')} />}
+        <fieldset disabled={!isOnline} className="flex min-h-0 min-w-0 grow flex-col disabled:opacity-50">
+          {view === 'users' && <SharedWith document={document} openInvite={() => show('invite')} />}
+          {view === 'invite' && <Invite document={document} openShareSettings={() => show('share')} />}
           {view === 'share' && <ShareLinkSettings document={document} />}
         </fieldset>
       </div>

@@ -42,6 +42,10 @@ test('keys lead from one document to the next, and around', async () => {
   }
   await userEvent.keyboard('{Shift>}{Alt>}[BracketRight][BracketRight]{/Alt}{/Shift}')
   await expect.poll(shownDocument).toBe('a')
+  // For the keyboard, all tabs are one stop.
+  tab('a').element().focus()
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}')
+  await expect.element(tab('b')).toHaveFocus()
 })
 
 test('whichever tab is closed, its neighbour is shown; the last one leads home', async () => {

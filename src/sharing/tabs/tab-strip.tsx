@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useScrollOverflow } from '@/core/hooks/elements'
 import { getTabRoute } from '@/document-actions/open-in-tab'
@@ -35,14 +35,26 @@ const FEET = cx(
   'after:bg-[radial-gradient(circle_at_0_0,transparent_8.6px,var(--tab)_9px)]',
 )
 
+/** The strip is one stop for Tab; the arrows walk through it. */
+function walk(event: KeyboardEvent<HTMLElement>): void {
+  const links = [...event.currentTarget.querySelectorAll('a')]
+  const index = links.findIndex((link) => link === document.activeElement)
+  const next = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: links.length - 1 }[event.key]
+  if (index < 0 || next === undefined) return
+  event.preventDefault()
+  links.at(next % links.length)?.focus()
+}
+
 interface TabProps extends OpenTab {
   readonly isActive: boolean
+  /** Where Tab enters the strip */
+  readonly isStop: boolean
   readonly onClose: () => void
   readonly onMenu: (event: MouseEvent) => void
   readonly onPointerEnter: (event: PointerEvent) => void
 }
 
-function Tab({ tab, document, isActive, onClose, ...rest }: TabProps) {
+function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isActive && element.current) revealIn(element.current.closest('[data-tabs]'), element.current)
@@ -66,6 +78,7 @@ function Tab({ tab, document, isActive, onClose, ...rest }: TabProps) {
       <RouterLink
         to={getTabRoute(tab)}
         draggable={false}
+        tabIndex={isStop ? 0 : -1}
         aria-label={document.title}
         aria-current={isActive ? 'page' : undefined}
         className={cx(
@@ -80,6 +93,7 @@ function Tab({ tab, document, isActive, onClose, ...rest }: TabProps) {
       <button
         type="button"
         aria-label="Close tab"
+        tabIndex={isActive ? 0 : -1}
         onClick={onClose}
         className={cx(
           'absolute right-1.5 grid size-6 place-items-center rounded-full transition-opacity duration-200 hover:bg-back-400 focus-visible:opacity-100 group-hover:opacity-100',
@@ -128,6 +142,7 @@ interface TabsProps {
 /** The open documents side by side */
 export function Tabs({ documentId }: TabsProps) {
   const tabs = useOpenTabs()
+  const active = tabs.findIndex(({ document }) => document.id === documentId)
   const [strip, { state: overflow, scrollBy }] = useScrollOverflow<HTMLElement>('horizontal')
   const card = useHoverCard()
   const [menu, setMenu] = useState<{ readonly tabId: string; readonly at: MenuPlace }>()
@@ -151,14 +166,16 @@ export function Tabs({ documentId }: TabsProps) {
         data-tabs=""
         className="flex h-full items-end gap-2.5 overflow-x-auto overflow-y-hidden px-3 [scrollbar-width:none]"
         onPointerLeave={card.close}
+        onKeyDown={walk}
         // A wheel that turns up and down moves the strip, too.
         onWheel={({ currentTarget, deltaX, deltaY }) => deltaX || currentTarget.scrollBy({ left: deltaY })}
       >
-        {tabs.map((entry) => (
+        {tabs.map((entry, index) => (
           <Tab
             key={entry.tab.id}
             {...entry}
-            isActive={entry.document.id === documentId}
+            isActive={index === active}
+            isStop={index === Math.max(0, active)}
             onClose={() => {
               card.close()
               closeTab({ ...entry, tabs })
