@@ -3,7 +3,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
 import { uniqueValues } from '@/core/values/lists'
 import { getMarkups } from '@/sync/markup-library'
-import { ColorPickerMenu } from '../tool-properties/color-controls'
+import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { recolorMarkups } from './library-commands'
 
 /** Nothing where line and fill differ, or neither is seen */

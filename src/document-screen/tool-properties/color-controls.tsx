@@ -1,16 +1,12 @@
 import { useState } from 'react'
-import { COLOR_GRID, type Palette } from '@/annotations/palettes'
+import type { Palette } from '@/annotations/palettes'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { useStoreSelector } from '@/core/store/access'
 import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { COLORED_PARTS } from '@/sync/style-edits'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { ColorField } from '@/ui/kit/color-picker/color-field'
-import { ColorInput } from '@/ui/kit/color-picker/color-inputs'
-import { ColorPicker } from '@/ui/kit/color-picker/color-picker-state'
-import { ColorHue } from '@/ui/kit/color-picker/color-sliders'
-import { ColorEyeDropper } from '@/ui/kit/color-picker/eye-dropper'
+import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import type { LiveChange } from '@/ui/kit/live-edit'
 import { Popover } from '@/ui/kit/popover'
 import { Field } from '@/ui/kit/property-panel'
@@ -22,38 +18,6 @@ interface ColorChoiceProps {
   color: string | null | Mixed | undefined
   onChange: LiveChange<string>
   onCancel: () => void
-}
-
-/** Any colour: by hand, by its number, from the screen, or one of forty */
-export function ColorPickerMenu({ color, onChange, onCancel, withNone }: ColorChoiceProps & { withNone?: boolean }) {
-  const shown = isMixed(color) || !isVisibleColor(color) ? '#ffffff' : color
-  return (
-    <div className="flex w-58 flex-col gap-3 p-3 select-none">
-      <ColorPicker.Root value={shown} onValueChange={onChange} onCancel={onCancel} className="gap-3">
-        <div className="h-29">
-          <ColorField className="rounded-md" />
-        </div>
-        <div className="flex items-center gap-3">
-          <ColorEyeDropper />
-          <ColorHue />
-          <ColorInput size="xs" variant="outline" ghost inputSize={8} className="w-20" />
-        </div>
-      </ColorPicker.Root>
-      <div className="flex flex-col gap-1.5">
-        {COLOR_GRID.map((row, index) => (
-          <Swatches
-            key={row[0]}
-            label={`Colors ${index + 1}`}
-            shape="square"
-            colors={withNone && index === 0 ? ['none', ...row] : row}
-            value={isMixed(color) ? null : color}
-            onValueChange={(next) => onChange(next, true)}
-            className="justify-between gap-0"
-          />
-        ))}
-      </div>
-    </div>
-  )
 }
 
 /** In pixels. A finger needs more than a mouse. */
@@ -95,7 +59,7 @@ function ColorSchemePicker({ color, colors, onChange, onCancel }: ColorChoicePro
           />
         </Popover.Trigger>
         <Popover.Content>
-          <ColorPickerMenu color={color} onChange={onChange} onCancel={onCancel} />
+          <ColorPickerMenu color={ownColor} onChange={onChange} onCancel={onCancel} />
         </Popover.Content>
       </Popover.Root>
     </div>

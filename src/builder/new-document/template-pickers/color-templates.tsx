@@ -4,10 +4,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { ColorField } from '@/ui/kit/color-picker/color-field'
-import { ColorInput } from '@/ui/kit/color-picker/color-inputs'
-import { ColorPicker } from '@/ui/kit/color-picker/color-picker-state'
-import { ColorHue } from '@/ui/kit/color-picker/color-sliders'
+import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { PopConfirm, Popover } from '@/ui/kit/popover'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { isPaperColor, PAPER_COLORS, type PaperColor } from '../document-draft'
@@ -40,19 +37,11 @@ function NewColor() {
           New color
         </button>
       </Popover.Trigger>
-      <Popover.Content align="start" className="flex w-64 flex-col gap-3 p-3">
-        <ColorPicker.Root value={color ?? '#FFFFFF'} onValueChange={setColor} className="gap-3">
-          <div className="h-29">
-            <ColorField className="rounded-md" />
-          </div>
-          <div className="flex items-center gap-3">
-            <ColorHue />
-            <ColorInput size="xs" variant="outline" ghost inputSize={8} className="w-20" />
-          </div>
-        </ColorPicker.Root>
+      <Popover.Content align="start" className="flex flex-col">
+        <ColorPickerMenu color={color} onChange={setColor} />
         <Button
           {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-          className="min-h-8 justify-center px-4 text-sm pointer-coarse:min-h-11"
+          className="m-3 mt-0 min-h-8 justify-center px-4 text-sm pointer-coarse:min-h-11"
           disabled={!color}
           onClick={add}
         >

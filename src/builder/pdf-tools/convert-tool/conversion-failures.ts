@@ -1,21 +1,14 @@
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { matchError, type QuilloryError, UnexpectedError } from '@/core/errors'
-import { formatBytes } from '@/core/values/sizes'
 import { messageError } from '@/ui/toasts/toasts-slice'
+import { IMAGE_ERROR_HANDLERS } from '../../document-builder/file-failures'
 import type { ToolFile } from '../tool-files'
 
 const LONG_NAME = 20
-const SIZE_MESSAGE_MS = 15_000
 
 const shorten = (name: string) => (name.length > LONG_NAME ? `${name.slice(0, LONG_NAME - 3)}...` : name)
 
-interface ImageData {
-  readonly fileName?: string
-  readonly maxDimension?: number
-  readonly fileSize?: number
-  readonly maxFileSize?: number
-}
-const dataOf = (error: unknown): ImageData => ((error as Partial<QuilloryError>).data ?? {}) as ImageData
+const dataOf = (error: unknown) => ((error as Partial<QuilloryError>).data ?? {}) as { readonly fileName?: string }
 
 /** Says why a file could not be converted, and what can be done. */
 export function tellConversionFailure({ file: { name } }: ToolFile, error: unknown, tool: string): void {
@@ -24,18 +17,10 @@ export function tellConversionFailure({ file: { name } }: ToolFile, error: unkno
     reportError(error)
     tell(message)
   }
-  const { fileName = name, maxDimension, fileSize = 0, maxFileSize = 0 } = dataOf(error)
+  const { fileName = name } = dataOf(error)
   matchError(error, {
+    ...IMAGE_ERROR_HANDLERS,
     BAD_INPUT_MALFORMED_IMAGE: () => tell(`The image '${fileName}' is malformed or corrupted`),
-    BAD_INPUT_IMAGE_RESOLUTION: () =>
-      void messageError(
-        `The dimensions of '${fileName}' are larger than the maximum (${maxDimension}x${maxDimension}). Please use an image with lower resolution.`,
-      ),
-    BAD_INPUT_FILE_SIZE: () =>
-      void messageError(
-        `'${fileName}' is larger than the maximum allowed file size (${formatBytes(fileSize, 1024)} / ${formatBytes(maxFileSize, 1024)}).`,
-        { timeout: SIZE_MESSAGE_MS },
-      ),
     LIMIT_REACHED_FILE_SIZE: () => tell(`'${name}' is too large to be converted`),
     LIMIT_REACHED_RATE_LIMIT: () => tell('Too many files were converted in a short time. Try again in a few minutes.'),
     // Servers without an office program refuse its kinds.

@@ -1,12 +1,8 @@
-import { COLOR_GRID } from '@/annotations/palettes'
 import { isSameColor } from '@/core/values/colors'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { ColorField } from '@/ui/kit/color-picker/color-field'
-import { ColorInput } from '@/ui/kit/color-picker/color-inputs'
-import { ColorPicker } from '@/ui/kit/color-picker/color-picker-state'
-import { ColorHue } from '@/ui/kit/color-picker/color-sliders'
+import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { Popover } from '@/ui/kit/popover'
 import { Swatches } from '@/ui/kit/swatches'
 
@@ -38,32 +34,8 @@ export function ColorSelect({ value, onChange }: ColorSelectProps) {
             />
           </Button>
         </Popover.Trigger>
-        <Popover.Content align="end" sideOffset={8} className="flex w-58 flex-col gap-3 p-3">
-          <ColorPicker.Root
-            value={value}
-            onValueChange={(color, isFinal) => isFinal && onChange(color)}
-            className="gap-3"
-          >
-            <div className="h-29">
-              <ColorField className="rounded-md" />
-            </div>
-            <div className="flex items-center gap-3">
-              <ColorHue />
-              <ColorInput size="xs" variant="outline" ghost inputSize={8} className="w-20" />
-            </div>
-          </ColorPicker.Root>
-          <div className="flex flex-col gap-1.5">
-            {COLOR_GRID.map((row, index) => (
-              <Swatches
-                key={row[0]}
-                label={`Colors ${index + 1}`}
-                colors={row}
-                value={value}
-                onValueChange={onChange}
-                className="justify-between gap-0"
-              />
-            ))}
-          </div>
+        <Popover.Content align="end" sideOffset={8}>
+          <ColorPickerMenu color={value} onChange={(color, isFinal) => isFinal && onChange(color)} />
         </Popover.Content>
       </Popover.Root>
     </div>
