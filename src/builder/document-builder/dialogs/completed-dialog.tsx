@@ -11,10 +11,9 @@ import { canSignIn } from '@/services/session/stored-session'
 import { uploadDocumentToCloud } from '@/sync/local-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
-import { DropdownMenu } from '@/ui/kit/menu'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { SplitButton } from '../../pdf-tools/follow-ups/split-button'
 import { trackQuickTool } from '../../quick-tools'
 import type { CompletedOutput } from '../outputs'
 
@@ -88,6 +87,7 @@ export function CompletedDialog({ output, mode, title, onClose, onReset }: Compl
     }
     setIsBusy(false)
   }
+  const toAction = (name: FollowUpName) => ({ label: FOLLOW_UPS[name].label(output), run: () => follow(name) })
   return (
     <Dialog.Root open onOpenChange={(isOpen) => isOpen || onClose()}>
       <Dialog.Content className="w-[26rem] items-center p-6 text-center">
@@ -108,43 +108,12 @@ export function CompletedDialog({ output, mode, title, onClose, onReset }: Compl
           {first?.title}
           {documents.length > 1 && ` and ${documents.length - 1} more`}
         </Dialog.Description>
-        <div className="mt-5 flex items-stretch">
-          <Button
-            cta
-            plain
-            color="primary"
-            size="sm"
+        <div className="mt-5">
+          <SplitButton
+            main={toAction(preferred)}
+            others={OFFERED.filter((name) => name !== preferred).map(toAction)}
             disabled={isBusy}
-            className="rounded-l-full rounded-r-none pr-3 text-sm"
-            onClick={() => follow(preferred)}
-          >
-            {FOLLOW_UPS[preferred].label(output)}
-          </Button>
-          <DropdownMenu.Root>
-            <DropdownMenu.Trigger asChild>
-              <Button
-                plain
-                color="primary"
-                size={null}
-                disabled={isBusy}
-                aria-label="Other things to do"
-                className="ml-px w-9 justify-center rounded-r-full rounded-l-none"
-              >
-                <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={9} />
-              </Button>
-            </DropdownMenu.Trigger>
-            <DropdownMenu.Content>
-              {OFFERED.map((name) => (
-                <DropdownMenu.Item
-                  key={name}
-                  className={name === preferred ? 'font-semibold' : undefined}
-                  onSelect={() => void follow(name)}
-                >
-                  {FOLLOW_UPS[name].label(output)}
-                </DropdownMenu.Item>
-              ))}
-            </DropdownMenu.Content>
-          </DropdownMenu.Root>
+          />
         </div>
         <p className="mt-1.5 text-2xs text-fore-200 tabular-nums">(~{formatBytes(size)})</p>
       </Dialog.Content>

@@ -1,22 +1,13 @@
-import type { ReactNode } from 'react'
 import { downloadBlob, downloadZip } from '@/core/files/downloads'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { LogoCanvas } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
-import { DropdownMenu } from '@/ui/kit/menu'
-import { cx } from '@/ui/style/class-names'
 import { trackQuickTool } from '../../quick-tools'
 import { fileTypeLabel } from '../result-panel/kind-icon'
 import { useTool } from '../tool-page/tool-context'
 import { openToolResults } from './open-results'
-
-interface Action {
-  readonly label: string
-  readonly icon: ReactNode
-  readonly run: () => unknown
-}
+import { type SplitAction, SplitButton } from './split-button'
 
 const picture = (icon: IconDefinition) => <QlIcon icon={icon} width={15} className="shrink-0" />
 const MARK = <LogoCanvas width={15} className="shrink-0" />
@@ -33,7 +24,7 @@ function useResultActions(zipName: string) {
   const [first] = outputFiles
   const isPdf = first?.file.type === PDF_MIME_TYPE
   const kind = outputFiles.length > 1 ? 'ZIP' : fileTypeLabel(isPdf ? 'pdf' : (first?.toExtension ?? 'pdf'))
-  const download: Action = {
+  const download: SplitAction = {
     label: `Download ${kind}`,
     icon: picture(ICON_DEFINITIONS.download),
     run() {
@@ -45,65 +36,18 @@ function useResultActions(zipName: string) {
       )
     },
   }
-  const openHere: Action = { label: 'Open in Quillory PDF', icon: MARK, run: open('open') }
-  const upload: Action = {
+  const openHere: SplitAction = { label: 'Open in Quillory PDF', icon: MARK, run: open('open') }
+  const upload: SplitAction = {
     label: 'Upload to Quillory PDF',
     icon: picture(ICON_DEFINITIONS.upload),
     run: open('upload', { shouldUpload: true }),
   }
-  const share: Action = {
+  const share: SplitAction = {
     label: 'Share in Quillory PDF',
     icon: picture(ICON_DEFINITIONS.invite),
     run: open('share', { shouldShare: true }),
   }
   return { isPdf, download, openHere, upload, share }
-}
-
-interface SplitButtonProps {
-  readonly main: Action
-  /** In the menu beside it */
-  readonly others: readonly Action[]
-}
-
-const FACE = 'min-h-9 gap-2 py-1.5 text-sm pointer-coarse:min-h-11'
-
-function SplitButton({ main, others }: SplitButtonProps) {
-  return (
-    <div className="flex items-stretch">
-      <Button
-        {...{
-          cta: true,
-          color: 'primary',
-          variant: 'plain',
-          size: null,
-          className: cx(FACE, others.length > 0 ? 'rounded-l-full pr-3 pl-4' : 'rounded-full px-4'),
-        }}
-        onClick={main.run}
-      >
-        {main.icon}
-        {main.label}
-      </Button>
-      {others.length > 0 && (
-        <DropdownMenu.Root>
-          <DropdownMenu.Button
-            {...{ cta: true, color: 'primary', variant: 'plain', size: null }}
-            aria-label="More ways to go on"
-            className={`${FACE} rounded-r-full border-l-white/30 pr-3.5 pl-3`}
-          >
-            <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={9} />
-          </DropdownMenu.Button>
-          <DropdownMenu.Content>
-            {others.map(({ label, icon, run }) => (
-              <DropdownMenu.Item key={label} onSelect={run} className="min-h-8 pointer-coarse:min-h-11">
-                {icon}
-                {label}
-              </DropdownMenu.Item>
-            ))}
-          </DropdownMenu.Content>
-        </DropdownMenu.Root>
-      )}
-    </div>
-  )
 }
 
 /** Downloads; PDFs can be opened and uploaded, too. */
