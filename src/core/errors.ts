@@ -388,14 +388,19 @@ export function* errorCauseChain(value: unknown): Generator<Error> {
   }
 }
 
+const isLostConnection = (link: Error) =>
+  NetworkRequestError.is(link) || NetworkRequestError.tryFrom(link) !== undefined
+
+/** The server could not be reached. */
+export const isConnectionFailure = (failure: unknown): boolean => [...errorCauseChain(failure)].some(isLostConnection)
+
 const PASSING_STATUS = [401, 408, 425, 429]
 
 /** Nothing is wrong with what was asked: the server is away or busy, or the person will sign in again. */
 export const isPassingFailure = (failure: unknown): boolean =>
   [...errorCauseChain(failure)].some(
     (cause) =>
-      NetworkRequestError.is(cause) ||
-      NetworkRequestError.tryFrom(cause) !== undefined ||
+      isLostConnection(cause) ||
       UnauthorizedError.is(cause) ||
       (HttpError.is(cause) && (cause.status >= 500 || PASSING_STATUS.includes(cause.status))),
   )

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { isConnectionFailure } from '@/core/errors'
 import { isPromise } from '@/core/hooks/callbacks'
 import type { KeyboardShortcut } from '@/core/keyboard/keys'
 import { getState } from '@/core/store/access'
@@ -35,7 +36,7 @@ export interface Command<Context = unknown> {
   /** What fails, fails with an error: the user is told. */
   readonly run: (context: Context) => unknown
   /** Says what failed and what can be done, where the general sentence wouldn't help. */
-  readonly explainFailure?: (context: Context) => string
+  readonly explainFailure?: (context: Context, failure: unknown) => string | undefined
 }
 
 /** What a command looks like just now */
@@ -67,9 +68,10 @@ export function runCommand<Context>(command: Command<Context>, context: Context)
   }
   const fail = (failure: unknown) => {
     console.error(`"${label}" failed`, failure)
-    messageError(command.explainFailure?.(context) ?? `"${label}" did not work. Please try again.`, {
-      messageId: command.id,
-    })
+    const general = isConnectionFailure(failure)
+      ? `"${label}" needs a connection. Try again when you are online.`
+      : `"${label}" did not work. Please try again.`
+    messageError(command.explainFailure?.(context, failure) ?? general, { messageId: command.id })
     return false
   }
   try {

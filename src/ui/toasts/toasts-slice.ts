@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { UnexpectedError } from '@/core/errors'
+import { isConnectionFailure, UnexpectedError } from '@/core/errors'
 import { isRenderable } from '@/core/hooks/renderable'
 import { setErrorDisplay } from '@/core/storage/tell-user'
 import { dispatch, getState } from '@/core/store/access'
@@ -154,8 +154,13 @@ export function logCriticalError(reason?: string, error?: unknown): void {
 
 /** For what should never fail. The reason reads on from "something went wrong while": "updating settings". */
 export function messageCritical(reason?: string, error?: unknown): RemoveToast | undefined {
-  logCriticalError(reason, error)
   const during = reason ? ` while ${reason}` : ''
+  // No fault of the application's, and support can't help.
+  if (isConnectionFailure(error)) {
+    console.warn(error)
+    return messageError(`There was no connection${during}. Try again when you are online.`)
+  }
+  logCriticalError(reason, error)
   return messageError(`Oops, something went wrong${during}, try again later or contact support`)
 }
 

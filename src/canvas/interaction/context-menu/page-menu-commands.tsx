@@ -1,4 +1,5 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
+import { isConnectionFailure } from '@/core/errors'
 import type { QuarterTurns } from '@/core/geometry/angles'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch } from '@/core/store/access'
@@ -50,8 +51,12 @@ const needs =
     return can(action, getDocumentRole(pageKey)(state)) ? undefined : reason
   }
 
-const failure = (during: string) => () =>
-  `Oops, something went wrong while ${during}, try again later or contact support`
+const failure =
+  (during: string): PageCommand['explainFailure'] =>
+  (_target, cause) =>
+    isConnectionFailure(cause)
+      ? undefined
+      : `Oops, something went wrong while ${during}, try again later or contact support`
 
 const pageCommand = (
   label: EditorMessageKey,
@@ -77,7 +82,7 @@ const adding = (label: EditorMessageKey, icon: PageCommand['icon'], offset: 0 | 
   ...pageCommand(label, icon, 'add', ({ pageKey, pdfDocument }) =>
     dispatch(insertBlankPageAction(pageKey, offset, pdfDocument)),
   ),
-  explainFailure: failure('when adding a new page'),
+  explainFailure: failure('adding a new page'),
 })
 
 const rotating = (label: EditorMessageKey, icon: PageCommand['icon'], turns: QuarterTurns) =>
