@@ -6,6 +6,7 @@ import { matchPathParams } from '@/core/navigation/routes'
 import { addDocuments } from '@/documents/store/documents-slice'
 import { setTabs } from '@/documents/store/tabs'
 import { mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
 import { Tabs } from './tab-strip'
 
 const shownDocument = () => matchPathParams(getHistory().location, '/documents/:documentId').documentId
@@ -59,4 +60,13 @@ test('whichever tab is closed, its neighbour is shown; the last one leads home',
   await page.getByRole('button', { name: 'Close tab' }).click()
   await expect.poll(titles).toBe('')
   expect(shownDocument()).toBeUndefined()
+})
+
+test('a finger that rests on a tab opens its menu, and no document', async () => {
+  const { left, top } = tab('b').element().getBoundingClientRect()
+  await realInput.touch('start', [left + 20, top + 10])
+  await expect.element(page.getByRole('menuitem', { name: 'Close tab' })).toBeVisible()
+  await realInput.touch('end')
+  await expect.element(page.getByRole('menuitem', { name: 'Close tab' })).toBeVisible()
+  expect(shownDocument()).toBe('a')
 })

@@ -45,12 +45,54 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
   links.at(next % links.length)?.focus()
 }
 
+const LONG_PRESS_MS = 500
+/** Pixels that a resting finger may move */
+const JITTER = 10
+
+/** Not every browser tells of a finger that rests by a context menu. */
+function useLongPress(open: (at: MenuPlace) => void) {
+  const press = useRef<{ timer?: ReturnType<typeof setTimeout>; left: number; top: number; isLong: boolean }>(null)
+  const cancel = () => clearTimeout(press.current?.timer)
+  useEffect(() => () => clearTimeout(press.current?.timer), [])
+  return {
+    onPointerDown({ clientX: left, clientY: top, pointerType }: PointerEvent) {
+      cancel()
+      const started = { left, top, isLong: false }
+      press.current = started
+      if (pointerType !== 'touch') return
+      const timer = setTimeout(() => {
+        started.isLong = true
+        open({ left, top })
+      }, LONG_PRESS_MS)
+      press.current = Object.assign(started, { timer })
+    },
+    onPointerMove({ clientX, clientY }: PointerEvent) {
+      const { left = 0, top = 0 } = press.current ?? {}
+      if (Math.hypot(clientX - left, clientY - top) > JITTER) cancel()
+    },
+    onPointerUp: cancel,
+    onPointerCancel: cancel,
+    onClickCapture(event: MouseEvent) {
+      // The finger that has opened the menu is let go.
+      if (!press.current?.isLong) return
+      press.current.isLong = false
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    onContextMenu(event: MouseEvent) {
+      event.preventDefault()
+      cancel()
+      if (!press.current?.isLong) open({ left: event.clientX, top: event.clientY })
+    },
+  }
+}
+
 interface TabProps extends OpenTab {
   readonly isActive: boolean
   /** Where Tab enters the strip */
   readonly isStop: boolean
   readonly onClose: () => void
-  readonly onMenu: (event: MouseEvent) => void
+  readonly onMenu: (at: MenuPlace) => void
   readonly onPointerEnter: (event: PointerEvent) => void
 }
 
@@ -64,7 +106,7 @@ function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the link inside can be reached, and has the same menu.
     <div
       ref={element}
-      onContextMenu={onMenu}
+      {...useLongPress(onMenu)}
       onPointerEnter={onPointerEnter}
       onAuxClick={({ button }) => button === 1 && onClose()}
       className={cx(
@@ -82,7 +124,7 @@ function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
         aria-label={document.title}
         aria-current={isActive ? 'page' : undefined}
         className={cx(
-          'flex h-full min-w-0 grow select-none items-center gap-1.5 rounded-t-[9px] pr-3 pl-2 no-underline group-hover:pr-8 group-has-focus-visible:pr-8',
+          'flex h-full min-w-0 grow select-none items-center [-webkit-touch-callout:none] gap-1.5 rounded-t-[9px] pr-3 pl-2 no-underline group-hover:pr-8 group-has-focus-visible:pr-8',
           isActive && 'pr-8',
         )}
       >
@@ -151,10 +193,9 @@ export function Tabs({ documentId }: TabsProps) {
   const [hovered, asked] = [find(card.at?.tabId), find(menu?.tabId)]
   const scroll = (way: number) => scrollBy({ left: way * SCROLL_STEP, behavior: 'smooth' })
 
-  function openMenu(tabId: string, event: MouseEvent) {
-    event.preventDefault()
+  function openMenu(tabId: string, at: MenuPlace) {
     card.close()
-    setMenu({ tabId, at: { left: event.clientX, top: event.clientY } })
+    setMenu({ tabId, at })
   }
   if (tabs.length === 0) return null
   return (
@@ -180,7 +221,7 @@ export function Tabs({ documentId }: TabsProps) {
               card.close()
               closeTab({ ...entry, tabs })
             }}
-            onMenu={(event) => openMenu(entry.tab.id, event)}
+            onMenu={(at) => openMenu(entry.tab.id, at)}
             onPointerEnter={(event) => card.enter(entry.tab.id, event)}
           />
         ))}
