@@ -8,10 +8,12 @@ import {
 } from '@/account/custom-templates'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
+import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { expireImage } from '@/ui/kit/cached-image/image-cache'
 import { askUser } from '@/ui/kit/dialog/ask-user'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { LabelError } from '@/ui/kit/form/fields'
@@ -20,7 +22,7 @@ import { Input } from '@/ui/kit/input/input'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
-import { PagePreview } from './page-preview'
+import { PagePreview, templateImageKey } from './page-preview'
 import { PageItem, PageItems, PickerHeading } from './template-pickers/picker-layout'
 
 export const validateTemplateName = (name: string): string | undefined =>
@@ -101,6 +103,7 @@ async function remove(template: CustomTemplate): Promise<void> {
   try {
     await deleteCustomTemplate(template)
     messageSuccess('Template deleted')
+    await Promise.allSettled([deleteStoredDocument(template.id), expireImage(templateImageKey(template.id))])
   } catch (failure) {
     messageCritical('deleting template', failure)
   }

@@ -25,7 +25,7 @@ export function ViewTool() {
   const show = (files: readonly File[]) => setOutputFiles(files.map(toolInputFile))
   if (!first) {
     return (
-      <FileDrop tool={tool} onFiles={show}>
+      <FileDrop tool={{ ...tool, multiple: true }} onFiles={show}>
         <div className="flex min-h-0 flex-1 bg-back-200 p-6">
           <FilePicker tool={tool} onFiles={show} actionName="view" />
         </div>

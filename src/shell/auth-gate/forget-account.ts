@@ -1,3 +1,4 @@
+import { getCustomTemplates } from '@/account/custom-templates'
 import { resetAnalytics } from '@/account/usage-events'
 import { dispatch, getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
@@ -7,6 +8,7 @@ import { sliceRegistry } from '@/core/store/slices'
 import { appResetAction, store } from '@/core/store/store'
 import { selectUiValue } from '@/core/store/ui-state'
 import { discardDocumentData } from '@/documents/opening/document-offload'
+import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 import { isCloudDocument } from '@/documents/store/document-records'
 import {
   type DocumentsState,
@@ -62,6 +64,7 @@ export async function forgetAccount(): Promise<void> {
   const opened = Object.values(getDocumentEntries(getState())).filter(
     (document) => isCloudDocument(document) && document.hasRemoteResources,
   )
+  const templates = Object.keys(getCustomTemplates(getState()))
   for (const { id } of opened) {
     dispatch(removeDocumentTabs(id))
     removeDocument(id)
@@ -71,6 +74,7 @@ export async function forgetAccount(): Promise<void> {
   resetAnalytics()
   const results = await Promise.allSettled([
     ...opened.map(({ id }) => dispatch(discardDocumentData(id))),
+    ...templates.map((id) => deleteStoredDocument(id)),
     clearStoredImages(),
     getPersistor()?.flush(),
   ])
