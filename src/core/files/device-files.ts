@@ -1,6 +1,6 @@
 import { appPlatform } from '../platform/platform'
 import { blobToDataUrl } from './blobs'
-import { downloadBlob } from './downloads'
+import { downloadBlob, packFiles } from './downloads'
 
 interface ShellPlugins {
   readonly Filesystem: {
@@ -34,6 +34,12 @@ async function writeToShell(file: File, directory: 'DOCUMENTS' | 'CACHE'): Promi
 export async function saveFile(file: File): Promise<void> {
   if (appPlatform() === 'phone') await writeToShell(file, 'DOCUMENTS')
   else downloadBlob(file, file.name)
+}
+
+/** One as it is, several together in a ZIP of that name */
+export async function saveFiles(files: readonly File[], zipName: string): Promise<void> {
+  const [first] = files
+  if (first) await saveFile(files.length === 1 ? first : await packFiles(files, zipName))
 }
 
 export function canShareFiles(): boolean {

@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { afterEach, expect, it, vi } from 'vitest'
 import { blobToFile, dataUriToBlob, fetchBlob } from './blobs'
-import { downloadBlob, downloadZip } from './downloads'
+import { downloadBlob, packFiles } from './downloads'
 import { sendXhr } from './xhr'
 
 afterEach(() => vi.restoreAllMocks())
@@ -15,12 +15,10 @@ function catchDownloads() {
 }
 
 it('packs files of one name under numbered names', async () => {
-  const downloads = catchDownloads()
   const file = (text: string, name: string) => blobToFile(new Blob([text]), name)
-  await downloadZip([file('a', 'Plan.pdf'), file('b', 'Plan.pdf'), file('c', 'plan (2).pdf')])
-  await downloadZip([])
-  expect(downloads.map(({ name }) => name)).toEqual(['documents.zip'])
-  const entries = unzipSync(new Uint8Array((await downloads[0]?.content) ?? new ArrayBuffer()))
+  const zip = await packFiles([file('a', 'Plan.pdf'), file('b', 'Plan.pdf'), file('c', 'plan (2).pdf')], 'all.zip')
+  expect(zip.name).toBe('all.zip')
+  const entries = unzipSync(new Uint8Array(await zip.arrayBuffer()))
   const texts = Object.entries(entries).map(([name, bytes]) => [name, new TextDecoder().decode(bytes)])
   expect(texts).toEqual([
     ['Plan.pdf', 'a'],

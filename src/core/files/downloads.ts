@@ -38,8 +38,9 @@ function uniqueFileNames(names: readonly string[]): string[] {
   })
 }
 
-export async function downloadZip(files: readonly File[], fileName = 'documents.zip') {
-  if (files.length === 0) return
+/** All of them in one ZIP */
+export async function packFiles(files: readonly File[], zipName: string): Promise<File> {
   const names = uniqueFileNames(files.map(({ name }) => name))
-  downloadBlob(await zipFiles(files.map((content, i) => ({ name: names[i] ?? content.name, content }))), fileName)
+  const zip = await zipFiles(files.map((content, i) => ({ name: names[i] ?? content.name, content })))
+  return new File([zip], zipName, { type: 'application/zip' })
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { saveFile } from '@/core/files/device-files'
-import { downloadZip } from '@/core/files/downloads'
+import { saveFiles } from '@/core/files/device-files'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { formatBytes } from '@/core/values/sizes'
@@ -31,10 +30,7 @@ const FOLLOW_UPS = {
   download: {
     label: ({ files }) => `Download ${files.length > 1 ? 'ZIP' : 'PDF'}`,
     activity: 'downloading file(s)',
-    run({ files }, title) {
-      const [file] = files
-      return files.length > 1 ? downloadZip(files, `${title}.zip`) : file && saveFile(file)
-    },
+    run: ({ files }, title) => saveFiles(files, `${title}.zip`),
   },
   open: {
     label: (output) => `Open ${documentsOf(output)}`,

@@ -1,4 +1,4 @@
-import { downloadBlob, downloadZip } from '@/core/files/downloads'
+import { saveFiles } from '@/core/files/device-files'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { LogoCanvas } from '@/ui/icons/logo'
@@ -29,8 +29,7 @@ function useResultActions(zipName: string) {
     icon: picture(ICON_DEFINITIONS.download),
     run() {
       trackQuickTool(name, 'FollowupAction', { action: 'download', numberOfFiles: outputFiles.length })
-      if (outputFiles.length === 1) return downloadBlob(first?.file, first?.file.name)
-      return downloadZip(
+      return saveFiles(
         outputFiles.map(({ file }) => file),
         `${zipName}.zip`,
       )

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { downloadBlob } from '@/core/files/downloads'
+import { saveFile } from '@/core/files/device-files'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { formatBytes } from '@/core/values/sizes'
@@ -77,11 +77,7 @@ export function Receipt({ title, badge, documentTitle, continueWith = [] }: Rece
         files={outputFiles}
         describe={(file) => <FileSize file={file} />}
         action={({ file }) => (
-          <IconButton
-            label={`Download ${file.name}`}
-            icon={ICON_DEFINITIONS.download}
-            onClick={() => downloadBlob(file, file.name)}
-          />
+          <IconButton label={`Download ${file.name}`} icon={ICON_DEFINITIONS.download} onClick={() => saveFile(file)} />
         )}
       />
     </>
