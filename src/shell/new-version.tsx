@@ -15,15 +15,21 @@ function tellNewVersion(): void {
   )
 }
 
-/** People leave the application open for days: whoever comes back to it hears of a new release, once. */
+/**
+ * People leave the application open for days: whoever comes back to it hears of a new release, once. So does whoever asks
+ * for something that went with the old one.
+ */
 export function watchForNewVersion(): void {
   let asked = Date.now()
   const ask = async () => {
-    if (document.visibilityState !== 'visible' || Date.now() - asked < PAUSE_MS) return
     asked = Date.now()
     if (!(await isReleaseReplaced())) return
-    document.removeEventListener('visibilitychange', ask)
+    document.removeEventListener('visibilitychange', askAtTimes)
     tellNewVersion()
   }
-  document.addEventListener('visibilitychange', ask)
+  const askAtTimes = () => {
+    if (document.visibilityState === 'visible' && Date.now() - asked > PAUSE_MS) void ask()
+  }
+  document.addEventListener('visibilitychange', askAtTimes)
+  window.addEventListener('vite:preloadError', ask)
 }

@@ -62,6 +62,14 @@ export async function isReleaseReplaced(): Promise<boolean> {
   return Boolean(script && page) && !page?.includes(script ?? '')
 }
 
+/** So soon after it was loaded, a page would only be loaded again and again. */
+const YOUNG_MS = 10_000
+
+/** For a screen that can't be shown without what is gone from the server */
+export async function reloadOldRelease(): Promise<void> {
+  if (performance.now() > YOUNG_MS && (await isReleaseReplaced())) window.location.reload()
+}
+
 /** Whoever shows again what could not be fetched calls this first. */
 export async function requestFailedParts(): Promise<void> {
   if (failed.size === 0) return

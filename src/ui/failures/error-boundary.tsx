@@ -1,5 +1,5 @@
 import { Component, type ComponentType, type ErrorInfo, type ReactNode, Suspense } from 'react'
-import { lazyPart, requestFailedParts } from '@/core/async/load-part'
+import { lazyPart, reloadOldRelease, requestFailedParts } from '@/core/async/load-part'
 import { isModuleImportError } from '@/core/async/network-failures'
 import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
@@ -65,6 +65,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     handleBoundaryError(error, componentStack ?? '', this.props.from)
+    if (isPartMissing(error) && this.props.variant === undefined) void reloadOldRelease()
   }
 
   resetError = async () => {
