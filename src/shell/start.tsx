@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { loadPart } from '@/core/async/load-part'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
 import { enforceContentPolicy } from '@/core/platform/content-policy'
@@ -48,7 +49,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   await greeted
   // Without services, everything stays on the device.
   if (appConfig.apiUrl)
-    import('./cloud-connection')
+    loadPart(() => import('./cloud-connection'), Number.POSITIVE_INFINITY)
       .then(({ connectCloud }) => connectCloud())
       .catch((failure) => console.warn('Connecting with the services failed', failure))
   createRoot(root).render(<App screens={screens} />)

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { ForbiddenError, NotFoundError } from '@/core/errors'
 import { getState } from '@/core/store/access'
-import { getCloudDocuments } from '@/documents/operations/cloud-documents'
+import { isSignedIn } from '@/core/user/current-user'
+import { type CloudDocuments, getCloudDocuments, listenToCloudDocuments } from '@/documents/operations/cloud-documents'
 import { waitForDocumentApv } from '@/documents/store/document-events'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -33,26 +34,27 @@ function errorTypeOf(failure: unknown): DocumentErrorType {
 /** Documents of this device are never asked about. */
 function firstCheck(documentId: string): DocumentCheck {
   const document = getDocument(documentId)
-  if (!document) return getCloudDocuments() ? 'checking' : { error: 'cloudDocumentNotFound' }
+  const canAsk = getCloudDocuments() !== undefined || isSignedIn(getState())
+  if (!document) return canAsk ? 'checking' : { error: 'cloudDocumentNotFound' }
   if ((document.apv ?? 0) > LATEST_KNOWN_APV) return { error: 'clientNeedsUpdate' }
-  return isCloudDocument(document) && !document.accessRevoked && getCloudDocuments() ? 'checking' : 'resolved'
+  return isCloudDocument(document) && !document.accessRevoked && canAsk ? 'checking' : 'resolved'
 }
 
 /** Makes sure that what is shown is what the server has, in a form that this version understands. */
 async function checkCloudDocument(
+  server: CloudDocuments,
   documentId: string,
   signal: AbortSignal,
   tell: (check: DocumentCheck) => void,
 ): Promise<void> {
-  const server = getCloudDocuments()
-  await server?.bringUpToDate(documentId)
+  await server.bringUpToDate(documentId)
   const document = getDocument(documentId)
   if ((document?.apv ?? 0) > LATEST_KNOWN_APV) return tell({ error: 'clientNeedsUpdate' })
   if (isCloudDocument(document) && document?.apv !== LATEST_KNOWN_APV && !document?.accessRevoked) {
     tell('migrating')
-    await server?.migrate(documentId)
+    await server.migrate(documentId)
     await untilMigrated(documentId, signal)
-    await server?.bringUpToDate(documentId)
+    await server.bringUpToDate(documentId)
   }
   tell('resolved')
 }
@@ -60,20 +62,21 @@ async function checkCloudDocument(
 /** Whether the document can be shown; `attempt` counts how often that was asked. */
 export function useDocumentCheck(documentId: string, attempt: number): DocumentCheck {
   const [check, setCheck] = useState(() => firstCheck(documentId))
+  const server = useSyncExternalStore(listenToCloudDocuments, getCloudDocuments)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt asks anew.
   useEffect(() => {
     const first = firstCheck(documentId)
     setCheck(first)
-    if (first !== 'checking') return
+    if (first !== 'checking' || !server) return
     const controller = new AbortController()
     const { signal } = controller
     // What comes after the user has left says nothing about what is shown then.
     const tell = (next: DocumentCheck) => signal.aborted || setCheck(next)
-    checkCloudDocument(documentId, signal, tell).catch((failure) => {
+    checkCloudDocument(server, documentId, signal, tell).catch((failure) => {
       if (!signal.aborted) console.error('Checking a document failed', failure)
       tell({ error: errorTypeOf(failure) })
     })
     return () => controller.abort()
-  }, [documentId, attempt])
+  }, [documentId, attempt, server])
   return check
 }

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { createDeferred } from '@/core/async/calls'
 import { ForbiddenError, NotFoundError } from '@/core/errors'
 import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
-import { getState } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
 import { type CloudDocuments, setCloudDocuments } from '@/documents/operations/cloud-documents'
 import { emitDocumentApvReady, emitDocumentDeleted } from '@/documents/store/document-events'
@@ -55,6 +55,15 @@ test('an old document waits until the server has brought it up to date; a failur
   await expect.element(heading('This document is being migrated')).not.toBeInTheDocument()
   emitDocumentDeleted({ documentId: id })()
   await expect.element(heading('We can’t find this document')).toBeVisible()
+})
+
+test('a document of the server is fetched as soon as the page is connected, which comes after the first screen', async () => {
+  dispatch('authTokenSet', 'token')
+  const { id } = open({ isCloud: true, apv: 3 })
+  const bringUpToDate = vi.fn<CloudDocuments['bringUpToDate']>().mockResolvedValue()
+  setCloudDocuments({ bringUpToDate, migrate: async () => undefined })
+  await vi.waitFor(() => expect(bringUpToDate).toHaveBeenCalledExactlyOnceWith(id))
+  dispatch('authTokenSet', null)
 })
 
 test('what the server says of a document that was left is not said of the next one', async () => {

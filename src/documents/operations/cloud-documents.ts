@@ -7,10 +7,17 @@ export interface CloudDocuments {
 }
 
 let cloudDocuments: CloudDocuments | undefined
+const listeners = new Set<() => void>()
 
 export function setCloudDocuments(owner: CloudDocuments | undefined): void {
   cloudDocuments = owner
+  for (const listener of [...listeners]) listener()
 }
 
-/** Missing while there is no server to ask. */
+/** Missing while there is no server to ask: also for a moment after the start, before the page is connected. */
 export const getCloudDocuments = (): CloudDocuments | undefined => cloudDocuments
+
+export function listenToCloudDocuments(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
