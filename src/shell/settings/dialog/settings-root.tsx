@@ -3,10 +3,9 @@ import { useLocation } from 'react-router'
 import { lazyPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
-import { Dialog } from '@/ui/kit/dialog/dialog'
 import { closeSettings, type SettingsTab, tabOfAddress } from './settings-tabs'
 
-const SettingsContent = lazyPart(async () => (await import('./settings-content')).SettingsContent)
+const SettingsDialog = lazyPart(async () => (await import('./settings-dialog')).SettingsDialog)
 
 /** The settings, over whatever screen is shown. An address that names a tab opens them. */
 export function SettingsRoot() {
@@ -15,12 +14,15 @@ export function SettingsRoot() {
   const named = tabOfAddress(location)
   const last = useRef<SettingsTab>('personal')
   if (named) last.current = named
+  // From then on it stays, to fade away.
+  const wasOpen = useRef(false)
+  wasOpen.current ||= isOpen
   useEffect(() => {
     if (named) uiSet('settingsModalOpen', true)
   }, [named])
   return (
-    <Dialog.Root open={isOpen} onOpenChange={(open) => !open && closeSettings(location)}>
-      <Suspense>{isOpen && <SettingsContent tab={last.current} />}</Suspense>
-    </Dialog.Root>
+    <Suspense>
+      {wasOpen.current && <SettingsDialog open={isOpen} tab={last.current} onClose={() => closeSettings(location)} />}
+    </Suspense>
   )
 }

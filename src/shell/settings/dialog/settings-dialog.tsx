@@ -35,7 +35,7 @@ function focusWindow(event: Event): void {
 }
 
 /** A menu beside the chosen tab; on phones one of them. */
-export function SettingsContent({ tab }: { readonly tab: SettingsTab }) {
+function Panes({ tab }: { readonly tab: SettingsTab }) {
   const [isMenuShown, setIsMenuShown] = useState(false)
   const user = useStoreSelector(getCurrentUser)
   const { organizations, selected, select, isLoading } = useOrganizations(user)
@@ -53,15 +53,7 @@ export function SettingsContent({ tab }: { readonly tab: SettingsTab }) {
   }
 
   return (
-    <Dialog.SplitContent
-      size="md"
-      focusTrap={false}
-      onOpenAutoFocus={focusWindow}
-      withBorder={false}
-      aria-describedby={undefined}
-      className="h-[min(80dvh,620px)] overflow-hidden max-sm:h-[80dvh] max-sm:min-h-0"
-    >
-      <Dialog.Title className="sr-only">Settings</Dialog.Title>
+    <>
       <Dialog.ContentLeft
         color="contrast"
         collapse={isMenuShown ? 'collapseRight' : 'collapseLeft'}
@@ -104,6 +96,28 @@ export function SettingsContent({ tab }: { readonly tab: SettingsTab }) {
           {body()}
         </div>
       </Dialog.ContentRight>
-    </Dialog.SplitContent>
+    </>
   )
 }
+
+interface SettingsDialogProps {
+  readonly open: boolean
+  readonly tab: SettingsTab
+  readonly onClose: () => void
+}
+
+export const SettingsDialog = ({ open, tab, onClose }: SettingsDialogProps) => (
+  <Dialog.Root open={open} onOpenChange={onClose}>
+    <Dialog.SplitContent
+      size="md"
+      focusTrap={false}
+      onOpenAutoFocus={focusWindow}
+      withBorder={false}
+      aria-describedby={undefined}
+      className="h-[min(80dvh,620px)] overflow-hidden max-sm:h-[80dvh] max-sm:min-h-0"
+    >
+      <Dialog.Title className="sr-only">Settings</Dialog.Title>
+      <Panes tab={tab} />
+    </Dialog.SplitContent>
+  </Dialog.Root>
+)
