@@ -35,6 +35,9 @@ export const DEFAULT_USER_SETTINGS = {
   snapToAnnotations: true,
   snapToContent: true,
   showUtilityBar: true,
+  showStandardToolbar: true,
+  /** Null: as long as there is something on it */
+  showFavoriteToolbar: null as boolean | null,
   utilityBarMinimized: false,
   userBannerSettings: {} as Record<string, unknown>,
   continuousMode: true,

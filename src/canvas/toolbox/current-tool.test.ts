@@ -12,7 +12,7 @@ import {
 } from './current-tool'
 import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
 import { addTools, favoriteToolbarsStore } from './favorite-toolbars'
-import { selectShowFavoriteToolbar, setShowStandardToolbar } from './toolbar-visibility'
+import { selectShowFavoriteToolbar, selectShowStandardToolbar, setShowStandardToolbar } from './toolbar-visibility'
 
 const favorite = { ...TOOL_CATALOGUE.ink, id: 'my-red-pen', stroke: '#ff0000' }
 
@@ -79,7 +79,8 @@ it('restyles the markup that is being made, but no signature', () => {
 it('pans when the toolbar of the current tool goes', () => {
   dispatch(setCurrentTool('ink'))
   dispatch(setShowStandardToolbar(false))
-  expect(getState()).toMatchObject({ canvasCurrentTool: 'pan', ui: { showStandardToolbar: false } })
+  expect(getState().canvasCurrentTool).toBe('pan')
+  expect(selectShowStandardToolbar(getState())).toBe(false)
 })
 
 it('shows the favourite toolbar as soon as there is a tool of the user', () => {

@@ -1,3 +1,5 @@
+import { getUserSetting } from '@/account/settings'
+import { setUserSettingAction } from '@/account/settings-changes'
 import { trackEvent } from '@/account/usage-events'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
 import type { Thunk } from '@/core/store/access'
@@ -10,23 +12,19 @@ declare module '@/core/store/ui-state' {
   interface UiState {
     /** Icons only */
     isStandardToolbarMinimal?: boolean
-    showStandardToolbar?: boolean
-    showFavoriteToolbar?: boolean
     /** What is chosen only as long as its key is held */
     temporaryKeyTool?: string | null
   }
 }
 
 registerUiValue('isStandardToolbarMinimal', undefined, { persist: true, reach: 'window' })
-registerUiValue('showStandardToolbar', undefined, { persist: true, reach: 'window' })
-registerUiValue('showFavoriteToolbar', undefined, { persist: true, reach: 'window' })
 registerUiValue('temporaryKeyTool', undefined, { persist: false, reach: 'window' })
 
 export const selectIsStandardToolbarMinimal = ({ ui }: RootState): boolean => ui.isStandardToolbarMinimal ?? false
-export const selectShowStandardToolbar = ({ ui }: RootState): boolean => ui.showStandardToolbar ?? true
+export const selectShowStandardToolbar = getUserSetting('showStandardToolbar')
 /** Until the user decides, it shows when there is something on it. */
 export const selectShowFavoriteToolbar = (state: RootState): boolean =>
-  state.ui.showFavoriteToolbar ?? Object.values(selectCanvasTools(state)).some(isCustomTool)
+  getUserSetting('showFavoriteToolbar')(state) ?? Object.values(selectCanvasTools(state)).some(isCustomTool)
 export const selectGroupSettings = ({ ui }: RootState): Readonly<Record<string, string>> =>
   ui.groupSettings ?? EMPTY_OBJECT
 export const selectActiveToolGroup = selectUiValue('activeToolGroup')
@@ -50,7 +48,7 @@ export const setShowStandardToolbar =
   (isVisible: boolean): Thunk =>
   (dispatch) => {
     trackEvent('Canvas.UX.MarkupToolbarVisible', { isVisible })
-    dispatch(setUI('showStandardToolbar', isVisible))
+    dispatch(setUserSettingAction('showStandardToolbar', isVisible))
     dispatch(panWhenHidden(isVisible))
   }
 
@@ -58,7 +56,7 @@ export const setFavoriteToolbarVisible =
   (isVisible: boolean): Thunk =>
   (dispatch) => {
     dispatch(panWhenHidden(isVisible))
-    dispatch(setUI('showFavoriteToolbar', isVisible))
+    dispatch(setUserSettingAction('showFavoriteToolbar', isVisible))
     trackEvent('Canvas.UX.ToggleFavoriteToolbar', { isVisible })
   }
 

@@ -40,7 +40,7 @@ const KEPT_KEYS: ReadonlySet<string> = new Set([
   'width',
   '_persist',
 ])
-const KEPT_UI = ['showFavoriteToolbar', 'showStandardToolbar', 'breakpoint'] as const
+const KEPT_UI = ['breakpoint'] as const
 
 const withoutCloud = (documents: DocumentsState): DocumentsState => ({
   ...documents,
