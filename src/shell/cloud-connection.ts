@@ -58,7 +58,7 @@ export function connectCloud(): void {
     void fetchDocumentsAction({ force: true })
     // What was saved before signing in, or when the page was closed too early
     if (state.markups)
-      import('@/sync/markup-library')
+      import('@/sync/markup-library/library-sync')
         .then(({ syncMarkupLibraryQueue }) => syncMarkupLibraryQueue())
         .catch((failure) => console.warn('Sending saved markups failed', failure))
     if (state.signatures)

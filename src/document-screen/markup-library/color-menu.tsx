@@ -2,7 +2,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
 import { uniqueValues } from '@/core/values/lists'
-import { getMarkups } from '@/sync/markup-library'
+import { getMarkups } from '@/sync/markup-library/saved-markups'
 import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { recolorMarkups } from './library-commands'
 

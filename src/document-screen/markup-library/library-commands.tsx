@@ -6,15 +6,9 @@ import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { newUpperUuid } from '@/core/values/ids'
 import { pluralize } from '@/core/values/text'
-import {
-  deleteMarkups,
-  duplicateMarkups,
-  editMarkup,
-  getMarkup,
-  getMarkupsFetch,
-  refreshAndTell,
-  updateMarkups,
-} from '@/sync/markup-library'
+import { deleteMarkups, duplicateMarkups, editMarkup, updateMarkups } from '@/sync/markup-library/library-changes'
+import { refreshAndTell } from '@/sync/markup-library/library-sync'
+import { getMarkup, getMarkupsFetch } from '@/sync/markup-library/saved-markups'
 import type { Command } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'

@@ -16,7 +16,7 @@ import { UnexpectedError } from '@/core/errors'
 import { type SetSetter, useSetState } from '@/core/hooks/state'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
-import { getMarkups } from '@/sync/markup-library'
+import { getMarkups } from '@/sync/markup-library/saved-markups'
 import { type FoundMarkups, findMarkups, sortByName } from './library-groups'
 import { type LibraryView, selectLibraryView } from './library-view'
 

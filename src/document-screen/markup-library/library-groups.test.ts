@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { LibraryMarkup } from '@/sync/markup-library'
+import type { LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { entryBeside, findMarkups, sortByName, toLines } from './library-groups'
 
 const markup = (name: string, ...tags: string[]) => ({ id: name, name, tags }) as unknown as LibraryMarkup

@@ -1,6 +1,6 @@
 import { createNearMatcher } from '@/core/text/near-match'
 import { uniqueValues } from '@/core/values/lists'
-import type { LibraryMarkup } from '@/sync/markup-library'
+import type { LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import type { LibraryView } from './library-view'
 
 type Markups = readonly LibraryMarkup[]

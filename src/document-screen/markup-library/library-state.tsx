@@ -1,6 +1,7 @@
 import { authLogout } from '@/account/session'
 import { useStoreSelector } from '@/core/store/access'
-import { getMarkups, getMarkupsFetch, refreshAndTell } from '@/sync/markup-library'
+import { refreshAndTell } from '@/sync/markup-library/library-sync'
+import { getMarkups, getMarkupsFetch } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'

@@ -4,13 +4,9 @@ import { downloadBlob } from '@/core/files/downloads'
 import { unzipFile, zipFiles } from '@/core/files/zip-files'
 import { getState } from '@/core/store/access'
 import { getAnnotationResourceBlob } from '@/documents/annotations/resources'
-import {
-  createMarkupFromAnnotations,
-  deleteMarkups,
-  getMarkups,
-  keepLibraryFile,
-  type LibraryMarkup,
-} from '@/sync/markup-library'
+import { createMarkupFromAnnotations, deleteMarkups } from '@/sync/markup-library/library-changes'
+import { keepLibraryFile } from '@/sync/markup-library/markup-files'
+import { getMarkups, type LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { exportMarkups, importMarkupLibraryFile } from './markup-file'
 
 vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))

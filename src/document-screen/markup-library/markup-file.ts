@@ -13,20 +13,17 @@ import { uniqueValues } from '@/core/values/lists'
 import { isPlainObject } from '@/core/values/records'
 import { joinList } from '@/core/values/text'
 import { findAnnotationFile } from '@/documents/annotations/resources'
+import { newLibraryMarkup, saveMarkups } from '@/sync/markup-library/library-changes'
+import { keepLibraryFile } from '@/sync/markup-library/markup-files'
 import {
-  type ApiMarkup,
   getMarkup,
   getMarkups,
-  keepLibraryFile,
   type LibraryMarkup,
   MOST_IN_NAME,
   MOST_IN_TAG,
-  markupsFromApi,
-  markupToApi,
-  newLibraryMarkup,
   normalizeTag,
-  saveMarkups,
-} from '@/sync/markup-library'
+} from '@/sync/markup-library/saved-markups'
+import { type ApiMarkup, markupsFromApi, markupToApi } from '@/sync/markup-library/server-markups'
 import { filesOf } from '@/sync/server-annotations/outgoing-commands'
 import { messageError, messageInfo, messageWarning } from '@/ui/toasts/toasts-slice'
 

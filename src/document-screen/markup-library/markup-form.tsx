@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import { type LibraryMarkup, MOST_IN_NAME, requireMarkups } from '@/sync/markup-library'
+import { requireMarkups } from '@/sync/markup-library/library-sync'
+import { type LibraryMarkup, MOST_IN_NAME } from '@/sync/markup-library/saved-markups'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'

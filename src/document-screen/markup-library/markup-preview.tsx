@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { AnnotationErrorBoundary } from '@/canvas/renderers/annotation-error-boundary'
 import { AnnotationPreview } from '@/canvas/renderers/annotation-preview'
-import type { LibraryMarkup } from '@/sync/markup-library'
+import type { LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { cx } from '@/ui/style/class-names'
 
 interface MarkupPreviewProps extends Pick<LibraryMarkup, 'annotations'> {

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { LibraryMarkup } from '@/sync/markup-library'
+import type { LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Checkbox } from '@/ui/kit/checkbox-switch'

@@ -1,6 +1,6 @@
 import type { WheelEvent } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import { getMarkups, getRecentMarkups } from '@/sync/markup-library'
+import { getMarkups, getRecentMarkups } from '@/sync/markup-library/saved-markups'
 import { Button } from '@/ui/kit/button/button'
 import { ScrollArea } from '@/ui/kit/scroll-area'
 import { cx } from '@/ui/style/class-names'

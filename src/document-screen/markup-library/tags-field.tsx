@@ -2,7 +2,7 @@ import { Combobox, ComboboxItem, ComboboxList, ComboboxProvider } from '@ariakit
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { uniqueValues } from '@/core/values/lists'
-import { getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library'
+import { getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { getState, useStoreSelector } from '@/core/store/access'
-import { getMarkup, getMarkups, MOST_IN_TAG, normalizeTag, updateMarkups } from '@/sync/markup-library'
+import { updateMarkups } from '@/sync/markup-library/library-changes'
+import { getMarkup, getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'

@@ -100,7 +100,8 @@ const signOutNow = () =>
 /** Signing out empties the markup library of this device. */
 async function sendSavedMarkups(): Promise<boolean> {
   if (!getState().markups) return true
-  const { hasUnsentMarkups, syncMarkupLibraryQueue } = await import('@/sync/markup-library')
+  const { hasUnsentMarkups } = await import('@/sync/markup-library/saved-markups')
+  const { syncMarkupLibraryQueue } = await import('@/sync/markup-library/library-sync')
   const isOver = new Promise((resolve) => setTimeout(resolve, MOST_MS_TO_SEND))
   if (hasUnsentMarkups(getState())) await Promise.race([syncMarkupLibraryQueue(), isOver])
   return !hasUnsentMarkups(getState())

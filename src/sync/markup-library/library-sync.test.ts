@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type Caller, startTestServer } from '../../server/testing/test-server'
-import type { LibraryMarkup } from './markup-library'
-import { SimulatedBrowser, SimulatedTab, simulateTabs } from './simulated-tabs'
+import { type Caller, startTestServer } from '../../../server/testing/test-server'
+import { SimulatedBrowser, SimulatedTab, simulateTabs } from '../simulated-tabs'
+import type { LibraryMarkup } from './saved-markups'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 const requests: string[] = []
@@ -32,7 +32,11 @@ async function openDevice(person: Caller, before?: object) {
     const { setWholeState } = await import('@/core/store/store')
     const { setCurrentUser } = await import('@/core/user/current-user')
     const { normalizeAnnotation } = await import('@/annotations/records')
-    const library = await import('./markup-library')
+    const library = {
+      ...(await import('./saved-markups')),
+      ...(await import('./library-changes')),
+      ...(await import('./library-sync')),
+    }
     if (before) setWholeState({ ...getState(), markups: before } as never)
     setCurrentUser({ id: person.token ?? '', email: 'somebody@test.example' })
     const list = () => Object.values(library.getMarkups(getState()))

@@ -1,0 +1,79 @@
+import { getState } from '@/core/store/access'
+import { newUpperUuid } from '@/core/values/ids'
+import { messageInfo } from '@/ui/toasts/toasts-slice'
+import { syncMarkupLibraryQueue } from './library-sync'
+import { withOwnFiles } from './markup-files'
+import { getMarkup, getRecentMarkups, type LibraryMarkup, putMarkups, removeMarkups, setRecent } from './saved-markups'
+import { withoutPage } from './server-markups'
+
+/** They are there at once; the server gets them as soon as it can be reached. */
+export function saveMarkups(markups: readonly LibraryMarkup[]): void {
+  putMarkups(markups)
+  void syncMarkupLibraryQueue()
+}
+
+const newRevision = (markup: LibraryMarkup, changes: Partial<LibraryMarkup>): LibraryMarkup => ({
+  ...markup,
+  ...changes,
+  revision: newUpperUuid(),
+  lastModifiedAt: Date.now(),
+})
+
+export const newLibraryMarkup = (markup: Omit<LibraryMarkup, 'id' | 'revision' | 'lastModifiedAt'>): LibraryMarkup => ({
+  ...(markup as LibraryMarkup),
+  id: newUpperUuid(),
+  revision: newUpperUuid(),
+  lastModifiedAt: Date.now(),
+})
+
+/** The annotations as on an unturned page, in the order in which they are painted */
+export async function createMarkupFromAnnotations({
+  name,
+  tags = [],
+  annotations,
+}: Pick<LibraryMarkup, 'name' | 'annotations'> & { readonly tags?: readonly string[] }): Promise<LibraryMarkup> {
+  const own = await Promise.all(annotations.map(withoutPage).map(withOwnFiles))
+  const markup = newLibraryMarkup({ name, tags, eTag: newUpperUuid(), annotations: own })
+  saveMarkups([markup])
+  messageInfo('Successfully added to your markup library')
+  return markup
+}
+
+type Changes = { readonly id: string } & Partial<LibraryMarkup>
+
+export function updateMarkups(changes: readonly Changes[]): void {
+  const state = getState()
+  const changed = changes.flatMap((fields) => {
+    const markup = getMarkup(fields.id)(state)
+    return markup ? [newRevision(markup, fields)] : []
+  })
+  if (changed.length > 0) saveMarkups(changed)
+}
+export const editMarkup = (changes: Changes): void => updateMarkups([changes])
+
+export function duplicateMarkups(
+  ids: readonly string[],
+  fields: Partial<LibraryMarkup> = {},
+): readonly LibraryMarkup[] {
+  const state = getState()
+  const copies = ids.flatMap((id) => {
+    const markup = getMarkup(id)(state)
+    return markup ? [newLibraryMarkup({ ...markup, ...fields })] : []
+  })
+  if (copies.length > 0) saveMarkups(copies)
+  return copies
+}
+
+export function deleteMarkups(ids: readonly string[]): void {
+  removeMarkups(ids)
+  void syncMarkupLibraryQueue()
+}
+
+const MOST_RECENT = 6
+
+export function addRecentMarkup(id: string): void {
+  const state = getState()
+  if (!getMarkup(id)(state)) return
+  const others = getRecentMarkups(state).filter((other) => other !== id && getMarkup(other)(state))
+  setRecent([...others.slice(1 - MOST_RECENT), id])
+}

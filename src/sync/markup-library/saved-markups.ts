@@ -1,0 +1,154 @@
+import { parseAnnotation } from '@/annotations/parse-record'
+import type { AnnotationRecord } from '@/annotations/records'
+import type { RootState } from '@/core/store/root-state'
+import { defineStore } from '@/core/store/slices'
+import { store } from '@/core/store/store'
+import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
+import { isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
+import { ownValue } from '@/core/values/records'
+
+/** Markups that the user saved under a name, to place them again */
+export interface LibraryMarkup {
+  readonly id: string
+  /** Becomes the subject of whatever is placed. */
+  readonly name: string
+  readonly tags: readonly string[]
+  /** Names the content: a markup that is imported twice is known by it. */
+  readonly eTag: string
+  /** New with every change; tells whether the server has another one. */
+  readonly revision: string
+  readonly lastModifiedAt: number
+  readonly annotations: readonly AnnotationRecord[]
+  readonly [further: string]: unknown
+}
+
+interface LibraryFetch {
+  readonly status?: 'inProgress' | 'success' | 'offline' | 'error'
+  /** In seconds */
+  readonly at?: number
+  /** Why the server refuses, in its own word */
+  readonly reason?: string | undefined
+}
+
+interface MarkupsState {
+  readonly fetch: LibraryFetch
+  readonly collection: Readonly<Record<string, LibraryMarkup>>
+  /** What the server doesn't know yet. Kept with the markups, so that no closed window loses it. */
+  readonly unsent: Readonly<Record<string, true>>
+  readonly deletedUnsent: Readonly<Record<string, true>>
+  /** Placed lately, the last one at the end */
+  readonly recent: readonly string[]
+}
+
+declare module '@/core/store/root-state' {
+  interface RootState {
+    markups?: MarkupsState
+  }
+}
+
+/** What the server takes */
+export const MOST_IN_NAME = 255
+export const MOST_IN_TAG = 100
+export const normalizeTag = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+const EMPTY: MarkupsState = { fetch: {}, collection: {}, unsent: {}, deletedUnsent: {}, recent: [] }
+
+const parseMarkup = recordParser<LibraryMarkup>(
+  {
+    id: isText,
+    name: isText,
+    tags: isListOf(isText),
+    eTag: isText,
+    revision: isText,
+    lastModifiedAt: isNumber,
+    annotations: isListOf((annotation) => parseAnnotation(annotation) !== undefined),
+  },
+  'id',
+  'annotations',
+)
+
+const slice = defineStore(store, {
+  key: 'markups',
+  initialState: EMPTY,
+  persist: {
+    // A refresh ends with its window.
+    save: (state) => ({ ...state, fetch: {} }),
+    load(stored) {
+      const state = likeStart(EMPTY, stored)
+      const marks = (all: object) => soundRecords(all, (mark) => (isFlag(mark) ? (true as const) : undefined))
+      return {
+        fetch: {},
+        collection: soundRecords(state.collection, parseMarkup),
+        unsent: marks(state.unsent),
+        deletedUnsent: marks(state.deletedUnsent),
+        recent: state.recent.filter((id) => isText(id)),
+      }
+    },
+  },
+  reach: 'windows',
+})
+
+const without = <T>(record: Readonly<Record<string, T>>, ids: readonly string[]): Readonly<Record<string, T>> => {
+  const gone = new Set(ids)
+  return Object.fromEntries(Object.entries(record).filter(([id]) => !gone.has(id)))
+}
+const marked = (ids: readonly string[]) => Object.fromEntries(ids.map((id) => [id, true as const]))
+const byId = (markups: readonly LibraryMarkup[]) => Object.fromEntries(markups.map((markup) => [markup.id, markup]))
+
+export const putMarkups = slice.defineSliceAction('setItemList', (state, markups: readonly LibraryMarkup[]) => ({
+  ...state,
+  collection: { ...state.collection, ...byId(markups) },
+  unsent: { ...state.unsent, ...marked(markups.map(({ id }) => id)) },
+  deletedUnsent: without(
+    state.deletedUnsent,
+    markups.map(({ id }) => id),
+  ),
+}))
+export const removeMarkups = slice.defineSliceAction('removeItems', (state, ids: readonly string[]) => ({
+  ...state,
+  collection: without(state.collection, ids),
+  unsent: without(state.unsent, ids),
+  deletedUnsent: { ...state.deletedUnsent, ...marked(ids) },
+}))
+/** Those that were changed while they were sent stay marked. */
+export const markSent = slice.defineSliceAction(
+  'markSent',
+  (state, sent: Readonly<Record<string, string>>, deleted: readonly string[]) => ({
+    ...state,
+    unsent: without(
+      state.unsent,
+      Object.keys(sent).filter((id) => state.collection[id]?.revision === sent[id]),
+    ),
+    deletedUnsent: without(state.deletedUnsent, deleted),
+  }),
+)
+/** Each window refreshes by itself: one that is closed meanwhile would leave the others waiting for its answer. */
+export const setFetch = slice.defineSliceAction('setFetchUser', (state, fetch: LibraryFetch) => ({ ...state, fetch }), {
+  noBroadcast: true,
+})
+/** The server's word holds for all that isn't on its way there. */
+export const setFromFetch = slice.defineSliceAction('setFromFetch', (state, markups: readonly LibraryMarkup[]) => {
+  const own = Object.values(state.collection).filter(({ id }) => state.unsent[id])
+  return { ...state, collection: { ...without(byId(markups), Object.keys(state.deletedUnsent)), ...byId(own) } }
+})
+export const setRecent = slice.defineSliceAction('setRecent', (state, recent: readonly string[]) => ({
+  ...state,
+  recent,
+}))
+slice.handleExternalActionByKey(
+  'clearUserData',
+  slice.mapState(() => EMPTY),
+)
+
+export const getLibrary = (state: RootState): MarkupsState => slice.getState(state)
+export const getMarkups = (state: RootState) => getLibrary(state).collection
+export const getMarkup =
+  (id: string) =>
+  (state: RootState): LibraryMarkup | null =>
+    ownValue(getMarkups(state), id) ?? null
+export const getMarkupsFetch = (state: RootState): LibraryFetch => getLibrary(state).fetch
+export const getRecentMarkups = (state: RootState): readonly string[] => getLibrary(state).recent
+export const getUnsent = ({ collection, unsent }: MarkupsState) =>
+  Object.keys(unsent).flatMap((id) => collection[id] ?? [])
+/** Whether signing out would lose something */
+export const hasUnsentMarkups = (state: RootState): boolean => getUnsent(getLibrary(state)).length > 0
