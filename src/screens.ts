@@ -184,6 +184,11 @@ export const SCREENS: readonly ScreenRow[] = [
     Screen: lazyPart(async () => (await import('@/dev/signing-host')).default),
   },
   {
+    route: '/dev/engine',
+    audience: 'staff',
+    Screen: lazyPart(async () => (await import('@/dev/engine-benchmarks/engine-page')).EnginePage),
+  },
+  {
     route: '/showcase',
     isPrefix: true,
     audience: 'staff',

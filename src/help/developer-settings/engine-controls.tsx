@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react'
 import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
 import { stopPdfWorker } from '@/documents/worker/start-worker'
 import type { EngineMemoryReport, EngineVersions } from '@/pdf-worker/contract'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 
 /** Missing until the worker has answered */
@@ -40,12 +42,15 @@ export function EngineControls() {
   }
   return (
     <div className="flex flex-col gap-3 rounded-md border border-fore-500 p-3 text-sm">
-      <p>{memory ? '✅ Worker Initialized' : '❌ Not initialized yet'}</p>
+      <p className="flex items-center gap-2">
+        <QlIcon icon={memory ? ICON_DEFINITIONS.tickSymbol : ICON_DEFINITIONS.circleCross} width={16} />
+        {memory ? 'Worker Initialized' : 'Not initialized yet'}
+      </p>
       <div className="flex gap-2">
-        <Button outline size="sm" className="text-sm" onClick={() => setAttempt(attempt + 1)}>
+        <Button ghost outline size="sm" className="text-sm" onClick={() => setAttempt(attempt + 1)}>
           Refresh
         </Button>
-        <Button outline size="sm" className="text-sm" onClick={restart}>
+        <Button ghost outline size="sm" className="text-sm" onClick={restart}>
           Dispose
         </Button>
       </div>
