@@ -10,7 +10,7 @@ import { figure } from './figure'
 const WARM_UP = 12
 const MEASURED = 30
 
-/** Picks a file as the user does. Playwright's own way would hold the page's elements in memory. */
+/** Drops a file on the window, which opens it from every screen. */
 async function open(page: Page, index: number): Promise<void> {
   const content = `BT /F1 12 Tf 20 50 Td (Document ${index}) Tj ET`
   const pdf = Buffer.from(samplePdf([{ content }, { content }, { content }])).toString('latin1')
@@ -19,10 +19,7 @@ async function open(page: Page, index: number): Promise<void> {
     const files = new DataTransfer()
     const bytes = Uint8Array.from(text, (letter) => letter.charCodeAt(0))
     files.items.add(new File([bytes], 'a.pdf', { type: 'application/pdf' }))
-    const input = document.querySelector<HTMLInputElement>('input[type=file]')
-    if (!input) throw new Error('Nowhere to open a file')
-    input.files = files.files
-    input.dispatchEvent(new Event('change', { bubbles: true }))
+    document.body.dispatchEvent(new DragEvent('drop', { dataTransfer: files, bubbles: true, cancelable: true }))
   }, pdf)
   await page.waitForFunction(
     (last) => location.href.split('#')[0] !== last && document.querySelector('.pdf-page img') !== null,
@@ -40,6 +37,8 @@ async function memoryInUse(page: Page, browser: CDPSession, tab: CDPSession): Pr
   await page.waitForTimeout(2000)
   await tab.send('Memory.simulatePressureNotification', { level: 'critical' })
   for (let i = 0; i < 3; i++) await tab.send('HeapProfiler.collectGarbage')
+  // That reaches the page alone.
+  for (const worker of page.workers()) await worker.evaluate('gc()')
   const dumps: MemoryDump[] = []
   const collect = ({ value }: { value: object[] }) => dumps.push(...value)
   browser.on('Tracing.dataCollected', collect)
@@ -57,13 +56,12 @@ async function memoryInUse(page: Page, browser: CDPSession, tab: CDPSession): Pr
 }
 
 async function keptForEach(address: string): Promise<number> {
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--js-flags=--expose-gc'] })
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
     const session = await browser.newBrowserCDPSession()
     const tab = await page.context().newCDPSession(page)
     await page.goto(address, { waitUntil: 'networkidle' })
-    await page.waitForSelector('input[type=file]', { state: 'attached' })
     // The worker keeps the last ten documents open.
     for (let i = 0; i < WARM_UP; i++) await open(page, i)
     const before = await memoryInUse(page, session, tab)

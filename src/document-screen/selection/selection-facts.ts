@@ -25,7 +25,8 @@ export function useSelectionFacts() {
   )
   const dates = useMemo(() => {
     const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
-    return uniqueValues(times.map((time) => SHORT_DATE.format(time)))
+    const days = uniqueValues(times.map((time) => new Date(time).setHours(0, 0, 0, 0)))
+    return days.map((day) => SHORT_DATE.format(day))
   }, [annotations])
   const layerIds = useMemo(() => uniqueValues(annotations.map(layerIdOf)), [annotations])
   const layers = useStoreSelector((state) => {

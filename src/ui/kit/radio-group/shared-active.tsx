@@ -40,6 +40,7 @@ function SharedActiveContainer({
 }: SharedActiveProps) {
   const current = useRef<RegisteredItem>(undefined)
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isOnScreen = useRef(false)
   const timing = `${transitionDuration} ${transitionEasing}`
   const isActive = (item: RegisteredItem) => item.isActive ?? (value !== undefined && item.value === value)
 
@@ -49,7 +50,9 @@ function SharedActiveContainer({
     current.current = item
     const element = item.ref.current
     if (element && previous) flipTransition(element, previous, `transform ${timing}`)
-    else fadeInTransition(element, `opacity ${timing}`)
+    else if (isOnScreen.current) fadeInTransition(element, `opacity ${timing}`)
+    // What has been there from the start doesn't come in: panels with many of these would be laid out once for each.
+    else if (element) Object.assign(element.style, { display: 'block', opacity: '1' })
   }
   function leave() {
     const element = current.current?.ref.current
@@ -84,7 +87,10 @@ function SharedActiveContainer({
     if (active) show(active)
     else leave()
   })
-  useEffect(() => () => clearTimeout(hiding.current), [])
+  useEffect(() => {
+    isOnScreen.current = true
+    return () => clearTimeout(hiding.current)
+  }, [])
 
   const inner = innerComponent && { component: innerComponent }
   return createElement(component, { ...rest, ...inner, ref: useMergedRefs(ref, innerRef) }, provide(children))
