@@ -30,3 +30,9 @@ it('lets whoever has the mails choose a new password, once, and ends all session
   expect(await ann('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
   await expect(signIn(server.url, server.settings.clientId, 'ann@test.example', false)).rejects.toThrow()
 })
+
+it('leads whoever goes back to a sign-in that is over to the application', async () => {
+  const visit = (init: RequestInit) => fetch(`${server.url}/identity/sign-in/over`, { redirect: 'manual', ...init })
+  const [back, sent] = [await visit({}), await visit({ method: 'POST', body: new URLSearchParams() })]
+  expect([back.status, back.headers.get('location'), sent.status]).toEqual([303, '/', 400])
+})

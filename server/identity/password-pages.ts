@@ -1,5 +1,6 @@
 import { html } from 'hono/html'
 import { sql } from 'kysely'
+import { ownValue } from '@/core/values/records'
 import { type Call, type Routes, withoutToken } from '../http/call'
 import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
@@ -97,8 +98,22 @@ async function savePassword({ db }: Call, userId: string, chosen: string): Promi
   })
 }
 
+/** What was done is told at an address of its own: whoever comes back to it sends no form again. */
+const DONE: Readonly<Record<string, () => Promise<Response>>> = {
+  sent: () =>
+    answer(
+      'Look into your mails',
+      html`<h1>Look into your mails</h1>
+        <p>If there is an account with this address, a link is on its way.</p>
+        ${HOME}`,
+    ),
+  saved: () => answer('Password saved', html`<h1>Your new password holds</h1>${HOME}`),
+}
+const showDone = (what: 'sent' | 'saved') =>
+  new Response(null, { status: 303, headers: { Location: `/identity/password?done=${what}` } })
+
 export const passwordRoutes: Routes = {
-  'GET /identity/password': withoutToken(askForAddress),
+  'GET /identity/password': withoutToken(({ query }) => (ownValue(DONE, query.get('done') ?? '') ?? askForAddress)()),
   'POST /identity/password': withoutToken(async (call) => {
     requests.take(call.address)
     const { email = '' } = await readForm(call)
@@ -106,12 +121,7 @@ export const passwordRoutes: Routes = {
     void mailLink(call, email.trim()).catch((failure) => {
       if (!(failure instanceof ApiFailure)) console.error(failure)
     })
-    return answer(
-      'Look into your mails',
-      html`<h1>Look into your mails</h1>
-        <p>If there is an account with this address, a link is on its way.</p>
-        ${HOME}`,
-    )
+    return showDone('sent')
   }),
   'GET /identity/password/:token': withoutToken(async (call) =>
     (await findTicket(call)) ? chooseForm(call.params.token ?? '') : expired(),
@@ -127,6 +137,6 @@ export const passwordRoutes: Routes = {
       return chooseForm(call.params.token ?? '', failure.error.errorMessage)
     }
     await savePassword(call, ticket.user_id, password)
-    return answer('Password saved', html`<h1>Your new password holds</h1>${HOME}`)
+    return showDone('saved')
   }),
 }

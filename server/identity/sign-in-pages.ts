@@ -1,5 +1,6 @@
 import type { HttpBindings } from '@hono/node-server'
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { html } from 'hono/html'
 import { errors, type Provider } from 'oidc-provider'
 import type { Database } from '../database/database'
@@ -63,6 +64,30 @@ function checkRegistration({ email = '', password = '', firstName = '', lastName
   return { email, password, firstName: name(firstName), lastName: name(lastName) }
 }
 
+const REFUSED = 'refused_form'
+
+/**
+ * What was wrong with a form is told by the page that is fetched next: an answer to the form itself would be sent again by
+ * whoever goes back there.
+ */
+function keepRefused(context: Context, { values = {}, failure }: FormState): void {
+  const { password: _secret, ...shown } = values
+  const short = Object.fromEntries(Object.entries(shown).map(([name, text]) => [name, text.slice(0, 254)]))
+  const options = { path: context.req.path, httpOnly: true, sameSite: 'Lax', maxAge: 60 } as const
+  setCookie(context, REFUSED, JSON.stringify({ values: short, failure }), options)
+}
+
+function takeRefused(context: Context): FormState {
+  const kept = getCookie(context, REFUSED)
+  if (!kept) return {}
+  deleteCookie(context, REFUSED, { path: context.req.path })
+  try {
+    return JSON.parse(kept) as FormState
+  } catch {
+    return {}
+  }
+}
+
 /** Where people say who they are; the address holds the id of the sign-in that waits for it. */
 export function createSignInPages(db: Database, provider: Provider) {
   const wrongPasswords = createLimit(10, 15 * 60)
@@ -86,11 +111,13 @@ export function createSignInPages(db: Database, provider: Provider) {
   pages.all('/:uid', async (context) => {
     const { incoming, outgoing } = context.env
     const { uid } = context.req.param()
-    const answer = (page: ReturnType<typeof pageFrame>, status: 200 | 400 | 429 = 200) =>
+    const answer = (page: ReturnType<typeof pageFrame>, status: 200 | 400 = 200) =>
       context.html(page, status, PAGE_HEADERS)
+    // Whoever goes back to here after signing in wants no other form.
+    const endExpired = () => (context.req.method === 'GET' ? context.redirect('/', 303) : answer(EXPIRED, 400))
     try {
       const details = await provider.interactionDetails(incoming, outgoing)
-      if (details.uid !== uid) return answer(EXPIRED, 400)
+      if (details.uid !== uid) return endExpired()
       const isNew =
         context.req.query('register') !== undefined ||
         (context.req.method === 'GET' &&
@@ -99,7 +126,7 @@ export function createSignInPages(db: Database, provider: Provider) {
             .split(' ')
             .includes('register:register'))
       const page = isNew ? registerPage : signInPage
-      if (context.req.method !== 'POST') return answer(page(uid, {}))
+      if (context.req.method !== 'POST') return answer(page(uid, takeRefused(context)))
 
       const form = Object.fromEntries(new URLSearchParams((await context.req.text()).slice(0, 10_000)))
       const values = { ...form, email: form.email?.trim() ?? '' }
@@ -111,10 +138,11 @@ export function createSignInPages(db: Database, provider: Provider) {
         if (!(failure instanceof ApiFailure)) throw failure
         const isTooOften = failure.status === 429
         const message = isTooOften ? 'Too many attempts. Please wait a quarter of an hour.' : failure.error.errorMessage
-        return answer(page(uid, { values, failure: message }), isTooOften ? 429 : 400)
+        keepRefused(context, { values, failure: message })
+        return context.redirect(`/identity/sign-in/${uid}?${isNew ? 'register' : 'known'}`, 303)
       }
     } catch (failure) {
-      if (failure instanceof errors.SessionNotFound) return answer(EXPIRED, 400)
+      if (failure instanceof errors.SessionNotFound) return endExpired()
       throw failure
     }
   })
