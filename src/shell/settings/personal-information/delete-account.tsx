@@ -50,15 +50,7 @@ export function DeleteAccountButton({ email }: { readonly email: string }) {
         {/* biome-ignore lint/a11y/noLabelWithoutControl: the input stands in it. */}
         <label className="mt-5 flex flex-col gap-1.5 text-sm">
           <b>Please enter your email below to confirm.</b>
-          <Input
-            ghost
-            size="sm"
-            variant="outline"
-            type="email"
-            autoComplete="off"
-            value={typed}
-            onValueChange={setTyped}
-          />
+          <Input ghost size="sm" variant="outline" autoComplete="off" value={typed} onValueChange={setTyped} />
         </label>
         <Button
           cta

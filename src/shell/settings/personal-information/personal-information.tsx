@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { editProfileAction, isAnonymousUser, requireProfileAction, signinAction } from '@/account/profile'
 import { HttpError } from '@/core/errors'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { getAtPath } from '@/core/store/state-paths'
 import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
 import { resendRecoveryEmailConfirmation } from '@/services/account'
@@ -74,6 +74,8 @@ function ProfileForm({ user }: { readonly user: UserRecord }) {
       try {
         await dispatch(editProfileAction(value))
         tellSaved(profileOf(user), value)
+        // A new address isn't the user's yet.
+        form.reset(profileOf(getCurrentUser(getState())))
       } catch (failure) {
         setIsEditing(true)
         tellRefused(failure)
