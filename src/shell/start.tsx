@@ -24,6 +24,10 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   const first = findScreen(screens, window.location)
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
   if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)
+  if (appConfig.seqKey && appConfig.seqDomain)
+    import('./error-logging')
+      .then(({ startErrorLogging }) => startErrorLogging())
+      .catch((failure) => console.warn('Errors are not logged', failure))
   initWebViewBridge()
   const greeted = isWebViewHost() ? greetDesktopHost() : undefined
   if (appPlatform() === 'phone')

@@ -129,7 +129,14 @@ export function AppSettings() {
   return (
     <div className="flex flex-col gap-7">
       <CheckboxItem
-        label="Dark mode"
+        label={
+          <>
+            Dark mode
+            <span className="block font-normal text-fore-200 text-xs">
+              Open documents have a dark frame in any case
+            </span>
+          </>
+        }
         value={isDark}
         onValueChange={(isOn) => dispatch(setUserSettingAction('themeMode', isOn ? 'dark' : 'light'))}
       />
