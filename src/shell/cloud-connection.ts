@@ -21,7 +21,9 @@ async function bringUpToDate(documentId: string): Promise<void> {
   }
 }
 
-function goOnWithUploads(): void {
+/** What others did to the user's documents, and what was on its way to the server */
+function catchUp(): void {
+  void fetchDocumentsAction({ force: true })
   import('@/sync/local-documents')
     .then(({ resumeUploads }) => resumeUploads())
     .catch((failure) => console.warn('Going on with uploads failed', failure))
@@ -48,14 +50,18 @@ export function connectCloud(): void {
     stopSending = undefined
     reconnectLiveHub()
     if (!id) return
-    goOnWithUploads()
-    // Also with those that a lost connection has cut off
-    const stops = [listenDocumentNotifications(), listenToAccount(), onHubConnectionStart(goOnWithUploads)]
+    catchUp()
+    // Nobody repeats what happened while the connection was lost.
+    let isLater = false
+    const onStart = () => {
+      if (isLater) catchUp()
+      isLater = true
+    }
+    const stops = [listenDocumentNotifications(), listenToAccount(), onHubConnectionStart(onStart)]
     stopListening = () => {
       for (const stop of stops) stop()
     }
     stopSending = connectMarkups(id)
-    void fetchDocumentsAction({ force: true })
     // What was saved before signing in, or when the page was closed too early
     if (state.markups)
       import('@/sync/markup-library/library-sync')

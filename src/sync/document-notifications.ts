@@ -10,7 +10,6 @@ import { refreshUploadedDocumentAction } from '@/documents/operations/document-e
 import {
   fetchDocumentAction,
   markAccessRevokedAction,
-  moveToTrash,
   purgeDocuments,
   removeDocumentAction,
 } from '@/documents/operations/document-sync'
@@ -29,6 +28,7 @@ import {
   setPageScaleAction,
 } from '@/documents/store/page-scales'
 import { getPageById } from '@/documents/store/pages-slice'
+import { removeDocumentTabs } from '@/documents/store/tabs'
 import { canvasPageAnnotationsCommandsFromWebSocket } from './apply-commands'
 import { confirmExternalSync, hubSubscriber } from './live-hub'
 import { joinDocument } from './presence-news'
@@ -78,8 +78,9 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     const document = getDocument(documentId)
     if (!document || isDocumentDeleted(document)) return
     dispatch(emitDocumentDeleted({ documentId }))
-    if (isTrashable(document, currentUserId())) moveToTrash([documentId])
-    else removeDocumentAction(documentId)
+    if (!isTrashable(document, currentUserId())) return removeDocumentAction(documentId)
+    setDocument({ ...document, deletedAt: Date.now() })
+    dispatch(removeDocumentTabs(documentId))
   },
   Restored({ documentId }) {
     const document = getDocument(documentId)

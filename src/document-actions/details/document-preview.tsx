@@ -52,7 +52,8 @@ export function PeopleMark({ document }: { readonly document: DocumentRecord }) 
   if ((document.userCount ?? 0) < 2) return null
   const people = <DocumentUsers document={document} size="xs" avatarClassName="border border-white" />
   const { openShareModal } = getAppDialogs()
-  const place = 'absolute -right-2 -bottom-2 text-2xs'
+  // The page below may be white.
+  const place = 'absolute -right-2 -bottom-2 rounded-full bg-back-100 text-2xs pr-1'
   if (!openShareModal || !canInviteToDocument(document)) return <span className={place}>{people}</span>
   return (
     <Button

@@ -189,8 +189,8 @@ export function showDocumentError(error: unknown): void {
 
 // ---- deleting ----
 
-/** Moves them into the trash here; the server is told by whoever calls this, or has told us. */
-export function moveToTrash(documentIds: readonly string[]): void {
+/** Moves them into the trash here; the server is told by whoever calls this. */
+function moveToTrash(documentIds: readonly string[]): void {
   markDocumentsDeleted(documentIds, Date.now())
   for (const id of documentIds) dispatch(removeDocumentTabs(id))
 }

@@ -83,13 +83,16 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
   setDocument(record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }))
   setDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
   setDocument(record('restored', { deletedAt: 5 }))
+  setDocument(record('neverSent', { deletedAt: -1e6, locallyDeletedAt: -1e6 }))
   setDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 1, accessRevoked: true }))
-  setDocumentsFromFetch([
+  const listed = [
     record('new'),
     record('deletedHere'),
     record('restored'),
+    record('neverSent'),
     record('open', { version: 2, cloudVersion: 2 }),
-  ])
+  ]
+  setDocumentsFromFetch(listed, 6)
   expect(getDocumentEntries(getState())).toEqual({
     local: { id: 'local', title: 'Mine' },
     new: record('new'),
@@ -97,6 +100,7 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
     deletedHere: record('deletedHere', { deletedAt: 5, locallyDeletedAt: 5 }),
     confirmed: record('confirmed', { deletedAt: 5 }),
     restored: record('restored'),
+    neverSent: record('neverSent'),
     // Its pages are still those of version 1, so the next opening has to fetch them.
     open: record('open', { hasRemoteResources: true, version: 2, cloudVersion: 1 }),
   })

@@ -175,9 +175,15 @@ function mergeListed(stored: DocumentRecord | undefined, fetched: DocumentRecord
   return stored?.hasRemoteResources ? { ...merged, cloudVersion: stored.cloudVersion } : merged
 }
 
+/** So long a deletion may take to reach the server. One that hasn't arrived then was cut off, or somebody took it back. */
+const DELETION_MS = 300_000
+
+const isBeingDeleted = (document: DocumentRecord | undefined, now: number): boolean =>
+  isLocallyDeleted(document) && Math.abs(now - (document?.locallyDeletedAt ?? 0)) < DELETION_MS
+
 const takeList = defineSliceAction(
   'setList',
-  (state, fetched: readonly DocumentRecord[]) => {
+  (state, fetched: readonly DocumentRecord[], now: number) => {
     const entries: Record<string, DocumentRecord> = {}
     // What is as it was stays the same record: nothing is drawn or saved anew for it.
     const keep = (document: DocumentRecord) => {
@@ -192,7 +198,7 @@ const takeList = defineSliceAction(
       const stored = state.entries[document.id]
       const merged = without(mergeListed(stored, document), 'accessRevoked')
       // The server may not have heard yet that the document was deleted here.
-      keep(isLocallyDeleted(stored) ? merged : without(merged, 'deletedAt'))
+      keep(isBeingDeleted(stored, now) ? merged : without(merged, 'deletedAt', 'locallyDeletedAt'))
     }
     return { ...state, entries, fetchStatus: 'success' }
   },
@@ -217,9 +223,9 @@ const isSameElsewhere = (before: DocumentRecord | undefined, after: DocumentReco
   before === after || (before !== undefined && deepEqual(without(before, 'thumbnail'), without(after, 'thumbnail')))
 
 /** Takes in the whole list of the user's cloud documents outside the trash. Other windows hear what is new in it. */
-export function setDocumentsFromFetch(fetched: readonly DocumentRecord[]): void {
+export function setDocumentsFromFetch(fetched: readonly DocumentRecord[], now = Date.now()): void {
   const before = getDocuments().entries
-  takeList(fetched)
+  takeList(fetched, now)
   const after = getDocuments().entries
   takeListChanges(
     Object.values(after).filter((document) => !isSameElsewhere(before[document.id], document)),
