@@ -7,6 +7,7 @@ import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
+import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
 import { greetDesktopHost } from './hosts/desktop-host'
@@ -28,6 +29,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     import('./error-logging')
       .then(({ startErrorLogging }) => startErrorLogging())
       .catch((failure) => console.warn('Errors are not logged', failure))
+  installResetHooks()
   initWebViewBridge()
   const greeted = isWebViewHost() ? greetDesktopHost() : undefined
   if (appPlatform() === 'phone')

@@ -9,6 +9,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Collapsible } from '@/ui/kit/collapsible'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { EngineControls, useEngineVersions } from './engine-controls'
+import { EnvironmentSwitch } from './environment-switch'
 import { ErrorTriggers } from './error-triggers'
 import { FeatureFlagControls } from './feature-flag-controls'
 import { StoreExplorer } from './store-explorer'
@@ -43,6 +44,7 @@ export function DeveloperDialog() {
       <Dialog.Header title={<Dialog.Title className="font-semibold text-base">Developer</Dialog.Title>} />
       <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto p-5">
         <Versions />
+        <EnvironmentSwitch />
         <ErrorTriggers />
         <Section title="Stored state">
           <StoreExplorer />
