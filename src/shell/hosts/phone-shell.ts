@@ -1,6 +1,6 @@
 import { base64ToBlob } from '@/core/files/blobs'
-import { pushLocation } from '@/core/navigation/browser-history'
-import { APP_SCHEME, silentCallbackRoute } from '@/core/navigation/routes'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
+import { APP_SCHEME, rootRoute, silentCallbackRoute } from '@/core/navigation/routes'
 import { openFile } from '@/document-actions/open-file'
 import { runTopBackButtonHandler } from '@/ui/kit/back-button'
 import { messageError } from '@/ui/toasts/toasts-slice'
@@ -48,6 +48,20 @@ async function openViewed({ Filesystem }: PhonePlugins, { path, name, type }: Vi
   }
 }
 
+const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"][data-state="open"]'
+
+/** What lies over the screen closes first, then the way leads to the documents. False where there is no way back. */
+function goBack(): boolean {
+  if (runTopBackButtonHandler()) return true
+  if (document.querySelector(LAYERS)) {
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+    return true
+  }
+  const isHome = getHistory().location.pathname === rootRoute()
+  if (!isHome) pushLocation(rootRoute())
+  return !isHome
+}
+
 /** Links, the back button, and files of other applications come from the phone around the page. */
 export function listenToPhone(): void {
   const { Capacitor } = globalThis as { Capacitor?: { readonly Plugins?: Partial<PhonePlugins> } }
@@ -57,7 +71,7 @@ export function listenToPhone(): void {
     if (place) pushLocation(place)
   })
   plugins?.App?.addListener('backButton', () => {
-    if (!runTopBackButtonHandler()) void plugins.App.minimizeApp()
+    if (!goBack()) void plugins.App.minimizeApp()
   })
   plugins?.ViewIntent?.addListener('onView', (file) => void openViewed(plugins, file))
   void plugins?.SplashScreen?.hide()

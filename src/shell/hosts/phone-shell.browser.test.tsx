@@ -1,6 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { openFile } from '@/document-actions/open-file'
 import { pushBackButtonHandler } from '@/ui/kit/back-button'
+import { Dialog } from '@/ui/kit/dialog/dialog'
+import { mount } from '@/ui/kit/mount'
 import { listenToPhone, placeOfLink } from './phone-shell'
 
 vi.mock('@/document-actions/open-file', () => ({ openFile: vi.fn(async () => true) }))
@@ -17,7 +21,7 @@ test.each([
   expect(placeOfLink(link)).toBe(place)
 })
 
-test('back closes what is open, then leaves; a file goes from the cache once it is kept here', async () => {
+test('back closes what is open, then leads home, then out; a file goes from the cache once it is kept here', async () => {
   const listeners: Record<string, (value?: unknown) => void> = {}
   const addListener = (event: string, listener: (value?: unknown) => void) => {
     listeners[event] = listener
@@ -30,12 +34,28 @@ test('back closes what is open, then leaves; a file goes from the cache once it 
     Plugins: { App: { addListener, minimizeApp }, ViewIntent: { addListener }, Filesystem },
   })
   listenToPhone()
+  replaceLocation('/documents/1')
+  mount(
+    <Dialog.Root defaultOpen>
+      <Dialog.Content aria-describedby={undefined}>
+        <Dialog.Title>Question</Dialog.Title>
+      </Dialog.Content>
+    </Dialog.Root>,
+  )
+  const question = page.getByRole('dialog')
+  await expect.element(question).toBeVisible()
 
   const close = vi.fn()
   const remove = pushBackButtonHandler(close)
   listeners.backButton?.()
   remove()
   expect([close.mock.calls.length, minimizeApp.mock.calls.length]).toEqual([1, 0])
+  listeners.backButton?.()
+  await expect.element(question).not.toBeInTheDocument()
+  expect(getHistory().location.pathname).toBe('/documents/1')
+  listeners.backButton?.()
+  expect(getHistory().location.pathname).toBe('/')
+  expect(minimizeApp).not.toHaveBeenCalled()
   listeners.backButton?.()
   expect(minimizeApp).toHaveBeenCalledOnce()
 
