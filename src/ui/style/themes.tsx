@@ -204,11 +204,16 @@ function themeConfiguration(theme: ThemeName, blend: 'darken' | 'lighten'): Engi
     ...tokens,
     globals: { ...tokens.globals, blend: { mixBlendMode: blend } },
   })
+  // Thousands of entries, which most screens do without.
+  let utilities: ReturnType<typeof buildThemeValue> | undefined
   return {
     directives: THEME_DIRECTIVES,
     breakpoints: DEVICE_BREAKPOINTS,
     globals: { theme },
-    utilities: buildThemeValue({ ...BASE_COLORS, ...palette }, THEME_SHADOWS[theme], addBlend),
+    utilities(name) {
+      utilities ??= buildThemeValue({ ...BASE_COLORS, ...palette }, THEME_SHADOWS[theme], addBlend)
+      return utilities[name]
+    },
     constants: { '': { ...SIZE_SCALE, ...EXTRA_COLOR_CONSTANTS, ...BASE_COLORS, ...palette }, color: palette },
   }
 }

@@ -28,8 +28,8 @@ test.each([
 })
 
 test('the themes differ where they must', () => {
-  const tableOf = (theme: 'light' | 'dark') => THEMES[theme].utilities as Record<string, object>
-  const look = (name: string) => [tableOf('light')[name], tableOf('dark')[name]]
+  const lookIn = (theme: 'light' | 'dark') => THEMES[theme].utilities as (name: string) => object
+  const look = (name: string) => [lookIn('light')(name), lookIn('dark')(name)]
   expect(look('bg-shade-0')).toEqual([{ backgroundColor: '#F1F1F1' }, { backgroundColor: '#303030' }])
   expect(look('text-ink-100')).toEqual([{ color: '#D7DFF4' }, { color: '#3054B4' }])
   expect(look('blend')).toEqual([{ mixBlendMode: 'lighten' }, { mixBlendMode: 'darken' }])
