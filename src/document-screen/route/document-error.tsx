@@ -1,4 +1,7 @@
 import type { ReactNode } from 'react'
+import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
+import { appConfig } from '@/core/platform/environment'
+import { dispatch, useStoreSelector } from '@/core/store/access'
 import { OpenButton } from '@/document-actions/open-button'
 import type { OpenFailureType } from '@/documents/worker/open-failure'
 import { Button } from '@/ui/kit/button/button'
@@ -14,7 +17,7 @@ interface ErrorText {
   readonly description: MessageKey
   /** Where the reason alone leaves the user without a way on */
   readonly advice?: MessageKey
-  readonly wayOut?: 'openFile' | 'retry' | 'reload' | 'requestAccess'
+  readonly wayOut?: 'openFile' | 'retry' | 'reload' | 'requestAccess' | 'signIn'
 }
 
 const COULD_NOT_OPEN = 'document.error.title'
@@ -42,11 +45,22 @@ const ERRORS: Readonly<Record<DocumentErrorType, ErrorText>> = {
     description: 'document.error.clientNeedsUpdate.description.web',
     wayOut: 'reload',
   },
-  cloudDocumentNotFound: GONE,
+  cloudDocumentNotFound: { ...GONE, wayOut: 'signIn' },
   noPermission: { ...GONE, wayOut: 'requestAccess' },
 }
 
 const MAIN = { primary: true, plain: true, cta: true } as const
+
+/** On a new device, nobody knows yet whose the document is. */
+function SignIn() {
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
+  if (!isGuest || !appConfig.apiUrl) return null
+  return (
+    <Button {...MAIN} onClick={() => dispatch(signinAction())}>
+      Log in
+    </Button>
+  )
+}
 
 interface DocumentErrorScreenProps {
   readonly documentId: string
@@ -70,6 +84,7 @@ export function DocumentErrorScreen({ documentId, name, type, onRetry }: Documen
       </Button>
     ),
     requestAccess: <RequestAccess documentId={documentId} />,
+    signIn: <SignIn />,
   }
   return (
     <Overlay
