@@ -52,13 +52,6 @@ function OnlineIndicator({ isOnline }: { readonly isOnline: boolean }) {
   )
 }
 
-const person = ({ id, firstName, lastName, avatar }: UserRecord) => ({
-  id,
-  firstName: firstName ?? undefined,
-  lastName: lastName ?? undefined,
-  avatar: avatar as string | undefined,
-})
-
 const PILL = { cta: true, shape: 'pill', size: 'sm' } as const
 
 interface ProfileProps {
@@ -101,7 +94,7 @@ function UserContent({ user }: { readonly user: UserRecord }) {
   const hasSession = useStoreSelector(isSignedIn)
   const email = String(user.email)
   return (
-    <Profile picture={<ProfilePicture user={person(user)} size={64} />} name={getUserFullName(user, email).trim()}>
+    <Profile picture={<ProfilePicture user={user} size={64} />} name={getUserFullName(user, email).trim()}>
       <div className="text-xs text-fore-200 wrap-anywhere">{email}</div>
       {!hasSession && (
         <>
@@ -127,7 +120,7 @@ export function AccountMenu({ children }: { readonly children?: ReactNode }) {
       <Popover.Trigger asChild>
         <Button size={null} aria-label="User profile" className="size-control shrink-0 justify-center rounded-md">
           <span className="relative">
-            <UserAvatar user={person(user)} isAnonymous={isGuest} size={24} />
+            <UserAvatar user={user} isAnonymous={isGuest} size={24} />
             {!isOnline && (
               <OnlineDot isOnline={false} className="-top-1 -right-1 box-content border-2 border-back-200" />
             )}

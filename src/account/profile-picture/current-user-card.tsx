@@ -9,11 +9,10 @@ import { ProfilePicture } from './profile-picture'
 export function CurrentUserCard() {
   const user = useStoreSelector(getCurrentUser)
   const isAnonymous = isAnonymousUser(user)
-  const person = { ...user, firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
   return (
     <IconTitleSubtitle
       className="min-w-0 max-w-[220px] gap-3"
-      icon={isAnonymous ? <UserAvatar isAnonymous size="md" /> : <ProfilePicture user={person} size="md" />}
+      icon={isAnonymous ? <UserAvatar isAnonymous size="md" /> : <ProfilePicture user={user} size="md" />}
       title={isAnonymous ? 'Anonymous' : String(user.fullName || getUserFullName(user).trim())}
       subtitle={String(user.email ?? '')}
     />

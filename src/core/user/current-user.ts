@@ -12,6 +12,8 @@ export interface UserRecord {
   id: string
   firstName?: string | null
   lastName?: string | null
+  /** Address of a picture */
+  avatar?: string | null
   [field: string]: unknown
 }
 export type UserFields = Record<string, unknown>

@@ -16,7 +16,6 @@ import { translate } from '@/ui/messages/lookup'
 import { ExternalSyncStatus } from '../external-sync/external-sync-status'
 import { DateFromNow, formatDate } from './dates'
 import { getDocumentSource } from './source'
-import { toAvatarUser } from './users'
 
 const Fact = ({ name, children }: { readonly name: string; readonly children: ReactNode }) => (
   <div className="flex justify-between gap-3">
@@ -31,7 +30,7 @@ export const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
 function Owner({ document: { ownerId = '', owner, users } }: { readonly document: DocumentRecord }) {
   const currentUser = useStoreSelector(getCurrentUser)
   const known = ownerId === currentUser.id ? currentUser : users?.[ownerId]
-  const user = { ...(known ? toAvatarUser(known) : { id: ownerId }), fullName: owner }
+  const user = { ...(known ?? { id: ownerId }), fullName: owner }
   return (
     <span className="flex items-center justify-end gap-1.5">
       <UserAvatar user={user} size="3xs" noDefaultImage />

@@ -1,24 +1,13 @@
 import { useStoreSelector } from '@/core/store/access'
-import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
+import { getCurrentUser } from '@/core/user/current-user'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import type { AvatarSize } from '@/ui/kit/avatar'
-import { type AvatarUser, UserAvatar } from '@/ui/kit/user-avatar'
+import { UserAvatar } from '@/ui/kit/user-avatar'
 import { cx } from '@/ui/style/class-names'
 
 const MOST_SHOWN = 2
-
-type Person = Partial<Record<'firstName' | 'lastName' | 'avatar', unknown>> & { readonly id: string }
-
-const asText = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
-export const toAvatarUser = ({ id, firstName, lastName, avatar }: Person | UserRecord): AvatarUser => ({
-  id,
-  firstName: asText(firstName),
-  lastName: asText(lastName),
-  avatar: asText(avatar),
-})
 
 interface DocumentUsersProps {
   readonly document: DocumentRecord
@@ -44,7 +33,7 @@ export function DocumentUsers({ document, size = 'md', avatarClassName }: Docume
       {shown.map((user, index) => (
         <UserAvatar
           key={user.id}
-          user={toAvatarUser(user)}
+          user={user}
           size={size}
           noDefaultImage
           className={cx('box-content', index > 0 && '-ml-1.5', avatarClassName)}

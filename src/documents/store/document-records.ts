@@ -24,6 +24,7 @@ interface DocumentUser {
   readonly firstName?: string | null
   readonly lastName?: string | null
   readonly email?: string | null
+  readonly avatar?: string | null
   readonly [field: string]: unknown
 }
 
@@ -170,6 +171,7 @@ interface DocumentUserApiRecord {
   readonly firstName?: Maybe<string>
   readonly lastName?: Maybe<string>
   readonly lastAccessedUtc?: Maybe<string>
+  readonly avatar?: Maybe<string>
   readonly [field: string]: unknown
 }
 

@@ -16,18 +16,12 @@ export function MemberAvatar({ member, members, documentId, size }: MemberAvatar
   const color = useUserColors(documentId).get(user.id)
   const isLeading = members.isFollowed(member) || (members.isMine(member) && members.presents(member))
   const ring = isLeading ? 'solid' : members.presents(member) ? 'dashed' : 'none'
-  const names = { firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
   return (
     <span
       className={ring === 'dashed' ? 'animate-pulse rounded-full' : 'rounded-full'}
       style={{ outline: `2px ${ring} ${color ?? 'currentColor'}`, outlineOffset: 1 }}
     >
-      <UserAvatar
-        user={{ id: user.id, ...names, avatar: user.avatar as string | undefined }}
-        size={size}
-        isAnonymous={!user.firstName && !user.lastName && !user.email}
-        noDefaultImage
-      >
+      <UserAvatar user={user} size={size} isAnonymous={!user.firstName && !user.lastName && !user.email} noDefaultImage>
         {connectionId && (
           <span
             className="absolute top-0 right-0 size-2 rounded-full border border-back-200 bg-lime-500"

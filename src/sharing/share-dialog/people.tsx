@@ -28,16 +28,12 @@ interface UserItemProps {
 
 /** Somebody who has the document, and what they may do */
 export function UserItem({ user, role, documentId, currentUserRole }: UserItemProps) {
-  const { id: userId, firstName, lastName, email } = user
+  const { id: userId, email } = user
   const name = getUserFullName(user)
   const canChange = role !== 'owner' && canSetDocumentRole(currentUserRole)
   return (
     <li className="flex min-h-12 items-center gap-3 border-b border-fore-500 py-2 last:border-0">
-      <UserAvatar
-        user={{ ...user, firstName: firstName ?? undefined, lastName: lastName ?? undefined } as never}
-        size="sm"
-        noDefaultImage
-      />
+      <UserAvatar user={user} size="sm" noDefaultImage />
       <div className="min-w-0 grow">
         <div className="truncate text-sm font-medium">{name}</div>
         <div className="truncate text-xs text-fore-200">{email || '-'}</div>

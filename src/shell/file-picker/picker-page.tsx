@@ -140,7 +140,6 @@ export function PickerPage() {
   const [selection, setSelection] = useState(NO_SELECTION)
   const documents = useDocuments(text)
   const count = selection.ids.size
-  const person = { ...user, firstName: user.firstName ?? undefined, lastName: user.lastName ?? undefined }
   return (
     <div className="flex size-full flex-col bg-back-100 text-fore-100">
       <header className="flex flex-wrap items-center gap-4 p-4">
@@ -151,7 +150,7 @@ export function PickerPage() {
         <div className="order-last flex min-w-60 flex-1 sm:order-none">
           <DocumentSearch value={text} onChange={setText} results={documents.length} />
         </div>
-        <UserAvatar user={person} isAnonymous={isAnonymous} size="xs" />
+        <UserAvatar user={user} isAnonymous={isAnonymous} size="xs" />
       </header>
       {isAnonymous && documents.length > 0 && <SignIn />}
       <main className="flex min-h-0 flex-1 flex-col">

@@ -16,13 +16,13 @@ export const avatarSizePx = (size: AvatarSize = 'md'): number =>
 export const initialsFontSize = (sizePx: number): number => Math.max(0.4 * sizePx, 7)
 
 interface Names {
-  firstName?: string | undefined
-  lastName?: string | undefined
+  firstName?: string | null | undefined
+  lastName?: string | null | undefined
   fullName?: string | undefined
 }
 
 /** Some letters, and all emoji, are two units long. */
-const firstLetter = (text = '') => [...text][0] ?? ''
+const firstLetter = (text: string | undefined) => [...(text ?? '')][0] ?? ''
 
 export function userInitials({ firstName, lastName, fullName = '' }: Names): string {
   const words = fullName.split(' ')

@@ -6,8 +6,8 @@ export interface AvatarUser {
   id: string
   /** Address of a picture */
   avatar?: string | null | undefined
-  firstName?: string | undefined
-  lastName?: string | undefined
+  firstName?: string | null | undefined
+  lastName?: string | null | undefined
   fullName?: string | undefined
 }
 

@@ -70,7 +70,6 @@ function Alert({ alert: { presenter, type }, documentId, onDismiss }: AlertProps
     run(presenter)
   }
   const left = useCountdown(COUNTDOWN * SECOND_MS, onIgnore)
-  const names = { firstName: user?.firstName ?? undefined, lastName: user?.lastName ?? undefined }
   return (
     <div
       role="alert"
@@ -78,7 +77,7 @@ function Alert({ alert: { presenter, type }, documentId, onDismiss }: AlertProps
     >
       <span className="flex min-w-0 items-center gap-2">
         <span className="rounded-full border-2" style={{ borderColor: color }}>
-          <UserAvatar user={{ id: presenter.userId, ...names }} size={20} />
+          <UserAvatar user={{ id: presenter.userId, firstName: user?.firstName, lastName: user?.lastName }} size={20} />
         </span>
         <span className="truncate">{`${user?.firstName || 'Guest'} ${getEditorTranslation(title)}`}</span>
       </span>
