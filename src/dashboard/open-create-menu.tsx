@@ -5,7 +5,7 @@ import { setUserSettingAction } from '@/account/settings-changes'
 import { openNewDocumentDialog, openNotebook } from '@/builder/new-document/open-dialog'
 import { openToolDialog } from '@/builder/open-tool-dialog'
 import { openQuickTool } from '@/builder/quick-tools'
-import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { getHistory, takeSearchParam } from '@/core/navigation/browser-history'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { OpenButton } from '@/document-actions/open-button'
 import { availableDrives } from '@/integrations/cloud-drives/drives'
@@ -119,16 +119,6 @@ function MenuBody({ close }: { readonly close: () => void }) {
   )
 }
 
-/** Takes what a sign-in has left in the address, so that a reload doesn't do it again. */
-function takeQuery(name: string): boolean {
-  const { pathname, search } = getHistory().location
-  const query = new URLSearchParams(search)
-  if (!query.has(name)) return false
-  query.delete(name)
-  replaceLocation(`${pathname}${query.size > 0 ? `?${query}` : ''}`)
-  return true
-}
-
 /** All ways to begin: with a file of this device or of a drive, with an empty page, or with a tool */
 export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
   const [isOpen, setIsOpen] = useState(false)
@@ -137,8 +127,9 @@ export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new place closes it
   useEffect(() => setIsOpen(false), [pathname])
   useEffect(() => {
-    if (takeQuery('syncOn')) dispatch(setUserSettingAction('autoSync', true))
-    if (takeQuery('openMenu')) setIsOpen(true)
+    // What a sign-in has left in the address
+    if (takeSearchParam('syncOn').length > 0) dispatch(setUserSettingAction('autoSync', true))
+    if (takeSearchParam('openMenu').length > 0) setIsOpen(true)
   }, [])
   return (
     <Popover.Root open={isOpen} onOpenChange={setIsOpen}>

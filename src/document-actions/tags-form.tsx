@@ -1,5 +1,4 @@
 import { type FormEvent, type ReactElement, type SyntheticEvent, useEffect, useState } from 'react'
-import { loadPart } from '@/core/async/load-part'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { joinList } from '@/core/values/text'
 import { updateDocumentTagsAction } from '@/documents/operations/document-edits'
@@ -12,6 +11,7 @@ import { Popover, type PopoverContentProps } from '@/ui/kit/popover'
 import { translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { uploadAndTell } from './upload'
 
 const MOST_CHARACTERS = 50
 
@@ -164,8 +164,7 @@ export function DocumentTagsForm({ tags = EMPTY_ARRAY, documents }: TagsFormProp
 }
 
 async function uploadAll(documents: readonly DocumentRecord[]): Promise<void> {
-  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  for (const document of documents) if (!isCloudDocument(document)) await uploadDocumentToCloud({ document })
+  for (const document of documents) if (!isCloudDocument(document)) await uploadAndTell(document)
 }
 
 /** The server keeps the tags, for each person their own. */

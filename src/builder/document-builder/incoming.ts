@@ -1,22 +1,12 @@
 import { useEffect } from 'react'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { getHistory, replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
+import { takeSearchParam, useSearchParam } from '@/core/navigation/browser-history'
 import { getState } from '@/core/store/access'
 import { exportDocument } from '@/document-actions/export'
 import { BUILDER_DOCUMENTS } from '@/document-actions/send-to-builder'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import type { Builder } from './builder-state'
-
-/** Takes the documents out of the address: a reload doesn't add them again. */
-function takeDocumentIds(): string[] {
-  const { pathname, search, hash } = getHistory().location
-  const params = new URLSearchParams(search)
-  const ids = params.getAll(BUILDER_DOCUMENTS)
-  params.delete(BUILDER_DOCUMENTS)
-  replaceLocation([pathname, `${params}`].filter(Boolean).join('?') + hash)
-  return ids
-}
 
 async function readDocuments(ids: readonly string[]): Promise<File[]> {
   const files: File[] = []
@@ -37,7 +27,7 @@ async function readDocuments(ids: readonly string[]): Promise<File[]> {
 export function useIncomingDocuments(addFiles: Builder['addFiles']): void {
   const first = useSearchParam(BUILDER_DOCUMENTS)
   const take = useStableCallback(async () => {
-    const ids = takeDocumentIds()
+    const ids = takeSearchParam(BUILDER_DOCUMENTS)
     if (ids.length === 0) return
     const files = readDocuments(ids)
     await addFiles(files)

@@ -136,6 +136,13 @@ export function withSearchParams(values: ParameterValues | (() => ParameterValue
   })
 }
 
+/** The values of a parameter that is meant for once: a reload doesn't find them again. */
+export function takeSearchParam(name: string): string[] {
+  const values = new URLSearchParams(getHistory().location.search).getAll(name)
+  if (values.length > 0) replaceLocation(withSearchParams({ [name]: null }))
+  return values
+}
+
 /** Tells the readers of each parameter when its value has changed. */
 export const queryParamStore = once(() => {
   const history = getHistory()

@@ -1,8 +1,8 @@
 import { type MouseEvent, useState } from 'react'
-import { loadPart } from '@/core/async/load-part'
 import { DateFromNow } from '@/document-actions/details/dates'
 import { DocumentSourceName, getDocumentSource } from '@/document-actions/details/source'
 import { DocumentUsers } from '@/document-actions/details/users'
+import { uploadAndTell } from '@/document-actions/upload'
 import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/document-records'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -60,11 +60,6 @@ export function LastOpened({ document, never }: LastOpenedProps) {
   return date ? <DateFromNow date={date} /> : never
 }
 
-async function upload(document: DocumentRecord): Promise<void> {
-  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  await uploadDocumentToCloud({ document })
-}
-
 const SHARE = 'flex h-5 cursor-pointer items-center gap-1 rounded-full text-2xs font-medium'
 
 interface ShareButtonProps extends CellProps {
@@ -90,7 +85,8 @@ export function ShareButton({ document, size, isOutlined = false }: ShareButtonP
     if (isWorking) return
     if (isCloud) return openShareModal?.(document.id, 'invite')
     setIsWaiting(true)
-    await upload(document).finally(() => setIsWaiting(false))
+    await uploadAndTell(document)
+    setIsWaiting(false)
   }
   return (
     <button

@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { queryClient } from '@/core/async/query-client'
-import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { takeSearchParam } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -28,12 +28,8 @@ const statusKey = (type: string) => ['integration-host', 'oauth', type, 'status'
 /** Back from the service's consent page, the address says so, once. */
 function useReturn(type: string): void {
   useEffect(() => {
-    const { pathname, search } = getHistory().location
-    const query = new URLSearchParams(search)
-    if (!query.has(`${type}Connected`)) return
-    query.delete(`${type}Connected`)
+    if (takeSearchParam(`${type}Connected`).length === 0) return
     void queryClient.invalidateQueries({ queryKey: statusKey(type) })
-    replaceLocation(`${pathname}${query.size > 0 ? `?${query}` : ''}`)
   }, [type])
 }
 

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react'
-import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
+import { uploadAndTell } from '@/document-actions/upload'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { getFileUploads, uploadKey } from '@/services/uploads'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -9,15 +9,6 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { Popover } from '@/ui/kit/popover'
 import { getAppTranslation } from '@/ui/messages/lookup'
-import { messageError } from '@/ui/toasts/toasts-slice'
-
-async function upload(document: DocumentRecord): Promise<void> {
-  const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
-  await uploadDocumentToCloud({ document }).catch((failure) => {
-    console.error('Uploading a document failed', failure)
-    messageError(`"${document.title}" could not be uploaded. It is still on this device; try again.`)
-  })
-}
 
 interface UploadProps {
   readonly document: DocumentRecord
@@ -38,7 +29,7 @@ function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
       onClick={(event: MouseEvent) => {
         // Around it, a press asks what it is good for.
         event.stopPropagation()
-        void upload(document)
+        void uploadAndTell(document)
       }}
       {...rest}
     >

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useScrollOverflow } from '@/core/hooks/elements'
+import { useLongPress } from '@/core/hooks/long-press'
 import { getTabRoute } from '@/document-actions/open-in-tab'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { useCommandKeys } from '@/ui/commands/command-keys'
@@ -43,48 +44,6 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
   if (index < 0 || next === undefined) return
   event.preventDefault()
   links.at(next % links.length)?.focus()
-}
-
-const LONG_PRESS_MS = 500
-/** Pixels that a resting finger may move */
-const JITTER = 10
-
-/** Not every browser tells of a finger that rests by a context menu. */
-function useLongPress(open: (at: MenuPlace) => void) {
-  const press = useRef<{ timer?: ReturnType<typeof setTimeout>; left: number; top: number; isLong: boolean }>(null)
-  const cancel = () => clearTimeout(press.current?.timer)
-  useEffect(() => () => clearTimeout(press.current?.timer), [])
-  return {
-    onPointerDown({ clientX: left, clientY: top, pointerType }: PointerEvent) {
-      cancel()
-      const started = { left, top, isLong: false }
-      press.current = started
-      if (pointerType !== 'touch') return
-      const timer = setTimeout(() => {
-        started.isLong = true
-        open({ left, top })
-      }, LONG_PRESS_MS)
-      press.current = Object.assign(started, { timer })
-    },
-    onPointerMove({ clientX, clientY }: PointerEvent) {
-      const { left = 0, top = 0 } = press.current ?? {}
-      if (Math.hypot(clientX - left, clientY - top) > JITTER) cancel()
-    },
-    onPointerUp: cancel,
-    onPointerCancel: cancel,
-    onClickCapture(event: MouseEvent) {
-      // The finger that has opened the menu is let go.
-      if (!press.current?.isLong) return
-      press.current.isLong = false
-      event.preventDefault()
-      event.stopPropagation()
-    },
-    onContextMenu(event: MouseEvent) {
-      event.preventDefault()
-      cancel()
-      if (!press.current?.isLong) open({ left: event.clientX, top: event.clientY })
-    },
-  }
 }
 
 interface TabProps extends OpenTab {

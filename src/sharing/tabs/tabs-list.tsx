@@ -17,7 +17,7 @@ import { moveValue, useReorderedList } from '@/ui/kit/drag/use-reordered-list'
 import { RouterLink } from '@/ui/kit/link'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
-import { type OpenTab, orderTabs, useOpenTabs } from './open-tabs'
+import { neighbourOf, type OpenTab, orderTabs, useOpenTabs } from './open-tabs'
 
 type Layout = 'list' | 'grid'
 
@@ -113,8 +113,7 @@ export function TabsList({ isCanvas, onClose, className }: TabsListProps) {
   const [order, handlers] = useReorderedList(ids, orderTabs)
 
   const remove = ({ tab }: OpenTab) => {
-    const index = ids.indexOf(tab.id)
-    const sibling = tabs[index + 1] ?? tabs[index - 1]
+    const sibling = neighbourOf(tabs, tab.id)
     dispatch(removeTab(tab))
     if (isCanvas && (tab.id === activeId || !sibling)) pushLocation(getTabRoute(sibling?.tab))
     if (!sibling) onClose()

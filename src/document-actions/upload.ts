@@ -1,0 +1,16 @@
+import { loadPart } from '@/core/async/load-part'
+import type { DocumentRecord } from '@/documents/store/document-records'
+import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
+
+/** Brings a document of this device to the user's cloud storage. What can't be uploaded stays here, and the user hears so. */
+export async function uploadAndTell(document: DocumentRecord): Promise<void> {
+  const messageId = `upload ${document.id}`
+  try {
+    const { uploadDocumentToCloud } = await loadPart(() => import('@/sync/local-documents'))
+    await uploadDocumentToCloud({ document })
+    forgetMessage(messageId)
+  } catch (failure) {
+    console.error('Uploading a document failed', failure)
+    messageError(`"${document.title}" could not be uploaded. It is still on this device; try again.`, { messageId })
+  }
+}
