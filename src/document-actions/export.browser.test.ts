@@ -17,7 +17,7 @@ import { showElsewhere } from '@/engine/other-viewer'
 import { getMessage, getMessagesList } from '@/ui/toasts/toasts-slice'
 import { downloadDocuments, shareDocumentFile } from './download'
 
-vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
+vi.mock(import('@/core/files/downloads'), async (load) => ({ ...(await load()), downloadBlob: vi.fn() }))
 
 const REST = Array<number>(28).fill(1)
 

@@ -13,7 +13,7 @@ import { Messages } from '@/ui/toasts/toast-banners'
 import { addToVirtualDocument, changePagesWithHistory } from './page-history'
 import { DocumentBuilderPage } from './route-host'
 
-vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn(), downloadZip: vi.fn() }))
+vi.mock(import('@/core/files/downloads'), async (load) => ({ ...(await load()), downloadBlob: vi.fn() }))
 
 const file = (name: string, pages: number) =>
   new File([samplePdf(Array(pages).fill({}))], name, { type: 'application/pdf' })

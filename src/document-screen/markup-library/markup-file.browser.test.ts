@@ -9,7 +9,7 @@ import { keepLibraryFile } from '@/sync/markup-library/markup-files'
 import { getMarkups, type LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { exportMarkups, importMarkupLibraryFile } from './markup-file'
 
-vi.mock('@/core/files/downloads', () => ({ downloadBlob: vi.fn() }))
+vi.mock(import('@/core/files/downloads'), async (load) => ({ ...(await load()), downloadBlob: vi.fn() }))
 
 const library = () => Object.values(getMarkups(getState()))
 const messages = () => Object.values(getState().messages.collection).map(({ children }) => String(children))
