@@ -44,6 +44,10 @@ function describeRefusal(answer: CommandAnswer): string {
   if (error === 'Forbidden' && title) {
     return `Your latest changes to “${title}” could not be saved: you may no longer edit them there.`
   }
+  if (error === 'NotFound') {
+    const place = title ? ` to “${title}”` : ''
+    return `Your latest changes${place} could not be saved: the page or the whole document was deleted meanwhile.`
+  }
   return `Annotations syncing error (${error}). Please try again later or contact support`
 }
 

@@ -45,8 +45,10 @@ const answerOf = (
   ...more,
 })
 
+const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 'NotFound' }
+
 const failureText = (failure: unknown): string =>
-  HttpError.is(failure) && failure.status === 403 ? 'Forbidden' : String((failure as Error).message)
+  (HttpError.is(failure) && STATUS_TEXTS[failure.status]) || String((failure as Error).message)
 
 /** Somebody else was faster: what this user changed is laid over the markup as it is now. */
 function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandResult): Sent | undefined {
