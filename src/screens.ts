@@ -14,6 +14,7 @@ import {
   integrationReauthRoute,
   inviteAcceptRoute,
   linkConsumeRoute,
+  newDocumentRoute,
   pdfToolRoute,
   pdfToolsRoute,
   pickerRoute,
@@ -41,6 +42,8 @@ const Documents = lazyPart(async () => (await import('@/dashboard/dashboard-page
 export const SCREENS: readonly ScreenRow[] = [
   { route: rootRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   { route: documentsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
+  // A tab that has no document yet
+  { route: newDocumentRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   // The settings open over the list of documents.
   { route: settingsRoute.route(), audience: 'everyone', Screen: Documents, header: 'documents' },
   {
