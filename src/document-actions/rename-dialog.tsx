@@ -1,7 +1,7 @@
 import { renameDocumentAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
@@ -36,14 +36,9 @@ function RenameForm({ document, onDone }: RenameFormProps) {
         <form.AppField name="title" validators={fieldValidators({ validate: validateRequired })}>
           {(field) => <field.LabelInputField label="Title" size="sm" autoFocus="select" />}
         </form.AppField>
-        <div className="mt-5 flex justify-end gap-2">
-          <Button cta size="sm" className="text-sm" onClick={onDone}>
-            Cancel
-          </Button>
-          <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm">
-            Update
-          </form.Submit>
-        </div>
+        <DialogButtons onCancel={onDone} className="mt-5">
+          <form.Submit {...MAIN_BUTTON}>Update</form.Submit>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

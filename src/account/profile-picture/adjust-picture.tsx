@@ -4,6 +4,7 @@ import { loadImageFromBlob } from '@/core/images/load'
 import { dispatch } from '@/core/store/access'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { Loading } from '@/ui/kit/loading'
 import { translate } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
@@ -80,16 +81,7 @@ export function AdjustPicture({ file, open, onDone }: AdjustPictureProps) {
           <Loading width={24} className="h-[230px] text-fore-200" />
         )}
         <div className="flex flex-col items-center gap-2">
-          <Button
-            cta
-            plain
-            color="primary"
-            shape="pill"
-            size="sm"
-            className="text-sm"
-            disabled={!chosen}
-            onClick={confirm}
-          >
+          <Button {...MAIN_BUTTON} disabled={!chosen} onClick={confirm}>
             {translate('setting.modal.profile.image.confirm')}
           </Button>
           <Button size="sm" className="text-sm" onClick={() => input.current?.click()}>

@@ -22,10 +22,10 @@ import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { putImageBlob } from '@/ui/kit/cached-image/image-cache'
 import { Switch } from '@/ui/kit/checkbox-switch'
-import { LabelError, LabelTitle } from '@/ui/kit/form/fields'
 import { Input } from '@/ui/kit/input/input'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { Field, WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PdfFilePreview } from '../pdf-tools/result-panel/file-preview'
 import { validateTemplateName } from './custom-template-list'
 import { templateImageKey } from './page-preview'
@@ -69,13 +69,6 @@ const REASONS: Readonly<Record<string, string>> = {
   passwordRequired: '- password protected document',
 }
 
-const INPUT = {
-  size: 'sm',
-  variant: 'outline',
-  ghost: true,
-  className: 'h-9 w-full text-sm pointer-coarse:h-11',
-} as const
-
 interface TemplateFormProps {
   readonly source: File
   readonly pageCount: number
@@ -100,24 +93,19 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreated }: Templ
   return (
     <div className="flex flex-col gap-5">
       <div className="grid grid-cols-[1fr_140px] gap-3">
-        <div className="flex flex-col gap-1.5">
-          <LabelTitle>
-            Template title
-            {error && <LabelError>{error}</LabelError>}
-          </LabelTitle>
+        <Field label="Template title" error={error}>
           <Input
-            {...INPUT}
+            {...WIDE_INPUT}
             autoFocus
             aria-label="Template title"
             error={error}
             value={name}
             onValueChange={(text) => setName(String(text))}
           />
-        </div>
-        <div className="flex flex-col gap-1.5">
-          <LabelTitle>Create from page</LabelTitle>
+        </Field>
+        <Field label="Create from page">
           <Input
-            {...INPUT}
+            {...WIDE_INPUT}
             type="number"
             aria-label="Create from page"
             min={1}
@@ -125,7 +113,7 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreated }: Templ
             value={pageIndex + 1}
             onValueChange={(text) => onPage(clamp(Math.floor(Number(text)) || 1, 1, pageCount) - 1)}
           />
-        </div>
+        </Field>
       </div>
       <label className="flex cursor-pointer items-center gap-3 text-sm">
         <Switch size="sm" checked={flattenAnnotations} onValueChange={setFlattenAnnotations} />

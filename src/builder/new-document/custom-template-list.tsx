@@ -16,12 +16,14 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { expireImage } from '@/ui/kit/cached-image/image-cache'
 import { askUser } from '@/ui/kit/dialog/ask-user'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { LabelError } from '@/ui/kit/form/fields'
 import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { Input } from '@/ui/kit/input/input'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PagePreview, templateImageKey } from './page-preview'
 import { PageItem, PageItems, PickerHeading } from './template-pickers/picker-layout'
 
@@ -63,28 +65,17 @@ function RenameDialog({ template, onClose }: RenameDialogProps) {
           <Input
             autoFocus
             aria-label="Template title"
-            size="sm"
-            variant="outline"
-            ghost
-            className="h-9 w-full text-sm pointer-coarse:h-11"
+            {...WIDE_INPUT}
             error={error}
             value={name}
             onValueChange={(text) => setName(String(text))}
           />
           {error && <LabelError>{error}</LabelError>}
-          <div className="flex justify-end gap-2">
-            <Button size="sm" className="px-4 text-sm" onClick={onClose}>
-              Cancel
-            </Button>
-            <Button
-              {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: 'sm' }}
-              className="px-5 text-sm"
-              disabled={!canRename}
-              onClick={rename}
-            >
+          <DialogButtons onCancel={onClose}>
+            <Button {...MAIN_BUTTON} disabled={!canRename} onClick={rename}>
               Update
             </Button>
-          </div>
+          </DialogButtons>
         </form>
       </Dialog.Content>
     </Dialog.Root>

@@ -1,7 +1,7 @@
 import { getState } from '@/core/store/access'
 import { type FolderPath, getTagFolder, restoreTagFolderAction } from '@/documents/store/tag-folders'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
@@ -37,14 +37,9 @@ function CreateTagFolderForm({ parent, onDone }: CreateFolderProps & { readonly 
         >
           {(field) => <field.LabelInputField label="Folder name" size="sm" autoFocus="select" />}
         </form.AppField>
-        <div className="mt-5 flex justify-end gap-2">
-          <Button cta size="sm" className="text-sm" onClick={onDone}>
-            Cancel
-          </Button>
-          <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm">
-            Create
-          </form.Submit>
-        </div>
+        <DialogButtons onCancel={onDone} className="mt-5">
+          <form.Submit {...MAIN_BUTTON}>Create</form.Submit>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

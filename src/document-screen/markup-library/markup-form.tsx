@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { requireMarkups } from '@/sync/markup-library/library-sync'
 import { type LibraryMarkup, MOST_IN_NAME } from '@/sync/markup-library/saved-markups'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
@@ -50,14 +50,11 @@ function InfoForm({
         <form.AppField name="tags">
           {(field) => <TagsField value={field.state.value} onChange={field.handleChange} />}
         </form.AppField>
-        <div className="flex justify-end gap-2">
-          <Button cta size="sm" className="text-sm" onClick={onClose}>
-            Cancel
-          </Button>
-          <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm" allowNoChange={isNew}>
+        <DialogButtons onCancel={onClose}>
+          <form.Submit {...MAIN_BUTTON} allowNoChange={isNew}>
             Save
           </form.Submit>
-        </div>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

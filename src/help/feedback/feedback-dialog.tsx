@@ -2,9 +2,9 @@ import { getUserFullName } from '@/account/profile'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
-import { Button } from '@/ui/kit/button/button'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
@@ -159,14 +159,11 @@ function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackF
             </div>
           )}
         </form.AppField>
-        <div className="flex justify-end gap-2">
-          <Button cta size="sm" className="text-sm" onClick={closeHelp}>
-            Cancel
-          </Button>
-          <form.Submit allowNoChange cta plain color="primary" shape="pill" size="sm" className="text-sm">
+        <DialogButtons onCancel={closeHelp}>
+          <form.Submit allowNoChange {...MAIN_BUTTON}>
             Send
           </form.Submit>
-        </div>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

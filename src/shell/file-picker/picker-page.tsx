@@ -14,6 +14,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { UserAvatar } from '@/ui/kit/user-avatar'
@@ -48,15 +49,7 @@ const SignIn = ({ isBlock = false }: { readonly isBlock?: boolean }) => (
       <p className="font-semibold">Log into your Quillory PDF account to access your files.</p>
       <p className="text-fore-200 text-xs">Connect all your PDF files from Quillory PDF for a seamless experience</p>
     </div>
-    <Button
-      cta
-      plain
-      color="primary"
-      shape="pill"
-      size="sm"
-      className="text-sm"
-      onClick={() => dispatch(signinAction())}
-    >
+    <Button {...MAIN_BUTTON} onClick={() => dispatch(signinAction())}>
       Log in with account
     </Button>
     {isBlock && <p className="text-fore-200 text-xs">Currently no documents</p>}
@@ -168,16 +161,7 @@ export function PickerPage() {
         <Button cta size="sm" className="text-sm" onClick={() => postPickerMessage({ action: 'onCancel' })}>
           Cancel
         </Button>
-        <Button
-          cta
-          plain
-          color="primary"
-          shape="pill"
-          size="sm"
-          className="text-sm"
-          disabled={count === 0}
-          onClick={() => handOver(selection.ids)}
-        >
+        <Button {...MAIN_BUTTON} disabled={count === 0} onClick={() => handOver(selection.ids)}>
           {isMail ? 'Attach' : 'Select'} {pluralize('file', Math.max(1, count))}
           {count > 1 && ` (${count})`}
         </Button>

@@ -4,6 +4,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { getDocumentPages } from '@/documents/store/pages-slice'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { T } from '@/ui/messages/lookup'
 import { useBuilder } from '../builder-state'
 import { findCardSize, PageCardView } from '../page-card/page-card'
@@ -75,12 +76,7 @@ export function ExtractDialog({ onExtract, onClose }: ExtractDialogProps) {
         </div>
         <footer className="flex justify-end p-4">
           <Button
-            cta
-            plain
-            color="primary"
-            shape="pill"
-            size="sm"
-            className="text-sm"
+            {...MAIN_BUTTON}
             onClick={() => {
               onClose()
               void onExtract(order)

@@ -8,13 +8,14 @@ import { formatPageSizeLabel, PAGE_SIZES, type PageOrientation } from '@/documen
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { LabelError, LabelTitle } from '@/ui/kit/form/fields'
+import { LabelError } from '@/ui/kit/form/fields'
 import { firstMessage, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { Input } from '@/ui/kit/input/input'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { Select } from '@/ui/kit/select/select'
 import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { Field, WIDE_INPUT } from '../../pdf-tools/form-fields/fields'
 import { createBlankFile, type OpenNewOptions, openNewDocument } from '../create-document'
 import {
   type DocumentDraft,
@@ -45,29 +46,6 @@ export interface NewPages {
   readonly onCreate: (file: File, place: NewPagesPlace) => Promise<unknown>
 }
 
-interface FieldProps {
-  readonly label: string
-  readonly error?: string | undefined
-  readonly children: ReactNode
-}
-
-const Field = ({ label, error, children }: FieldProps) => (
-  <div className="flex min-w-0 flex-col gap-1.5">
-    <LabelTitle>
-      {label}
-      {error && <LabelError>{error}</LabelError>}
-    </LabelTitle>
-    {children}
-  </div>
-)
-
-const CONTROL = {
-  size: 'sm',
-  variant: 'outline',
-  ghost: true,
-  className: 'h-9 w-full text-sm pointer-coarse:h-11',
-} as const
-
 function PageSizeSelect({
   draft,
   disabled,
@@ -80,7 +58,7 @@ function PageSizeSelect({
   const isNamed = names.some((name) => name === draft.pageSize)
   return (
     <Select.Root value={draft.pageSize} disabled={disabled} onValueChange={(pageSize) => onChange({ pageSize })}>
-      <Select.TriggerButton aria-label="Page size" disabled={disabled} {...CONTROL} />
+      <Select.TriggerButton aria-label="Page size" disabled={disabled} {...WIDE_INPUT} />
       <Select.Content>
         {!isNamed && own && <Select.Item value={draft.pageSize}>{formatPageSizeLabel({ unit })(own)}</Select.Item>}
         {names.map((name) => (
@@ -133,7 +111,7 @@ function PlaceFields({
         <RadioGroup.Item value="after">After</RadioGroup.Item>
       </RadioGroup.Root>
       <Select.Root value={place.pageId} onValueChange={(pageId) => onChange({ ...place, pageId })}>
-        <Select.TriggerButton aria-label="Page" placeholder="Select page to insert" {...CONTROL} />
+        <Select.TriggerButton aria-label="Page" placeholder="Select page to insert" {...WIDE_INPUT} />
         <Select.Content>
           {ranges.map(({ title, pages }) => (
             <Select.Group key={pages[0]?.id ?? title}>
@@ -211,7 +189,7 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           ) : (
             <Field label="Document title" error={titleError}>
               <Input
-                {...CONTROL}
+                {...WIDE_INPUT}
                 autoFocus
                 aria-label="Document title"
                 placeholder="Eg: My First Document"
@@ -224,7 +202,7 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           )}
           <Field label="Pages">
             <Input
-              {...CONTROL}
+              {...WIDE_INPUT}
               type="number"
               min={1}
               max={MOST_PAGES}

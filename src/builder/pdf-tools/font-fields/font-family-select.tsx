@@ -9,7 +9,7 @@ import { Loading } from '@/ui/kit/loading'
 import { Popover } from '@/ui/kit/popover'
 import { Select } from '@/ui/kit/select/select'
 import { cx } from '@/ui/style/class-names'
-import { INPUT } from '../form-fields/fields'
+import { INPUT, WIDE_INPUT } from '../form-fields/fields'
 import { loadWebFonts, type WebFont } from '../web-fonts'
 import { loadFontFace } from './font-faces'
 
@@ -135,7 +135,7 @@ export function FontFamilySelect({ value, onChange }: FontFamilySelectProps) {
   return (
     <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
       <Popover.Trigger asChild>
-        <Select.Button {...INPUT} aria-label="Font Family Select" className="h-9 w-full text-sm pointer-coarse:h-11">
+        <Select.Button {...WIDE_INPUT} aria-label="Font Family Select">
           {value || 'Select font'}
         </Select.Button>
       </Popover.Trigger>

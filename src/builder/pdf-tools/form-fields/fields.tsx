@@ -24,7 +24,8 @@ export const Field = ({ label, error, className, children }: FieldProps) => (
 )
 
 export const INPUT = { size: 'sm', variant: 'outline', ghost: true } as const
-const HEIGHT = 'h-9 w-full text-sm pointer-coarse:h-11'
+/** As wide as its room, and as high as a finger needs */
+export const WIDE_INPUT = { ...INPUT, className: 'h-9 w-full text-sm pointer-coarse:h-11' } as const
 
 interface TextFieldProps extends Omit<FieldProps, 'children'> {
   /** For assistive technology, where there is no label */
@@ -37,9 +38,8 @@ interface TextFieldProps extends Omit<FieldProps, 'children'> {
 export const TextField = ({ label, name, error, className, value, placeholder, onChange }: TextFieldProps) => (
   <Field label={label} error={error} className={className}>
     <Input
-      {...INPUT}
+      {...WIDE_INPUT}
       aria-label={name ?? (typeof label === 'string' ? label : undefined)}
-      className={HEIGHT}
       error={error}
       value={value}
       placeholder={placeholder}
@@ -59,10 +59,9 @@ interface NumberFieldProps extends Omit<TextFieldProps, 'value' | 'onChange'> {
 export const NumberField = ({ label, name, error, className, value, min, max, onChange }: NumberFieldProps) => (
   <Field label={label} error={error} className={className}>
     <Input
-      {...INPUT}
+      {...WIDE_INPUT}
       type="number"
       aria-label={name ?? (typeof label === 'string' ? label : undefined)}
-      className={HEIGHT}
       error={error}
       min={min}
       max={max}
@@ -84,11 +83,7 @@ interface SelectFieldProps extends Omit<TextFieldProps, 'placeholder'> {
 export const SelectField = ({ label, name, error, className, value, options, onChange }: SelectFieldProps) => (
   <Field label={label} error={error} className={className}>
     <Select.Root value={value} onValueChange={onChange}>
-      <Select.TriggerButton
-        {...INPUT}
-        aria-label={name ?? (typeof label === 'string' ? label : undefined)}
-        className={HEIGHT}
-      />
+      <Select.TriggerButton {...WIDE_INPUT} aria-label={name ?? (typeof label === 'string' ? label : undefined)} />
       <Select.Content>
         {options.map((option) => (
           <Select.Item key={option.value} value={option.value}>

@@ -4,7 +4,7 @@ import type { StampMargins } from '@/pdf-worker/contract'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
-import { Field, INPUT, SelectField } from './fields'
+import { Field, SelectField, WIDE_INPUT } from './fields'
 
 /** In points */
 const MAX_MARGIN = 144
@@ -47,10 +47,9 @@ function MarginBox({ label, unit, value, onChange }: MarginBoxProps) {
   return (
     <Field label={label}>
       <Input
-        {...INPUT}
+        {...WIDE_INPUT}
         aria-label={`${label} (${unit})`}
         inputMode="decimal"
-        className="h-9 w-full text-sm pointer-coarse:h-11"
         value={typed ?? String(Number((value / POINTS[unit]).toFixed(2)))}
         onFocus={({ currentTarget }) => currentTarget.select()}
         onValueChange={type}

@@ -10,7 +10,7 @@ import { cx } from '@/ui/style/class-names'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { fontFileUrl } from '../font-fields/font-faces'
 import { DEFAULT_FONT_STYLE, type FontStyle, FontStyleFields } from '../font-fields/font-style-fields'
-import { Field, INPUT } from '../form-fields/fields'
+import { Field, WIDE_INPUT } from '../form-fields/fields'
 import { DEFAULT_MARGINS, MarginField } from '../form-fields/margins'
 import {
   ALL_PAGES,
@@ -91,7 +91,6 @@ const CellGrid = ({ cells, selected, onSelect }: CellGridProps) => (
         aria-pressed={position === selected}
         className={cx(
           'h-10 min-w-0 justify-center rounded-none px-1.5 text-xs',
-          position === 'bottom-left' && 'order-2',
           position.startsWith('bottom') && 'order-2',
           position === selected ? 'bg-primary-500/15 font-semibold' : 'text-fore-200',
         )}
@@ -173,10 +172,9 @@ export function HeaderFooterTool() {
       >
         <Input
           key={selected}
-          {...INPUT}
+          {...WIDE_INPUT}
           autoFocus
           aria-label={CELL_LABELS[selected]}
-          className="h-9 w-full text-sm pointer-coarse:h-11"
           placeholder="Enter text or add templates below"
           value={cells[selected]}
           onValueChange={(text) => set(write(String(text)))}

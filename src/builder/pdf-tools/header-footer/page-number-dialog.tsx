@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { buildPageNumberTemplate, type PageNumberChoice, renderPageTemplate } from '@/core/text/page-labels'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { PageNumberFields, validatePageNumber } from '../page-numbering/page-number-fields'
 
 interface PageNumberDialogProps {
@@ -32,19 +33,11 @@ export function PageNumberDialog({ initial, onInsert, onClose }: PageNumberDialo
             {isValid && renderPageTemplate(buildPageNumberTemplate(choice), SAMPLE.page, SAMPLE.total)}
           </output>
         </div>
-        <div className="flex justify-end gap-2">
-          <Button size="sm" className="rounded-md px-4 text-sm" onClick={onClose}>
-            Cancel
-          </Button>
-          <Button
-            {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: 'sm' }}
-            className="px-5 text-sm"
-            disabled={!isValid}
-            onClick={() => onInsert(choice)}
-          >
+        <DialogButtons onCancel={onClose}>
+          <Button {...MAIN_BUTTON} disabled={!isValid} onClick={() => onInsert(choice)}>
             Ok
           </Button>
-        </div>
+        </DialogButtons>
       </Dialog.Content>
     </Dialog.Root>
   )

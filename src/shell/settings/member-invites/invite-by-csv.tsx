@@ -2,6 +2,7 @@ import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { organizationMemberInvitesPath } from '@/services/endpoints'
 import { buildUploadForm, xhrUpload } from '@/services/upload-requests'
 import { Button } from '@/ui/kit/button/button'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { ModalHeader, SubTitle } from '@/ui/kit/form-blocks'
 import { cx } from '@/ui/style/class-names'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -102,16 +103,7 @@ export function InviteByCsv({ organizationId, onInvited, onClose }: InviteFormPr
         <Button cta size="sm" className="text-sm" onClick={onClose}>
           Cancel
         </Button>
-        <Button
-          cta
-          plain
-          color="primary"
-          shape="pill"
-          size="sm"
-          className="text-sm"
-          disabled={!file || progress !== undefined || hasFailed}
-          onClick={send}
-        >
+        <Button {...MAIN_BUTTON} disabled={!file || progress !== undefined || hasFailed} onClick={send}>
           Import
         </Button>
       </div>

@@ -4,6 +4,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { validateEmail } from '@/ui/kit/form/validators'
 import { Divider, ModalHeader, SubTitle } from '@/ui/kit/form-blocks'
 import { Input } from '@/ui/kit/input/input'
@@ -108,23 +109,11 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
         </ul>
       </div>
       <Divider />
-      <div className="mt-4 flex justify-end gap-2">
-        <Button cta size="sm" className="text-sm" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          cta
-          plain
-          color="primary"
-          shape="pill"
-          size="sm"
-          className="text-sm"
-          disabled={withTyped.size === 0}
-          onClick={send}
-        >
+      <DialogButtons onCancel={onClose} className="mt-4">
+        <Button {...MAIN_BUTTON} disabled={withTyped.size === 0} onClick={send}>
           Send invite
         </Button>
-      </div>
+      </DialogButtons>
     </>
   )
 }

@@ -9,6 +9,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Alert } from '@/ui/kit/alert'
 import { Button } from '@/ui/kit/button/button'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateEmail, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
@@ -133,23 +134,12 @@ function ProfileForm({ user }: { readonly user: UserRecord }) {
                   <Button cta size="sm" className="text-sm" onClick={cancel}>
                     Cancel
                   </Button>
-                  <form.Submit cta plain color="primary" shape="pill" size="sm" className="text-sm">
-                    Save details
-                  </form.Submit>
+                  <form.Submit {...MAIN_BUTTON}>Save details</form.Submit>
                 </>
               ) : (
                 <form.Subscribe selector={(state) => state.isSubmitting}>
                   {(isSaving) => (
-                    <Button
-                      cta
-                      plain
-                      color="primary"
-                      shape="pill"
-                      size="sm"
-                      className="text-sm"
-                      loading={isSaving}
-                      onClick={() => setIsEditing(true)}
-                    >
+                    <Button {...MAIN_BUTTON} loading={isSaving} onClick={() => setIsEditing(true)}>
                       Edit details
                     </Button>
                   )}
