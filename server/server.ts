@@ -68,7 +68,7 @@ const ROUTES: Routes = {
 /** What the sign-in library answers itself */
 const SIGN_IN = /^\/(\.well-known\/|identity\/(authorize|token|keys|logout)\b)/
 
-export interface RunningServer {
+interface RunningServer {
   readonly db: Database
   readonly http: Server
   stop(): Promise<void>

@@ -5,7 +5,7 @@ import type { Settings } from '../settings'
 type Keys = Pick<Settings, 'key'>
 
 /** A share link is shown again and again, but its token isn't in the database: it is made from a seed there and our key. */
-export const linkToken = ({ key }: Keys, seed: Buffer): string =>
+const linkToken = ({ key }: Keys, seed: Buffer): string =>
   createHmac('sha256', key('share links')).update(seed).digest('base64url')
 
 export function newLink(settings: Keys) {

@@ -3,7 +3,7 @@ import { toJson } from '../database/json'
 import type { UserItemsTable } from '../database/tables'
 import { claimFiles } from '../files/file-rights'
 
-export type ItemKind = UserItemsTable['kind']
+type ItemKind = UserItemsTable['kind']
 
 interface Item {
   readonly id: string

@@ -6,7 +6,7 @@ type Json<T> = JSONColumnType<T & object, string | (T & object), string | (T & o
 
 export type Role = 'Owner' | 'Admin' | 'Collaborator' | 'Reader'
 
-export interface UsersTable {
+interface UsersTable {
   id: string
   /** None for those who came by a link */
   email: string | null
@@ -27,7 +27,7 @@ export interface UsersTable {
 }
 
 /** What the sign-in library keeps, under hashed ids */
-export interface OidcTable {
+interface OidcTable {
   model: string
   id: string
   payload: ColumnType<Record<string, unknown>, string, string>
@@ -38,7 +38,7 @@ export interface OidcTable {
   expires: MaybeTime
 }
 
-export interface DocumentsTable {
+interface DocumentsTable {
   id: string
   title: string
   owner_id: string
@@ -52,7 +52,7 @@ export interface DocumentsTable {
   deleted: MaybeTime
 }
 
-export interface DocumentUsersTable {
+interface DocumentUsersTable {
   document_id: string
   user_id: string
   role: Role
@@ -61,7 +61,7 @@ export interface DocumentUsersTable {
   modified: MaybeTime
 }
 
-export interface LinksTable {
+interface LinksTable {
   document_id: string
   role: Role
   allow_anonymous: boolean
@@ -70,7 +70,7 @@ export interface LinksTable {
   token_hash: Buffer
 }
 
-export interface TicketsTable {
+interface TicketsTable {
   token_hash: Buffer
   kind: 'invitation' | 'access request' | 'e-mail' | 'password'
   document_id: string | null
@@ -82,7 +82,7 @@ export interface TicketsTable {
   expires: Time
 }
 
-export interface PagesTable {
+interface PagesTable {
   document_id: string
   id: string
   position: number
@@ -91,7 +91,7 @@ export interface PagesTable {
   record: ColumnType<Record<string, unknown>, string, string>
 }
 
-export interface MarkupsTable {
+interface MarkupsTable {
   document_id: string
   page_id: string
   id: string
@@ -103,7 +103,7 @@ export interface MarkupsTable {
   record: ColumnType<Record<string, unknown>, string, string>
 }
 
-export interface LayersTable {
+interface LayersTable {
   document_id: string
   id: string
   owner_id: string
@@ -112,7 +112,7 @@ export interface LayersTable {
   record: ColumnType<Record<string, unknown>, string, string>
 }
 
-export interface BookmarksTable {
+interface BookmarksTable {
   document_id: string
   id: string
   parent: string | null
@@ -120,14 +120,14 @@ export interface BookmarksTable {
   record: ColumnType<Record<string, unknown>, string, string>
 }
 
-export interface ScalesTable {
+interface ScalesTable {
   document_id: string
   page_id: string
   record: ColumnType<Record<string, unknown>, string, string>
 }
 
 /** What a command was answered, for the same one sent again */
-export interface CommandsTable {
+interface CommandsTable {
   document_id: string
   id: string
   user_id: string
@@ -135,7 +135,7 @@ export interface CommandsTable {
   created: Time
 }
 
-export interface EventsTable {
+interface EventsTable {
   /** A document's id, or an account's behind an @ */
   channel: string
   number: number
@@ -152,7 +152,7 @@ export type Audience =
   | { readonly to: 'people'; readonly also?: readonly string[] }
   | { readonly to: 'accounts'; readonly only: readonly string[] }
 
-export interface FilesTable {
+interface FilesTable {
   id: string
   hash: string
   size: number
@@ -161,13 +161,13 @@ export interface FilesTable {
   created: Time
 }
 
-export interface FileReadersTable {
+interface FileReadersTable {
   file_id: string
   user_id: string
 }
 
 /** What a document, somebody's private markup in it (both ids), or something that somebody keeps refers to */
-export interface FileUsesTable {
+interface FileUsesTable {
   file_id: string
   document_id: string | null
   user_id: string | null
@@ -185,12 +185,12 @@ export interface UserItemsTable {
   created: Time
 }
 
-export interface OrganizationsTable {
+interface OrganizationsTable {
   id: string
   name: string
 }
 
-export interface MembersTable {
+interface MembersTable {
   organization_id: string
   user_id: string
   /** 0, 1 and 2: member, administrator, owner of the account */
@@ -198,7 +198,7 @@ export interface MembersTable {
   is_enabled: Generated<boolean>
 }
 
-export interface MemberInvitesTable {
+interface MemberInvitesTable {
   id: string
   organization_id: string
   email: string
@@ -206,7 +206,7 @@ export interface MemberInvitesTable {
   token_hash: Buffer | null
 }
 
-export interface DriveAccountsTable {
+interface DriveAccountsTable {
   user_id: string
   drive: string
   id: string
@@ -218,7 +218,7 @@ export interface DriveAccountsTable {
   expires: Time
 }
 
-export interface MailsTable {
+interface MailsTable {
   id: Generated<number>
   recipient: string
   subject: string

@@ -11,7 +11,7 @@ export interface NewEvent {
   readonly payload: Readonly<Record<string, unknown>>
 }
 
-export const accountChannel = (userId: string) => `@${userId}`
+const accountChannel = (userId: string) => `@${userId}`
 
 /**
  * Writes events in the transaction that makes the change: they are passed on after it, in its order, or not at all.

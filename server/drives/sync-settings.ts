@@ -10,7 +10,7 @@ import { maybe } from '../http/field-checks'
 import { driveAccounts, driveOfSource } from './drive-accounts'
 import { DriveFailure, openDrive } from './vendors'
 
-export const SHORTEST_SYNC = 60
+const SHORTEST_SYNC = 60
 const LOOK_EVERY = 15_000
 
 /** How a document goes back to its drive, as the page sends it */

@@ -2,7 +2,7 @@ import { type DriveAddresses, type DriveId, driveAddresses, driveClientId } from
 import type { Settings } from '../settings'
 
 /** Why a drive refuses, as the page is told */
-export type DriveRefusal =
+type DriveRefusal =
   | 'ExternalSyncNotEnabled'
   | 'NoValidAccessToken'
   | 'ExternalFileNotFound'
@@ -29,12 +29,12 @@ export interface DriveProfile {
 }
 
 /** A file in a drive, as a document remembers it */
-export interface DriveFile {
+interface DriveFile {
   readonly id: string
   readonly driveId?: string | undefined
 }
 
-export interface DriveVersion {
+interface DriveVersion {
   /** Another one after every change */
   readonly revision: string
   readonly modified: string

@@ -20,7 +20,7 @@ export async function findReadable(db: Queries, userId: string, ids: readonly st
   return new Set(rows.map(({ id }) => id))
 }
 
-export interface FileUse {
+interface FileUse {
   readonly documentId?: string
   /** Of a private markup, or of what somebody keeps */
   readonly userId?: string | null

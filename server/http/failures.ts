@@ -1,4 +1,4 @@
-export interface ApiError {
+interface ApiError {
   readonly errorCode?: string
   readonly errorMessage?: string
   readonly propertyName?: string

@@ -25,7 +25,7 @@ interface Message {
 }
 
 /** What a client may be told of a call that failed */
-export type CallFailure = 'Forbidden' | 'NotFound' | 'Invalid' | 'TooMany'
+type CallFailure = 'Forbidden' | 'NotFound' | 'Invalid' | 'TooMany'
 export class RefusedCall extends Error {
   constructor(readonly failure: CallFailure) {
     super(failure)

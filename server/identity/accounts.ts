@@ -5,7 +5,7 @@ import { cleanText } from '../database/json'
 import { ApiFailure } from '../http/failures'
 import { hashPassword, hashSecret, isPassword, newSecret } from './secrets'
 
-export interface NewAccount {
+interface NewAccount {
   readonly email: string
   readonly password: string
   readonly firstName: string

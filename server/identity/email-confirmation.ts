@@ -11,7 +11,7 @@ import { hashSecret, newSecret } from './secrets'
 const WEEK = 7 * 24 * 3_600_000
 const mails = createLimit(20, 24 * 3600)
 
-export type ConfirmedAddress = 'email' | 'secondaryEmail'
+type ConfirmedAddress = 'email' | 'secondaryEmail'
 
 /** An address holds only once its owner has opened the link that goes there. */
 export async function mailConfirmation(

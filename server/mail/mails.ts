@@ -3,7 +3,7 @@ import type { Queries } from '../database/database'
 import { cleanText } from '../database/json'
 import type { Settings } from '../settings'
 
-export interface Mail {
+interface Mail {
   readonly to: string
   readonly subject: string
   readonly text: string

@@ -8,7 +8,7 @@ import { LayoutPicker, SortBy } from './document-list/list-controls'
 import { DocumentSearch } from './document-search'
 import { EmptyDeleted } from './empty-states/empty-deleted'
 
-export function getDayPeriod(hour: number): 'morning' | 'afternoon' | 'evening' {
+function getDayPeriod(hour: number): 'morning' | 'afternoon' | 'evening' {
   if (hour < 12) return 'morning'
   return hour < 17 ? 'afternoon' : 'evening'
 }

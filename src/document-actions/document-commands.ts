@@ -63,7 +63,7 @@ const explainUpload: DocumentCommand['explainFailure'] = (context) => {
   return `${titles} could not be uploaded, and ${left.length === 1 ? 'is' : 'are'} still on this device. Try again.`
 }
 
-export const openShareDialog = (documentId: string, view: 'invite' | 'users'): void =>
+const openShareDialog = (documentId: string, view: 'invite' | 'users'): void =>
   getAppDialogs().openShareModal?.(documentId, view)
 
 /** What is on this device alone must go to where others can see it. */
@@ -144,7 +144,7 @@ export const DOCUMENT_COMMANDS = {
 export const canShareDocument = (document: DocumentRecord): boolean =>
   getAppDialogs().openShareModal !== undefined && (!isCloudDocument(document) || canInviteToDocument(document))
 
-export interface OfferedCommands {
+interface OfferedCommands {
   /** What most people come for */
   readonly main: readonly DocumentCommand[]
   readonly others: readonly DocumentCommand[]

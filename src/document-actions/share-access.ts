@@ -10,7 +10,7 @@ import { can, type DocumentRole } from '@/documents/store/role-permissions'
 import { messageCritical, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
 
 /** In the order in which they are told */
-export const SHARE_ROLES = {
+const SHARE_ROLES = {
   owner: { text: 'Document Owner', description: 'Owns the document' },
   reader: { text: 'Reader', description: 'Can view only' },
   collaborator: { text: 'Collaborator', description: 'Can view and markup' },

@@ -69,7 +69,7 @@ function findStandIns(pageKey: PageKey): ReadonlyMap<string, AnnotationRecord> {
   return new Map(records.map((record) => [record.referenceId, record]))
 }
 
-export function groupCommandsByType(commands: readonly MarkupCommand[], pageKey: PageKey): PageChangeLists {
+function groupCommandsByType(commands: readonly MarkupCommand[], pageKey: PageKey): PageChangeLists {
   const lists: Record<MarkupCommand['type'], AnnotationRecord[]> = { add: [], update: [], del: [] }
   for (const { type, annotation } of commands) {
     lists[type].push(annotation)

@@ -1,7 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import { deepEqual } from '@/core/values/deep-equal'
 
-export type MarkupField = keyof AnnotationRecord
+type MarkupField = keyof AnnotationRecord
 
 /** These count the changes of a markup, or say where its record lies. */
 const NOT_EDITED = new Set<string>(['revision', 'localRevision', 'pageKey'] satisfies MarkupField[])

@@ -29,11 +29,11 @@ import { fileUploadCreate } from '@/services/uploads'
 import { postBulkAnnotationCommands } from './markup-requests'
 import { buildCommandBatch } from './server-annotations/outgoing-commands'
 
-export const CLOUD_DOCUMENT_UPLOAD_KIND = 'cloudDocument'
+const CLOUD_DOCUMENT_UPLOAD_KIND = 'cloudDocument'
 const MOST_COMMANDS = 300
 const MOST_BOOKMARKS = 200
 
-export interface DocumentUpload {
+interface DocumentUpload {
   readonly id: string
   readonly title?: string | undefined
   readonly document: DocumentHandle
@@ -121,7 +121,7 @@ function findChanges(sent: AnnotationMap, current: AnnotationMap): MarkupCommand
 }
 
 /** So many at once, in the order of the pages */
-export function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Generator<PageChanges[]> {
+function* inBatches(pages: readonly PageChanges[], most = MOST_COMMANDS): Generator<PageChanges[]> {
   let [batch, room]: [PageChanges[], number] = [[], most]
   for (const { pageKey, commands } of pages)
     for (let from = 0; from < commands.length; ) {

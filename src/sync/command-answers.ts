@@ -16,7 +16,7 @@ import { type CommandAnswer, isMadeHere, onCommandAnswers } from './command-queu
 import { syncPageAnnotations } from './page-sync'
 
 /** The server refused a change, and the markup stays as it is here. */
-export class ApiCommandError extends QuilloryError {
+class ApiCommandError extends QuilloryError {
   readonly code = 'BAD_INPUT'
 }
 

@@ -25,7 +25,7 @@ const MESSAGES = [
   'ReceiveLayerData',
   'ReceiveSelf',
 ] as const
-export type HubMessage = (typeof MESSAGES)[number]
+type HubMessage = (typeof MESSAGES)[number]
 
 const starters = new Set<Starter>()
 const handlers = new Map<HubMessage, Set<Handler>>(MESSAGES.map((name) => [name, new Set()]))
@@ -165,7 +165,7 @@ function openHubUpstream(method: string, about: string): Upstream {
   }
 }
 
-export interface HubStreamItem<Data> {
+interface HubStreamItem<Data> {
   readonly userId: string
   readonly connectionId: string
   readonly data: Data

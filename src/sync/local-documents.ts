@@ -78,7 +78,7 @@ interface NewFile {
 }
 
 /** The record of a document whose file is kept already. Title and size are those of the picked file. */
-export async function createLocalDocumentFromFile(
+async function createLocalDocumentFromFile(
   { file, id = newId(), user, document = {} }: NewFile,
   { storeDocument = false } = {},
 ): Promise<DocumentRecord> {
@@ -150,7 +150,7 @@ export interface UploadOptions {
   readonly shareDocument?: boolean | undefined
 }
 
-export interface LocalDocumentOptions extends UploadOptions {
+interface LocalDocumentOptions extends UploadOptions {
   /** Fails when the device has no room for the file, instead of keeping it in memory. */
   readonly storeDocument?: boolean
   /** Leaves the document out of the list. */

@@ -31,7 +31,7 @@ export interface AnnotationCommandResult {
 const COMMANDS_VERSION = { apv: 2 }
 
 /** In a combined view each drawing is a document of one page. */
-export function pageParams(pageKey: PageKey): { documentId: string; pageId: string } {
+function pageParams(pageKey: PageKey): { documentId: string; pageId: string } {
   const isDrawing = isBookDocumentKey(pageKey) && pageKey.kind === 'drawing'
   UnexpectedError.assertSentry(!isDrawing || pageKey.page === 1, 'command: kind is drawing but target page is not 1', {
     pageKey,

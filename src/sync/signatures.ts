@@ -93,7 +93,7 @@ export const getSignature =
   (id: string) =>
   (state: RootState): Signature | null =>
     ownValue(getSignatures(state), id) ?? null
-export const getSignaturesFetch = (state: RootState): Fetch => slice.getState(state).fetch
+const getSignaturesFetch = (state: RootState): Fetch => slice.getState(state).fetch
 
 // ---- the server's form ----
 

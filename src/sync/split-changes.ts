@@ -17,7 +17,7 @@ import { changedFields, withFieldsOf } from './changed-fields'
 import { validateChanges } from './validate-changes'
 
 /** A markup that comes back gets a new id: from now on the history must mean that one. */
-export interface IdRemap {
+interface IdRemap {
   readonly fromAnnotation: string
   readonly toAnnotation: string
 }
@@ -26,7 +26,7 @@ interface MutablePageCommands extends PageCommands {
   readonly commands: MarkupCommand[]
 }
 
-export interface SplitChanges {
+interface SplitChanges {
   /** Applied in their turn, they take the changes back. */
   readonly changes: readonly AnnotationChange[]
   readonly commands: Readonly<Record<string, PageCommands>>

@@ -29,7 +29,7 @@ const coloredPart = (group: EditGroup): ColoredPart | undefined =>
   (COLORED_PARTS as Partial<Record<EditGroup, ColoredPart>>)[group]
 
 /** Narrower lines are hard to see, fainter ones to find again. */
-export const MIN_LINE_WIDTH = 0.5
+const MIN_LINE_WIDTH = 0.5
 export const MIN_OPACITY = 0.05
 
 /** How a border looks whose record doesn't say so */

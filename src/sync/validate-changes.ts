@@ -10,7 +10,7 @@ function isFiniteCommand(command: PathCommand): boolean {
   return command.type !== 'C' || [command.x1, command.y1, command.x2, command.y2].every(Number.isFinite)
 }
 
-export function validateCaptionStyle({ captionAngle, captionOffset, segmentCaptionOffsets }: AnnotationRecord): void {
+function validateCaptionStyle({ captionAngle, captionOffset, segmentCaptionOffsets }: AnnotationRecord): void {
   const refuse = (name: string, data: object) => {
     throw new BadInputError('BAD_INPUT_CAPTION_STYLE', `.${name} is NaN`).withData(data)
   }
@@ -46,7 +46,7 @@ function validateShape({ geometry, matrix }: AnnotationRecord): void {
 /** Undoing brings back records that were looked at before. */
 const validRecords = new WeakSet<AnnotationRecord>()
 
-export function validateAnnotation(annotation: AnnotationRecord): void {
+function validateAnnotation(annotation: AnnotationRecord): void {
   if (validRecords.has(annotation)) return
   try {
     if (!annotation.id) throw new BadInputError('BAD_INPUT_ANNOTATION_ID', 'Missing ID')

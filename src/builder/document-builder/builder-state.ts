@@ -27,7 +27,7 @@ const RANGE_HINTS: Readonly<Record<RangeSelection, string>> = {
 }
 const RANGE_SELECTION = 'RANGE_SELECTION'
 
-export interface PageSelection {
+interface PageSelection {
   readonly ids: Ids
   readonly setIds: SetSetter<string>
   readonly startRange: () => void
@@ -96,7 +96,7 @@ export function useLocalFlag(name: string, whenUnset: boolean) {
 
 // ---- all of it ----
 
-export interface BuilderOptions {
+interface BuilderOptions {
   readonly documentId: string
   readonly mode: QuickTool
 }

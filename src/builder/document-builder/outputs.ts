@@ -65,7 +65,7 @@ function joinBookmarks(documentId: string, byFile: BookmarksByFile): EngineBookm
   return Object.fromEntries(groupedBy(all, ({ parent }) => parent))
 }
 
-export interface OutputProgress {
+interface OutputProgress {
   readonly signal?: AbortSignal | undefined
   /** Called with the part that is done, from 0 to 1. */
   readonly onProgress?: ((part: number) => void) | undefined

@@ -39,7 +39,7 @@ export const describeRange = ({ startPageNumber: start, endPageNumber: end }: Pa
   start === end ? `${start}` : `${start}-${end}`
 
 /** Whether the pages of a range are shown one by one, given those that are to be */
-export const isRangeExpanded = ({ pageIds }: PageRange, expanded: ReadonlySet<string>): boolean =>
+const isRangeExpanded = ({ pageIds }: PageRange, expanded: ReadonlySet<string>): boolean =>
   pageIds.length === 1 || pageIds.some((id, index) => index > 0 && expanded.has(id))
 
 /** What the grid shows as a card: a page, or all pages of a folded range */

@@ -42,7 +42,7 @@ export interface DocumentDraft {
 }
 
 /** What the user can keep for the next document */
-export type DraftDefaults = Omit<DocumentDraft, 'title'>
+type DraftDefaults = Omit<DocumentDraft, 'title'>
 
 export const defaultsOf = ({ title: _title, ...defaults }: DocumentDraft): DraftDefaults => defaults
 

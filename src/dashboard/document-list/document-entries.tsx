@@ -20,7 +20,7 @@ const isFolder = (entry: Entry | undefined): entry is FolderEntry => entry !== u
 const idOf = ({ id }: Entry) => id
 
 /** Documents and folders beside each other, or below */
-export interface EntryLayout {
+interface EntryLayout {
   readonly isList: boolean
   readonly size: RowSize
   readonly columns: number

@@ -33,7 +33,7 @@ const isListable = ({ id, title, isVirtual, accessRevoked }: DocumentRecord): bo
 const matchesSearchText = (text: string) => (document: DocumentRecord) =>
   titleOf(document).includes(text) || tagsOf(document).includes(text)
 
-export const countListedDocuments = memoizeLast((entries: Entries) => {
+const countListedDocuments = memoizeLast((entries: Entries) => {
   const listed = Object.values(entries).filter((document) => isListable(document) && !isDocumentDeleted(document))
   return { all: listed.length, cloud: listed.filter(({ isCloud }) => isCloud).length }
 })
@@ -48,7 +48,7 @@ interface ListChoice {
 }
 
 /** Sorting takes longest, so it isn't done again for each letter that is typed. */
-export function createDocumentListSelector() {
+function createDocumentListSelector() {
   const sorted = memoizeLast((entries: Entries, order: DocumentSortKey) =>
     sortDocuments(Object.values(entries).filter(isListable), order),
   )

@@ -24,7 +24,7 @@ const COLUMNS = {
 type ColumnName = keyof typeof COLUMNS
 const NAMES = Object.keys(COLUMNS) as ColumnName[]
 
-export interface ListViewRowProps extends ComponentProps<'div'> {
+interface ListViewRowProps extends ComponentProps<'div'> {
   readonly size: RowSize
   readonly cells: { readonly [Name in ColumnName]?: ReactNode }
 }

@@ -33,7 +33,7 @@ const CreateFolderDialog = lazyPart(async () => (await import('./create-folder-d
 export const askForFolder = (parent: FolderPath): void =>
   showDialog((props) => <CreateFolderDialog parent={parent} {...props} />)
 
-export const FOLDER_COMMANDS = {
+const FOLDER_COMMANDS = {
   create: {
     id: 'create folder',
     label: (_state, { path }) =>

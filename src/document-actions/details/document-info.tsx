@@ -24,7 +24,7 @@ const Fact = ({ name, children }: { readonly name: string; readonly children: Re
   </div>
 )
 
-export const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
+const OpenedDate = ({ date }: { readonly date: number | undefined }) =>
   date ? <DateFromNow date={date} /> : 'Never opened'
 
 function Owner({ document: { ownerId = '', owner, users } }: { readonly document: DocumentRecord }) {
@@ -39,7 +39,7 @@ function Owner({ document: { ownerId = '', owner, users } }: { readonly document
   )
 }
 
-export function daysUntilGone(deletedAt: number, now = Date.now()): number {
+function daysUntilGone(deletedAt: number, now = Date.now()): number {
   const passed = Math.floor((now - deletedAt) / DAY_MS)
   return Math.min(DELETED_RETENTION_DAYS, Math.max(0, DELETED_RETENTION_DAYS - passed))
 }

@@ -4,7 +4,7 @@ import type { BookmarkRecord } from '@/documents/store/bookmarks'
 
 type Bookmarks = readonly BookmarkRecord[]
 
-export interface BookmarkSearch {
+interface BookmarkSearch {
   /** With all above them, so that each is found in its place */
   readonly matches: Bookmarks
   readonly ancestors: ReadonlySet<string>
@@ -27,7 +27,7 @@ export function searchBookmarks(bookmarks: Bookmarks, text: string): BookmarkSea
 }
 
 /** The bookmarks below each one, in order; those of the top level below null */
-export type BookmarksByParent = ReadonlyMap<string | null, Bookmarks>
+type BookmarksByParent = ReadonlyMap<string | null, Bookmarks>
 
 export function groupBookmarks(bookmarks: Bookmarks): BookmarksByParent {
   const groups = groupedBy(bookmarks, ({ parent }) => parent)

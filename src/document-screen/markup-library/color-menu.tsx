@@ -12,7 +12,7 @@ function colorOf({ fill, stroke, fillOpacity, strokeOpacity }: AnnotationRecord)
   return fillOpacity ? fill : strokeOpacity ? stroke : null
 }
 
-export function commonColor(annotations: readonly AnnotationRecord[]): string | null {
+function commonColor(annotations: readonly AnnotationRecord[]): string | null {
   const [color, ...others] = uniqueValues(annotations.map(colorOf).filter(isVisibleColor))
   return color && others.length === 0 ? color : null
 }

@@ -24,7 +24,7 @@ type LibraryCommand = Command<LibraryTarget>
 
 const count = (ids: readonly string[]) => `${ids.length} ${pluralize('markup', ids.length)}`
 
-export const isLibraryOffline = (state: RootState): boolean => getMarkupsFetch(state).status === 'offline'
+const isLibraryOffline = (state: RootState): boolean => getMarkupsFetch(state).status === 'offline'
 const whyNotChange = (state: RootState) =>
   isLibraryOffline(state) ? ('canvas.markupLibrary.whyNotOffline' as const) : undefined
 const whyNotAll = (_: RootState, { ids }: LibraryTarget) =>

@@ -21,7 +21,7 @@ import { type FoundMarkups, findMarkups, sortByName } from './library-groups'
 import { type LibraryView, selectLibraryView } from './library-view'
 
 /** A small window or menu beside what it is about */
-export interface LibraryWindow {
+interface LibraryWindow {
   readonly kind: 'menu' | 'tags' | 'color'
   readonly ids: readonly string[]
   readonly at: MenuPlace

@@ -25,7 +25,7 @@ export function sortByName(markups: Markups): Markups {
 
 // ---- in which groups ----
 
-export interface LibraryGroup {
+interface LibraryGroup {
   /** Nothing for the only group there is */
   readonly title: string | undefined
   readonly subtitle?: string

@@ -56,7 +56,7 @@ function colorsOf(annotation: AnnotationRecord): readonly MarkupColor[] {
   return found
 }
 
-export interface RowPlace {
+interface RowPlace {
   readonly pageId: string
   readonly pageIndex: number
   readonly pageLabel: string | undefined

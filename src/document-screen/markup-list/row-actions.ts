@@ -15,7 +15,7 @@ import { applyEdition } from '@/sync/annotation-edition'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import type { MarkupRow } from './markup-rows'
 
-export interface ListPlace {
+interface ListPlace {
   readonly documentKey: DocumentKey
   readonly document: DocumentHandle
   readonly viewport: ViewportInstance | null

@@ -19,7 +19,7 @@ import { markupReaderOf } from './unopened-pages'
 
 const REBUILD_MS = 100
 
-export interface ListedMarkups {
+interface ListedMarkups {
   /** In the order of the pages */
   readonly rows: readonly MarkupRow[]
   readonly isLoading: boolean

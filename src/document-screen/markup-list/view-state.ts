@@ -7,7 +7,7 @@ export type DateRange = 'today' | 'last7' | 'last30'
 
 const LIST_FILTERS = ['author', 'type', 'color', 'layer', 'subject', 'page'] as const
 export type ListFilter = (typeof LIST_FILTERS)[number]
-export type FilterName = ListFilter | 'date'
+type FilterName = ListFilter | 'date'
 
 /** Null lets everything pass, an empty list nothing. */
 export type MarkupListFilters = Readonly<Record<ListFilter, readonly string[] | null>> & {

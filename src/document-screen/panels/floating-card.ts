@@ -36,7 +36,7 @@ function visibleBoxes(element: Element): DOMRect[] {
 
 const rightPadding = (grid: Element) => Number.parseFloat(getComputedStyle(grid).paddingRight) || 0
 
-export interface CardInsets {
+interface CardInsets {
   readonly top: number
   readonly right: number
   readonly bottom: number

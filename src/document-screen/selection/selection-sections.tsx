@@ -18,7 +18,7 @@ import { colorsOfSelection, SelectedColors } from './selected-colors'
 import type { SelectionData } from './selection-data'
 import { canTransformSelection, TransformFields } from './transform-section'
 
-export interface SelectionSection {
+interface SelectionSection {
   readonly key: string
   readonly label: string
   readonly isShown: (properties: PropertySource, data: SelectionData) => boolean

@@ -47,7 +47,7 @@ export function usePropertySource(): PropertySource {
 }
 
 /** One property as a control needs it */
-export interface Property<Value> {
+interface Property<Value> {
   /** Follows previews; absent where nothing was chosen */
   readonly value: Value | Mixed
   /** Without `isFinal` false, it is written, as one step of the history. */

@@ -24,7 +24,7 @@ import { SpellCheckSwitch } from './spell-check-switch'
 import { StampPropertyPanel } from './stamp-panel'
 import { OpacityControl, ThicknessControl } from './thickness-opacity'
 
-export interface ToolPanelProps {
+interface ToolPanelProps {
   readonly tool: ToolDefinition
   /** All that there is, one below the other; else one group at a time */
   readonly isExpanded: boolean

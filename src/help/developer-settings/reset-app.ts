@@ -51,7 +51,7 @@ export async function clearApp({ clearStorage = false }: ClearOptions = {}): Pro
   otherWindows.emit('reload')
 }
 
-export async function resetApp(options?: ClearOptions): Promise<void> {
+async function resetApp(options?: ClearOptions): Promise<void> {
   await clearApp(options)
   stopSaving()
   window.location.reload()

@@ -37,7 +37,7 @@ const readRow = ({ name, ...shown }: Description): ShortcutRow => {
 const wheel = { action: 'mouse wheel' }
 
 /** What has a key but can't be seen on the keyboard's table itself: in words, as people ask for it */
-export const SHORTCUT_DESCRIPTIONS = {
+const SHORTCUT_DESCRIPTIONS = {
   tools: [
     row('favorites', 'Favorite 1-9 (0 last)'),
     row('panToolSwitchWithPrevious', 'Swap to pan/previous tool'),

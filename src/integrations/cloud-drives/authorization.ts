@@ -12,7 +12,7 @@ import { authFetch, authorizationHeader } from '@/services/http-client'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { addDriveAccount, type DriveAccount, type DriveAccountWithToken } from './connected-accounts'
 
-export interface AuthorizationOptions {
+interface AuthorizationOptions {
   /** The account that is expected: a name or an address, as the vendor knows it */
   readonly loginHint?: string | undefined
   /** Asks for name and password also of somebody who is signed in there. */

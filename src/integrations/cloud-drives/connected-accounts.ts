@@ -110,7 +110,7 @@ export async function fetchDriveAccounts(drive: DriveId): Promise<readonly Drive
 }
 
 /** One vendor also names its accounts by their address. */
-export const findDriveAccount = (drive: DriveId, accounts: AccountMap, key: string): DriveAccount | undefined =>
+const findDriveAccount = (drive: DriveId, accounts: AccountMap, key: string): DriveAccount | undefined =>
   accounts[key] ??
   (drive === 'onedrive'
     ? Object.values(accounts).find(({ email }) => email.toLowerCase() === key.toLowerCase())

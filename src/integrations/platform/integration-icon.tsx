@@ -9,7 +9,7 @@ import { integrationOrigin } from './manifests'
 import { useIntegrationManifest } from './queries'
 
 /** The names that manifests give to icons. */
-export const INTEGRATION_ICON_MAP: Readonly<Record<string, IconDefinition | undefined>> = {
+const INTEGRATION_ICON_MAP: Readonly<Record<string, IconDefinition | undefined>> = {
   'Outlined/Upload': ICON_DEFINITIONS.upload,
   'Outlined/Download': ICON_DEFINITIONS.download,
   'Outlined/Refresh': ICON_DEFINITIONS.refresh,

@@ -20,7 +20,7 @@ import { RoleSelect } from './role-select'
 const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
 
 /** "ada.lovelace@example.com" shows as "Ada Lovelace". */
-export function addressLabel(address: string): string {
+function addressLabel(address: string): string {
   const words = address.split('@')[0]?.split('.') ?? []
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' ')
 }

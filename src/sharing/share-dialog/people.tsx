@@ -27,7 +27,7 @@ interface UserItemProps {
 }
 
 /** Somebody who has the document, and what they may do */
-export function UserItem({ user, role, documentId, currentUserRole }: UserItemProps) {
+function UserItem({ user, role, documentId, currentUserRole }: UserItemProps) {
   const { id: userId, email } = user
   const name = getUserFullName(user)
   const canChange = role !== 'owner' && canSetDocumentRole(currentUserRole)

@@ -14,7 +14,7 @@ import { Invite } from './invite'
 import { ShareLinkSettings } from './links'
 import { SharedWith } from './people'
 
-export type ShareView = 'users' | 'invite' | 'share'
+type ShareView = 'users' | 'invite' | 'share'
 
 /** From who has the document to what gives it to others; going on slides in from the right. */
 const ORDER: readonly ShareView[] = ['users', 'invite', 'share']

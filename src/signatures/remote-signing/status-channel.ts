@@ -7,7 +7,7 @@ import { getAuthToken } from '@/services/http-client'
 import type { PdfApiAnnotation } from '@/sync/server-annotations/pdf-annotations'
 
 /** What two devices tell each other until one has the signature that was drawn on the other */
-export type SigningStatus =
+type SigningStatus =
   | { readonly status: 'ready' }
   | { readonly status: 'ok' }
   | { readonly status: 'submit'; readonly annotation: PdfApiAnnotation }

@@ -10,7 +10,7 @@ import { getPageById } from '@/documents/store/pages-slice'
 
 // A page's first measurement asks for a scale before it is drawn: without one its numbers would mean nothing.
 
-export interface PendingCreations {
+interface PendingCreations {
   readonly pageKey: PageKey
   readonly annotations: readonly AnnotationRecord[]
   readonly userId: string | undefined

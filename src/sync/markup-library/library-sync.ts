@@ -29,7 +29,7 @@ interface ErrorBody {
   readonly errors?: readonly { errorMessage?: string; propertyName?: string; errorCode?: string }[]
 }
 
-export function markupApiErrorReason(error: unknown): string | undefined {
+function markupApiErrorReason(error: unknown): string | undefined {
   const { message, errors = [] } = (HttpError.is(error) ? (error.body as ErrorBody | null) : null) ?? {}
   const [first] = errors
   const isScopeMissing = first?.propertyName === 'claims' && first.errorCode === 'NotAllowed'

@@ -13,7 +13,7 @@ import type { PdfApiAnnotation } from './pdf-annotations'
 const COMMAND_TYPE_TO_API = { add: 'AddAnnot', update: 'UpdateAnnot', del: 'DeleteAnnot' } as const
 
 /** One change of a markup, as the server takes it. */
-export interface AnnotationCommand {
+interface AnnotationCommand {
   readonly id: string
   readonly page: number
   readonly annotId: string
@@ -45,7 +45,7 @@ function revisionBefore({ type, annotation: { revision } }: MarkupCommand): numb
   return type === 'update' ? revision - 1 : revision
 }
 
-export function toApiCommand(command: OutgoingCommand, pageKey: PageKey): AnnotationCommand {
+function toApiCommand(command: OutgoingCommand, pageKey: PageKey): AnnotationCommand {
   const { id = newId(), type, annotation, expectsRevision } = command
   const currentRevision = revisionBefore(command)
   const layerId = type === 'del' ? undefined : apiLayerId(annotation.layerId, type)

@@ -9,7 +9,7 @@ import { useTypedText } from '@/ui/kit/input/typed-text'
 import { useBuilder } from '../builder-state'
 
 /** The pages behind which a document is cut that is split after every so many; never the last one */
-export const everyNthPage = (pageIds: readonly string[], count: number): string[] =>
+const everyNthPage = (pageIds: readonly string[], count: number): string[] =>
   pageIds.filter((_, index) => (index + 1) % count === 0 && index < pageIds.length - 1)
 
 /** Cuts the document into parts of one length. A cut made by hand ends that. */

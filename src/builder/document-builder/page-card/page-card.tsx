@@ -84,7 +84,7 @@ function SelectIndicator({ state, size }: { readonly state: SelectionState; read
   )
 }
 
-export interface PageCardViewProps {
+interface PageCardViewProps {
   readonly card: PageCard
   readonly documentId: string
   readonly size: CardSize

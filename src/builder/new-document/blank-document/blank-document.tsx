@@ -29,7 +29,7 @@ import type { NewDocumentView } from '../new-document-dialog'
 import { PagePreview } from '../page-preview'
 import { SplitView } from '../split-view'
 
-export interface NewPagesPlace {
+interface NewPagesPlace {
   readonly placement: 'before' | 'after'
   readonly pageId: string
 }

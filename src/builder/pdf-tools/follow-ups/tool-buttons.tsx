@@ -73,7 +73,7 @@ interface StartOverProps {
   readonly onStartOver?: (() => void) | undefined
 }
 
-export function StartOver({ disabled = false, onStartOver }: StartOverProps) {
+function StartOver({ disabled = false, onStartOver }: StartOverProps) {
   const { startOver } = useTool()
   const start = () => {
     onStartOver?.()

@@ -20,7 +20,7 @@ export const FONT_VARIANTS: Readonly<Record<FontVariant, VariantRow>> = {
 const VARIANTS = Object.keys(FONT_VARIANTS) as FontVariant[]
 
 /** In the order of the list; every font has at least its regular face. */
-export function availableVariants({ variants }: WebFont): FontVariant[] {
+function availableVariants({ variants }: WebFont): FontVariant[] {
   const known = variants.flatMap((key) => VARIANTS.filter((variant) => FONT_VARIANTS[variant].key === key))
   return known.length > 0 ? known : ['regular']
 }

@@ -13,7 +13,7 @@ const KIND_COLORS = new Map<string, string>([
 const BRAND = 'rgb(48 84 180)'
 
 /** White text can be read on it. */
-export const kindColor = (kind: string | undefined): string => KIND_COLORS.get(kind ?? '') ?? BRAND
+const kindColor = (kind: string | undefined): string => KIND_COLORS.get(kind ?? '') ?? BRAND
 
 const NAMES = new Map([['pdfa', 'PDF/A']])
 export const fileTypeLabel = (kind: string): string => NAMES.get(kind) ?? kind.toUpperCase()

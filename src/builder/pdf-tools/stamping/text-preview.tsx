@@ -26,7 +26,7 @@ export function measureText(text: string, size: number, { fontFamily, fontVarian
   return { width: width * scale, height: fontBoundingBoxAscent * scale }
 }
 
-export interface PreviewLine {
+interface PreviewLine {
   readonly text: string
   readonly position: string
   /** The text whose width decides where the line begins */

@@ -8,7 +8,7 @@ const TOOLS_FILE_KEY = 'tools-file'
 
 const numberOf = (key: string): number => Number(key.slice(key.lastIndexOf('-') + 1)) || 0
 
-export interface RestoredInputs {
+interface RestoredInputs {
   readonly files: readonly ToolFile[]
   /** Names of those that this tool can't use */
   readonly unusable: readonly string[]

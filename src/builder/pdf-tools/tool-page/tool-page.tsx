@@ -57,7 +57,7 @@ function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
   )
 }
 
-export interface PdfToolPageProps extends Pick<ToolFrame, 'headLeft' | 'headRight'> {
+interface PdfToolPageProps extends Pick<ToolFrame, 'headLeft' | 'headRight'> {
   readonly name: string
   readonly isModal?: boolean
   readonly onClose?: () => void

@@ -9,7 +9,7 @@ import { groupLayers, type LayerPlacement, layerGroupSections, layerPlacement } 
 import { LayerDialog } from './layer-dialog'
 import { LayerForm, type LayerFormValues } from './layer-form'
 
-export interface NewLayerRequest {
+interface NewLayerRequest {
   readonly documentKey: DocumentKey
   readonly placement?: LayerPlacement | undefined
   /** The dialog is closed by then. */

@@ -14,7 +14,7 @@ import { ACTIVE_LAYER_BANNER_HEIGHT } from '../../chrome-metrics'
 import { LayerIcon, layerColor, Stripes } from '../layer-model/layer-look'
 import { useLayersPermissions } from '../layer-model/layer-permissions'
 
-export interface ActiveLayerBannerModel {
+interface ActiveLayerBannerModel {
   /** Whose layers apply; none in a combined view where no page has the focus */
   readonly layerDocumentId: string | undefined
   readonly layer: LayerRecord

@@ -12,7 +12,7 @@ import type { InsertAt, LayerPlacement } from '../layer-model/layer-groups'
 import type { LayerPermissions } from '../layer-model/layer-permissions'
 
 /** What the menu of a layer works on */
-export interface LayerTarget {
+interface LayerTarget {
   readonly documentKey: DocumentKey
   readonly layer: LayerRecord
   readonly viewport: ViewportInstance | null

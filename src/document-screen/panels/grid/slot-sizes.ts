@@ -8,7 +8,7 @@ const SLOT_MAX_FRACTIONS = { left: 0.5, right: 0.3, bottom: 0.6 } as const satis
 /** What is left of a folded slot */
 const COLLAPSED_SLOT_SIZE = 4
 
-export type PanelAxis = keyof PanelSize
+type PanelAxis = keyof PanelSize
 
 export const axisOf = (slot: SlotName): PanelAxis => (slot === 'bottom' ? 'height' : 'width')
 
@@ -25,7 +25,7 @@ export interface SlotSize {
   readonly gridSize: number
 }
 
-export interface SlotSizeInput {
+interface SlotSizeInput {
   readonly registry: PanelRegistry
   readonly panelLayout: Pick<PanelLayoutState, 'slots' | 'panelSizes'>
   readonly isMobile: boolean

@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 import { UnexpectedError } from '@/core/errors'
 
 /** Where the properties and commands of a selection are shown, for each of its items */
-export interface SelectionMenuContextValue {
+interface SelectionMenuContextValue {
   /** The properties stand in the panel at the side, not in the bar. */
   readonly isExpanded: boolean
   /** The bar lies at the bottom instead of beside the selection. */

@@ -11,7 +11,7 @@ import { isToolbarPlacement, type ToolbarPlacement } from './placement'
 /**
  * Folded to a square: when it doesn't fit, always, or not even then. The last one holds until the toolbar fits again.
  */
-export type ToolbarCollapse = 'auto' | 'collapsed' | 'expanded'
+type ToolbarCollapse = 'auto' | 'collapsed' | 'expanded'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
