@@ -52,8 +52,6 @@ const toPerson = (row: PersonRow, isAnonymous: boolean) => ({
   ...(row.email && !isAnonymous && { email: row.email }),
 })
 
-export type PersonRecord = ReturnType<typeof toPerson>
-
 interface Viewer {
   readonly id: string
   readonly isAnonymous: boolean

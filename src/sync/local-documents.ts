@@ -1,4 +1,4 @@
-import { getIsCurrentUserAnonymous, getUserFullName, signinAction, signupAction } from '@/account/profile'
+import { getIsCurrentUserAnonymous, getUserFullName, signinAction } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
 import { delayResolve, retry, serialQueue } from '@/core/async/calls'
 import { UnexpectedError } from '@/core/errors'
@@ -95,38 +95,26 @@ export function createLocalDocumentHandle({ documentKey }: { readonly documentKe
 
 interface CloudUpload {
   readonly document: DocumentRecord
-  /** Open already. */
-  readonly pdfDocument?: DocumentHandle | undefined
   readonly onUploadSuccess?: (() => void) | undefined
-  readonly onUploadFail?: (() => void) | undefined
-  /** What somebody without an account is led to. */
-  readonly guestSigninFlow?: 'signin' | null
 }
 
 /** Back from signing in, the document's screen finds its id in the address and uploads it. */
-function signInToUpload({ id }: DocumentRecord, guestSigninFlow: CloudUpload['guestSigninFlow']): Promise<unknown> {
+function signInToUpload({ id }: DocumentRecord): Promise<unknown> {
   const { pathname, search } = window.location
   const query = new URLSearchParams(search)
   if (!query.has('uploadToCloud')) query.set('uploadToCloud', id)
-  const start = guestSigninFlow ? signinAction : signupAction
   const redirectData = { redirect: { pathname, search: `?${query}` } }
-  return dispatch(start({ acrValues: { displaymode: 'cloud' }, redirectData }))
+  return dispatch(signinAction({ acrValues: { displaymode: 'cloud' }, redirectData }))
 }
 
-export async function uploadDocumentToCloud(options: CloudUpload): Promise<void> {
-  const { document, pdfDocument, guestSigninFlow = 'signin', onUploadSuccess, onUploadFail } = options
+export async function uploadDocumentToCloud({ document, onUploadSuccess }: CloudUpload): Promise<void> {
   if (getIsCurrentUserAnonymous(getState())) {
-    await signInToUpload(document, guestSigninFlow)
+    await signInToUpload(document)
     return
   }
   const { id, title, fileSource: source } = document
-  const handle = pdfDocument ?? createLocalDocumentHandle({ documentKey: { documentId: id } })
-  try {
-    await uploadDocumentAction({ id, title, document: handle, source })
-  } catch (failure) {
-    onUploadFail?.()
-    throw failure
-  }
+  const handle = createLocalDocumentHandle({ documentKey: { documentId: id } })
+  await uploadDocumentAction({ id, title, document: handle, source })
   onUploadSuccess?.()
 }
 

@@ -59,9 +59,6 @@ export interface PageToolProps extends PageHost {
   readonly actualTool?: ToolSettings | undefined
   readonly onUsed?: ((tool: ToolSettings, use: ToolUse) => void) | undefined
   readonly closeContextMenu?: (() => void) | undefined
-  readonly preventCloseToolMenu?: boolean | undefined
-  /** Starts also under an open menu, because it stands in one. */
-  readonly bypassAnnotationBlock?: boolean | undefined
   readonly forceAllowTouch?: boolean | undefined
   readonly getContainer?: (() => HTMLElement) | undefined
   readonly getScale?: (() => number) | undefined
@@ -99,8 +96,8 @@ function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | unde
   // Everybody who follows the state would have to look for a change.
   if (getState().documentViewer?.selectionMenu.contextMenuPoint) setSelectionMenuContextMenuPoint(null)
   if (press.button !== LEFT_BUTTON) return undefined
-  if (!page.preventCloseToolMenu) closeToolMenu()
-  if (!page.bypassAnnotationBlock && annotationBlocks.isBlocked()) return 'abort'
+  closeToolMenu()
+  if (annotationBlocks.isBlocked()) return 'abort'
   tellPageToolStart()
   return undefined
 }

@@ -87,5 +87,3 @@ export const PLATFORM_ICON_BY_PLATFORM = {
   web: PlatformIconSet.Web,
   android: PlatformIconSet.Android,
 } as const
-
-export type PlatformName = keyof typeof PLATFORM_ICON_BY_PLATFORM

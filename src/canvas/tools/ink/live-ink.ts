@@ -33,7 +33,6 @@ export interface InkHost {
   readonly inkScaleOff?: boolean | undefined
   /** Where the page isn't shown at the scale of its element */
   readonly getScale?: (() => number) | undefined
-  readonly onInkStart?: ((stroke: LiveStroke) => void) | undefined
   /** After every event that was drawn */
   readonly onInkUpdate?: ((stroke: LiveStroke) => void) | undefined
   /** With the outline in page space. The drawing stays in view until it resolves. */
@@ -103,7 +102,6 @@ export function beginLiveStroke(surface: PointerSurface, press: PointerEvent, ho
   // A finger may be the first of two, and a press on a tape may be a click.
   sheet.isVisible = press.pointerType !== 'touch' && !inkType
   const releaseViewport = viewport?.blockTransform()
-  host.onInkStart?.(stroke)
 
   // Browsers that also tell of every single sample place it wrongly in a scaled frame; the moves hold all of them.
   const draw = (event: PointerEvent) => {

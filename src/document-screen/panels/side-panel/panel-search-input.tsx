@@ -12,12 +12,8 @@ const FOCUS_DELAY = 200
 interface PanelSearchInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'ref'> {
   readonly value: string
   readonly onValueChange: (value: string) => void
-  /** After the text was emptied by its button or by Escape */
-  readonly handleClear?: () => void
   /** A small label at the end, such as a count */
   readonly suffix?: ReactNode
-  /** Takes only the room that it needs until it is used. */
-  readonly expandable?: boolean
   /** Somebody has asked for the field, and not only for its panel. */
   readonly isAskedFor?: boolean
   readonly ref?: Ref<HTMLInputElement>
@@ -27,9 +23,7 @@ interface PanelSearchInputProps extends Omit<ComponentProps<'input'>, 'value' | 
 export function PanelSearchInput({
   value,
   onValueChange,
-  handleClear,
   suffix,
-  expandable = false,
   isAskedFor = false,
   placeholder = 'Keyword search',
   className,
@@ -54,16 +48,12 @@ export function PanelSearchInput({
     }, FOCUS_DELAY)
     return () => clearTimeout(timer)
   }, [isWanted, write])
-  const clear = () => {
-    onValueChange('')
-    handleClear?.()
-  }
+  const clear = () => onValueChange('')
   return (
     <label
       className={cx(
-        'field flex h-7 min-w-0 cursor-text items-center gap-1.5 rounded-full border border-shade-300 px-2.5 pointer-coarse:h-control',
-        'text-xs font-normal transition-[flex-grow] duration-200',
-        expandable && value === '' ? 'grow-0 focus-within:grow' : 'grow',
+        'field flex h-7 min-w-0 grow cursor-text items-center gap-1.5 rounded-full border border-shade-300 px-2.5 pointer-coarse:h-control',
+        'text-xs font-normal',
         className,
       )}
     >

@@ -1,7 +1,6 @@
 import type { AnyFieldApi } from '@tanstack/react-form'
 import { Slot } from 'radix-ui'
 import type { ComponentProps, ComponentType, FormEvent, ReactNode } from 'react'
-import { type Enhancer, type With, withFields } from '../../style/enhancer'
 import { useAppForm } from './app-form'
 import { FormLabel, FormRoot, fieldInputProps, LabelField, type LabelFieldProps } from './fields'
 import { fieldContext, useFormContext } from './form-context'
@@ -75,12 +74,6 @@ function FormElement<Values>({
 }
 
 export const Form = Object.assign(FormElement, { displayName: 'Form', Label: FormLabel })
-
-/** Gives a component the form around it. */
-export const withFormContext =
-  <P, Name extends string>(name: Name): Enhancer<P, With<P, Record<Name, ReturnType<typeof useFormContext>>>> =>
-  (props) =>
-    withFields(props, { [name]: useFormContext() })
 
 type BoundField = AnyFieldApi & { inputProps: ReturnType<typeof fieldInputProps> }
 type FieldContent = ReactNode | ((field: BoundField) => ReactNode)
