@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sql } from 'kysely'
@@ -6,7 +6,7 @@ import { expect, it } from 'vitest'
 import { openDatabase } from './database'
 import { startDatabase } from './postgres'
 
-it('goes on when the server that started it ends while the next one is there already', async () => {
+it('goes on when the server that started it ends while the next one is there already, and after a crash', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
   const first = await startDatabase(folder)
   const second = await startDatabase(folder)
@@ -14,6 +14,11 @@ it('goes on when the server that started it ends while the next one is there alr
   const ask = () => sql`select 1`.execute(db).then(({ rows }) => rows.length)
   expect(await ask()).toBe(1)
   await first.stop()
+  await expect.poll(() => ask().catch(() => 0), { timeout: 20_000 }).toBe(1)
+  const findProcess = () => Number.parseInt(readFileSync(join(folder, 'database', 'postmaster.pid'), 'utf8'), 10)
+  const crashed = findProcess()
+  process.kill(crashed, 'SIGKILL')
+  await expect.poll(findProcess, { timeout: 20_000 }).not.toBe(crashed)
   await expect.poll(() => ask().catch(() => 0), { timeout: 20_000 }).toBe(1)
   await db.destroy()
   await second.stop()

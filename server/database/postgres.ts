@@ -76,6 +76,8 @@ export interface OwnDatabase {
 
 const WAITS = 100
 
+const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
+
 /** However the parent ends, its end of the pipe closes. */
 const ENDS_WITH_PARENT = '"$0" "$@" & cat > /dev/null; kill -INT $!; wait; rm -rf "$THROWAWAY"'
 
@@ -135,14 +137,14 @@ export async function startDatabase(
     for (let i = 0; !(await answers(port)); i++) {
       if (i === WAITS) throw new Error(`The database doesn't start:\n${log}`)
       // One that is still ending holds its lock for a moment.
-      if (child.exitCode !== null) {
+      if (hasEnded(child)) {
         child = start()
         listen()
       }
       await delay(100)
     }
     const stop = async () => {
-      if (child.exitCode !== null) return
+      if (hasEnded(child)) return
       const ended = new Promise((resolve) => child.once('exit', resolve))
       if (child.stdin) child.stdin.end()
       else child.kill('SIGINT')
@@ -152,19 +154,32 @@ export async function startDatabase(
   }
 
   const known = runningPort()
-  if (!known || !(await answers(known))) return launch(await freePort())
-  // The server that started it may be about to end. Then it goes on here, at the same address.
-  let own: Promise<OwnDatabase> | undefined
+  const isRunning = known > 0 && (await answers(known))
+  const port = isRunning ? known : await freePort()
+  let own = isRunning ? undefined : await launch(port)
+  let launching: Promise<void> | undefined
+  let isStopping = false
+  // It may crash, or the server that started it may be about to end. Then it goes on here, at the same address.
   const watch = setInterval(async () => {
-    if (own || (await answers(known))) return
-    own ??= launch(known)
-    own.catch((failure: Error) => console.error('The database has ended:', failure.message))
+    if (launching || (await answers(port)) || launching || isStopping) return
+    launching = launch(port)
+      .then(
+        (next) => {
+          own = next
+        },
+        (failure: Error) => console.error('The database has ended:', failure.message),
+      )
+      .finally(() => {
+        launching = undefined
+      })
   }, 500)
   return {
-    url: addressOf(known),
+    url: addressOf(port),
     async stop() {
+      isStopping = true
       clearInterval(watch)
-      await (await own)?.stop()
+      await launching
+      await own?.stop()
     },
   }
 }
