@@ -19,6 +19,7 @@ import { createAnonymous, giveSecret } from '../identity/accounts'
 import { hashSecret } from '../identity/secrets'
 import { isAtLeast, parseRole } from './access'
 import { linkAddress, newLink } from './link-tokens'
+import { changeMembership, endMembership, findRole } from './membership'
 
 /** Nobody is made an owner, and no anonymous account decides about people. */
 function requireGivenRole(role: unknown): Role {
@@ -38,23 +39,13 @@ export async function share(
   userId: string,
   role: Role,
 ): Promise<'new' | 'raised' | 'known'> {
-  const known = await db
-    .selectFrom('document_users')
-    .select('role')
-    .where('document_id', '=', documentId)
-    .where('user_id', '=', userId)
-    .executeTakeFirst()
+  const known = await findRole(db, { documentId, userId })
   if (!known) {
     await db.insertInto('document_users').values({ document_id: documentId, user_id: userId, role }).execute()
     return 'new'
   }
-  if (isAtLeast(known.role, role)) return 'known'
-  await db
-    .updateTable('document_users')
-    .set({ role })
-    .where('document_id', '=', documentId)
-    .where('user_id', '=', userId)
-    .execute()
+  if (isAtLeast(known, role)) return 'known'
+  await changeMembership(db, { documentId, userId }, { role })
   return 'raised'
 }
 
@@ -71,13 +62,8 @@ async function findLink({ db, params }: Call) {
 }
 
 async function comeByLink(call: Call, documentId: string, userId: string, role: Role) {
-  const known = await call.db
-    .selectFrom('document_users')
-    .select('role')
-    .where('document_id', '=', documentId)
-    .where('user_id', '=', userId)
-    .executeTakeFirst()
-  if (known && isAtLeast(known.role, role)) return 'known'
+  const known = await findRole(call.db, { documentId, userId })
+  if (known && isAtLeast(known, role)) return 'known'
   return changeDocument(call.db, { documentId, userId }, async (db) => ({
     result: await share(db, documentId, userId, role),
     events: [documentEvent(documentId, 'Shared', { actionUser: userId })],
@@ -105,14 +91,9 @@ async function openAnonymously(call: Call & { caller: Caller | null }) {
 async function requireChangeable(call: DocumentCall): Promise<string> {
   requireNamed(call)
   const { userId = '' } = call.params
-  const person = await call.db
-    .selectFrom('document_users')
-    .select('role')
-    .where('document_id', '=', call.access.documentId)
-    .where('user_id', '=', userId)
-    .executeTakeFirst()
-  if (!person) throw notFound()
-  if (person.role === 'Owner') throw forbidden()
+  const role = await findRole(call.db, { documentId: call.access.documentId, userId })
+  if (!role) throw notFound()
+  if (role === 'Owner') throw forbidden()
   return userId
 }
 
@@ -157,12 +138,7 @@ export const peopleRoutes: Routes = {
     const role = requireGivenRole((await readBody<{ role: string }>(call, hasFields({ role: isText }))).role)
     const { documentId } = call.access
     await changeDocument(call.db, call.access, async (db) => {
-      await db
-        .updateTable('document_users')
-        .set({ role })
-        .where('document_id', '=', documentId)
-        .where('user_id', '=', userId)
-        .execute()
+      await changeMembership(db, { documentId, userId }, { role })
       return { result: undefined, events: [documentEvent(documentId, 'RoleChanged', { actionUsers: [userId], role })] }
     })
   }),
@@ -170,11 +146,7 @@ export const peopleRoutes: Routes = {
     const userId = await requireChangeable(call)
     const { documentId } = call.access
     await changeDocument(call.db, call.access, async (db) => {
-      await db
-        .deleteFrom('document_users')
-        .where('document_id', '=', documentId)
-        .where('user_id', '=', userId)
-        .execute()
+      await endMembership(db, { documentId, userId })
       const events = [
         documentEvent(documentId, 'ShareRemoved', { actionUsers: [userId] }, [userId]),
         documentEvent(documentId, 'Changed', { actionUser: call.caller.id }),

@@ -1,4 +1,5 @@
 import type { Access } from '../access/access'
+import { changeMembership } from '../access/membership'
 import type { Database, Queries } from '../database/database'
 import { type NewEvent, recordDocumentEvents } from './events'
 
@@ -39,12 +40,7 @@ export async function raiseVersion(db: Queries, documentId: string, userId: stri
     .where('id', '=', documentId)
     .returning('version')
     .executeTakeFirstOrThrow()
-  await db
-    .updateTable('document_users')
-    .set({ modified: now })
-    .where('document_id', '=', documentId)
-    .where('user_id', '=', userId)
-    .execute()
+  await changeMembership(db, { documentId, userId }, { modified: now })
   return documentEvent(documentId, 'DocumentModified', {
     version,
     lastModified: now.toISOString(),

@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
+import { changeMembership, endMembership } from '../access/membership'
 import { cleanText, toJson } from '../database/json'
 import { changeSync, isSyncChange, type SyncChange } from '../drives/sync-settings'
 import { type AccountCall, forAccounts, forDocument, forNamed, type Routes, readBody } from '../http/call'
@@ -119,11 +120,7 @@ export const documentRoutes: Routes = {
     const { documentId, userId, role } = access
     await db.transaction().execute(async (transaction) => {
       if (role !== 'Owner') {
-        await transaction
-          .deleteFrom('document_users')
-          .where('document_id', '=', documentId)
-          .where('user_id', '=', userId)
-          .execute()
+        await endMembership(transaction, { documentId, userId })
         await recordDocumentEvents(transaction, documentId, [
           ownEvent(documentId, userId, 'Delete'),
           documentEvent(documentId, 'Changed', { actionUser: userId }),
@@ -175,12 +172,7 @@ export const documentRoutes: Routes = {
     const told = Date.parse(query.get('dateAccessed') ?? '')
     const accessed = new Date(Math.min(Date.now(), Number.isFinite(told) ? told : Date.now()))
     await changeDocument(db, access, async (transaction) => {
-      await transaction
-        .updateTable('document_users')
-        .set({ accessed })
-        .where('document_id', '=', documentId)
-        .where('user_id', '=', userId)
-        .execute()
+      await changeMembership(transaction, { documentId, userId }, { accessed })
       return { result: undefined, events: [documentEvent(documentId, 'DocumentAccessed', { actionUser: userId })] }
     })
   }),
@@ -199,12 +191,7 @@ export const documentRoutes: Routes = {
       const kept = tags.filter((tag) => !RemoveTags.includes(tag))
       const next = [...new Set([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])]
       if (next.length > MOST_TAGS) throw invalid('A document has at most 200 tags.')
-      await db
-        .updateTable('document_users')
-        .set({ tags: next })
-        .where('document_id', '=', call.access.documentId)
-        .where('user_id', '=', call.access.userId)
-        .execute()
+      await changeMembership(db, call.access, { tags: next })
     })
   }),
 

@@ -7,7 +7,7 @@ import { type DocumentCall, forDocument, type Routes, readBody } from '../http/c
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
 import { type Batch, isBatch, toStored } from './markup-records'
-import { toMarkup } from './markup-writer'
+import { toMarkup } from './markup-rows'
 
 const MAX_POST = 100 * 2 ** 20
 const MOST_ON_PAGE = 50

@@ -1,12 +1,13 @@
-import { sql } from 'kysely'
-import type { Database, Queries } from '../database/database'
+import type { Database } from '../database/database'
 import { toJson } from '../database/json'
 import type { Role } from '../database/tables'
-import { findForeign, writeFileUses } from '../files/file-rights'
-import { documentEvent, lockDocument } from './changes'
-import { type NewEvent, recordDocumentEvents } from './events'
-import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
-import { type CommandResult, carryOut, eventsOf, markupKey, type Outcome, type Situation } from './markup-rules'
+import { findForeign } from '../files/file-rights'
+import { lockDocument } from './changes'
+import { recordDocumentEvents } from './events'
+import { type Command, referencesOf, type StoredMarkup } from './markup-records'
+import { type Changed, readSituation, type SentCommand, writeMarkups, writeUses } from './markup-rows'
+import { type CommandResult, carryOut, eventsOf, markupKey } from './markup-rules'
+import { createModifiedNews } from './modified-news'
 
 export interface PageCommands {
   readonly pageId: string
@@ -21,116 +22,18 @@ interface Post {
 }
 
 const MOST_COMMANDS = 1000
-/** How often others hear that a document was modified while people draw in it */
-const TELL_EVERY = 10_000
 
-const commandsOf = (posts: readonly Post[]) =>
+const commandsOf = (posts: readonly Post[]): SentCommand[] =>
   posts.flatMap(({ userId, pages }) =>
     pages.flatMap(({ pageId, commands }) => commands.map((command) => ({ userId, pageId, command }))),
   )
 
-async function readSituation(
-  db: Queries,
-  documentId: string,
-  commands: ReturnType<typeof commandsOf>,
-): Promise<Situation> {
-  const pageIds = [...new Set(commands.map(({ pageId }) => pageId))]
-  const markupIds = [...new Set(commands.map(({ command }) => command.annotId))]
-  const [pages, markups, layers] = await Promise.all([
-    db.selectFrom('pages').select('id').where('document_id', '=', documentId).where('id', 'in', pageIds).execute(),
-    db
-      .selectFrom('markups')
-      .selectAll()
-      .where('document_id', '=', documentId)
-      .where('page_id', 'in', pageIds)
-      .where('id', 'in', markupIds)
-      .execute(),
-    db
-      .selectFrom('layers')
-      .select(['id', 'owner_id'])
-      .where('document_id', '=', documentId)
-      .where('is_personal', '=', true)
-      .execute(),
-  ])
-  return {
-    documentId,
-    pages: new Set(pages.map(({ id }) => id)),
-    markups: new Map(markups.map((row) => [markupKey(row.page_id, row.id), toMarkup(row)])),
-    personalLayers: new Map(layers.map(({ id, owner_id }) => [id, owner_id])),
-  }
-}
-
-interface MarkupRow {
-  page_id: string
-  id: string
-  revision: number
-  author_id: string
-  layer_id: string | null
-  private_to: string | null
-  record: Record<string, unknown>
-}
-
-export const toMarkup = (row: MarkupRow): StoredMarkup => ({
-  pageId: row.page_id,
-  id: row.id,
-  revision: row.revision,
-  authorId: row.author_id,
-  layerId: row.layer_id,
-  privateTo: row.private_to,
-  record: row.record as unknown as Annotation,
-})
-
-const markupItem = ({ pageId, id }: Pick<StoredMarkup, 'pageId' | 'id'>) => `markup/${pageId}/${id}`
-
-async function writeMarkups(db: Queries, documentId: string, touched: ReadonlyMap<string, StoredMarkup | undefined>) {
-  const stay = [...touched.values()].filter((markup) => markup !== undefined)
-  const gone = [...touched].filter(([, markup]) => !markup).map(([key]) => key)
-  if (gone.length > 0)
-    await sql`delete from markups where document_id = ${documentId} and page_id || '/' || id = any(${gone})
-      and page_id = any(${[...new Set(gone.map((key) => key.split('/')[0]))]})`.execute(db)
-  if (stay.length > 0)
-    await db
-      .insertInto('markups')
-      .values(
-        stay.map((markup) => ({
-          document_id: documentId,
-          page_id: markup.pageId,
-          id: markup.id,
-          revision: markup.revision,
-          author_id: markup.authorId,
-          layer_id: markup.layerId,
-          private_to: markup.privateTo,
-          record: toJson(markup.record),
-        })),
-      )
-      .onConflict((conflict) =>
-        conflict.columns(['document_id', 'page_id', 'id']).doUpdateSet((row) => ({
-          revision: row.ref('excluded.revision'),
-          author_id: row.ref('excluded.author_id'),
-          layer_id: row.ref('excluded.layer_id'),
-          private_to: row.ref('excluded.private_to'),
-          record: row.ref('excluded.record'),
-        })),
-      )
-      .execute()
-}
-
-type Changed = { readonly userId: string; readonly change: NonNullable<Outcome['change']> }
-
-async function writeUses(db: Queries, documentId: string, changes: readonly Changed[]): Promise<void> {
-  const withFiles = changes.filter(({ change: { before, after } }) =>
-    [before, after].some((markup) => markup && referencesOf(markup.record).length > 0),
+/** Private markups leave no trace in what others see. */
+const peopleSeenIn = (changes: readonly Changed[]): string[] => {
+  const open = changes.filter(({ change: { before, after } }) =>
+    [before, after].some((markup) => markup?.privateTo === null),
   )
-  if (withFiles.length === 0) return
-  const items = withFiles.map(({ change: { before, after } }) => markupItem((after ?? before) as StoredMarkup))
-  await db.deleteFrom('file_uses').where('document_id', '=', documentId).where('item', 'in', items).execute()
-  const last = new Map(withFiles.map((changed, place) => [items[place], changed]))
-  for (const { userId, change } of last.values()) {
-    const { after } = change
-    if (!after) continue
-    const use = { documentId, userId: after.privateTo, item: markupItem(after), files: referencesOf(after.record) }
-    await writeFileUses(db, userId, [use])
-  }
+  return [...new Set(open.map(({ userId }) => userId))]
 }
 
 /**
@@ -139,7 +42,7 @@ async function writeUses(db: Queries, documentId: string, changes: readonly Chan
  */
 export function createMarkupWriter(db: Database) {
   const waiting = new Map<string, Post[]>()
-  const told = new Map<string, number>()
+  const noteModified = createModifiedNews(db)
 
   async function write(documentId: string, posts: readonly Post[]): Promise<CommandResult[][][]> {
     const commands = commandsOf(posts)
@@ -202,72 +105,11 @@ export function createMarkupWriter(db: Database) {
         const events = changes.flatMap(({ change }) => eventsOf(documentId, change))
         await recordDocumentEvents(transaction, documentId, [
           ...events,
-          ...(await noteModified(transaction, documentId, changes)),
+          ...(await noteModified(transaction, documentId, peopleSeenIn(changes))),
         ])
       }
       return results
     })
-  }
-
-  /** Private markups leave no trace in what others see. */
-  async function noteModified(queries: Queries, documentId: string, changes: readonly Changed[]): Promise<NewEvent[]> {
-    const open = changes.filter(({ change: { before, after } }) =>
-      [before, after].some((markup) => markup?.privateTo === null),
-    )
-    if (open.length === 0) return []
-    const [now, people] = [new Date(), [...new Set(open.map(({ userId }) => userId))]]
-    const { version } = await queries
-      .updateTable('documents')
-      .set({ modified: now })
-      .where('id', '=', documentId)
-      .returning('version')
-      .executeTakeFirstOrThrow()
-    await queries
-      .updateTable('document_users')
-      .set({ modified: now })
-      .where('document_id', '=', documentId)
-      .where('user_id', 'in', people)
-      .execute()
-    const event = documentEvent(documentId, 'DocumentModified', {
-      version,
-      lastModified: now.toISOString(),
-      actionUsers: people,
-    })
-    const last = told.get(documentId)
-    if (last !== undefined && now.getTime() - last < TELL_EVERY) return []
-    told.set(documentId, now.getTime())
-    // Once more at the end, for whoever heard of the first change only.
-    setTimeout(() => {
-      told.delete(documentId)
-      void tellLast(documentId)
-    }, TELL_EVERY).unref()
-    return [event]
-  }
-
-  async function tellLast(documentId: string): Promise<void> {
-    try {
-      await db.transaction().execute(async (transaction) => {
-        const document = await transaction
-          .selectFrom('documents')
-          .select(['version', 'modified'])
-          .where('id', '=', documentId)
-          .forNoKeyUpdate()
-          .executeTakeFirst()
-        if (!document) return
-        const { version, modified } = document
-        const people = await transaction
-          .selectFrom('document_users')
-          .select('user_id')
-          .where('document_id', '=', documentId)
-          .where('modified', '=', modified)
-          .execute()
-        const actionUsers = people.map(({ user_id }) => user_id)
-        const more = { version, lastModified: modified.toISOString(), actionUsers }
-        await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'DocumentModified', more)])
-      })
-    } catch (failure) {
-      console.error('Others were not told of a change:', failure)
-    }
   }
 
   async function run(documentId: string): Promise<void> {

@@ -6,43 +6,38 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Hono } from 'hono'
 import { contentPolicy } from '@/core/platform/content-policy'
 import type { Environment } from '@/core/platform/environment'
+import { pick } from '@/core/values/records'
 import type { Settings } from '../settings'
 
+/** Settings that hold for the page, too */
+const FOR_PAGE = [
+  'clientId',
+  'fileLoaderOrigins',
+  'introVideoUrl',
+  'redirectHosts',
+  'addOnOrigins',
+  'staffEmailDomain',
+  'termsUrl',
+  'gapiClientId',
+  'googleFontsApiKey',
+  'onedriveClientId',
+  'dropboxClientId',
+  'driveAddresses',
+] as const satisfies readonly (keyof Settings & keyof Environment)[]
+
 /** Where the page finds the services */
-export const pageEnvironment = ({
-  publicUrl,
-  clientId,
-  fileLoaderOrigins,
-  introVideoUrl,
-  redirectHosts,
-  addOnOrigins,
-  staffEmailDomain,
-  termsUrl,
-  gapiClientId,
-  googleFontsApiKey,
-  onedriveClientId,
-  dropboxClientId,
-  driveAddresses,
-}: Settings): Partial<Environment> => ({
-  webUrl: publicUrl,
-  apiUrl: `${publicUrl}/api/v1`,
-  accountsApiUrl: `${publicUrl}/accounts/api/v1`,
-  authorityFqdn: publicUrl,
-  identityServerUrl: publicUrl,
-  identityApiUrl: `${publicUrl}/identity/api/v1`,
-  clientId,
-  fileLoaderOrigins,
-  introVideoUrl,
-  redirectHosts,
-  addOnOrigins,
-  staffEmailDomain,
-  termsUrl,
-  gapiClientId,
-  googleFontsApiKey,
-  onedriveClientId,
-  dropboxClientId,
-  driveAddresses,
-})
+export const pageEnvironment = (settings: Settings): Partial<Environment> => {
+  const { publicUrl } = settings
+  return {
+    ...pick(settings, FOR_PAGE),
+    webUrl: publicUrl,
+    apiUrl: `${publicUrl}/api/v1`,
+    accountsApiUrl: `${publicUrl}/accounts/api/v1`,
+    authorityFqdn: publicUrl,
+    identityServerUrl: publicUrl,
+    identityApiUrl: `${publicUrl}/identity/api/v1`,
+  }
+}
 
 /** For a script inside the page, where "</script>" would end it */
 const forScript = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')

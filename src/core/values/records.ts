@@ -22,6 +22,9 @@ export function omitByValue<T extends object>(record: T, value: unknown): Partia
   return Object.fromEntries(Object.entries(record).filter(([, member]) => member !== value)) as Partial<T>
 }
 
+export const pick = <T extends object, Name extends keyof T>(record: T, names: readonly Name[]): Pick<T, Name> =>
+  Object.fromEntries(names.map((name) => [name, record[name]])) as Pick<T, Name>
+
 export function mapValues<T extends object, R>(
   record: T,
   fn: (value: T[keyof T], key: keyof T, record: T) => R,

@@ -3,7 +3,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { likeStart } from '@/core/store/stored-values'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
-import { isPlainObject } from '@/core/values/records'
+import { isPlainObject, pick } from '@/core/values/records'
 
 type Errors<Values> = { readonly [Name in keyof Values]?: string | undefined }
 
@@ -14,9 +14,6 @@ interface ToolFormOptions<Values> {
   readonly remembered: readonly (keyof Values)[]
   readonly validate: (values: Values) => Errors<Values>
 }
-
-const pick = <Values extends object>(values: Values, names: readonly (keyof Values)[]): Partial<Values> =>
-  Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Values>
 
 export interface ToolForm<Values> {
   readonly values: Values

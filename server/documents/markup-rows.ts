@@ -1,0 +1,122 @@
+import { sql } from 'kysely'
+import type { Queries } from '../database/database'
+import { toJson } from '../database/json'
+import { writeFileUses } from '../files/file-rights'
+import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
+import { markupKey, type Outcome, type Situation } from './markup-rules'
+
+export interface SentCommand {
+  readonly userId: string
+  readonly pageId: string
+  readonly command: Command
+}
+
+/** What the commands touch, as it stands */
+export async function readSituation(
+  db: Queries,
+  documentId: string,
+  commands: readonly SentCommand[],
+): Promise<Situation> {
+  const pageIds = [...new Set(commands.map(({ pageId }) => pageId))]
+  const markupIds = [...new Set(commands.map(({ command }) => command.annotId))]
+  const [pages, markups, layers] = await Promise.all([
+    db.selectFrom('pages').select('id').where('document_id', '=', documentId).where('id', 'in', pageIds).execute(),
+    db
+      .selectFrom('markups')
+      .selectAll()
+      .where('document_id', '=', documentId)
+      .where('page_id', 'in', pageIds)
+      .where('id', 'in', markupIds)
+      .execute(),
+    db
+      .selectFrom('layers')
+      .select(['id', 'owner_id'])
+      .where('document_id', '=', documentId)
+      .where('is_personal', '=', true)
+      .execute(),
+  ])
+  return {
+    documentId,
+    pages: new Set(pages.map(({ id }) => id)),
+    markups: new Map(markups.map((row) => [markupKey(row.page_id, row.id), toMarkup(row)])),
+    personalLayers: new Map(layers.map(({ id, owner_id }) => [id, owner_id])),
+  }
+}
+
+interface MarkupRow {
+  page_id: string
+  id: string
+  revision: number
+  author_id: string
+  layer_id: string | null
+  private_to: string | null
+  record: Record<string, unknown>
+}
+
+export const toMarkup = (row: MarkupRow): StoredMarkup => ({
+  pageId: row.page_id,
+  id: row.id,
+  revision: row.revision,
+  authorId: row.author_id,
+  layerId: row.layer_id,
+  privateTo: row.private_to,
+  record: row.record as unknown as Annotation,
+})
+
+const markupItem = ({ pageId, id }: Pick<StoredMarkup, 'pageId' | 'id'>) => `markup/${pageId}/${id}`
+
+export async function writeMarkups(
+  db: Queries,
+  documentId: string,
+  touched: ReadonlyMap<string, StoredMarkup | undefined>,
+) {
+  const stay = [...touched.values()].filter((markup) => markup !== undefined)
+  const gone = [...touched].filter(([, markup]) => !markup).map(([key]) => key)
+  if (gone.length > 0)
+    await sql`delete from markups where document_id = ${documentId} and page_id || '/' || id = any(${gone})
+      and page_id = any(${[...new Set(gone.map((key) => key.split('/')[0]))]})`.execute(db)
+  if (stay.length > 0)
+    await db
+      .insertInto('markups')
+      .values(
+        stay.map((markup) => ({
+          document_id: documentId,
+          page_id: markup.pageId,
+          id: markup.id,
+          revision: markup.revision,
+          author_id: markup.authorId,
+          layer_id: markup.layerId,
+          private_to: markup.privateTo,
+          record: toJson(markup.record),
+        })),
+      )
+      .onConflict((conflict) =>
+        conflict.columns(['document_id', 'page_id', 'id']).doUpdateSet((row) => ({
+          revision: row.ref('excluded.revision'),
+          author_id: row.ref('excluded.author_id'),
+          layer_id: row.ref('excluded.layer_id'),
+          private_to: row.ref('excluded.private_to'),
+          record: row.ref('excluded.record'),
+        })),
+      )
+      .execute()
+}
+
+export type Changed = { readonly userId: string; readonly change: NonNullable<Outcome['change']> }
+
+/** Which files the markups show, for the right to read them */
+export async function writeUses(db: Queries, documentId: string, changes: readonly Changed[]): Promise<void> {
+  const withFiles = changes.filter(({ change: { before, after } }) =>
+    [before, after].some((markup) => markup && referencesOf(markup.record).length > 0),
+  )
+  if (withFiles.length === 0) return
+  const items = withFiles.map(({ change: { before, after } }) => markupItem((after ?? before) as StoredMarkup))
+  await db.deleteFrom('file_uses').where('document_id', '=', documentId).where('item', 'in', items).execute()
+  const last = new Map(withFiles.map((changed, place) => [items[place], changed]))
+  for (const { userId, change } of last.values()) {
+    const { after } = change
+    if (!after) continue
+    const use = { documentId, userId: after.privateTo, item: markupItem(after), files: referencesOf(after.record) }
+    await writeFileUses(db, userId, [use])
+  }
+}

@@ -1,0 +1,68 @@
+import type { Database, Queries } from '../database/database'
+import { documentEvent } from './changes'
+import { type NewEvent, recordDocumentEvents } from './events'
+
+/** How often others hear that a document was modified while people draw in it */
+const TELL_EVERY = 10_000
+
+/** Notes who has drawn in a document, and tells the others now and then. */
+export function createModifiedNews(db: Database) {
+  const told = new Map<string, number>()
+
+  async function tellLast(documentId: string): Promise<void> {
+    try {
+      await db.transaction().execute(async (transaction) => {
+        const document = await transaction
+          .selectFrom('documents')
+          .select(['version', 'modified'])
+          .where('id', '=', documentId)
+          .forNoKeyUpdate()
+          .executeTakeFirst()
+        if (!document) return
+        const { version, modified } = document
+        const people = await transaction
+          .selectFrom('document_users')
+          .select('user_id')
+          .where('document_id', '=', documentId)
+          .where('modified', '=', modified)
+          .execute()
+        const actionUsers = people.map(({ user_id }) => user_id)
+        const more = { version, lastModified: modified.toISOString(), actionUsers }
+        await recordDocumentEvents(transaction, documentId, [documentEvent(documentId, 'DocumentModified', more)])
+      })
+    } catch (failure) {
+      console.error('Others were not told of a change:', failure)
+    }
+  }
+
+  return async (queries: Queries, documentId: string, people: readonly string[]): Promise<NewEvent[]> => {
+    if (people.length === 0) return []
+    const now = new Date()
+    const { version } = await queries
+      .updateTable('documents')
+      .set({ modified: now })
+      .where('id', '=', documentId)
+      .returning('version')
+      .executeTakeFirstOrThrow()
+    await queries
+      .updateTable('document_users')
+      .set({ modified: now })
+      .where('document_id', '=', documentId)
+      .where('user_id', 'in', people)
+      .execute()
+    const event = documentEvent(documentId, 'DocumentModified', {
+      version,
+      lastModified: now.toISOString(),
+      actionUsers: people,
+    })
+    const last = told.get(documentId)
+    if (last !== undefined && now.getTime() - last < TELL_EVERY) return []
+    told.set(documentId, now.getTime())
+    // Once more at the end, for whoever heard of the first change only.
+    setTimeout(() => {
+      told.delete(documentId)
+      void tellLast(documentId)
+    }, TELL_EVERY).unref()
+    return [event]
+  }
+}
