@@ -36,9 +36,11 @@ async function memoryInUse(page: Page, browser: CDPSession, tab: CDPSession): Pr
   // Pictures that were drawn last are still being written.
   await page.waitForTimeout(2000)
   await tab.send('Memory.simulatePressureNotification', { level: 'critical' })
-  for (let i = 0; i < 3; i++) await tab.send('HeapProfiler.collectGarbage')
-  // That reaches the page alone.
-  for (const worker of page.workers()) await worker.evaluate('gc()')
+  for (let i = 0; i < 3; i++) {
+    await tab.send('HeapProfiler.collectGarbage')
+    // That reaches the page alone.
+    for (const worker of page.workers()) await worker.evaluate('gc()')
+  }
   const dumps: MemoryDump[] = []
   const collect = ({ value }: { value: object[] }) => dumps.push(...value)
   browser.on('Tracing.dataCollected', collect)
