@@ -223,10 +223,11 @@ export function defineModifiers(...names: Modifier[]): ModifierShortcut {
   return { modifiers, getFormattedKeys: () => formatted }
 }
 
+const ALL_CODES: Readonly<Record<string, number | true>> = { ...PSEUDO_KEYS, ...KEY_CODES }
+
 export function defineShortcut(key: KeyName, ...names: Modifier[]): KeyboardShortcut {
   const { modifiers, getFormattedKeys: getFormattedModifiers } = defineModifiers(...names)
-  const codes: Readonly<Record<string, number | true>> = { ...PSEUDO_KEYS, ...KEY_CODES }
-  const keyCode = Object.hasOwn(codes, key) ? codes[key] : undefined
+  const keyCode = Object.hasOwn(ALL_CODES, key) ? ALL_CODES[key] : undefined
   UnexpectedError.assertSentry(keyCode !== undefined, `(shortcut) Unknown keyboard key [${key}]`)
   const formatted = [...getFormattedModifiers(), formatKeyName(key)].flat()
   return { key, modifiers, keyCode, getFormattedModifiers, getFormattedKeys: () => formatted }
