@@ -17,7 +17,7 @@ import { uploadLayersAction } from '@/documents/operations/layer-operations'
 import { putPageCalibration } from '@/documents/operations/page-scale-requests'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { DOCUMENT_STATUS, type DocumentRecord, type FileSource } from '@/documents/store/document-records'
-import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { getLayersOfDocument } from '@/documents/store/layers'
 import { pageToApi } from '@/documents/store/page-records'
 import { getPageScale, type PageScale } from '@/documents/store/page-scales'
@@ -39,11 +39,6 @@ interface DocumentUpload {
   readonly document: DocumentHandle
   readonly source?: FileSource | null | undefined
   readonly withTags?: readonly string[]
-}
-
-const change = (id: string, fields: Partial<DocumentRecord>) => {
-  const document = getDocumentById(id)(getState())
-  if (document) setDocument({ ...document, ...fields })
 }
 
 // ---- the file and its pages ----
@@ -71,7 +66,7 @@ async function uploadFile({ id, title = '', document }: DocumentUpload): Promise
     await deleteDocumentPermanently({ documentId: id })
     await send()
   }
-  change(id, { uploadedHash: hash })
+  changeDocument(id, { uploadedHash: hash })
 }
 
 async function createOnServer({ id, title, source }: DocumentUpload): Promise<void> {
@@ -244,7 +239,7 @@ async function uploadOnce(upload: DocumentUpload): Promise<void> {
     })
   } catch (failure) {
     const status = isPassingFailure(failure) ? DOCUMENT_STATUS.uploadCutOff : DOCUMENT_STATUS.uploadFailed
-    change(id, { isUploading: false, status })
+    changeDocument(id, { isUploading: false, status })
     throw failure
   }
   // The document is there: what fails from here on is fetched another time.

@@ -18,8 +18,8 @@ import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
 import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
-import { type DocumentRecord, isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
-import { getDocumentById, restoreDeletedDocuments, setDocument } from '@/documents/store/documents-slice'
+import { isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
+import { changeDocument, findDocument, restoreDeletedDocuments, setDocument } from '@/documents/store/documents-slice'
 import type { PageApiRecord } from '@/documents/store/page-records'
 import {
   type CalibrationRecord,
@@ -34,13 +34,7 @@ import { confirmExternalSync, hubSubscriber } from './live-hub'
 import { joinDocument } from './presence-news'
 import type { IncomingCommand } from './server-annotations/incoming-commands'
 
-const getDocument = (id: string) => getDocumentById(id)(getState())
 const currentUserId = () => getCurrentUser(getState()).id
-
-const change = (id: string, fields: Partial<DocumentRecord>) => {
-  const document = getDocument(id)
-  if (document) setDocument({ ...document, ...fields })
-}
 
 const fetchAgain = (documentId: string) =>
   fetchDocumentAction({ documentId }).catch((failure) => console.warn('Fetching a changed document failed', failure))
@@ -75,7 +69,7 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     window.dispatchEvent(new CustomEvent('documentShared', { detail: { documentId, userId } }))
   },
   Delete({ documentId }) {
-    const document = getDocument(documentId)
+    const document = findDocument(documentId)
     if (!document || isDocumentDeleted(document)) return
     dispatch(emitDocumentDeleted({ documentId }))
     if (!isTrashable(document, currentUserId())) return removeDocumentAction(documentId)
@@ -83,12 +77,12 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     dispatch(removeDocumentTabs(documentId))
   },
   Restored({ documentId }) {
-    const document = getDocument(documentId)
+    const document = findDocument(documentId)
     if (!document) return fetchAgain(documentId)
     if (isDocumentDeleted(document)) restoreDeletedDocuments([documentId])
   },
   PermanentlyDeleted({ documentId }) {
-    if (!getDocument(documentId)) return
+    if (!findDocument(documentId)) return
     dispatch(emitDocumentDeleted({ documentId }))
     purgeDocuments([documentId])
   },
@@ -106,7 +100,7 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   DocumentListReady: ({ documentId }) => dispatch(emitDocumentReady({ documentId })),
   DocumentMigrated: ({ documentId }) => dispatch(emitDocumentApvReady({ documentId })),
   DocumentModified({ documentId, version, lastModified, actionUsers }) {
-    const document = getDocument(documentId)
+    const document = findDocument(documentId)
     if (!document || version === undefined) return
     const updatedAt = Date.parse(lastModified ?? '') || Date.now()
     const { updatedByMeAt: _earlier, ...rest } = document
@@ -118,9 +112,9 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   DocumentUploadProgress: ({ documentId, done, listModel }) =>
     done ? refreshUploadedDocumentAction({ documentId, document: listModel ?? {} }) : undefined,
   ExternalSyncCompleted({ documentId }) {
-    const source = getDocument(documentId)?.fileSource
+    const source = findDocument(documentId)?.fileSource
     const lastSyncDate = new Date().toISOString()
-    change(documentId, { isSyncing: false, ...(source && { fileSource: { ...source, lastSyncDate } }) })
+    changeDocument(documentId, { isSyncing: false, ...(source && { fileSource: { ...source, lastSyncDate } }) })
   },
   ExternalSyncRequesting: ({ documentId }) => confirmExternalSync(documentId, syncIdentity()),
   ExternalSyncConfirmed({ documentId, uniqueId }) {

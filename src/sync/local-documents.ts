@@ -17,7 +17,7 @@ import { convertFileToPdf } from '@/documents/files/file-conversion'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
 import { findStoredFile, hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { type DocumentRecord, isCloudOrVirtual } from '@/documents/store/document-records'
-import { getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
+import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { setPendingDocumentFile } from '@/documents/worker/open-documents'
 import { getAppDialogs } from '@/ui/app-dialogs'
 import { findInterruptedUploads, uploadDocumentAction } from './cloud-upload'
@@ -199,8 +199,7 @@ async function findDocumentOf(file: File): Promise<DocumentRecord | undefined> {
 /** What this device keeps of the file changes with its pages. Nobody has to wait for it. */
 async function rememberHash(id: string, file: File): Promise<void> {
   const fileHash = await hashFile(file)
-  const document = getDocumentById(id)(getState())
-  if (document && fileHash) setDocument({ ...document, fileHash })
+  if (fileHash) changeDocument(id, { fileHash })
 }
 
 /** Whoever opens the same file twice in a row gets the same document, too. */

@@ -4,7 +4,7 @@ import { joinList } from '@/core/values/text'
 import { updateDocumentTagsAction } from '@/documents/operations/document-edits'
 import { getFolderPath } from '@/documents/store/document-filters'
 import { isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { findDocument } from '@/documents/store/documents-slice'
 import type { FolderPath } from '@/documents/store/tag-folders'
 import { createDragAndDropType } from '@/ui/kit/drag/drag-and-drop-type'
 import { getRichMessage } from '@/ui/messages/lookup'
@@ -15,14 +15,12 @@ const [dragSource, dropTarget] = createDragAndDropType<readonly string[]>('docum
 export const HOME = 'Home'
 export const folderName = (path: FolderPath): string => path.at(-1) ?? HOME
 
-const getDocument = (id: string) => getDocumentById(id)(getState())
-
 /** Changes the tags by which folders differ: what else a document is about stays. */
 export async function moveIntoFolder(documentIds: readonly string[], path: FolderPath): Promise<void> {
   const current = getFolderPath(getState())
   const added = path.filter((tag) => !current.includes(tag))
   const removed = current.filter((tag) => !path.includes(tag))
-  const ids = documentIds.filter((id) => isCloudDocument(getDocument(id)))
+  const ids = documentIds.filter((id) => isCloudDocument(findDocument(id)))
   const intoFolder = folderName(path)
   if (ids.length === 0) return void messageInfo('Folders are kept in the cloud. Upload the document first.')
   if (added.length + removed.length === 0) {
@@ -36,7 +34,7 @@ export async function moveIntoFolder(documentIds: readonly string[], path: Folde
   }
   if (failures.size === 0) return
   if (moved === 0) messageCritical(`moving documents into "${intoFolder}"`, [...failures.values()][0])
-  else messageError(`${joinList([...failures.keys()].map((id) => `"${getDocument(id)?.title}"`))} could not be moved.`)
+  else messageError(`${joinList([...failures.keys()].map((id) => `"${findDocument(id)?.title}"`))} could not be moved.`)
 }
 
 /** For whatever stands for a folder: documents can be dropped on it. */

@@ -4,7 +4,7 @@ import { getCurrentUserId } from '@/core/user/current-user'
 import { isPlainObject } from '@/core/values/records'
 import { setDocumentStatusAction, updateExternalSyncAction } from '@/documents/operations/document-edits'
 import { DOCUMENT_STATUS, type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentById, setDocument } from '@/documents/store/documents-slice'
+import { changeDocument, findDocument } from '@/documents/store/documents-slice'
 import { authorizeDrive } from '@/integrations/cloud-drives/authorization'
 import { DRIVES, driveKeyOfSource } from '@/integrations/cloud-drives/drives'
 import { tellDriveFailure } from '@/integrations/cloud-drives/use-drive'
@@ -13,14 +13,6 @@ import { fileUploadCreate } from '@/services/uploads'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { loadExport } from '../download'
-
-const getDocument = (id: string) => getDocumentById(id)(getState())
-
-/** Only these fields: the user may have renamed or deleted the document meanwhile. */
-function change(id: string, fields: Partial<DocumentRecord>): void {
-  const document = getDocument(id)
-  if (document) setDocument({ ...document, ...fields })
-}
 
 // ---- why a drive refuses ----
 
@@ -42,7 +34,7 @@ async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
 /** Signs in to the drive again, as the person whose file it is. */
 export const reauthorizeFileSource = (documentId: string): Promise<void> =>
   tellDriveFailure(async () => {
-    const source = getDocument(documentId)?.fileSource
+    const source = findDocument(documentId)?.fileSource
     const key = driveKeyOfSource(source)
     if (!source || !key) return
     const { drive } = DRIVES[key]
@@ -58,7 +50,7 @@ export const reauthorizeFileSource = (documentId: string): Promise<void> =>
       const [userId, email] = [account.providerUserId, account.email]
       await updateExternalSyncAction({ documentId, sourceUserId: userId, sourceUserEmail: email })
     }
-    change(documentId, { status: 0 })
+    changeDocument(documentId, { status: 0 })
   })
 
 type Reaction = (document: DocumentRecord) => unknown
@@ -96,7 +88,7 @@ const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
 
 /** Says what the drive wants, and leads to what can be done. Only the owner can do something. */
 export async function handleExternalSyncError(failure: unknown, documentId: string): Promise<void> {
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   if (!document || document.ownerId !== getCurrentUserId(getState())) return
   const react = REACTIONS[driveRefusalOf(failure) ?? '']
   if (react) await react(document)
@@ -117,18 +109,18 @@ export async function exportDocumentToCloud(
   documentId: string,
   { isOverwrite = false, isManual = false }: WriteOptions = {},
 ): Promise<boolean> {
-  if (!isCloudDocument(getDocument(documentId))) return false
-  change(documentId, { isSyncing: true })
+  if (!isCloudDocument(findDocument(documentId))) return false
+  changeDocument(documentId, { isSyncing: true })
   try {
     const path = () => documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual })
     const { exportDocument } = await loadExport()
     await fileUploadCreate({ id: documentId, kind: 'exportDocument', path, file: await exportDocument(documentId) })
-    const fileSource = getDocument(documentId)?.fileSource
+    const fileSource = findDocument(documentId)?.fileSource
     const lastSyncDate = new Date().toISOString()
-    change(documentId, { isSyncing: false, ...(fileSource && { fileSource: { ...fileSource, lastSyncDate } }) })
+    changeDocument(documentId, { isSyncing: false, ...(fileSource && { fileSource: { ...fileSource, lastSyncDate } }) })
     return true
   } catch (failure) {
-    change(documentId, { isSyncing: false })
+    changeDocument(documentId, { isSyncing: false })
     await handleExternalSyncError(failure, documentId)
     return false
   }

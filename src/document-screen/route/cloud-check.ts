@@ -6,15 +6,13 @@ import { isSignedIn } from '@/core/user/current-user'
 import { type CloudDocuments, getCloudDocuments, listenToCloudDocuments } from '@/documents/operations/cloud-documents'
 import { waitForDocumentApv } from '@/documents/store/document-events'
 import { isCloudDocument } from '@/documents/store/document-records'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { findDocument } from '@/documents/store/documents-slice'
 import type { DocumentErrorType } from './document-error'
 
 /** The newest protocol that this version of the application understands; the server keeps its documents at that one. */
 const LATEST_KNOWN_APV = 3
 
 export type DocumentCheck = 'checking' | 'migrating' | 'resolved' | { readonly error: DocumentErrorType }
-
-const getDocument = (documentId: string) => getDocumentById(documentId)(getState())
 
 /** Until the server has finished, or has given no sign of that for long */
 const untilMigrated = (documentId: string, signal: AbortSignal) =>
@@ -33,7 +31,7 @@ function errorTypeOf(failure: unknown): DocumentErrorType {
 
 /** Documents of this device are never asked about. */
 function firstCheck(documentId: string): DocumentCheck {
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   const canAsk = getCloudDocuments() !== undefined || isSignedIn(getState())
   if (!document) return canAsk ? 'checking' : { error: 'cloudDocumentNotFound' }
   if ((document.apv ?? 0) > LATEST_KNOWN_APV) return { error: 'clientNeedsUpdate' }
@@ -48,7 +46,7 @@ async function checkCloudDocument(
   tell: (check: DocumentCheck) => void,
 ): Promise<void> {
   await server.bringUpToDate(documentId)
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   if ((document?.apv ?? 0) > LATEST_KNOWN_APV) return tell({ error: 'clientNeedsUpdate' })
   if (isCloudDocument(document) && document?.apv !== LATEST_KNOWN_APV && !document?.accessRevoked) {
     tell('migrating')

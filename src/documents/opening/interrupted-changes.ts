@@ -2,7 +2,7 @@ import { toPageDimensions } from '@/annotations/page-dimensions'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { getPersistor, getState } from '@/core/store/access'
 import { documentStore, findStoredFile } from '../storage/browser-storage'
-import { getDocumentById, setDocument } from '../store/documents-slice'
+import { changeDocument } from '../store/documents-slice'
 import { PAGE_ORDER_STEP } from '../store/page-records'
 import { deletePages, getDocumentPages, getPageById, setDocumentPages } from '../store/pages-slice'
 import { sdkGetAllPagesData } from '../worker/pdf-worker-client'
@@ -25,8 +25,7 @@ const whenWritten = async (documentId: string) => (await documentStore.get(docum
 /** The picked file is no longer the document's: other pages may lie in it. */
 async function updateFileSize(documentId: string): Promise<void> {
   const file = await findStoredFile(documentId)
-  const document = getDocumentById(documentId)(getState())
-  if (file && document) setDocument({ ...document, fileSize: file.size })
+  if (file) changeDocument(documentId, { fileSize: file.size })
 }
 
 /** To be called before the file is changed. */
@@ -64,7 +63,6 @@ export async function catchUpWithFile(document: DocumentHandle): Promise<void> {
     return { ...known, index, order: index * PAGE_ORDER_STEP, dimensions: toPageDimensions(dimensions) }
   })
   setDocumentPages(id, pages)
-  const record = getDocumentById(id)(getState())
-  if (record) setDocument({ ...record, pageCount: pages.length })
+  changeDocument(id, { pageCount: pages.length })
   await forgetFileChange(id)
 }

@@ -19,6 +19,8 @@ import {
 import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
 import {
   addDocuments,
+  changeDocument,
+  findDocument,
   getDocumentById,
   getDocumentEntries,
   incrementDocumentVersion,
@@ -30,21 +32,13 @@ import type { DocumentRole } from '../store/role-permissions'
 import { deleteDocumentsAction, fetchDocumentAction } from './document-sync'
 import { forEachDocument } from './many-documents'
 
-const getDocument = (id: string) => getDocumentById(id)(getState())
-
-/** Of the record as it is when the server has answered: others may have changed it meanwhile. */
-function change(documentId: string, fields: Partial<DocumentRecord>): void {
-  const document = getDocument(documentId)
-  if (document) setDocument({ ...document, ...fields })
-}
-
 export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
-  if (isCloudDocument(getDocument(documentId))) await patchDocument({ documentId }, { title })
-  change(documentId, { title, ...(isByTheUser && { isRenamed: true }) })
+  if (isCloudDocument(findDocument(documentId))) await patchDocument({ documentId }, { title })
+  changeDocument(documentId, { title, ...(isByTheUser && { isRenamed: true }) })
 }
 
 export async function markDocumentOpenedAction(documentId: string): Promise<void> {
-  const [now, document] = [new Date(), getDocument(documentId)]
+  const [now, document] = [new Date(), findDocument(documentId)]
   setDocumentOpenedAt(documentId, now.getTime())
   if (!isCloudDocument(document) || document?.accessRevoked) return
   await markDocumentRecent({ documentId }, { dateAccessed: now.toUTCString() })
@@ -65,7 +59,7 @@ export async function updateDocumentTagsAction(
   const failures = await forEachDocument(documentIds, (documentId) =>
     setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed }),
   )
-  const changed = documentIds.flatMap((id) => (failures.has(id) ? [] : (getDocument(id) ?? [])))
+  const changed = documentIds.flatMap((id) => (failures.has(id) ? [] : (findDocument(id) ?? [])))
   addDocuments(
     changed.map((document) => ({
       ...document,
@@ -82,11 +76,12 @@ export const removeDocumentTagsAction = (documentIds: readonly string[], tags: r
 
 export async function fetchThumbnailsAction({ documentId }: { documentId: string }): Promise<readonly string[]> {
   const { uris } = await fetchDocumentThumbnails({ documentId })
-  change(documentId, { thumbnails: uris })
+  changeDocument(documentId, { thumbnails: uris })
   return uris
 }
 
-export const setDocumentStatusAction = (documentId: string, status: number): void => change(documentId, { status })
+export const setDocumentStatusAction = (documentId: string, status: number): void =>
+  changeDocument(documentId, { status })
 
 // ---- the file in a connected drive ----
 
@@ -109,13 +104,13 @@ export async function updateExternalSyncAction({ documentId, ...settings }: Exte
     sourceUserEmail,
   }
   await patchDocument({ documentId }, given(patch))
-  const source = getDocument(documentId)?.fileSource
-  if (source) change(documentId, { fileSource: { ...source, ...given(settings) } })
+  const source = findDocument(documentId)?.fileSource
+  if (source) changeDocument(documentId, { fileSource: { ...source, ...given(settings) } })
 }
 
 export async function unlinkExternalStorageAction(documentId: string): Promise<void> {
   await patchDocument({ documentId }, { unlinkExternalStorage: true })
-  change(documentId, { fileSource: null })
+  changeDocument(documentId, { fileSource: null })
 }
 
 export const canSyncExternalFile =
@@ -137,7 +132,7 @@ interface LinkTarget {
 }
 
 const setShareLink = ({ documentId, role }: LinkTarget, link: string | null) =>
-  change(documentId, { shareLinks: { ...getDocument(documentId)?.shareLinks, [role]: link } })
+  changeDocument(documentId, { shareLinks: { ...findDocument(documentId)?.shareLinks, [role]: link } })
 
 export async function createShareLinkAction(target: LinkTarget, options = { allowAnonymous: true }): Promise<string> {
   const { documentId, role } = target
@@ -167,7 +162,7 @@ export async function refreshUploadedDocumentAction({
   readonly document: { readonly pageCount?: number }
 }): Promise<void> {
   await fetchDocumentAction({ documentId, data: document })
-  const { isUploading, ...stored } = getDocument(documentId) ?? {}
+  const { isUploading, ...stored } = findDocument(documentId) ?? {}
   if (isUploading !== undefined) setDocument(stored as DocumentRecord)
 }
 

@@ -42,8 +42,8 @@ import {
 } from '../store/document-records'
 import {
   addDocuments,
+  findDocument,
   getDeletedFetchStatus,
-  getDocumentById,
   getDocumentEntries,
   getDocumentsFetchStatus,
   getStaleDeletedIds,
@@ -62,8 +62,7 @@ import {
 import { removeDocumentTabs } from '../store/tabs'
 import { forEachDocument } from './many-documents'
 
-const getDocument = (id: string) => getDocumentById(id)(getState())
-const findDocuments = (ids: readonly string[]) => ids.flatMap((id) => getDocument(id) ?? [])
+const findDocuments = (ids: readonly string[]) => ids.flatMap((id) => findDocument(id) ?? [])
 const currentUserId = () => getCurrentUser(getState()).id
 const hasStatus = (failure: unknown, ...statuses: number[]) =>
   HttpError.is(failure) && statuses.includes(failure.status)
@@ -130,7 +129,7 @@ export async function fetchDocumentAction({ documentId, data }: { documentId: st
 }
 
 export async function requireDocumentAction(documentId: string, { withRemoteResources = false } = {}): Promise<void> {
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   if (document && (!isCloudDocument(document) || !withRemoteResources || document.hasRemoteResources)) return
   await fetchDocumentAction({ documentId })
 }
@@ -144,7 +143,7 @@ async function isUpToDate(document: DocumentRecord | null): Promise<boolean> {
 
 /** Fetches a document if the server has something new, and learns whether it may still be seen. */
 export async function fetchDocumentIfStaleAction(documentId: string): Promise<void> {
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   if (document && (!isCloudDocument(document) || document.accessRevoked)) return
   try {
     if (!(await isUpToDate(document))) await fetchDocumentAction({ documentId })
@@ -162,7 +161,7 @@ export async function fetchDocumentIfStaleAction(documentId: string): Promise<vo
 }
 
 export async function markAccessRevokedAction(documentId: string): Promise<void> {
-  const document = getDocument(documentId)
+  const document = findDocument(documentId)
   if (!document) return
   setDocument({ ...withoutPages(document), accessRevoked: true })
   await clearDocumentData(documentId)
@@ -173,7 +172,7 @@ export function getDocumentErrorMessage(error: unknown): string | undefined {
   const noPermission = 'You do not have permission to view this document'
   return matchError<string | undefined>(error, {
     FORBIDDEN: () => {
-      const title = getDocument(String((error.data as { documentId?: string } | undefined)?.documentId))?.title
+      const title = findDocument(String((error.data as { documentId?: string } | undefined)?.documentId))?.title
       return title ? `${noPermission}: ${title}.` : `${noPermission}.`
     },
     NOT_FOUND: () => `${noPermission}.`,
@@ -245,7 +244,7 @@ async function syncTrash(): Promise<void> {
   const [state, listed] = [getState(), new Set(fetched.map(({ id }) => id))]
   const stale = getStaleDeletedIds(state)
   // The server's list may be older than what was done here.
-  const stillStale = stale.filter((id) => listed.has(id) && !isDocumentDeleted(getDocument(id)))
+  const stillStale = stale.filter((id) => listed.has(id) && !isDocumentDeleted(findDocument(id)))
   if (stale.length > 0) setStaleDeletedIds(stillStale)
 
   const elsewhere = Object.values(getDocumentEntries(state)).filter(
@@ -255,10 +254,10 @@ async function syncTrash(): Promise<void> {
   if (elsewhere.length > 0) void fetchDocumentsAction({ force: true })
 
   const current = fetched.filter(({ id }) => !stillStale.includes(id))
-  const known = current.filter(({ id }) => getDocument(id))
+  const known = current.filter(({ id }) => findDocument(id))
   addDocuments(
     current.map((document) => {
-      const { accessRevoked: _revoked, ...stored } = getDocument(document.id) ?? ({} as DocumentRecord)
+      const { accessRevoked: _revoked, ...stored } = findDocument(document.id) ?? ({} as DocumentRecord)
       return { ...stored, ...document, ...(stored.deletedAt && { deletedAt: stored.deletedAt }) }
     }),
   )

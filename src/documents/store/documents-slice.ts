@@ -108,6 +108,15 @@ export const addDocuments = defineAction('addDocuments', (root, documents: reado
   collection.setItems(documents)(root),
 )
 
+/** The document as it is now */
+export const findDocument = (id: string): DocumentRecord | null => getDocumentById(id)(store.getState())
+
+/** Changes the record as it is now: others may have changed it since it was read. One that is gone stays so. */
+export function changeDocument(id: string, fields: Partial<DocumentRecord>): void {
+  const document = findDocument(id)
+  if (document) setDocument({ ...document, ...fields })
+}
+
 /** Other windows hear what became of them, for a function can't be sent. */
 export const updateDocuments = (ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord): void =>
   addDocuments(ids.flatMap((id) => getDocumentById(id)(store.getState()) ?? []).map(update))
