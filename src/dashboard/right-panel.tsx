@@ -9,7 +9,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { Drawer } from '@/ui/kit/dialog/drawer'
 import { FOOTER_BAR } from '@/ui/kit/footer-button'
 import { NO_SELECTION, type SelectionProps } from './document-list/selection'
-import { DocumentPanel } from './document-panel'
+import { DocumentPanel } from './document-panel/document-panel'
 
 function usePanel({ selection, setSelection }: SelectionProps) {
   const entries = useStoreSelector(getDocumentEntries)

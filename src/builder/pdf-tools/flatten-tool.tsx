@@ -1,6 +1,6 @@
 import { appendFileNameSuffix } from '@/core/files/file-types'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { Receipt } from './receipts/receipt'
+import { Receipt } from './receipt'
 import { useFileRun } from './run-files'
 import { RunButtons, StartPage, ToolIntro } from './start-page/start-page'
 import { toolInputFile } from './tool-files'

@@ -8,7 +8,7 @@ import {
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { DocumentPanel } from '@/dashboard/document-panel'
+import { DocumentPanel } from '@/dashboard/document-panel/document-panel'
 import { OpenButton } from '@/document-actions/open-button'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { getDocumentById } from '@/documents/store/documents-slice'

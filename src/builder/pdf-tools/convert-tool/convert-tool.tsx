@@ -3,7 +3,7 @@ import { convertFileToPdf, pdfToImages } from '@/documents/files/file-conversion
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Select } from '@/ui/kit/select/select'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { FromTo, Receipt } from '../receipts/receipt'
+import { FromTo, Receipt } from '../receipt'
 import { fileTypeLabel, KindIcon } from '../result-panel/kind-icon'
 import { type FileJob, useFileRun } from '../run-files'
 import { RunButtons, StartPage, ToolIntro } from '../start-page/start-page'

@@ -6,7 +6,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
-import { ToolDisc } from '../tool-picker/tool-tile'
+import { ToolDisc } from './tool-picker/tool-tile'
 
 type Words = readonly [title: EditorMessageKey, description: EditorMessageKey]
 
