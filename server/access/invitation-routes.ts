@@ -5,7 +5,7 @@ import type { Call } from '../http/call'
 import { forDocument, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { isEmail } from '../identity/accounts'
+import { hasEmail, isEmail } from '../identity/accounts'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 import { isAtLeast, parseRole, requireAccess } from './access'
@@ -75,7 +75,7 @@ export const invitationRoutes: Routes = {
       .innerJoin('users', 'users.id', 'user_id')
       .select(['role'])
       .where('document_id', '=', access.documentId)
-      .where((row) => row(row.fn('lower', ['email']), '=', email.toLowerCase()))
+      .where(hasEmail(email))
       .executeTakeFirst()
     if (known && isAtLeast(known.role, role))
       throw invalid('This person has access already.', { propertyName: 'invitee' })

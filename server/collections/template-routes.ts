@@ -4,7 +4,7 @@ import { storeResource } from '../files/resource-routes'
 import { type AccountCall, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isId, isShortText, isTitle } from '../http/field-checks'
-import { receiveUpload } from '../http/uploads'
+import { readData, receiveUpload } from '../http/uploads'
 import { keptItems } from './kept-items'
 
 const MAX_TEMPLATE = 20 * 2 ** 20
@@ -41,19 +41,13 @@ export const templateRoutes: Routes = {
       throw invalid(`There is room for ${MOST_TEMPLATES} templates.`)
     const file = newId()
     const template = await receiveUpload(call, async (source, fields) => {
-      let data: unknown
-      try {
-        data = JSON.parse(fields.get('data') ?? '')
-      } catch {
-        data = undefined
-      }
-      if (!isTemplate(data)) throw invalid('The request has another form than expected.')
+      const data = readData<Omit<Template, 'file'>>(fields, isTemplate)
       await storeResource(call, file, async (files) => {
         const stored = await files.put(source, MAX_TEMPLATE)
         if (stored.type !== 'application/pdf') throw new ApiFailure(422, {}, { type: 'invalidPDF' })
         return stored
       })
-      return data as Omit<Template, 'file'>
+      return data
     })
     const { id, name, pageSize } = template
     await db

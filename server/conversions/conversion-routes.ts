@@ -3,16 +3,16 @@ import { mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { isPlainObject } from '@/core/values/records'
+import { createConcurrentTaskQueue } from '@/core/async/task-queue'
+import { hasFields, isText } from '@/core/values/checks'
 import { type Call, forAccounts, forEverybody, type Routes } from '../http/call'
-import { ApiFailure, invalid } from '../http/failures'
+import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { receiveUpload } from '../http/uploads'
+import { readData, receiveUpload } from '../http/uploads'
 
 const run = promisify(execFile)
 const MAX_FILE = 100 * 2 ** 20
 const PATIENCE = 60_000
-const MOST_AT_ONCE = 2
 
 const PDF = 'application/pdf'
 const TO_PDF = ['doc', 'docx', 'word', 'rtf', 'txt', 'html', 'csv']
@@ -28,19 +28,7 @@ const FROM_PDF: Readonly<Record<string, { filter: string; type: string }>> = {
   pdfa: { filter: 'pdf:writer_pdf_Export:{"SelectPdfVersion":{"type":"long","value":"2"}}', type: PDF },
 }
 
-let running = 0
-const waiting: (() => void)[] = []
-
-async function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  if (running >= MOST_AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve))
-  running++
-  try {
-    return await work()
-  } finally {
-    running--
-    waiting.shift()?.()
-  }
-}
+const conversions = createConcurrentTaskQueue({ maxConcurrent: 2 })
 
 /** The file comes from anybody: it gets a folder of its own, no network and little time. */
 async function convertWithOffice(path: string, from: string, to: string): Promise<Buffer> {
@@ -74,22 +62,17 @@ const hasOffice = run('soffice', ['--version']).then(
   () => false,
 )
 
+const isQuestion = hasFields({ from: isText, to: isText })
+
 async function convert(call: Call): Promise<Response> {
   return receiveUpload(call, async (file, fields) => {
-    let data: unknown
-    try {
-      data = JSON.parse(fields.get('data') ?? '')
-    } catch {
-      data = undefined
-    }
-    if (!isPlainObject(data)) throw invalid('The request has another form than expected.')
-    const [from, to] = [String(data.from), String(data.to)]
+    const { from, to } = readData<{ from: string; to: string }>(fields, isQuestion)
     const isKnown = to === 'pdf' ? TO_PDF.includes(from) : from === 'pdf' && Object.hasOwn(FROM_PDF, to)
     if (!isKnown || !(await hasOffice))
       throw new ApiFailure(400, { errorCode: 'Unsupported', errorMessage: 'This can’t be converted here.' })
     const { path } = await call.files.receive(file, MAX_FILE)
     try {
-      const result = await inTurn(() => convertWithOffice(path, from, to))
+      const result = await conversions.addTask(() => convertWithOffice(path, from, to)).result
       return new Response(new Uint8Array(result), { headers: { 'Content-Type': FROM_PDF[to]?.type ?? PDF } })
     } catch (failure) {
       console.error('A conversion failed:', (failure as Error).message)

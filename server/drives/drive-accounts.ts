@@ -31,7 +31,9 @@ export function driveAccounts(db: Queries, settings: Settings, userId: string, i
     if (!tokens || tokens.expires - MARGIN > Date.now()) return tokens
     try {
       if (!tokens.refreshToken) throw new DriveFailure('NoValidAccessToken')
-      const renewed = { refreshToken: tokens.refreshToken, ...omitUndefined(await drive.renew(tokens.refreshToken)) }
+      const answer = await drive.renew(tokens.refreshToken)
+      // Not every vendor sends it again.
+      const renewed = { ...answer, refreshToken: answer.refreshToken ?? tokens.refreshToken }
       await put({ ...account, status: 'Active', tokens: seal.seal(JSON.stringify(renewed)) })
       return renewed
     } catch (failure) {
@@ -79,9 +81,6 @@ export function driveAccounts(db: Queries, settings: Settings, userId: string, i
     },
   }
 }
-
-const omitUndefined = <T extends object>(record: T): T =>
-  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 
 /** SharePoint is reached with the same accounts as its vendor's own drive. */
 export const driveOfSource = (name: unknown): DriveId | undefined =>

@@ -12,18 +12,9 @@ import { type AccountCall, type DocumentCall, forDocument, forNamed, type Routes
 import { invalid, notFound } from '../http/failures'
 import { receiveUpload } from '../http/uploads'
 import { driveAccounts, driveOfSource } from './drive-accounts'
-import { type Drive, DriveFailure, openDrive } from './vendors'
+import { answerRefusals, type Drive, DriveFailure, openDrive } from './vendors'
 
 const AUTHORIZATION = '/identity/external-authorization'
-
-/** A refusal of the drive is the user's to mend. */
-async function answerRefusals<T>(work: Promise<T>): Promise<T> {
-  try {
-    return await work
-  } catch (failure) {
-    throw failure instanceof DriveFailure ? invalid(failure.refusal, { errorCode: failure.refusal }) : failure
-  }
-}
 
 function driveOf({ settings, params, db, caller }: AccountCall) {
   const { integration } = params

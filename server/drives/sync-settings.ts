@@ -8,7 +8,7 @@ import type { DocumentCall } from '../http/call'
 import { invalid } from '../http/failures'
 import { maybe } from '../http/field-checks'
 import { driveAccounts, driveOfSource } from './drive-accounts'
-import { DriveFailure, openDrive } from './vendors'
+import { answerRefusals, openDrive } from './vendors'
 
 const SHORTEST_SYNC = 60
 const LOOK_EVERY = 15_000
@@ -48,12 +48,12 @@ export async function changeSync(call: DocumentCall, change: SyncChange): Promis
   )
   const changed = { ...source, ...fields }
   if (externalSyncEnabled) {
-    try {
-      const token = await driveAccounts(db, settings, access.userId, id).tokenFor(drive, String(changed.sourceUserId))
-      await drive.readVersion(token, changed as unknown as Parameters<typeof drive.readVersion>[1])
-    } catch (failure) {
-      throw failure instanceof DriveFailure ? invalid(failure.refusal, { errorCode: failure.refusal }) : failure
-    }
+    const accounts = driveAccounts(db, settings, access.userId, id)
+    await answerRefusals(
+      accounts
+        .tokenFor(drive, String(changed.sourceUserId))
+        .then((token) => drive.readVersion(token, changed as unknown as Parameters<typeof drive.readVersion>[1])),
+    )
   }
   return changed
 }

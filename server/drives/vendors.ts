@@ -1,4 +1,5 @@
 import { type DriveAddresses, type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
+import { invalid } from '../http/failures'
 import type { Settings } from '../settings'
 
 /** Why a drive refuses, as the page is told */
@@ -15,6 +16,15 @@ export class DriveFailure extends Error {
     message: string = refusal,
   ) {
     super(message)
+  }
+}
+
+/** A refusal of the drive is the user's to mend. */
+export async function answerRefusals<T>(work: Promise<T>): Promise<T> {
+  try {
+    return await work
+  } catch (failure) {
+    throw failure instanceof DriveFailure ? invalid(failure.refusal, { errorCode: failure.refusal }) : failure
   }
 }
 

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import busboy from 'busboy'
+import type { Check } from '@/core/values/checks'
 import type { Call } from './call'
 import { invalid } from './failures'
 
@@ -40,4 +41,16 @@ export function receiveUpload<T>(
     source.on('error', (failure) => form.destroy(failure))
     source.pipe(form)
   })
+}
+
+/** What the form says of its file, if it is what the check wants */
+export function readData<T>(fields: ReadonlyMap<string, string>, check: Check): T {
+  let data: unknown
+  try {
+    data = JSON.parse(fields.get('data') ?? '')
+  } catch {
+    data = undefined
+  }
+  if (!check(data)) throw invalid('The request has another form than expected.')
+  return data as T
 }

@@ -10,7 +10,7 @@ import { isShortText, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
 import { tellProcesses } from '../hub/notices'
-import { EMAIL_TAKEN, isEmail } from './accounts'
+import { EMAIL_TAKEN, hasEmail, isEmail } from './accounts'
 import { claimAccount } from './claim-account'
 import { mailConfirmation } from './email-confirmation'
 import { readClaims } from './provider'
@@ -53,11 +53,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
   const user = await readUser(call)
   const { email, secondaryEmail } = change
   if (email && email.toLowerCase() !== user.email?.toLowerCase()) {
-    const other = await db
-      .selectFrom('users')
-      .select('id')
-      .where((row) => row(row.fn('lower', ['email']), '=', email.toLowerCase()))
-      .executeTakeFirst()
+    const other = await db.selectFrom('users').select('id').where(hasEmail(email)).executeTakeFirst()
     if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
     await mailConfirmation(call, email, 'email')
   }

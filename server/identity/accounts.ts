@@ -1,3 +1,4 @@
+import { sql } from 'kysely'
 import { newId } from '@/core/values/ids'
 import { createFirstToolbar } from '../collections/toolbar-routes'
 import type { Database, Queries } from '../database/database'
@@ -18,6 +19,9 @@ const MIN_PASSWORD = 8
 const MAX_PASSWORD = 200
 
 export const isEmail = (text: string): boolean => text.length <= 254 && EMAIL.test(text)
+
+/** Of a row with an e-mail address: nobody has to remember which letters were large. */
+export const hasEmail = (email: string) => sql<boolean>`lower(email) = ${email.toLowerCase()}`
 
 export function checkNewPassword(password: string): void {
   if (password.length >= MIN_PASSWORD && password.length <= MAX_PASSWORD) return
@@ -44,11 +48,7 @@ export async function register(db: Database, account: NewAccount): Promise<strin
 
 /** The account's id, if the password is right */
 export async function checkPassword(db: Queries, email: string, password: string): Promise<string | null> {
-  const user = await db
-    .selectFrom('users')
-    .select(['id', 'password'])
-    .where((table) => table(table.fn('lower', ['email']), '=', email.toLowerCase()))
-    .executeTakeFirst()
+  const user = await db.selectFrom('users').select(['id', 'password']).where(hasEmail(email)).executeTakeFirst()
   return (await isPassword(password, user?.password)) ? (user?.id ?? null) : null
 }
 

@@ -5,7 +5,7 @@ import { type AccountCall, forEverybody, type Routes } from '../http/call'
 import { createLimit } from '../http/limits'
 import { sendMail } from '../mail/mails'
 import { isDuplicate } from './accounts'
-import { PAGE_HEADERS, pageFrame } from './page-frame'
+import { answerPage } from './page-frame'
 import { hashSecret, newSecret } from './secrets'
 
 const WEEK = 7 * 24 * 3_600_000
@@ -33,16 +33,14 @@ export async function mailConfirmation(
   })
 }
 
-async function refuse(reason: string): Promise<Response> {
-  const page = await pageFrame(
+const refuse = (reason: string): Promise<Response> =>
+  answerPage(
     'Confirm your address',
     html`<h1>Not confirmed</h1>
       <p>${reason}</p>
       <p class="end"><a href="/">Go to Quillory PDF</a></p>`,
+    400,
   )
-  const headers = { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' }
-  return new Response(String(page), { status: 400, headers })
-}
 
 export const confirmationRoutes: Routes = {
   'GET /identity/confirm/:token': forEverybody(async ({ db, params, settings }) => {

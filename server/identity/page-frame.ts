@@ -54,6 +54,11 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
     </body>
   </html>`
 
+export async function answerPage(title: string, content: Markup, status = 200): Promise<Response> {
+  const headers = { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' }
+  return new Response(String(await pageFrame(title, content)), { status, headers })
+}
+
 export type FormValues = Readonly<Record<string, string>>
 
 export const field = (name: string, label: string, type: string, complete: string, values?: FormValues) => html`<div>

@@ -6,18 +6,13 @@ import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
 import { tellProcesses } from '../hub/notices'
 import { sendMail } from '../mail/mails'
-import { checkNewPassword } from './accounts'
-import { type FormValues, failureLine, field, PAGE_HEADERS, pageFrame } from './page-frame'
+import { checkNewPassword, hasEmail } from './accounts'
+import { answerPage, type FormValues, failureLine, field } from './page-frame'
 import { hashPassword, hashSecret, newSecret } from './secrets'
 
 const HOUR = 3_600_000
 const mails = createLimit(5, 3600)
 const requests = createLimit(50, 3600)
-
-async function answer(title: string, content: ReturnType<typeof html>, status = 200): Promise<Response> {
-  const headers = { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' }
-  return new Response(String(await pageFrame(title, content)), { status, headers })
-}
 
 const readForm = async ({ request }: Call): Promise<FormValues> =>
   Object.fromEntries(new URLSearchParams((await request.text()).slice(0, 10_000)))
@@ -25,7 +20,7 @@ const readForm = async ({ request }: Call): Promise<FormValues> =>
 const HOME = html`<p class="end"><a href="/signin/start">Sign in</a></p>`
 
 const askForAddress = () =>
-  answer(
+  answerPage(
     'Forgot your password?',
     html`<h1>Forgot your password?</h1>
       <p>We’ll send you a link to choose a new one.</p>
@@ -37,11 +32,7 @@ const askForAddress = () =>
   )
 
 async function mailLink({ db, settings }: Call, email: string): Promise<void> {
-  const user = await db
-    .selectFrom('users')
-    .select(['id', 'email'])
-    .where((table) => table(table.fn('lower', ['email']), '=', email.toLowerCase()))
-    .executeTakeFirst()
+  const user = await db.selectFrom('users').select(['id', 'email']).where(hasEmail(email)).executeTakeFirst()
   if (!user?.email) return
   mails.take(user.id)
   const token = newSecret()
@@ -58,7 +49,7 @@ async function mailLink({ db, settings }: Call, email: string): Promise<void> {
 }
 
 const chooseForm = (token: string, failure?: string) =>
-  answer(
+  answerPage(
     'Choose a new password',
     html`<h1>Choose a new password</h1>
       <p>You’ll be signed out on all devices.</p>
@@ -70,7 +61,7 @@ const chooseForm = (token: string, failure?: string) =>
   )
 
 const expired = () =>
-  answer(
+  answerPage(
     'Choose a new password',
     html`<h1>This link has expired</h1>
       <p>It was used before, or is more than an hour old.</p>
@@ -101,13 +92,13 @@ async function savePassword({ db }: Call, userId: string, chosen: string): Promi
 /** What was done is told at an address of its own: whoever comes back to it sends no form again. */
 const DONE: Readonly<Record<string, () => Promise<Response>>> = {
   sent: () =>
-    answer(
+    answerPage(
       'Look into your mails',
       html`<h1>Look into your mails</h1>
         <p>If there is an account with this address, a link is on its way.</p>
         ${HOME}`,
     ),
-  saved: () => answer('Password saved', html`<h1>Your new password holds</h1>${HOME}`),
+  saved: () => answerPage('Password saved', html`<h1>Your new password holds</h1>${HOME}`),
 }
 const showDone = (what: 'sent' | 'saved') =>
   new Response(null, { status: 303, headers: { Location: `/identity/password?done=${what}` } })

@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { createConcurrentTaskQueue } from '@/core/async/task-queue'
 
 const derive = promisify(scrypt) as (
   password: string,
@@ -9,22 +10,11 @@ const derive = promisify(scrypt) as (
 ) => Promise<Buffer>
 
 const COST = { N: 2 ** 17, r: 8, p: 1, maxmem: 2 ** 28 }
-const MOST_AT_ONCE = 4
+/** Each takes 128 MB for a moment: more of them at once would take the server's memory. */
+const derivations = createConcurrentTaskQueue({ maxConcurrent: 4 })
 
-// Each takes 128 MB for a moment: more of them at once would take the server's memory.
-let running = 0
-const waiting: (() => void)[] = []
-
-async function deriveInTurn(password: string, salt: Buffer): Promise<Buffer> {
-  if (running >= MOST_AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve))
-  running++
-  try {
-    return await derive(password.normalize('NFKC'), salt, 32, COST)
-  } finally {
-    running--
-    waiting.shift()?.()
-  }
-}
+const deriveInTurn = (password: string, salt: Buffer): Promise<Buffer> =>
+  derivations.addTask(() => derive(password.normalize('NFKC'), salt, 32, COST)).result
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)

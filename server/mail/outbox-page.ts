@@ -1,7 +1,7 @@
 import { html } from 'hono/html'
 import { forEverybody, type Routes } from '../http/call'
 import { notFound } from '../http/failures'
-import { PAGE_HEADERS, pageFrame } from '../identity/page-frame'
+import { answerPage } from '../identity/page-frame'
 
 const THIS_MACHINE = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1'])
 
@@ -21,9 +21,6 @@ export const outboxRoutes: Routes = {
           <p style="white-space: pre-wrap; overflow-wrap: anywhere">${withLinks(text)}</p>
         </article>`,
     )
-    const page = pageFrame('Outbox', html`<h1>Outbox</h1>${mails.length > 0 ? list : html`<p>No mails yet.</p>`}`)
-    return new Response(String(await page), {
-      headers: { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' },
-    })
+    return answerPage('Outbox', html`<h1>Outbox</h1>${mails.length > 0 ? list : html`<p>No mails yet.</p>`}`)
   }),
 }

@@ -5,8 +5,8 @@ import { type AccountCall, forNamed, type Routes, readBody, withoutToken } from 
 import { forbidden, invalid, notFound } from '../http/failures'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
-import { isEmail } from '../identity/accounts'
-import { PAGE_HEADERS, pageFrame } from '../identity/page-frame'
+import { hasEmail, isEmail } from '../identity/accounts'
+import { answerPage } from '../identity/page-frame'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 
@@ -57,11 +57,7 @@ async function invite(call: AccountCall, organizationId: string, email: string, 
   if (!isEmail(email)) throw invalid(`"${email}" is not an e-mail address.`, { propertyName: 'email' })
   mails.take(caller.id)
   const token = newSecret()
-  await db
-    .deleteFrom('member_invites')
-    .where('organization_id', '=', organizationId)
-    .where((row) => row(row.fn('lower', ['email']), '=', email.toLowerCase()))
-    .execute()
+  await db.deleteFrom('member_invites').where('organization_id', '=', organizationId).where(hasEmail(email)).execute()
   await db
     .insertInto('member_invites')
     .values({ id: newId(), organization_id: organizationId, email, role, token_hash: hashSecret(token) })
@@ -81,13 +77,8 @@ async function invite(call: AccountCall, organizationId: string, email: string, 
 const isInvites = hasFields({ invites: isListOf(hasFields({ email: isText, role: isOneOf(...ROLES, 0, 1, 2) })) })
 const toNumber = (role: unknown) => (typeof role === 'number' ? role : ROLES.indexOf(role as (typeof ROLES)[number]))
 
-const answerPage = async (title: string, text: string, status = 200) =>
-  new Response(
-    String(
-      await pageFrame(title, html`<h1>${title}</h1><p>${text}</p><p class="end"><a href="/">To Quillory PDF</a></p>`),
-    ),
-    { status, headers: { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' } },
-  )
+const answer = (title: string, text: string, status?: number) =>
+  answerPage(title, html`<h1>${title}</h1><p>${text}</p><p class="end"><a href="/">To Quillory PDF</a></p>`, status)
 
 export const organizationRoutes: Routes = {
   [`GET ${ROOT}/list/my`]: forNamed(async ({ db, caller }) => ({
@@ -179,14 +170,10 @@ export const organizationRoutes: Routes = {
       .select('name')
       .where('token_hash', '=', hash)
       .executeTakeFirst()
-    if (!found) return answerPage('This invitation is no longer valid', 'Please ask for a new one.', 404)
-    const user = await db
-      .selectFrom('users')
-      .select('id')
-      .where((row) => row(row.fn('lower', ['email']), '=', found.email.toLowerCase()))
-      .executeTakeFirst()
+    if (!found) return answer('This invitation is no longer valid', 'Please ask for a new one.', 404)
+    const user = await db.selectFrom('users').select('id').where(hasEmail(found.email)).executeTakeFirst()
     if (!user)
-      return answerPage(`Join ${found.name}`, `Create an account for ${found.email} first, then open this link again.`)
+      return answer(`Join ${found.name}`, `Create an account for ${found.email} first, then open this link again.`)
     await db.transaction().execute(async (transaction) => {
       await transaction.deleteFrom('member_invites').where('id', '=', found.id).execute()
       await transaction
@@ -195,6 +182,6 @@ export const organizationRoutes: Routes = {
         .onConflict((conflict) => conflict.columns(['organization_id', 'user_id']).doUpdateSet({ is_enabled: true }))
         .execute()
     })
-    return answerPage(`Welcome to ${found.name}`, 'You are a member now.')
+    return answer(`Welcome to ${found.name}`, 'You are a member now.')
   }),
 }
