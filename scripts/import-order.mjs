@@ -6,11 +6,7 @@ import { posix } from 'node:path'
 const INSIDE = [
   { pattern: /^src\/ui\/composer\//, users: ['ui', 'dev'], name: 'the composer' },
   { pattern: /^src\/ui\/style\/engine\./, users: ['ui', 'dev'], name: 'the style engine' },
-  {
-    pattern: /^src\/ui\/older-kits\//,
-    users: ['ui/older-kits', 'account', 'builder', 'dashboard', 'dev', 'document-screen', 'help', 'sharing', 'shell'],
-    name: 'the older kits',
-  },
+  { pattern: /^src\/ui\/older-kits\//, users: ['ui/older-kits', 'dev'], name: 'the older kits' },
 ]
 
 const IMPORTS = /(?:^|[^.\w])(import|export)\b(\s+type\b)?(?:[^'"`;()]*?\bfrom)?\s*\(?\s*(['"])([^'"\n]+)\3/g

@@ -15,7 +15,7 @@ import { ListViewRow, ROW_PICTURES, type RowSize } from './row-columns'
 const TITLES: Readonly<Record<RowSize, string>> = { lg: 'text-sm', md: 'text-xs', sm: 'text-2xs' }
 
 const ENTRY = 'group/entry h-full border-b border-fore-500 transition-colors duration-150'
-const entryColors = (isSelected: boolean) =>
+export const entryColors = (isSelected: boolean) =>
   isSelected ? 'bg-ink-55 [--entry:rgb(var(--ink-55))]' : 'hover:bg-back-200 [--entry:rgb(var(--back-color))]'
 
 interface DocumentCheckboxProps {

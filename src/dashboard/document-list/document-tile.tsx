@@ -7,6 +7,7 @@ import { useIsReadable } from '@/ui/kit/list/scroll-pace'
 import { cx } from '@/ui/style/class-names'
 import { Thumbnail } from '../late-parts'
 import { type EntryProps, useEntryActions } from './document-actions'
+import { entryColors } from './document-row'
 import { LastOpened, ShareButton } from './entry-cells'
 import { stopPress, useMouseGestures, useTouchGestures } from './entry-gestures'
 import { GridTagsButton } from './entry-menus'
@@ -45,7 +46,7 @@ export const DocumentTile = memo(function DocumentTile({
       className={cx(
         'group/entry grid h-full grid-cols-[minmax(60px,1fr)_2fr] items-center gap-3 rounded-2xl p-2 select-none',
         'transition-colors duration-150',
-        isSelected ? 'bg-ink-55 [--entry:rgb(var(--ink-55))]' : 'hover:bg-back-200 [--entry:rgb(var(--back-color))]',
+        entryColors(isSelected),
       )}
       {...(isTouch ? byTouch : byMouse)}
     >

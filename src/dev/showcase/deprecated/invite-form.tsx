@@ -1,10 +1,10 @@
-import { OpenFileInput } from '@/dashboard/open-file-input'
 import { ClassicButton } from '@/ui/older-kits/button/classic-button'
 import { ClassicForm } from '@/ui/older-kits/form/classic-form'
 import { type ClassicFormState, useClassicForm } from '@/ui/older-kits/form/classic-form-state'
 import { InputType } from '@/ui/older-kits/input/input-type'
 import { SuperSelect } from '@/ui/older-kits/select/super-select'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
+import { OpenFileInput } from './open-file-input'
 
 interface Invitation extends Record<string, unknown> {
   name: string
