@@ -1,6 +1,7 @@
-import { sql } from 'kysely'
+import { type Selectable, sql } from 'kysely'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
+import type { Tables } from '../database/tables'
 import { writeFileUses } from '../files/file-rights'
 import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
 import { markupKey, type Outcome, type Situation } from './markup-rules'
@@ -43,15 +44,7 @@ export async function readSituation(
   }
 }
 
-interface MarkupRow {
-  page_id: string
-  id: string
-  revision: number
-  author_id: string
-  layer_id: string | null
-  private_to: string | null
-  record: Record<string, unknown>
-}
+type MarkupRow = Selectable<Tables['markups']>
 
 export const toMarkup = (row: MarkupRow): StoredMarkup => ({
   pageId: row.page_id,

@@ -1,43 +1,29 @@
-import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
+import type { ButtonProps } from '@/ui/kit/button/button'
+import { FileButton } from '@/ui/kit/button/file-button'
 import { takeAccepted } from '../../file-drop/file-drop'
 import { formatFileTypes } from '../../quick-tools'
 import { type PdfTool, toAcceptAttribute } from '../catalogue'
 
-interface PickButtonProps extends Omit<ComponentProps<typeof Button>, 'onClick'> {
+interface PickButtonProps extends Omit<ButtonProps, 'onClick'> {
   readonly tool: Pick<PdfTool, 'accept' | 'multiple'>
   readonly onFiles: (files: readonly File[]) => void
-  readonly children: ReactNode
 }
 
-/** Opens the system's file chooser. */
-export function PickButton({ tool, onFiles, children, ...rest }: PickButtonProps) {
-  const input = useRef<HTMLInputElement>(null)
-  return (
-    <>
-      <Button {...rest} onClick={() => input.current?.click()}>
-        {children}
-      </Button>
-      <input
-        ref={input}
-        type="file"
-        hidden
-        multiple={tool.multiple}
-        accept={toAcceptAttribute(tool.accept)}
-        onChange={({ currentTarget }) => {
-          const picked = [...(currentTarget.files ?? [])]
-          // The same file may be picked again.
-          currentTarget.value = ''
-          const files = picked.length > 0 ? takeAccepted(picked, tool) : []
-          if (files.length > 0) onFiles(files)
-        }}
-      />
-    </>
-  )
-}
+/** Hands on the files that the tool can use. */
+export const PickButton = ({ tool, onFiles, ...rest }: PickButtonProps) => (
+  <FileButton
+    {...rest}
+    multiple={tool.multiple}
+    accept={toAcceptAttribute(tool.accept)}
+    onFiles={(picked) => {
+      const files = takeAccepted(picked, tool)
+      if (files.length > 0) onFiles(files)
+    }}
+  />
+)
 
 interface FilePickerProps extends Pick<PickButtonProps, 'tool' | 'onFiles'> {
   /** What is done with them: "compress" */
