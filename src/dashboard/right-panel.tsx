@@ -21,7 +21,10 @@ function usePanel({ selection, setSelection }: SelectionProps) {
 /** What can be done with the chosen documents */
 function Panel(props: SelectionProps) {
   const panel = usePanel(props)
-  return panel.documents.length > 0 && <DocumentPanel {...panel} />
+  if (panel.documents.length > 0) return <DocumentPanel {...panel} />
+  return (
+    <p className="m-auto px-6 text-center text-xs text-fore-300">Choose a document to see what can be done with it</p>
+  )
 }
 
 /** In place of the footer while documents are chosen, so that more can be added by a finger; the rest is in a sheet. */

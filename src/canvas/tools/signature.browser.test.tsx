@@ -44,6 +44,7 @@ test.for([0, 1])(
     const { id } = await saveSignatureAction({ title: '', annotation })
     dispatch(setCurrentTool('signature', { signatureId: id, color: '#E11D2E' }))
     open(turns)
+    await realInput.mouse('move', [300, 200])
     await realInput.click([300, 200])
     await vi.waitFor(() => expect(placed()).toHaveLength(1))
     await drag([500, 500])

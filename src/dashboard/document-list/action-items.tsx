@@ -3,13 +3,23 @@ import type { DocumentRecord } from '@/documents/store/document-records'
 import { IntegrationItems } from '@/integrations/platform/integration-actions'
 import { CommandItems } from '@/ui/commands/command-menu'
 
-/** What can be done with one document, for its menu */
-export function ActionItems({ document }: { readonly document: DocumentRecord }) {
-  const { others } = getOfferedCommands([document])
+interface ActionItemsProps {
+  readonly documents: readonly DocumentRecord[]
+  /** Also what an entry does by a click or a button of its own */
+  readonly withOpening?: boolean
+}
+
+/** What can be done with documents, for their menu */
+export function ActionItems({ documents, withOpening = false }: ActionItemsProps) {
+  const { main, others } = getOfferedCommands(documents)
+  const [single] = documents.length === 1 ? documents : []
   return (
     <>
-      <CommandItems groups={[others]} context={{ documentIds: [document.id] }} />
-      <IntegrationItems document={document} />
+      <CommandItems
+        groups={withOpening && main.length > 0 ? [main, others] : [others]}
+        context={{ documentIds: documents.map(({ id }) => id) }}
+      />
+      {single && <IntegrationItems document={single} />}
     </>
   )
 }

@@ -12,6 +12,7 @@ import { type FolderEntry, folderLabel, TagFolder } from '../tag-folders/tag-fol
 import { useEntryActions } from './document-actions'
 import { DocumentRow, MobileDocumentRow } from './document-row'
 import { DocumentTile } from './document-tile'
+import { EntriesMenu } from './entries-menu'
 import type { RowSize } from './row-columns'
 import { extendSelection, NO_SELECTION, type SelectionProps, selectAll } from './selection'
 
@@ -80,7 +81,7 @@ function useEntryWalk({ entries, documentIds, layout, selection, setSelection }:
 }
 
 export function DocumentEntries(props: DocumentEntriesProps) {
-  const { entries, layout, selection } = props
+  const { entries, layout, selection, setSelection } = props
   const { isList, size, columns, columnWidth, rowHeight, isMobile } = layout
   const { grid, walk } = useEntryWalk(props)
   const getSelected = useSelectedIds()
@@ -125,7 +126,7 @@ export function DocumentEntries(props: DocumentEntriesProps) {
       </div>
     )
   }
-  return (
+  const list = (
     <VirtualGrid
       _ref={grid}
       items={entries}
@@ -137,4 +138,6 @@ export function DocumentEntries(props: DocumentEntriesProps) {
       {draw}
     </VirtualGrid>
   )
+  // A finger that rests on an entry chooses it.
+  return isMobile ? list : <EntriesMenu {...{ selection, setSelection }}>{list}</EntriesMenu>
 }

@@ -42,7 +42,7 @@ export function DocumentItemActions({ document }: MenuProps) {
         <DropdownMenu.Trigger {...props} />
         <DropdownMenu.Content>
           <Suspense>
-            <ActionItems document={document} />
+            <ActionItems documents={[document]} />
           </Suspense>
         </DropdownMenu.Content>
       </DropdownMenu.Root>

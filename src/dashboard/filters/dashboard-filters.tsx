@@ -16,7 +16,7 @@ import { DashboardModeSwitch, TagFoldersSection } from '../tag-folders/tag-folde
 import { CollapseSection } from './collapse-section'
 import { DeletedSectionTip } from './deleted-section-tip'
 import { Filter } from './filter'
-import { DRIVE_FILTERS, PLACE_FILTERS, TRASH_FILTER } from './filter-presets'
+import { PLACE_FILTERS, TRASH_FILTER, useDriveFilters } from './filter-presets'
 
 interface DashboardFiltersProps {
   readonly filters: readonly DocumentsFilter[]
@@ -39,6 +39,7 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
   const isTrashLoading = useStoreSelector(isDeletedListLoading)
   const sourceTypes = selectSourceTypes(useStoreSelector(getDocumentEntries))
+  const driveFilters = useDriveFilters()
   const isFolderMode = useStoreSelector(isTagFolderMode)
   const hasSwitch = isTagFoldersFlagOn() && !isFolderMode
   const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
@@ -53,16 +54,18 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
           <Filter {...TRASH_FILTER} {...common(TRASH_FILTER.filter)} isLoading={isTrashLoading} />
         </DeletedSectionTip>
       )}
-      <CollapseSection label="Integrations">
-        {DRIVE_FILTERS.map(({ filter, label, icon }) => (
-          <Filter key={label} {...common(filter)} label={label} icon={icon} />
-        ))}
-        {sourceTypes.map((type) => {
-          const { icon: Logo } = getFileSourceInfo({ name: type, integrationPlatformType: type })
-          const filter = { key: 'external', args: [type] }
-          return <Filter key={type} {...common(filter)} label={type} icon={Logo && <Logo width={15} />} />
-        })}
-      </CollapseSection>
+      {driveFilters.length + sourceTypes.length > 0 && (
+        <CollapseSection label="Integrations">
+          {driveFilters.map(({ filter, label, icon }) => (
+            <Filter key={label} {...common(filter)} label={label} icon={icon} />
+          ))}
+          {sourceTypes.map((type) => {
+            const { icon: Logo } = getFileSourceInfo({ name: type, integrationPlatformType: type })
+            const filter = { key: 'external', args: [type] }
+            return <Filter key={type} {...common(filter)} label={type} icon={Logo && <Logo width={15} />} />
+          })}
+        </CollapseSection>
+      )}
       {isFolderMode && <TagFoldersSection />}
       {(tags.length > 0 || hasSwitch) && (
         <CollapseSection label="Tags" actions={hasSwitch && <DashboardModeSwitch />}>

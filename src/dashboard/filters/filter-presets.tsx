@@ -1,4 +1,8 @@
+import { useMemo } from 'react'
+import { useStoreSelector } from '@/core/store/access'
 import { DOCUMENT_FILTERS, type DocumentsFilter } from '@/documents/store/document-filters'
+import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { availableDrives, DRIVES } from '@/integrations/cloud-drives/drives'
 import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -40,7 +44,18 @@ export const TRASH_FILTER: FilterPreset = {
 
 const { googledrive, onedrive, sharepoint, dropbox } = DOCUMENT_FILTERS
 
-export const DRIVE_FILTERS: readonly FilterPreset[] = [googledrive, onedrive, sharepoint, dropbox].map((filter) => {
+const DRIVE_FILTERS: readonly FilterPreset[] = [googledrive, onedrive, sharepoint, dropbox].map((filter) => {
   const { name = '', icon: Logo } = getFileSourceInfo({ name: filter.args[0] })
   return { filter, label: name, icon: Logo && <Logo width={15} /> }
 })
+
+/** Of drives that can be reached here, or that documents came from */
+export function useDriveFilters(): readonly FilterPreset[] {
+  const documents = useStoreSelector(getDocumentEntries)
+  return useMemo(() => {
+    const reachable = availableDrives().map((key) => DRIVES[key].sourceName)
+    const used = Object.values(documents).map(({ fileSource }) => fileSource?.name)
+    const names = new Set<unknown>([...reachable, ...used])
+    return DRIVE_FILTERS.filter(({ filter }) => names.has(filter.args[0]))
+  }, [documents])
+}
