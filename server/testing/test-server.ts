@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sql } from 'kysely'
 import { openDatabase } from '../database/database'
-import { type OwnDatabase, startDatabase } from '../database/postgres'
+import { freePort, type OwnDatabase, startDatabase } from '../database/postgres'
 import { startServer } from '../server'
 import { readSettings } from '../settings'
 
@@ -122,7 +122,7 @@ export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
   const admin = await openDatabase(url)
   await sql`create database ${sql.id(name)}`.execute(admin)
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
-  const port = 20_000 + (randomBytes(2).readUInt16BE() % 40_000)
+  const port = await freePort()
   const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder, ...environment })
   let server = await startServer(settings, url.replace(/postgres$/, name))
   const address = settings.publicUrl

@@ -9,7 +9,7 @@ test.each([
   ['/', '/', true],
   [`/documents/${newId()}`, '/documents/:documentId([0-9a-zA-Z-]{32,36})', true],
   ['/showcase/buttons', '/showcase', false],
-  ['/documents/new', NOT_FOUND, true],
+  ['/documents/newer', NOT_FOUND, true],
   ['/documents/__proto__', NOT_FOUND, true],
   ['/nowhere', NOT_FOUND, true],
 ])('%s leads to %s', (pathname, route, isForAll) => {
