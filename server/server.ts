@@ -32,6 +32,7 @@ import { attachDoors } from './hub/door'
 import { createHub } from './hub/hub'
 import { createSigningHub } from './hub/signing'
 import { accountRoutes } from './identity/account-routes'
+import { moveAvatars } from './identity/avatars'
 import { confirmationRoutes } from './identity/email-confirmation'
 import { passwordRoutes } from './identity/password-pages'
 import { createProvider } from './identity/provider'
@@ -76,6 +77,7 @@ interface RunningServer {
 
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
   const db = await openDatabase(databaseUrl)
+  await moveAvatars(db, settings)
   const signingKey = await readSigningKey(settings)
   const files = createFileStore(settings.dataFolder)
   const startPainter = () => new Worker(settings.pictureProgram, { workerData: { engine: settings.engineFile } })

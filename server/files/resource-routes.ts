@@ -2,7 +2,7 @@ import { type Call, type Caller, forAccounts, type Routes, withoutToken } from '
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isId } from '../http/field-checks'
 import { receiveUpload } from '../http/uploads'
-import { hashSecret } from '../identity/secrets'
+import { avatarFileId } from '../identity/avatars'
 import { findReadable } from './file-rights'
 import { isPicture } from './file-types'
 import type { FileStore, StoredFile } from './store'
@@ -102,7 +102,7 @@ export const resourceRoutes: Routes = {
     return { uri: addresses.make({ by: caller.id, fileId: resourceId }) }
   }),
   'GET /files/people/:secret': withoutToken(async (call) => {
-    const id = `avatar-${hashSecret(`${call.settings.publicUrl}/files/people/${call.params.secret}`).toString('hex')}`
+    const id = avatarFileId(call.params.secret ?? '')
     const file = await call.db
       .selectFrom('files')
       .innerJoin('file_uses', 'file_id', 'id')

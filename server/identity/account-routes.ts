@@ -11,6 +11,7 @@ import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
 import { tellProcesses } from '../hub/notices'
 import { EMAIL_TAKEN, hasEmail, isEmail } from './accounts'
+import { avatarFileId, PICTURES_OF_PEOPLE } from './avatars'
 import { claimAccount } from './claim-account'
 import { mailConfirmation } from './email-confirmation'
 import { readClaims } from './provider'
@@ -84,9 +85,10 @@ async function replaceAvatar(call: AccountCall): Promise<string> {
   const { hash, size, type } = await receiveUpload(call, (file) => files.put(file, MAX_AVATAR))
   if (!isPicture(type)) throw new ApiFailure(422)
   // It stands in profiles that others keep, so its address has no end; nobody can guess it.
-  const url = `${settings.publicUrl}/files/people/${newSecret()}`
+  const secret = newSecret()
+  const url = `${settings.publicUrl}${PICTURES_OF_PEOPLE}${secret}`
   await db.transaction().execute(async (transaction) => {
-    const id = `avatar-${hashSecret(url).toString('hex')}`
+    const id = avatarFileId(secret)
     await transaction.insertInto('files').values({ id, hash, size, type, sender_id: caller.id }).execute()
     await transaction.deleteFrom('file_uses').where('user_id', '=', caller.id).where('item', '=', 'avatar').execute()
     await transaction

@@ -6,7 +6,7 @@ import { sql } from 'kysely'
 import { openDatabase } from '../database/database'
 import { freePort, type OwnDatabase, startDatabase } from '../database/postgres'
 import { startServer } from '../server'
-import { readSettings } from '../settings'
+import { readSettings, type Settings } from '../settings'
 
 let postgres: Promise<OwnDatabase> | undefined
 
@@ -134,10 +134,10 @@ export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
     ...server,
     url: address,
     /** With all that it had, after a while without an answer */
-    async restart(whileAway: () => Promise<unknown> = async () => undefined) {
+    async restart(whileAway: () => Promise<unknown> = async () => undefined, changed: Partial<Settings> = {}) {
       await server.stop()
       await whileAway()
-      server = await startServer(settings, url.replace(/postgres$/, name))
+      server = await startServer({ ...settings, ...changed }, url.replace(/postgres$/, name))
     },
     settings,
     guest: createCaller(address, null),
