@@ -32,7 +32,8 @@ export default mergeConfig(
             exclude: ['**/*.browser.test.ts'],
             benchmark: { include: ['bench/**/*.node.bench.ts'] },
             environment: 'node',
-            isolate: false,
+            // A benchmark measures the memory of its process: each file gets its own.
+            isolate: process.env.NODE_ENV === 'production',
           },
         },
         {
