@@ -46,7 +46,13 @@ export function PanelSearchInput({
       if (early) write(early)
       else input.current?.select()
     }, FOCUS_DELAY)
-    return () => clearTimeout(timer)
+    const stop = () => clearTimeout(timer)
+    // Whoever points somewhere meanwhile wants to be there: the focus would close a menu that has just opened.
+    window.addEventListener('pointerdown', stop, { capture: true })
+    return () => {
+      stop()
+      window.removeEventListener('pointerdown', stop, { capture: true })
+    }
   }, [isWanted, write])
   const clear = () => onValueChange('')
   return (
