@@ -1,7 +1,7 @@
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 
 /** "menu" lists the others, for where there is no room for a menu. */
-export type HelpDialog = 'menu' | 'shortcuts' | 'news' | 'suggestion' | 'issue' | 'developer'
+export type HelpDialog = 'menu' | 'shortcuts' | 'news' | 'suggestion' | 'issue' | 'phoneFeedback' | 'developer'
 
 declare module '@/core/store/ui-state' {
   interface UiState {

@@ -9,6 +9,7 @@ const DIALOGS: Readonly<Record<HelpDialog, ComponentType>> = {
   news: lazyPart(async () => (await import('./menu/release-notes')).ReleaseNotes),
   suggestion: lazyPart(async () => (await import('./feedback/feedback-dialog')).SuggestionDialog),
   issue: lazyPart(async () => (await import('./feedback/feedback-dialog')).IssueDialog),
+  phoneFeedback: lazyPart(async () => (await import('./feedback/feedback-dialog')).PhoneFeedbackDialog),
   developer: lazyPart(async () => (await import('./developer-settings/developer-dialog')).DeveloperDialog),
 }
 

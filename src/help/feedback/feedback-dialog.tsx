@@ -27,6 +27,8 @@ const CATEGORIES = [
   'Other',
 ] as const
 
+const PHONE_CATEGORIES = ['Feature/Suggestion', 'Bugs/Issues'] as const
+
 const ISSUE_HINT = `Describe the issue and the steps to reproduce the issue.
 
 Example:
@@ -39,6 +41,10 @@ interface FeedbackFormProps {
   readonly where: MessageKey
   readonly description: MessageKey
   readonly placeholder: string
+  readonly categories?: readonly string[]
+  /** Asks for the steps that led to a problem, too. */
+  readonly repro?: MessageKey
+  readonly thanks?: string
 }
 
 const Terms = ({ name }: { readonly name: MessageKey }) => {
@@ -53,14 +59,24 @@ const Terms = ({ name }: { readonly name: MessageKey }) => {
 
 const CONSENT = 'feedback.reportIssue.form.consent'
 
-function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackFormProps) {
+function FeedbackForm({
+  kind,
+  head,
+  where,
+  description,
+  placeholder,
+  categories = CATEGORIES,
+  repro,
+  thanks = 'Thanks for your feedback',
+}: FeedbackFormProps) {
   const user = getCurrentUser(getState())
   const name = getUserFullName(user, '').trim()
   const start: FeedbackValues = {
     name,
     email: String(user.email ?? ''),
-    where: CATEGORIES[0],
+    where: categories[0] ?? '',
     description: '',
+    repro: '',
     accept: false,
   }
   const form = useAppForm({
@@ -70,7 +86,7 @@ function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackF
       try {
         const way = await submitFeedback(kind, value)
         closeHelp()
-        if (way === 'sent') messageSuccess('Thanks for your feedback', { messageId })
+        if (way === 'sent') messageSuccess(thanks, { messageId })
       } catch (failure) {
         console.warn('Sending feedback failed', failure)
         messageError('Your feedback could not be sent. Try again when you are online.', { messageId })
@@ -110,7 +126,7 @@ function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackF
               <Select.Root value={field.state.value} onValueChange={field.handleChange}>
                 <Select.TriggerButton ghost outline size="md" />
                 <Select.Content>
-                  {CATEGORIES.map((category) => (
+                  {categories.map((category) => (
                     <Select.Item key={category} value={category}>
                       {category}
                     </Select.Item>
@@ -137,6 +153,23 @@ function FeedbackForm({ kind, head, where, description, placeholder }: FeedbackF
             </field.LabelField>
           )}
         </form.AppField>
+        {repro && (
+          <form.AppField name="repro">
+            {(field) => (
+              <field.LabelField label={<T>{repro}</T>} htmlFor={undefined}>
+                <TextArea
+                  ghost
+                  variant="outline"
+                  size="md"
+                  rows={4}
+                  className="resize-none"
+                  value={field.state.value}
+                  onValueChange={field.handleChange}
+                />
+              </field.LabelField>
+            )}
+          </form.AppField>
+        )}
         <form.AppField name="accept" validators={required}>
           {(field) => (
             <div>
@@ -193,5 +226,18 @@ export const IssueDialog = () => (
     where="feedback.reportIssue.form.where"
     description="feedback.reportIssue.form.description"
     placeholder={ISSUE_HINT}
+  />
+)
+
+export const PhoneFeedbackDialog = () => (
+  <FeedbackDialog
+    kind="Feedback from a phone"
+    head="feedback.suggestion.head"
+    categories={PHONE_CATEGORIES}
+    where="feedback.suggestion.android.form.what"
+    description="feedback.suggestion.android.form.description"
+    placeholder="Describe where you would like to make suggestions"
+    repro="feedback.suggestion.android.form.repro"
+    thanks="Thanks for your feedback, this has been sent straight to our product team!"
   />
 )

@@ -10,10 +10,30 @@ export interface FeedbackValues {
   readonly email: string
   readonly where: string
   readonly description: string
+  /** What led to a problem */
+  readonly repro: string
   readonly accept: boolean
 }
 
-const describeDevice = () => ({
+interface PhoneDevice {
+  readonly model: string
+  readonly osVersion: string
+  /** In bytes */
+  readonly memUsed: number
+}
+
+/** The phone's model, system and memory in use, as its shell tells them */
+async function describePhone(): Promise<{ readonly device?: string }> {
+  const { Capacitor } = globalThis as {
+    Capacitor?: { readonly Plugins?: { readonly Device?: { getInfo(): Promise<PhoneDevice> } } }
+  }
+  const info = await Capacitor?.Plugins?.Device?.getInfo().catch(() => undefined)
+  if (!info) return {}
+  const memory = Math.round((info.memUsed / 1048576) * 10) / 10
+  return { device: `${info.model} (${info.osVersion}) [${memory}MB]` }
+}
+
+const describeProgram = () => ({
   version: APP_VERSION,
   platform: appPlatform(),
   browser: navigator.userAgent,
@@ -28,8 +48,9 @@ function openMailProgram({ kind, text, details }: Feedback): void {
 
 /** To our own server, which says whether it was taken; without one, the user's mail program has the text ready. */
 export async function submitFeedback(kind: string, values: FeedbackValues): Promise<'sent' | 'mail'> {
-  const { name, email, where, description } = values
-  const feedback = { kind, text: description, details: { name, email, where, ...describeDevice() } }
+  const { name, email, where, description, repro } = values
+  const details = { name, email, where, ...(repro && { repro }), ...describeProgram(), ...(await describePhone()) }
+  const feedback = { kind, text: description, details }
   if (!getPdfConfig().apiUrl) {
     openMailProgram(feedback)
     return 'mail'

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { isSuperUser } from '@/account/profile'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
+import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -26,14 +27,20 @@ export const MenuItem = ({ icon, heading, subheading, ...rest }: MenuItemProps) 
   </Button>
 )
 
-type ItemName = 'keyboard' | 'whatsNew' | 'suggestion' | 'reportIssue'
+type ItemName = 'keyboard' | 'whatsNew' | 'suggestion' | 'reportIssue' | 'androidSuggestion'
 
-const ITEMS: readonly (readonly [HelpDialog, IconDefinition, ItemName])[] = [
+type Item = readonly [HelpDialog, IconDefinition, ItemName]
+
+const ITEMS: readonly Item[] = [
   ['shortcuts', ICON_DEFINITIONS.keyboard, 'keyboard'],
   ['news', ICON_DEFINITIONS.infoAlt, 'whatsNew'],
+]
+const FEEDBACK_ITEMS: readonly Item[] = [
   ['suggestion', ICON_DEFINITIONS.suggestion, 'suggestion'],
   ['issue', ICON_DEFINITIONS.feedback, 'reportIssue'],
 ]
+/** The phone's application is on trial: one form takes both, and says on which device. */
+const PHONE_FEEDBACK_ITEMS: readonly Item[] = [['phoneFeedback', ICON_DEFINITIONS.feedback, 'androidSuggestion']]
 
 const text = (name: ItemName, part: 'Heading' | 'Subheading') =>
   getAppTranslation(`canvas.learningHub.${name}${part}` satisfies MessageKey)
@@ -47,15 +54,17 @@ export function HelpItems({ onChoose }: { readonly onChoose?: () => void }) {
   }
   return (
     <>
-      {ITEMS.map(([dialog, icon, name]) => (
-        <MenuItem
-          key={dialog}
-          icon={icon}
-          heading={text(name, 'Heading')}
-          subheading={text(name, 'Subheading')}
-          onClick={open(dialog)}
-        />
-      ))}
+      {[...ITEMS, ...(appPlatform() === 'phone' ? PHONE_FEEDBACK_ITEMS : FEEDBACK_ITEMS)].map(
+        ([dialog, icon, name]) => (
+          <MenuItem
+            key={dialog}
+            icon={icon}
+            heading={text(name, 'Heading')}
+            subheading={text(name, 'Subheading')}
+            onClick={open(dialog)}
+          />
+        ),
+      )}
       {isStaff && (
         <MenuItem
           icon={ICON_DEFINITIONS.cog}
