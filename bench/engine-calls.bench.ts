@@ -22,6 +22,7 @@ const LIMITS: Readonly<Record<BenchmarkName, number>> = {
   duplicatePages: 15,
   exportDocumentAsImage: 500,
   convertPdfToImage: 8000,
+  exportBigSnapshot: 50,
   exportWithAllAnnotationTypes: 250,
   snapshot: 30,
 }

@@ -1,5 +1,8 @@
+import { normalizeAnnotation } from '@/annotations/records'
+import { parseSvgPath } from '@/core/geometry/path-commands'
 import { exportDocumentAs, exportDocumentWithAnnotations } from '@/documents/files/document-export'
 import { pdfToImages } from '@/documents/files/file-conversion'
+import { pdfDataCache } from '@/documents/worker/open-documents'
 import { startOwnWorker } from '@/documents/worker/own-worker'
 import { pdfSdkClient } from '@/documents/worker/pdf-sdk-client'
 import type { EngineDocumentRef } from '@/pdf-worker/contract'
@@ -81,6 +84,28 @@ async function convertToPictures(): Promise<void> {
   }
 }
 
+const SNAPSHOT_KEY = 'test-snapshot-resource'
+
+const bigSnapshot: Benchmark = {
+  async before() {
+    pdfDataCache.dangerouslyInsertResource(SNAPSHOT_KEY, await open())
+    return pdfSdkClient.createBlankDocument({ pagesCount: 1, color: '#ffffff', pageSize: { width: 595, height: 842 } })
+  },
+  async run(document) {
+    const snapshot = normalizeAnnotation({
+      id: 'test-snapshot',
+      type: 'snapshot',
+      geometry: parseSvgPath('M100 500L400 500L400 300L100 300Z'),
+      resourceReferences: [{ key: SNAPSHOT_KEY, uri: 'stub' }],
+    })
+    await close(await exportDocumentWithAnnotations(document, { annotations: [[snapshot]], pages: [0] }))
+  },
+  async after(document) {
+    await close(document)
+    await pdfDataCache.forceFreeUnusedResources()
+  },
+}
+
 const everyType = () => [(SAMPLE_GROUPS[0]?.samples ?? []).map(({ annotation }) => annotation)]
 
 /** What the PDF worker does most, as the page asks for it */
@@ -101,6 +126,7 @@ export const ENGINE_BENCHMARKS = {
   duplicatePages: alone(() => withBook(copyPages)),
   exportDocumentAsImage: onBook((document) => exportDocumentAs(document, 'image/png')),
   convertPdfToImage: alone(convertToPictures),
+  exportBigSnapshot: bigSnapshot,
   exportWithAllAnnotationTypes: onBook(async (document) =>
     close(await exportDocumentWithAnnotations(document, { annotations: everyType() })),
   ),
