@@ -1,5 +1,5 @@
 import { sql } from 'kysely'
-import { groupBy } from '@/core/values/lists'
+import { groupedBy } from '@/core/values/lists'
 import { isAtLeast } from '../access/access'
 import { linkAddress } from '../access/link-tokens'
 import type { Queries } from '../database/database'
@@ -63,7 +63,7 @@ async function readPeople(db: Queries, ids: readonly string[], most: number): Pr
       select document_users.*, row_number() over (partition by document_id order by accessed desc nulls last, user_id) as place
       from document_users where document_id = any(${ids})
     ) as people join users on users.id = user_id where place <= ${most} order by document_id, place`.execute(db)
-  return groupBy(rows, ({ document_id }) => document_id)
+  return groupedBy(rows, ({ document_id }) => document_id)
 }
 
 async function readLinks({ db, settings }: Services, ids: readonly string[]) {
@@ -74,7 +74,7 @@ async function readLinks({ db, settings }: Services, ids: readonly string[]) {
     .where('document_id', 'in', ids)
     .execute()
   const addresses = links.map((row) => ({ id: row.document_id, role: row.role, link: linkAddress(settings, row.seed) }))
-  return groupBy(addresses, ({ id }) => id)
+  return groupedBy(addresses, ({ id }) => id)
 }
 
 type Which =

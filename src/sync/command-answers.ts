@@ -4,7 +4,7 @@ import { BadInputError, QuilloryError } from '@/core/errors'
 import { tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { groupBy } from '@/core/values/lists'
+import { groupedBy } from '@/core/values/lists'
 import { getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import {
@@ -53,7 +53,7 @@ function describeRefusal(answer: CommandAnswer): string {
 
 /** Each reason is told once, however many changes it concerns. */
 function tellRefusals(refused: readonly CommandAnswer[]): void {
-  for (const [message, answers] of groupBy(refused, describeRefusal)) {
+  for (const [message, answers] of groupedBy(refused, describeRefusal)) {
     const [answer] = answers
     const gone = GONE.find(({ isMeant }) => isMeant(answer as CommandAnswer))
     const error = answer?.error

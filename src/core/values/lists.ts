@@ -87,14 +87,3 @@ export function someOf<T>(sequence: Iterable<T>, predicate: (item: T) => unknown
   for (const item of sequence) if (predicate(item)) return true
   return false
 }
-
-export function groupBy<T, K>(list: Iterable<T>, keyOf: (item: T) => K): Map<K, T[]> {
-  const groups = new Map<K, T[]>()
-  for (const item of list) {
-    const key = keyOf(item)
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
-}
