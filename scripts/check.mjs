@@ -1,6 +1,7 @@
-// Formatting, lint, types and the order of folders.
+// Formatting, lint, types, the order of folders, and classes that the style sheet lacks.
 import { spawn } from 'node:child_process'
 import { findForbiddenImports } from './import-order.mjs'
+import { findUnknownClasses } from './unknown-classes.mjs'
 
 const checks = {
   lint: ['biome', 'ci', '--colors=off', '--max-diagnostics=40', '.'],
@@ -21,10 +22,14 @@ const results = await Promise.all(
 )
 const forbidden = findForbiddenImports()
 results.push({ name: 'order of folders', code: forbidden.length, output: forbidden.join('\n') })
+const unknown = await findUnknownClasses()
+results.push({ name: 'classes that the style sheet lacks', code: unknown.length, output: unknown.join('\n') })
 
 const failed = results.filter((result) => result.code !== 0)
 for (const { name, output } of failed) console.error(`${name}:\n${output}`)
 console.log(
-  failed.length ? `failed: ${failed.map((f) => f.name).join(', ')}` : 'formatting, lint, types and order: good',
+  failed.length
+    ? `failed: ${failed.map((f) => f.name).join(', ')}`
+    : 'formatting, lint, types, order and classes: good',
 )
 process.exit(failed.length ? 1 : 0)

@@ -82,7 +82,7 @@ export const VisiblePage = memo(function VisiblePage(props: VisiblePageProps) {
   return (
     <div
       data-page-number={index + 1}
-      className="absolute top-0 left-0 flex cursor-inherit"
+      className="absolute top-0 left-0 flex"
       style={{
         width: dimensions.width,
         height: dimensions.height,

@@ -39,10 +39,7 @@ export function Thumbnail({ document, pageIndex = 0, size, className }: Thumbnai
   const isWanted = isCloud && isResting && drawn === null
   const fetched = useCloudPicture(documentPictureKey(id, pageIndex), isWanted, fetchDocumentPicture(id, pageIndex))
 
-  const look = cx(
-    'block rounded-[2px] bg-white shadow-[0_0_0_1px_rgb(21_25_31/0.12),0_1px_3px_rgb(21_25_31/0.14)]',
-    className,
-  )
+  const look = cx('block rounded-[2px] bg-white elevation-xs', className)
   const picture = { draggable: false, className: look }
   if (drawn?.url) return <img alt="" {...picture} src={drawn.url} style={fitInto(size, dimensions)} />
   // It has sides of its own, and is larger than any place for it.

@@ -18,7 +18,7 @@ export function ColorSwatch({
       : `linear-gradient(90deg, ${color} 50%, transparent 0), linear-gradient(color-mix(in srgb, ${color} ${opacity * 100}%, transparent) 0 0), ${CHECKERS}`
   return (
     <span
-      className="inline-block shrink-0 rounded-2xs shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] forced-color-adjust-none"
+      className="inline-block shrink-0 rounded-xs shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] forced-color-adjust-none"
       style={{ width: size, height: size, background }}
     />
   )

@@ -74,8 +74,8 @@ export function WindowsButton({ isInvert, isOutline, className, ...rest }: AppBu
   const look = isOutline
     ? 'border-fore-300 bg-transparent text-fore-100'
     : isInvert
-      ? 'border-white bg-white text-ink-900'
-      : 'border-ink-900 bg-ink-900 text-white'
+      ? 'border-white bg-white text-ink-700'
+      : 'border-ink-700 bg-ink-700 text-white'
   return (
     <AppButtonBase
       icon={<PlatformIconSet.Windows />}

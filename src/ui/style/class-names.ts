@@ -17,7 +17,7 @@ const keysOf = (prefix: string) =>
 const merge = extendTailwindMerge({
   extend: {
     theme: { text: keysOf('text-'), radius: keysOf('radius-'), spacing: ['control'] },
-    classGroups: { shadow: [{ elevation: ['sm', 'md', 'lg', 'xl'] }] },
+    classGroups: { shadow: [{ elevation: ['xs', 'sm', 'md', 'lg', 'xl'] }] },
   },
 })
 

@@ -24,13 +24,7 @@ export const ExampleCard = () => (
     className="mt-4 w-72 gap-4 rounded-xl border border-fore-500 p-3 text-left whitespace-normal hover:bg-back-200"
     onClick={openExample}
   >
-    <img
-      src={picture}
-      alt=""
-      width={56}
-      height={79}
-      className="shrink-0 rounded-[3px] bg-white shadow-[0_0_0_1px_rgb(21_25_31/0.12),0_1px_3px_rgb(21_25_31/0.14)]"
-    />
+    <img src={picture} alt="" width={56} height={79} className="shrink-0 rounded-[3px] bg-white elevation-xs" />
     <span>
       <span className="block font-semibold text-fore-100 text-sm">Try it on an example</span>
       <span className="mt-0.5 block font-normal text-fore-200 text-xs">

@@ -125,7 +125,7 @@ export function buttonClassName(variants: ButtonVariants): string {
     ],
     disabled && 'opacity-40 dark:opacity-50',
     cta && 'font-semibold tracking-[0.01em]',
-    'focus-visible:ring-[.1375rem] focus:ring-ring focus:outline-none',
+    'focus-visible:ring-[.1375rem] focus:outline-none',
     !danger && !success && 'light:ring-shade-100 dark:ring-shade-400',
     danger && 'light:ring-negative dark:ring-negative',
     success && 'light:ring-primary-500 dark:ring-primary-500',
