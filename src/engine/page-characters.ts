@@ -161,11 +161,46 @@ class CharacterReader {
   }
 }
 
+/** So many letters, from all over the page, say how its text runs. */
+const SAMPLES = 40
+
+/** By how many quarters the page must be turned for most of its text to stand upright */
+function turnsOfText({ api }: Pdfium, textPage: number): number {
+  const count = api.FPDFText_CountChars(textPage)
+  const votes = [0, 0, 0, 0]
+  for (let index = 0; index < count; index += Math.ceil(count / SAMPLES)) {
+    // The angle counts clockwise, as pages are turned.
+    const turns = -Math.round(api.FPDFText_GetCharAngle(textPage, index) / (Math.PI / 2)) & 3
+    votes[turns] = (votes[turns] ?? 0) + 1
+  }
+  return votes.indexOf(Math.max(...votes))
+}
+
+/**
+ * PDFium takes pieces that begin level with each other for one line, and sorts them from left to right as the page is
+ * shown. Where text runs sideways, these are the lines, and may come from the last to the first: then it reads the page
+ * once more, turned as its text is.
+ */
+function loadPageText(pdfium: Pdfium, page: number): number {
+  const { api } = pdfium
+  const textPage = api.FPDFText_LoadPage(page)
+  const shown = api.FPDFPage_GetRotation(page)
+  const turns = textPage ? turnsOfText(pdfium, textPage) : shown
+  if (turns === shown) return textPage
+  api.FPDFText_ClosePage(textPage)
+  api.FPDFPage_SetRotation(page, turns)
+  try {
+    return api.FPDFText_LoadPage(page)
+  } finally {
+    api.FPDFPage_SetRotation(page, shown)
+  }
+}
+
 /** Lends PDFium's text of a page; the number is its own and ends with the call. */
 function withPageText<T>(page: EnginePage, empty: T, read: (textPage: number, count: number, pdfium: Pdfium) => T): T {
   explainGlyphNames(page)
   return page.document.readPage(page, ({ handle }, pdfium) => {
-    const textPage = pdfium.api.FPDFText_LoadPage(handle)
+    const textPage = loadPageText(pdfium, handle)
     if (!textPage) return empty
     try {
       return read(textPage, pdfium.api.FPDFText_CountChars(textPage), pdfium)

@@ -70,6 +70,19 @@ test.each([
   }
 })
 
+test.each([
+  ['upright on an upright page', '1 0 0 1 50 250', 0],
+  ['sideways on a turned page', '1 0 0 1 50 250', 90],
+  ['sideways on a page that is turned back', '1 0 0 1 50 250', 270],
+  ['head first on a page that is turned over', '1 0 0 1 50 250', 180],
+  ['downwards on an upright page', '0 -1 1 0 200 250', 0],
+  ['upwards on an upright page', '0 1 -1 0 50 50', 0],
+])('gives lines in the order of reading: %s', async (_, matrix, rotation) => {
+  const content = `BT /F1 10 Tf 12 TL ${matrix} Tm (First line) Tj T* (second) Tj ( one) Tj T* (third) Tj T* (fourth) Tj ET`
+  const document = await open(content, `/Rotate ${rotation}`)
+  expect(linesOf(document)).toEqual(['First line\n', 'second one\n', 'third\n', 'fourth\n'])
+})
+
 test('reads Chinese that is written downwards, with its brackets', async () => {
   const letters = Array.from('a(bc)', (letter) => `<${letter.charCodeAt(0).toString(16)}> Tj 0 -12 Td`).join(' ')
   expect(linesOf(await open(`BT /F3 12 Tf 100 200 Td ${letters} ET`))).toEqual(['\u4e00（\u4e01\u4e02）\n'])

@@ -64,14 +64,17 @@ export function editedValue<Name extends PropertyName>(
   return Reflect.get(record, field) ?? fallbackOf(record, group)?.[name]
 }
 
-/** The smallest that some parts can become: there is no other way to see the markup, or to get at it again. */
+/**
+ * The smallest that some parts can become: there is no other way to see the markup, or to get at it again. Pens may be as
+ * thin as they are offered.
+ */
 function withinLimits({ type }: Styled, group: EditGroup, changes: EditedProperties): EditedProperties {
   if (group !== 'outline' || (type !== 'callout' && type !== 'ink')) return changes
   const { strokeOpacity, strokeWidth } = changes
   return {
     ...changes,
     ...(strokeOpacity !== undefined && { strokeOpacity: Math.max(strokeOpacity, MIN_OPACITY) }),
-    ...(strokeWidth !== undefined && { strokeWidth: Math.max(strokeWidth, MIN_LINE_WIDTH) }),
+    ...(strokeWidth !== undefined && type === 'callout' && { strokeWidth: Math.max(strokeWidth, MIN_LINE_WIDTH) }),
   }
 }
 

@@ -4,9 +4,11 @@ import type { PagePoint } from '@/core/geometry/points'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { dispatch } from '@/core/store/access'
+import type { PageKey } from '@/core/values/document-keys'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { handOverPicture } from '../toolbox/picture-to-place'
 import { pageIndexAt } from '../viewport/pointer-surface/gesture-events'
+import { canTakeMarkups } from './new-annotations'
 
 declare global {
   interface WindowEventMap {
@@ -16,6 +18,7 @@ declare global {
 }
 
 interface DropTarget {
+  readonly pageKey: PageKey
   readonly pageIndex: number
   readonly canMarkup: boolean
   readonly isCurrentPage: () => boolean
@@ -29,14 +32,16 @@ function isAcceptable({ dataTransfer }: DragEvent): boolean {
   return item.kind === 'file' && (isImageMimeType(item.type) || item.type === PDF_MIME_TYPE)
 }
 
-function takeFile(event: DragEvent, { pageIndex }: DropTarget, point: PagePoint | null): void {
+function takeFile(event: DragEvent, { pageKey, pageIndex }: DropTarget, point: PagePoint | null): void {
   const [file] = event.dataTransfer?.files ?? []
   if (!file || hasEventMark(event, 'dropPrevented')) return
   if (file.type === PDF_MIME_TYPE) {
     window.dispatchEvent(new CustomEvent('openFileInCanvas', { detail: file }))
   } else if (isImageMimeType(file.type)) {
-    dispatch(setCurrentTool('image'))
-    handOverPicture({ file, at: { pageIndex, point } })
+    if (canTakeMarkups(pageKey)) {
+      dispatch(setCurrentTool('image'))
+      handOverPicture({ file, at: { pageIndex, point } })
+    }
   } else return
   markEvent(event, 'dropHandled')
   event.preventDefault()

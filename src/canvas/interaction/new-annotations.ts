@@ -11,7 +11,9 @@ import { newId } from '@/core/values/ids'
 import { nextZOrder } from '@/documents/annotations/collection'
 import { STATIC_LAYERS } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
-import { getActiveLayerId } from '@/documents/store/viewer-state'
+import { getActiveLayerId, isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+import { messageInfo } from '@/ui/toasts/toasts-slice'
 
 /** The layer that new markups of a page go to; none stands for "General". */
 export const selectTargetLayerId =
@@ -20,6 +22,13 @@ export const selectTargetLayerId =
     const layerId = getActiveLayerId(pageKey)(state)
     return layerId === STATIC_LAYERS.general.id ? null : layerId
   }
+
+/** Whether markups may come onto the page now. Nobody would see them on a hidden layer: then the user is told. */
+export function canTakeMarkups(pageKey: PageKey): boolean {
+  if (!isActiveLayerHidden(pageKey)(getState())) return true
+  messageInfo(getEditorTranslation('layers.activeIsHidden'))
+  return false
+}
 
 interface AnnotationBaseOptions {
   readonly tool?: ToolSettings | null | undefined

@@ -127,8 +127,11 @@ export class SelectionTransform {
 
   // ---- the selection as a whole ----
 
-  /** Follows a gripper. With Alt, a moved selection stays and copies of it are moved. */
-  drag(name: GripperName, initialPoint: PagePoint): DragGesture {
+  /**
+   * Follows a gripper. With Alt, a moved selection stays and copies of it are moved; also without, where the selection
+   * must stay where it is.
+   */
+  drag(name: GripperName, initialPoint: PagePoint, { onlyCopies = false } = {}): DragGesture {
     let moves = 0
     let areCopies = false
     return {
@@ -137,7 +140,8 @@ export class SelectionTransform {
         if (moves <= IGNORED_MOVES) return
         const { addCopies, selectedAnnotations } = this.#host.current
         if (moves === IGNORED_MOVES + 1) {
-          areCopies = name === 'translate' && addCopies !== undefined && hasModifiers(pointer, COPY_MODIFIERS)
+          const areWanted = onlyCopies || (name === 'translate' && hasModifiers(pointer, COPY_MODIFIERS))
+          areCopies = areWanted && addCopies !== undefined
         }
         const matrix = gripperTransformMatrix(name, this.bounds, pointer, initialPoint, { selectedAnnotations })
         this.#transformTo({ name, modifiers: pointer, initialPoint, matrix }, areCopies)

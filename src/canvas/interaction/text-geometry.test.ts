@@ -82,4 +82,5 @@ test('joined letters reach as high as the taller and as deep as the deeper one',
 test('a markup has a closed shape for each line', () => {
   const { geometry, content } = textLinesToMarkup(textSelectionQuads(page, at(65, 5), at(25, 25)) ?? [])
   expect([geometry.map(({ type }) => type).join(''), content]).toEqual(['MLLLZMLLLZ', 'o\nthr'])
+  expect(textLinesToMarkup(textSelectionQuads(page, at(45, 5), at(35, 45)) ?? []).content).toBe('two\nthree\nfour')
 })

@@ -158,5 +158,6 @@ export const textLinesToMarkup = (quads: readonly TextQuad[]): { geometry: Path;
       true,
     ),
   ),
-  content: quads.map(({ text }) => text).join('\n'),
+  // Whole lines bring their break along.
+  content: quads.map(({ text }) => text.replace(/\n$/, '')).join('\n'),
 })

@@ -1,12 +1,12 @@
 import { type ComponentType, memo } from 'react'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
-import { type AnnotationRecord, withoutReference } from '@/annotations/records'
+import { type AnnotationRecord, getAnnotationType, withoutReference } from '@/annotations/records'
 import { type AnnotationType, LINK_STYLES } from '@/annotations/vocabulary'
 import { type Matrix2D, rotateVectorQuarterTurns, toCssMatrix } from '@/core/geometry/matrices'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { useIsInPicture } from '../pages/pdf-page/file-markups'
-import { selectCurrentTool } from '../toolbox/current-tool'
+import { selectCurrentToolRecord } from '../toolbox/current-tool'
 import { useViewportScale } from '../viewport/viewport-scale'
 import { AnnotationErrorBoundary } from './annotation-error-boundary'
 import { bareOutlineStyle, type DrawShape } from './annotation-outline'
@@ -41,7 +41,8 @@ function Tape(props: RendererProps<'tape'>) {
   return <Shape {...props} draw={(drawing) => <Path {...edge} {...drawing} />} />
 }
 
-const isLinkToolInHand = (state: RootState) => selectCurrentTool(state) === 'hyperlink'
+/** Also one that the user made from the catalogue's */
+const isLinkToolInHand = (state: RootState) => selectCurrentToolRecord(state)?.name === 'hyperlink'
 /** Of the system, for what is marked */
 const LIT = { fill: 'Highlight', fillOpacity: 0.3 }
 
@@ -95,14 +96,22 @@ function Stamp({ annotation, withOutline, outlineOnly, isSelected, ...shared }: 
   )
 }
 
+/** Most links of files can't be seen: whoever makes links sees where they are. */
+function FileLink({ annotation }: Pick<RendererProps, 'annotation'>) {
+  const isLit = useStoreSelector(isLinkToolInHand)
+  return isLit && <Path annotation={annotation} {...LIT} stroke="none" strokeWidth={0} />
+}
+
 /** The page's own drawing shows a markup of the PDF file; here it gets its outline. */
 function DocumentReference(props: RendererProps<'documentReference'>) {
-  const { annotation, withOutline } = props
+  const { annotation, withOutline, maskIdPrefix } = props
+  const isLink = getAnnotationType(annotation) === 'hyperlink' && maskIdPrefix === undefined
   const isInPicture = useIsInPicture(annotation)
   const plain = withoutReference(annotation)
   return (
     <>
       {!isInPicture && plain !== annotation && <AnnotationRenderer annotation={plain} />}
+      {isInPicture && isLink && <FileLink annotation={annotation} />}
       {withOutline && (
         <Shape {...props} outlineOnly fill="none" stroke="none" strokeWidth={0} strokeOpacity={1} fillOutline={false} />
       )}

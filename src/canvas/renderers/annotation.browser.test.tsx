@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import {
   type AnnotationDraft,
@@ -6,11 +7,13 @@ import {
   normalizeAnnotation,
   type ReferenceAnnotation,
 } from '@/annotations/records'
+import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import type { Matrix2D } from '@/core/geometry/matrices'
 import { parseSvgPath } from '@/core/geometry/path-commands'
 import { setWholeState, store } from '@/core/store/store'
 import { setAnnotation, setChangeset, setPageAnnotations } from '@/documents/annotations/collection'
 import { HIGHLIGHT_HOVER, setPageSelection } from '@/documents/annotations/selection'
+import { setPageScales } from '@/documents/store/page-scales'
 import { mount, nextFrame } from '@/ui/kit/mount'
 import { tellPictureShown } from '../pages/pdf-page/file-markups'
 import { setCurrentTool } from '../toolbox/current-tool'
@@ -40,6 +43,35 @@ describe('AnnotationRenderer', () => {
     expect(fillOf()).not.toBe('Highlight')
     store.dispatch(setCurrentTool('hyperlink'))
     expect([fillOf(), fillOf({ maskIdPrefix: 'preview' })]).toEqual(['Highlight', 'none'])
+    setWholeState(before)
+  })
+
+  it('lights up the links of the file, too, also for a tool of the user', () => {
+    const before = store.getState()
+    const annotation = make({ type: 'hyperlink' })
+    const draft: AnnotationDraft<ReferenceAnnotation> = { type: 'documentReference', pageId: 'page', referenceId: 'a' }
+    const link = normalizeAnnotation({ ...draft, annotation })
+    const fillOf = () => draw(link).querySelector('path')?.getAttribute('fill')
+    expect(fillOf()).toBeUndefined()
+    const ownTool = { ...TOOL_CATALOGUE.hyperlink, id: 'own' }
+    setWholeState({ ...before, canvasTools: { ...before.canvasTools, own: ownTool }, canvasCurrentTool: 'own' })
+    expect(fillOf()).toBe('Highlight')
+    setWholeState(before)
+  })
+
+  it('shows what a measurement is by the new scale of its page', async () => {
+    const before = store.getState()
+    const line = make({ type: 'length', pageId: 'page', geometry: parseSvgPath('M0 0L100 0') })
+    const caption = () => document.querySelector('tspan')?.textContent
+    const setScale = (factor: number) =>
+      setPageScales([
+        { ...METRIC_IDENTITY, documentId: 'doc', pageId: 'page', factor: METRIC_IDENTITY.factor * factor },
+      ])
+    setScale(1)
+    draw(line)
+    expect(caption()).toBe('35.28 mm')
+    setScale(100)
+    await vi.waitFor(() => expect(caption()).toMatch(/^3,52[78]\b/))
     setWholeState(before)
   })
 

@@ -6,13 +6,18 @@ import type { SegmentLine } from '@/annotations/geometry/measured-captions'
 import type { AreaType } from '@/annotations/kinds'
 import type { CaptionHelpers } from '@/annotations/measurement/caption-placement'
 import { getCaptionColor } from '@/annotations/measurement/captions'
+import { getAnnotationScale } from '@/annotations/measurement/page-lookup'
 import type { AnnotationRecord } from '@/annotations/records'
+import { useStoreSelector } from '@/core/store/access'
 import type { DrawingProps } from './annotation-outline'
 import { Caption } from './caption'
 import { InvalidPolygonMarker } from './invalid-polygon-marker'
 import type { RendererProps } from './renderer-props'
 import { GroupedStrokeOpacity, Path, Shape, Stroke } from './shapes'
 import { TextRenderer } from './text/text-renderer'
+
+/** Draws a measurement again when its page gets another scale: the numbers change, and the record doesn't. */
+const useCurrentScale = (annotation: AnnotationRecord) => useStoreSelector(() => getAnnotationScale(annotation))
 
 type LengthParts = Pick<LengthDrawable, 'maskedLine' | 'ends' | 'leaderLinesPath'>
 
@@ -39,6 +44,7 @@ function LengthPath({ maskedLine, ends, leaderLinesPath, ...drawing }: DrawingPr
 
 export function Length({ isSelected, ...props }: RendererProps<'length'>) {
   const { annotation, outlineOnly } = props
+  useCurrentScale(annotation)
   const geometry = getAnnotationGeometry(annotation)
   const drawable = geometry.drawable()
   const { captionLines, mainCaptionHelpers } = geometry.captions()
@@ -74,6 +80,7 @@ function CaptionArm({ annotation, helpers }: { annotation: AnnotationRecord; hel
 
 export function PolyLength({ isSelected, ...props }: RendererProps<'polyLength' | AreaType>) {
   const { annotation, outlineOnly } = props
+  useCurrentScale(annotation)
   const geometry = getAnnotationGeometry(annotation)
   const { strokePath, lines } = geometry.drawable()
   const { segmentCaptionHelpers, mainCaptionHelpers } = geometry.captions()
@@ -121,6 +128,7 @@ function SegmentCaption({ annotation, line, helpers, isSelected }: SegmentCaptio
 
 export function Area({ invalidPoint, turns, isSelected, ...props }: RendererProps<AreaType>) {
   const { annotation, outlineOnly } = props
+  useCurrentScale(annotation)
   const { path, lines } = getAnnotationGeometry(annotation).drawable()
   if (invalidPoint) return <InvalidPolygonMarker {...{ annotation, path, invalidPoint, turns }} />
   if (lines.length > 0) return <PolyLength {...props} isSelected={isSelected} />

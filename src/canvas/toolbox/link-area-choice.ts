@@ -1,4 +1,6 @@
+import { useSyncExternalStore } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
+import { Listeners } from '@/core/messaging/listeners'
 import type { PageKey } from '@/core/values/document-keys'
 
 /** A link waits until the user has drawn the area, on any page, to which it is to lead. */
@@ -13,6 +15,7 @@ export interface LinkAreaChoice {
 }
 
 let choice: LinkAreaChoice | null = null
+const listeners = new Listeners()
 
 export const getLinkAreaChoice = (): LinkAreaChoice | null => choice
 
@@ -20,4 +23,7 @@ export function setLinkAreaChoice(next: LinkAreaChoice | null): void {
   if (next === choice) return
   choice?.closeMessage()
   choice = next
+  listeners.trigger()
 }
+
+export const useLinkAreaChoice = (): LinkAreaChoice | null => useSyncExternalStore(listeners.add, getLinkAreaChoice)

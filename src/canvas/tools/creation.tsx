@@ -251,7 +251,7 @@ function UnfinishedMarkup({ annotation, pageKey, withOutline, invalidPoint }: Un
   )
 }
 
-interface CreationProps extends BaseProps {
+export interface CreationProps extends BaseProps {
   readonly beforeChildren?: ReactNode
   readonly withOutline?: OutlineKind | undefined
   /** It makes the unfinished shape cross itself. */

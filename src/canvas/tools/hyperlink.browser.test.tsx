@@ -7,6 +7,7 @@ import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { getToolsAnnotation } from '../toolbox/edited-annotation'
+import { getLinkAreaChoice } from '../toolbox/link-area-choice'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
 const initialState = getState()
@@ -40,4 +41,30 @@ test('a link is kept with its address, and no address runs as a script', async (
 test('nothing stays on the page when the question is closed', async () => {
   await page.getByRole('button', { name: 'Cancel' }).click()
   await vi.waitFor(() => expect([links(), getToolsAnnotation()]).toEqual([[], null]))
+})
+
+async function chooseArea() {
+  await page.getByRole('radio', { name: 'Area' }).click()
+  await page.getByRole('button', { name: 'Choose Area' }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+}
+
+test('a link waits in view until the area is drawn that it leads to', async () => {
+  await chooseArea()
+  const drawn = () => document.querySelectorAll('[data-playground] path[fill="Highlight"]')
+  await vi.waitFor(() => expect(drawn()).toHaveLength(1))
+  await realInput.mouse('down', [300, 300])
+  await realInput.mouse('move', [400, 400])
+  await vi.waitFor(() => expect(drawn()).toHaveLength(2))
+  await realInput.mouse('up', [400, 400])
+  await vi.waitFor(() => expect(links()).toEqual([expect.stringMatching(/^#pageId-sample-page-area-/)]))
+  expect([drawn().length, getLinkAreaChoice()]).toEqual([0, null])
+})
+
+test('Escape ends the wait for an area, and only then puts the tool away', async () => {
+  await chooseArea()
+  await userEvent.keyboard('{Escape}')
+  expect([getLinkAreaChoice(), getState().canvasCurrentTool]).toEqual([null, 'hyperlink'])
+  await userEvent.keyboard('{Escape}')
+  expect([links(), getState().canvasCurrentTool]).toEqual([[], 'pan'])
 })

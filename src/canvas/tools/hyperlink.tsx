@@ -4,12 +4,16 @@ import { lazyPart } from '@/core/async/load-part'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { buildHyperlinkUri } from '@/documents/store/page-links'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
-import { fromCanvasEscape } from '../interaction/gestures/canvas-keys'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { snapValueOf } from '../interaction/snapping/snap-result'
-import { getToolsAnnotation } from '../toolbox/edited-annotation'
-import { getLinkAreaChoice, type LinkAreaChoice, setLinkAreaChoice } from '../toolbox/link-area-choice'
-import { useDragAndDrop, useStream } from '../viewport/pointer-surface/playground'
+import { AnnotationRenderer } from '../renderers/annotation-renderer'
+import {
+  getLinkAreaChoice,
+  type LinkAreaChoice,
+  setLinkAreaChoice,
+  useLinkAreaChoice,
+} from '../toolbox/link-area-choice'
+import { useDragAndDrop } from '../viewport/pointer-surface/playground'
 import { Creation, type Drawn, MIN_DRAG, mapDrawn, useCreation } from './creation'
 import { snapDragPath } from './lines'
 import { rectanglePath } from './rectangle'
@@ -18,12 +22,17 @@ import { type PageToolProps, usePageTool } from './tool-base'
 const HyperlinkDialog = lazyPart(async () => (await import('./hyperlink-dialog')).HyperlinkDialog)
 
 const drawArea = snapDragPath(rectanglePath, { angle: true })
-const escapes$ = fromCanvasEscape()
 
 /** Draws the area of a link, asks where it is to lead, and has a target area drawn where that is an area, too. */
 export function HyperlinkTool(page: PageToolProps) {
   const { pageId: pageKey, pageIndex } = page
-  const used = usePageTool(page, { leaveEscape: true })
+  const used = usePageTool(page, {
+    onEscape() {
+      const isWaiting = getLinkAreaChoice() !== null
+      if (isWaiting) drop()
+      return isWaiting
+    },
+  })
   const creation = useCreation(used)
   const [link, setLink] = useState<AnnotationRecord | null>(null)
   const viewer = used.viewport?.viewer
@@ -34,9 +43,6 @@ export function HyperlinkTool(page: PageToolProps) {
     setLink(null)
     setLinkAreaChoice(null)
   }
-  useStream(escapes$, () => {
-    if (getLinkAreaChoice() || getToolsAnnotation()) drop()
-  })
 
   const save = (record: AnnotationRecord, uri: string, choice?: LinkAreaChoice) => {
     drop()
@@ -81,13 +87,21 @@ export function HyperlinkTool(page: PageToolProps) {
     const closeMessage = messageSuccess('Draw a selection around the area you want the link to go.', {
       timeout: 'none',
     })
+    creation.setCreation(null)
     setLink(null)
     setLinkAreaChoice({ link, pageKey, closeMessage: () => closeMessage?.() })
     if (pageNumber - 1 !== pageIndex) viewer?.go({ index: pageNumber - 1, fit: 'full' })
   }
+  const choice = useLinkAreaChoice()
+  // One that exists already is drawn with the others.
+  const waiting = choice?.pageKey.pageId === pageKey.pageId && !choice.onSubmit ? choice.link : null
   return (
     <>
-      <Creation tool={used} />
+      <Creation
+        tool={used}
+        iconOf={choice ? 'rectangle' : undefined}
+        beforeChildren={waiting && <AnnotationRenderer annotation={waiting} />}
+      />
       {link && (
         <Suspense>
           <HyperlinkDialog

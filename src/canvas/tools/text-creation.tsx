@@ -17,7 +17,7 @@ import { singleAnnotationBounds } from '../interaction/selection-geometry'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { getToolsAnnotation, useToolsAnnotation } from '../toolbox/edited-annotation'
 import { useStream } from '../viewport/pointer-surface/playground'
-import { Creation, type MarkupCreation } from './creation'
+import { Creation, type CreationProps, type MarkupCreation } from './creation'
 import type { BaseProps, PageTool } from './tool-base'
 
 const isText = (annotation: unknown): annotation is TextRecord =>
@@ -128,13 +128,13 @@ function TextButtons({ tool, text, writing }: ButtonsProps) {
   )
 }
 
-interface TextCreationProps extends BaseProps {
+interface TextCreationProps extends BaseProps, Pick<CreationProps, 'withOutline'> {
   readonly writing: NewText
   readonly children?: ReactNode
 }
 
 /** The layer of a tool whose markup is written: with the text's editor */
-export function TextCreation({ writing, ...base }: TextCreationProps) {
+export function TextCreation({ writing, withOutline, ...base }: TextCreationProps) {
   const { page } = base.tool
   const unfinished = useToolsAnnotation((annotation) => annotation)
   const text = writing.isWriting && isText(unfinished) ? unfinished : null
@@ -142,7 +142,7 @@ export function TextCreation({ writing, ...base }: TextCreationProps) {
     <>
       <Creation
         {...base}
-        withOutline={text ? 1 : undefined}
+        withOutline={text ? 1 : withOutline}
         endChildren={text && <TextButtons tool={base.tool} text={text} writing={writing} />}
       />
       {text && (

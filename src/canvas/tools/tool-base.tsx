@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useMemo, useRef } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { AnnotationRecord } from '@/annotations/records'
-import { getTool, PAN_TOOL, SELECT_TOOL } from '@/annotations/tool-catalogue'
+import { type CatalogueToolId, getTool, PAN_TOOL, SELECT_TOOL, TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import type { ToolSettings } from '@/annotations/tool-styles'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { transformPoint } from '@/core/geometry/matrices'
@@ -72,6 +72,8 @@ export interface PageToolOptions extends Pick<InteractionHost, 'isSelectMode' | 
   readonly noLongPress?: boolean
   /** Escape leaves the tool also while it holds an unfinished markup. */
   readonly leaveEscape?: boolean
+  /** Ends what the tool waits for. Returns false when there is nothing, and Escape goes on. */
+  readonly onEscape?: () => boolean
 }
 
 /** A tool in use on a page */
@@ -102,9 +104,13 @@ function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | unde
   return undefined
 }
 
-/** One step back: a move of the selection, the selection, then the tool itself. */
-function stepBack(transform: PageInteraction['transform'], leaveEscape: boolean): void {
+/** One step back: a move of the selection, what the tool waits for, the selection, then the tool itself. */
+function stepBack(
+  transform: PageInteraction['transform'],
+  { leaveEscape, onEscape }: Pick<PageToolOptions, 'leaveEscape' | 'onEscape'>,
+): void {
   if (transform.isTransforming) return void transform.cancel()
+  if (onEscape?.()) return
   if (hasAnySelection(getState())) return void dispatch(clearAllSelections())
   if (getToolsAnnotation() && !leaveEscape) return
   dispatch(setCurrentTool(PAN_TOOL))
@@ -142,7 +148,7 @@ function useClipboard({ page, viewport, surface, interaction }: PageTool): void 
  * clipboard. Give the answer to a `Base`, and add the tool's own gestures with `useDragAndDrop` and `useQuickClick`.
  */
 export function usePageTool(page: PageToolProps, options: PageToolOptions = {}): PageTool {
-  const { noLongPress, leaveEscape = false, ...state } = options
+  const { noLongPress, leaveEscape, onEscape, ...state } = options
   const viewport = useViewport()
   const currentTool = useStoreSelector(selectCurrentToolRecord)
   const settings = page.actualTool ?? currentTool ?? NO_TOOL
@@ -163,7 +169,8 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
   useClipboard(used)
   const isCurrentPage = () => viewport?.getCurrentItem() === page.viewportIndex
   useStream(escapes$, () => {
-    if (isCurrentPage() && surface.dragAndDropInProgress === false) stepBack(interaction.transform, leaveEscape)
+    if (!isCurrentPage() || surface.dragAndDropInProgress !== false) return
+    stepBack(interaction.transform, { leaveEscape, onEscape })
   })
   useStream(selectAlls$, (event) => {
     if (!isCurrentPage() || page.canSelect === false) return
@@ -188,6 +195,8 @@ export interface BaseProps extends GripperOptions {
   readonly noCustomCursor?: boolean | string | undefined
   /** Shows no picture of the tool beside the pointer. */
   readonly noIcon?: boolean | undefined
+  /** Another tool whose picture stands there for the moment */
+  readonly iconOf?: CatalogueToolId | undefined
   /** What the tool draws takes the cursor's place. */
   readonly noCursorWhileDragging?: boolean | undefined
   readonly children?: ReactNode
@@ -212,17 +221,22 @@ export function Base({
   withStickyIcon,
   noCustomCursor,
   noIcon,
+  iconOf,
   noCursorWhileDragging,
   ...layers
 }: BaseProps) {
   const { page, tool, viewport, surface, interaction, glyph } = used
   const isDropping = useFileDrop({
+    pageKey: page.pageId,
     pageIndex: page.pageIndex,
     canMarkup: page.canMarkup,
     isCurrentPage: () => viewport?.getCurrentItem() === page.viewportIndex,
     mapMouse: (event) => surface.mapMouse(event),
   })
-  const { icon } = useMemo(() => renderToolCursorIcon(tool, getState(), {}), [tool])
+  const { icon } = useMemo(
+    () => renderToolCursorIcon(iconOf ? TOOL_CATALOGUE[iconOf] : tool, getState(), {}),
+    [tool, iconOf],
+  )
   return (
     <>
       <Playground

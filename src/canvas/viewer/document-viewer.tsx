@@ -222,7 +222,7 @@ let lastDocumentId: string | undefined
 function useFreshSettings({ documentId }: DocumentKey): void {
   useEffect(() => {
     // After a reload the same document goes on as it was.
-    if (lastDocumentId !== undefined && lastDocumentId !== documentId) resetSettings()
+    if (lastDocumentId !== undefined && lastDocumentId !== documentId) resetSettings(lastDocumentId, documentId)
     lastDocumentId = documentId
   }, [documentId])
 }

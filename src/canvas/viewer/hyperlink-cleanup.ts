@@ -7,6 +7,6 @@ import { setLinkAreaChoice } from '../toolbox/link-area-choice'
 /** Who leaves the document, or takes another tool, no longer picks the area of a page for a link. */
 export function useHyperlinkCreationCleanup({ documentId }: DocumentKey): void {
   const hasTool = useStoreSelector((state) => selectCurrentToolRecord(state)?.name === 'hyperlink')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the document or the tool counts.
-  useEffect(() => () => setLinkAreaChoice(null), [documentId, hasTool])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another document ends it, too.
+  useEffect(() => (hasTool ? () => setLinkAreaChoice(null) : undefined), [documentId, hasTool])
 }

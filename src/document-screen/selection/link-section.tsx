@@ -1,11 +1,13 @@
 import { useMemo, useState } from 'react'
+import type { AnnotationRecord } from '@/annotations/records'
 import { setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { setLinkAreaChoice } from '@/canvas/toolbox/link-area-choice'
 import { useCurrentPageIndex } from '@/canvas/viewport/current-page'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { dispatch, getState } from '@/core/store/access'
-import type { DocumentKey } from '@/core/values/document-keys'
+import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
+import { getAnnotation } from '@/documents/annotations/collection'
 import {
   buildHyperlinkUri,
   findDestinationPage,
@@ -14,6 +16,7 @@ import {
   parseWebAddress,
 } from '@/documents/store/page-links'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
+import { canvasAnnotationsEditionApply, canvasAnnotationsEditionCancel } from '@/sync/annotation-edition'
 import { Button } from '@/ui/kit/button/button'
 import { Input, type InputProps } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
@@ -23,7 +26,7 @@ import { getEditorTranslation, messageText } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { HyperlinkPanel } from '../tool-properties/hyperlink-panel'
 import { usePropertySource } from '../tool-properties/property-source'
-import { type SelectionData, useSelectionData } from './selection-data'
+import { useSelectionData } from './selection-data'
 
 type LinkType = 'website' | 'page' | 'area'
 const TYPES: readonly LinkType[] = ['website', 'page', 'area']
@@ -44,14 +47,27 @@ const pageNumberOf = (destination: HyperlinkDestination | null, documentKey: Doc
     ? (findDestinationPage(destination, documentKey)?.index ?? 0) + 1
     : undefined
 
+interface LinkProps {
+  readonly link: AnnotationRecord
+  readonly pageKey: PageKey
+  readonly documentKey: DocumentKey
+}
+
+/** The selection has gone by the time that the area is drawn: the link that waited for it is meant. */
+async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string) {
+  const stored = getAnnotation(getState(), pageKey, link.id)
+  if (!stored) return
+  try {
+    await canvasAnnotationsEditionApply(documentKey, { [pageKey.pageId]: [stored] }, { link: { uri } })
+    messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
+  } catch {
+    // The user has been told what went wrong.
+    canvasAnnotationsEditionCancel(documentKey)
+  }
+}
+
 /** Where the selected link leads. Each sound change is written at once. */
-function LinkDestination({
-  link,
-  pageKey,
-  documentKey,
-}: Required<Pick<SelectionData, 'documentKey' | 'pageKey'>> & {
-  readonly link: NonNullable<SelectionData['hyperlink']>
-}) {
+function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
   const { change } = usePropertySource()
   const viewport = useViewport()
   const currentPage = useCurrentPageIndex(viewport) + 1
@@ -96,9 +112,8 @@ function LinkDestination({
       pageKey,
       closeMessage: () => closeMessage?.(),
       onSubmit(_link, target) {
-        write(target)
         dispatch(setCurrentTool(toolBefore))
-        messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
+        void writeArea({ link, pageKey, documentKey }, target)
       },
     })
     viewport?.viewer.go({ index: areaPage - 1, fit: 'full' })

@@ -21,6 +21,7 @@ import {
   updateActiveTab,
 } from './tabs'
 import {
+  copySelectedText,
   DEFAULT_SELECTION_MENU,
   documentViewerSlice,
   getActiveLayerId,
@@ -28,8 +29,10 @@ import {
   getHiddenLayerIds,
   getHiddenUsers,
   hideUsers,
+  resetSettings,
   setActiveLayerId,
   setFocusedDocumentPageKey,
+  setTextSelect,
   showUsers,
   toggleLayerVisibility,
 } from './viewer-state'
@@ -73,6 +76,17 @@ describe('layers', () => {
     expect(hidden()).toBeNull()
   })
 
+  it('are in hand again when their document comes back into view', () => {
+    const target = () => getActiveLayerId({ documentId: 'doc' })(store.getState())
+    setActiveLayerId('d')
+    resetSettings('doc', 'other')
+    setActiveLayerId('personal')
+    resetSettings('other', 'doc')
+    expect(target()).toBe('d')
+    resetSettings('doc', 'third')
+    expect(getActiveLayerIdSetting(store.getState())).toBeNull()
+  })
+
   it('take no new markups once they are deleted, also while the file still has them', () => {
     const target = () => getActiveLayerId({ documentId: 'doc' })(store.getState())
     setActiveLayerId('d')
@@ -93,6 +107,15 @@ describe('layers', () => {
     setDocumentLayers(book.documentId, { d: layer('d') })
     expect([target(page), target(makePageKey({ pageId: 'other', documentKey: book }))]).toEqual(['d', 'general'])
   })
+})
+
+it('copies selected words line by line, whether a line is selected as a whole or in part', async () => {
+  const written = vi.fn(async (_text: string) => undefined)
+  vi.stubGlobal('navigator', { clipboard: { writeText: written } })
+  setTextSelect({ page: [{ text: 'the lazy dog' }, { text: 'a whole line\n' }, { text: 'while' }] })
+  expect(store.dispatch(copySelectedText())).toBe(true)
+  await vi.waitFor(() => expect(written).toHaveBeenCalledWith('the lazy dog\na whole line\nwhile'))
+  vi.unstubAllGlobals()
 })
 
 it('hides and shows the markups of users, and ends every selection', () => {

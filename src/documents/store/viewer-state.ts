@@ -48,6 +48,8 @@ export interface DocumentViewerState {
   readonly contentOpacity: number | null
   /** The layer chosen by the user; see `getActiveLayerId`. */
   readonly activeLayerId: string | null
+  /** Those of the documents that were in view before */
+  readonly activeLayerIdByDocument: Readonly<Record<string, string>>
   /** Only the active layer can be edited. */
   readonly isLayerFocusMode: boolean
   readonly hiddenLayerIdsByDocument: Readonly<Record<string, readonly string[]>>
@@ -72,6 +74,7 @@ const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
   focusedDocumentPageKey: null,
   contentOpacity: null,
   activeLayerId: null,
+  activeLayerIdByDocument: {},
   isLayerFocusMode: false,
   hiddenLayerIdsByDocument: {},
   textSelect: null,
@@ -82,12 +85,15 @@ const DOCUMENT_VIEWER_INITIAL_STATE: DocumentViewerState = {
   selectionMenu: DEFAULT_SELECTION_MENU,
 }
 
+const GENERAL = STATIC_LAYERS.general.id
+
 const isIds = isListOf(isText)
 const VIEWER_CHECKS: Checks<DocumentViewerState> = {
   grid: isText,
   focusedDocumentPageKey: hasFields({ documentId: isText, pageId: isText }),
   contentOpacity: isNumber,
   activeLayerId: isText,
+  activeLayerIdByDocument: isMapOf(isText),
   isLayerFocusMode: isFlag,
   hiddenLayerIdsByDocument: isMapOf(isIds),
   textSelect: isMapOf(isListOf(hasFields({ text: isText }))),
@@ -175,10 +181,12 @@ export const toggleLayerVisibility = defineAction(
   },
 )
 
-export const resetSettings = defineSliceAction('resetSettings', (state) => ({
+/** Another document comes into view. Only the layer in hand waits until the one before comes back. */
+export const resetSettings = defineSliceAction('resetSettings', (state, before: string, next: string) => ({
   ...state,
   grid: null,
-  activeLayerId: null,
+  activeLayerId: ownValue(state.activeLayerIdByDocument, next) ?? null,
+  activeLayerIdByDocument: { ...state.activeLayerIdByDocument, [before]: state.activeLayerId ?? GENERAL },
   contentOpacity: null,
   focusedDocumentPageKey: null,
   lastClickedPageIndex: null,
@@ -209,9 +217,11 @@ export const showUsers = defineSliceAction(
 )
 
 const forgetDocument = (state: DocumentViewerState, documentId: string | undefined): DocumentViewerState => {
-  if (documentId === undefined || !(documentId in state.hiddenLayerIdsByDocument)) return state
-  const { [documentId]: _removed, ...hiddenLayerIdsByDocument } = state.hiddenLayerIdsByDocument
-  return { ...state, hiddenLayerIdsByDocument }
+  const known = { ...state.hiddenLayerIdsByDocument, ...state.activeLayerIdByDocument }
+  if (documentId === undefined || !(documentId in known)) return state
+  const { [documentId]: _hidden, ...hiddenLayerIdsByDocument } = state.hiddenLayerIdsByDocument
+  const { [documentId]: _active, ...activeLayerIdByDocument } = state.activeLayerIdByDocument
+  return { ...state, hiddenLayerIdsByDocument, activeLayerIdByDocument }
 }
 
 documentViewerSlice.handleExternalAction(
@@ -233,7 +243,7 @@ documentViewerSlice.handleExternalAction(
 )
 documentViewerSlice.handleExternalAction(
   removeAllTabs,
-  mapState((state) => ({ ...state, hiddenLayerIdsByDocument: {} })),
+  mapState((state) => ({ ...state, hiddenLayerIdsByDocument: {}, activeLayerIdByDocument: {} })),
 )
 documentViewerSlice.handleExternalActionByKey('documents/remove', mapState(forgetDocument))
 
@@ -259,8 +269,6 @@ export const setGridState = (grid: string | null): ((state: RootState) => RootSt
   mapState((state) => ({ ...state, grid }))
 
 export const getSelectionMenu = (state?: RootState): SelectionMenuState => getViewer(state).selectionMenu
-
-const GENERAL = STATIC_LAYERS.general.id
 
 /** The layer that new markups of a document go to. */
 export const getActiveLayerId =
@@ -289,10 +297,14 @@ export const isActiveLayerHidden =
   (state: RootState): boolean =>
     getHiddenLayerIds(key.documentId)(state)?.includes(getActiveLayerId(key)(state)) ?? false
 
+/** Only whole lines bring their break along: without one, the words at the end and at the beginning would become one. */
+const withNextLine = (text: string, next: { readonly text: string }): string =>
+  text === '' || text.endsWith('\n') ? text + next.text : `${text}\n${next.text}`
+
 /** Copies the selected text; tells whether there was any. */
 export const copySelectedText = (): Thunk<boolean> => (_dispatch, getState) => {
   const [pieces = []] = Object.values(getTextSelect(getState()) ?? {})
   if (pieces.length === 0) return false
-  copyToClipboard(pieces.map(({ text }) => text).join('')).catch((failure) => console.error('Copying failed', failure))
+  copyToClipboard(pieces.reduce(withNextLine, '')).catch((failure) => console.error('Copying failed', failure))
   return true
 }

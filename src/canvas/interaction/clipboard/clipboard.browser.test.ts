@@ -14,6 +14,7 @@ import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile, makeMixedDocument } from '@/documents/opening/sample-document'
 import { findStoredFile, hasStoredDocument } from '@/documents/storage/browser-storage'
 import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
+import { setHiddenLayerIds } from '@/documents/store/viewer-state'
 import { sdkGetDocumentFromFile, sdkGetPageDimensions } from '@/documents/worker/pdf-worker-client'
 import { samplePdf } from '@/engine/sample-pdf'
 import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
@@ -257,6 +258,14 @@ describe('what other programs copy', () => {
     expect(centre(pasted)).toEqual({ x: 100, y: 150 })
     const { left = 0, top = 0, right = 0, bottom = 0 } = getAnnotationGeometry(pasted).boundingBox() ?? {}
     if (size.length) expect([right - left, bottom - top].map(Math.round)).toEqual(size)
+  })
+
+  it('stays out while the layer in hand is hidden, and the user is told', async () => {
+    const [page] = pages
+    if (!page) return
+    setHiddenLayerIds(page.documentId, ['general'])
+    await dispatch(pasteAnnotationsAction(page, { x: 100, y: 150 }, pasteEvent({ 'text/plain': 'Hello' })))
+    expect([markups(page), getMessagesList(getState()).length]).toEqual([[], 1])
   })
 
   it('stands upright on a turned page', async () => {

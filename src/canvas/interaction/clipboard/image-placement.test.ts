@@ -13,3 +13,12 @@ test('an image stands upright in the middle of a turned page and takes its part 
     { x: 150, y: 300 },
   ])
 })
+
+test('an image near the edge of the page moves in', () => {
+  const { geometry } = placeImage(
+    pageDimensionsFromCrop([0, 600, 800, 0], 0),
+    { width: 800, height: 600 },
+    { x: 790, y: 5 },
+  )
+  expect(pathBounds(geometry)).toEqual({ left: 400, top: 0, right: 800, bottom: 300 })
+})

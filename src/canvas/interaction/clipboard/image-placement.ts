@@ -1,12 +1,22 @@
 import { type PageDimensions, toPagePoint } from '@/annotations/page-dimensions'
-import { type Matrix2D, quarterTurnMatrix } from '@/core/geometry/matrices'
+import { type Matrix2D, quarterTurnMatrix, transformPoint } from '@/core/geometry/matrices'
 import { type PathCommand, rectToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
-import { rectCenter } from '@/core/geometry/rectangles'
+import { rectFromCentre } from '@/core/geometry/rectangles'
 import type { ImageSize } from '@/core/images/load'
+import { clamp } from '@/core/values/numbers'
 
 /** At most this part of the page's width and height */
 const INSERTED_SIZE = 0.5
+
+/** The middle of what is to lie around a point: near the page's edge it moves in, until all of it is on the page. */
+export function middleWithRoom(point: PagePoint, size: ImageSize, dimensions: PageDimensions): PagePoint {
+  const { matrix, inverseMatrix, width, height } = dimensions
+  const seen = transformPoint(point, matrix)
+  const x = clamp(seen.x, size.width / 2, width - size.width / 2)
+  const y = clamp(seen.y, size.height / 2, height - size.height / 2)
+  return transformPoint({ x, y }, inverseMatrix)
+}
 
 interface ImagePlacement {
   readonly geometry: PathCommand[]
@@ -17,15 +27,18 @@ interface ImagePlacement {
 const centreOf = (dimensions: PageDimensions): PagePoint =>
   toPagePoint({ point: { x: dimensions.width / 2, y: dimensions.height / 2 }, dimensions, scale: 1 })
 
-/** Where a new image lies, with its middle at the point */
+/** Where a new image lies: around the point, if there is room */
 export function placeImage(
   dimensions: PageDimensions,
   image: ImageSize,
-  { x, y }: PagePoint = centreOf(dimensions),
+  point: PagePoint = centreOf(dimensions),
 ): ImagePlacement {
   const { width, height, turns } = dimensions
   const scale = INSERTED_SIZE * Math.min(width / image.width, height / image.height)
-  const [halfWidth, halfHeight] = [(image.width * scale) / 2, (image.height * scale) / 2]
-  const box = { left: x - halfWidth, top: y - halfHeight, right: x + halfWidth, bottom: y + halfHeight }
-  return { geometry: rectToPath(box), matrix: quarterTurnMatrix(turns, rectCenter(box)) }
+  const size = { width: image.width * scale, height: image.height * scale }
+  const middle = middleWithRoom(point, size, dimensions)
+  return {
+    geometry: rectToPath(rectFromCentre(middle, size.width, size.height)),
+    matrix: quarterTurnMatrix(turns, middle),
+  }
 }

@@ -15,6 +15,7 @@ import { messageError } from '@/ui/toasts/toasts-slice'
 import { withComputedBounds } from '../../renderers/annotation-bounds'
 import { createAnnotationBaseForPage } from '../new-annotations'
 import { createImageAnnotation } from './image-markups'
+import { middleWithRoom } from './image-placement'
 import type { PasteContent } from './system-clipboard'
 
 /** Where something is pasted. */
@@ -30,7 +31,7 @@ const SNAPSHOT_SIZE = 0.5
 /** Shows the first page of a PDF, around the point. */
 async function pdfToSnapshotAnnotation(
   file: Blob,
-  { pageKey, point, dimensions }: PasteTarget,
+  { pageKey, point: wanted, dimensions }: PasteTarget,
 ): Promise<AnnotationRecord> {
   const id = newId()
   try {
@@ -38,6 +39,7 @@ async function pdfToSnapshotAnnotation(
     const { width, height } = await sdkGetPageDimensions(document, 0)
     await saveDocumentFile(id, file)
     const scale = SNAPSHOT_SIZE * Math.min(dimensions.width / width, dimensions.height / height)
+    const point = middleWithRoom(wanted, { width: width * scale, height: height * scale }, dimensions)
     const snapshot = normalizeAnnotation({
       ...createAnnotationBaseForPage(pageKey),
       type: 'snapshot',

@@ -12,7 +12,7 @@ import { restoreStoredDocument } from '@/documents/storage/browser-storage'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsPaste } from '@/sync/annotation-intents/page-intents'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
-import { selectTargetLayerId } from '../new-annotations'
+import { canTakeMarkups, selectTargetLayerId } from '../new-annotations'
 import { contentToAnnotation, type PasteTarget } from './pasted-markups'
 import type { PastePayload } from './payload'
 import { placeAround } from './placing'
@@ -35,12 +35,18 @@ const withKeptResources = async ({ annotations, turns }: PastePayload): Promise<
   turns,
 })
 
+interface PageContent extends PastePayload {
+  /** A picture was made for its place, near which it has room. */
+  readonly isPlaced?: boolean
+}
+
 /** What the system's clipboard holds, as markups for a page; null when there is nothing for it. */
-async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PastePayload | null> {
+async function readPastePayload(target: PasteTarget, event?: ClipboardEvent): Promise<PageContent | null> {
   const content = event ? readClipboardEvent(event) : await readClipboard()
   if (content?.type === 'annotations') return withKeptResources(content.annotations)
   const annotation = content && (await contentToAnnotation(content, target))
-  return annotation && { annotations: [annotation], turns: target.dimensions.turns }
+  if (!annotation) return null
+  return { annotations: [annotation], turns: target.dimensions.turns, isPlaced: annotation.type !== 'text' }
 }
 
 declare global {
@@ -54,11 +60,12 @@ declare global {
 export const pasteAnnotationsAction =
   (pageKey: PageKey, point: PagePoint, event?: ClipboardEvent): Thunk<Promise<void>> =>
   async () => {
+    if (!canTakeMarkups(pageKey)) return
     dispatchEvent(new Event('canvasAnnotationPaste'))
     const dimensions = getPageById(pageKey.pageId)(getState())?.dimensions
     UnexpectedError.assert(dimensions, 'Page dimensions not found', { pageKey })
     const own = getAnnotationsClipboard(getState())
-    const payload =
+    const payload: PageContent | null =
       (await readPastePayload({ pageKey, point, dimensions }, event)) ?? (own ? await withKeptResources(own) : null)
     if (!payload?.annotations.length) {
       messageInfo('Nothing in your clipboard.')
@@ -67,7 +74,8 @@ export const pasteAnnotationsAction =
     const state = getState()
     const lowest = nextZOrder(pageKey)(state)
     const sorted = { ...payload, annotations: sortAnnotations(payload.annotations) }
-    const pasted = placeAround(sorted, point, dimensions.turns).map((annotation, place) => ({
+    const placed = payload.isPlaced ? payload.annotations : placeAround(sorted, point, dimensions.turns)
+    const pasted = placed.map((annotation, place) => ({
       ...annotation,
       page: pageKey.page,
       layerId: selectTargetLayerId(pageKey)(state),

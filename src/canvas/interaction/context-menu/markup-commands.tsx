@@ -2,7 +2,7 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { copySelectedText, getTextSelect } from '@/documents/store/viewer-state'
+import { copySelectedText, getTextSelect, isActiveLayerHidden } from '@/documents/store/viewer-state'
 import type { Answer, Command } from '@/ui/commands/command'
 import type { CommandGroups, CommandSubmenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -57,7 +57,9 @@ const paste = ({ pageKey, pastePoint }: MarkupTarget) => {
   const point = pastePoint()
   return point && dispatch(pasteAnnotationsAction(pageKey, point))
 }
-const canPaste = unless(READ_ONLY, [({ canPaste }) => !canPaste, 'contextMenu.paste.refused'])
+const canPaste: Reason = (state, target) =>
+  unless(READ_ONLY, [({ canPaste }) => !canPaste, 'contextMenu.paste.refused'])(state, target) ??
+  (isActiveLayerHidden(target.pageKey)(state) ? 'layers.activeIsHidden' : undefined)
 
 /** What is needed most */
 export const CLIPBOARD_COMMANDS = {

@@ -276,6 +276,16 @@ test("locked markups stay, and those of others can't be touched by a guest of th
     expect(markups()).toBe(before)
   }
   await click([100, 150])
+  // Alt copies them; whoever lets go of it on the way doesn't take the originals along.
+  const [from, to] = [at([150, 150]), at([150, 300])]
+  await realInput.mouse('down', from, { modifiers: ['alt'], time: performance.now() - 200 })
+  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) {
+    await realInput.mouse('move', [from[0], from[1] + (to[1] - from[1]) * part])
+  }
+  await realInput.mouse('up', to)
+  await vi.waitFor(() => expect(Object.keys(markups())).toHaveLength(3))
+  expect(sidesOf('locked')).toEqual([100, 100, 200, 200])
+  await click([100, 150])
   const [x, y] = centerOf('Unlock Gripper')
   await realInput.click([x, y])
   await vi.waitFor(() => expect(markups().locked?.isLocked).toBe(false))

@@ -211,9 +211,9 @@ export class PageInteraction {
   /** A press on the frame moves the selection; with Alt, copies of it. With Shift, it is left to the tool. */
   readonly pressFrame = (press: PointerEvent): boolean => {
     if (press.button !== 0 || press.shiftKey) return false
-    const canCopy = this.state.canMarkup && hasModifiers(press, copyModifiers)
-    if (!this.canTransform('translate') && !canCopy) return false
-    this.#drag(press, (at) => this.transform.drag('translate', at))
+    const canMove = this.canTransform('translate')
+    if (!canMove && !(this.state.canMarkup && hasModifiers(press, copyModifiers))) return false
+    this.#drag(press, (at) => this.transform.drag('translate', at, { onlyCopies: !canMove }))
     return true
   }
 
