@@ -210,5 +210,6 @@ export const SCREENS: readonly ScreenRow[] = [
     isPrefix: true,
     audience: 'everyone',
     Screen: lazyPart(async () => (await import('@/ui/failures/not-found-view')).NotFoundView),
+    header: 'documents',
   },
 ]

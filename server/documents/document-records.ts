@@ -122,7 +122,7 @@ async function toRecords(services: Services, viewer: Viewer, rows: readonly Row[
       role: row.role,
       users,
       userCount: row.user_count,
-      recentUserActivityFrom: users.filter(({ lastAccessedUtc }) => lastAccessedUtc).slice(0, RECENT_PEOPLE),
+      recentUserActivityFrom: users.slice(0, RECENT_PEOPLE),
       shareLinks: Object.fromEntries((links.get(row.id) ?? []).map(({ role, link }) => [role, link])),
       tags: row.tags,
       fileSize: row.file_size,

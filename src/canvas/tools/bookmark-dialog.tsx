@@ -6,6 +6,7 @@ import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/
 import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateNotBlank, validateRequired } from '@/ui/kit/form/validators'
@@ -80,7 +81,7 @@ function BookmarkForm(props: BookmarkDialogProps) {
           <Button ghost size="sm" onClick={onClose}>
             {messageText('canvas.bookmark.form.button.cancel')}
           </Button>
-          <form.Submit primary plain size="sm" allowNoChange>
+          <form.Submit {...MAIN_BUTTON} allowNoChange>
             {messageText(`canvas.bookmark.${kind}.form.button.submit`)}
           </form.Submit>
         </div>

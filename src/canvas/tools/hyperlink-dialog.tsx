@@ -6,6 +6,7 @@ import { buildHyperlinkUri, parseWebAddress } from '@/documents/store/page-links
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
@@ -87,7 +88,7 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
           <Button ghost size="sm" onClick={onClose}>
             {messageText('canvas.hyperlink.form.button.cancel')}
           </Button>
-          <form.Submit primary plain size="sm" allowNoChange={type !== 'website'}>
+          <form.Submit {...MAIN_BUTTON} allowNoChange={type !== 'website'}>
             {messageText(
               type === 'area' ? 'canvas.hyperlink.form.button.chooseArea' : 'canvas.hyperlink.form.button.create',
             )}

@@ -111,11 +111,12 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
   const isDeleted = isDocumentDeleted(document)
   return (
     <div
-      className={cx('flex items-center gap-2 px-3 text-2xs text-fore-200 select-none', ENTRY, entryColors(isSelected))}
+      className={cx('flex items-center gap-2 px-1 text-2xs text-fore-200 select-none', ENTRY, entryColors(isSelected))}
       {...gestures}
     >
       {size !== 'sm' && (
-        <span className="flex shrink-0 items-center justify-center" style={{ width: ROW_PICTURES[size].box }}>
+        // Small pages begin where all else does.
+        <span className="flex shrink-0 items-center" style={{ width: ROW_PICTURES[size].picture + 4 }}>
           {isSelected ? <Tick /> : <Thumbnail document={document} size={ROW_PICTURES[size].picture} />}
         </span>
       )}

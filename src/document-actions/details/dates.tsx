@@ -46,7 +46,7 @@ export function formatDuration(
   return text ? `${text} ago` : 'just now'
 }
 
-const DAY = new Intl.DateTimeFormat('en', { dateStyle: 'medium' })
+const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
 export const formatDate = (date: number): string => DAY.format(date)
 
 // One clock for all: a list shows dozens of dates.

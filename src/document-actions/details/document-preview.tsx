@@ -53,7 +53,8 @@ export function PeopleMark({ document }: { readonly document: DocumentRecord }) 
   const people = <DocumentUsers document={document} size="xs" avatarClassName="border border-white" />
   const { openShareModal } = getAppDialogs()
   // The page below may be white.
-  const place = 'absolute -right-2 -bottom-2 rounded-full bg-back-100 text-2xs pr-1'
+  const place =
+    'absolute -right-2 -bottom-2 flex min-h-5 items-center rounded-full bg-back-100 pr-1.5 pl-0.5 text-2xs elevation-xs'
   if (!openShareModal || !canInviteToDocument(document)) return <span className={place}>{people}</span>
   return (
     <Button

@@ -47,7 +47,7 @@ function DeleteBookmark({ bookmark, onClose }: DeleteBookmarkProps) {
           <ConfirmDialog.DefaultCancelButton>
             {getEditorTranslation('actions.cancel')}
           </ConfirmDialog.DefaultCancelButton>
-          <Button cta variant="plain" shape="rounded" color="danger" loading={isBusy} onClick={remove}>
+          <Button cta variant="plain" shape="pill" color="danger" loading={isBusy} onClick={remove}>
             {getEditorTranslation('actions.confirm')}
           </Button>
         </div>

@@ -27,7 +27,6 @@ export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderPr
   return (
     <div className="flex min-w-0 items-center gap-1.5">
       <SearchInput
-        shape="pill"
         variant="outline"
         ghost
         size="sm"

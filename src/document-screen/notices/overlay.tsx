@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { FailureView } from '@/ui/failures/failure-view'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -6,9 +7,9 @@ import { type MessageKey, messageText } from '@/ui/messages/lookup'
 import { closeDocument } from './close-document'
 
 const FailedDocument = () => (
-  <span className="relative text-fore-300">
-    <QlIcon icon={ICON_DEFINITIONS.document} width={74} className="rotate-180" />
-    <span className="absolute -top-1 -right-1 flex size-6 items-center justify-center rounded-full bg-danger-500 text-white">
+  <span className="relative block">
+    <QlIcon icon={ICON_DEFINITIONS.document} width={40} className="rotate-180" />
+    <span className="absolute -top-1.5 -right-2.5 flex size-5 items-center justify-center rounded-full bg-danger-500 text-white">
       <QlIcon icon={ICON_DEFINITIONS.cross} width={10} />
     </span>
   </span>
@@ -34,18 +35,12 @@ export const Overlay = ({
   description,
   children,
 }: OverlayProps) => (
-  <main className="dark flex size-full flex-col items-center justify-center gap-6 overflow-auto bg-desk p-6 text-center text-fore-100">
-    {icon}
-    <div className="max-w-[600px]">
-      {name && <p className="mb-1 text-sm text-fore-200 wrap-anywhere">{name}</p>}
-      <h1 className="text-2xl font-semibold">{messageText(title)}</h1>
-      <p className="mt-2 text-fore-200">{description}</p>
-    </div>
-    <div className="flex flex-col items-center gap-3">
+  <main className="dark size-full">
+    <FailureView className="bg-desk" icon={icon} name={name} title={messageText(title)} description={description}>
       {children}
-      <Button link onClick={() => closeDocument(documentId)}>
+      <Button variant="outline" color="secondary" shape="pill" onClick={() => closeDocument(documentId)}>
         {messageText('document.close')}
       </Button>
-    </div>
+    </FailureView>
   </main>
 )

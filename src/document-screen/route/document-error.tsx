@@ -49,7 +49,7 @@ const ERRORS: Readonly<Record<DocumentErrorType, ErrorText>> = {
   noPermission: { ...GONE, wayOut: 'requestAccess' },
 }
 
-const MAIN = { primary: true, plain: true, cta: true } as const
+const MAIN = { color: 'primary', variant: 'plain', shape: 'pill' } as const
 
 /** On a new device, nobody knows yet whose the document is. */
 function SignIn() {

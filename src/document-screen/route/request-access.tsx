@@ -21,12 +21,12 @@ export function RequestAccess({ documentId }: { readonly documentId: string }) {
   }
   const text = isRequested ? 'requested' : 'request'
   return (
-    <div role="status" className="flex flex-col items-center gap-2">
+    <div role="status" className="flex basis-full flex-col items-center gap-2">
       <p className="text-sm text-fore-200">{messageText(`document.notFound.${text}.description`)}</p>
       {isRequested ? (
         <p className="font-semibold">{messageText('document.notFound.requested.title')}</p>
       ) : (
-        <Button primary plain cta onClick={request}>
+        <Button color="primary" variant="plain" shape="pill" onClick={request}>
           {messageText('document.notFound.request.title')}
         </Button>
       )}

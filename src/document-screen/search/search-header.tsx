@@ -57,7 +57,7 @@ export function SearchHeader({ search, isMobile = false }: SearchHeaderProps) {
     else search.step(isPrevious ? -1 : 1)
   }
 
-  const hasStatus = search.isInProgress || search.hits.count > 0 || isMobile
+  const hasStatus = search.isInProgress || search.hits.count > 0 || (isMobile && search.text !== '')
   return (
     <>
       <PanelHeaderPortal

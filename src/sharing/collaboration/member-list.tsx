@@ -156,9 +156,9 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
             {`${getEditorTranslation(`collaboration.memberList.${name}`)} (${count})`}
           </Button>
         ))}
+        <span className="ml-auto text-xs text-fore-200">Annotations</span>
         <Switch
           size="sm"
-          className="ml-auto"
           aria-label={getEditorTranslation(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')}
           checked={isAnyShown}
           onCheckedChange={toggleAll}

@@ -167,14 +167,20 @@ export function Invite({ document, openShareSettings }: InviteProps) {
             <span className="font-medium text-primary-500">{getRoleText(linkRole)}</span>
           </RoleSelect>
           <Button
+            plain
+            color="tertiary"
             size="sm"
-            className="ml-auto gap-1.5 font-medium text-primary-500"
+            className="ml-auto gap-1.5 font-semibold"
             onClick={() => copy(linkRole, document.shareLinks?.[linkRole] as string | null | undefined)}
           >
-            <QlIcon icon={ICON_DEFINITIONS.openExternal} width={14} />
+            <QlIcon icon={ICON_DEFINITIONS.androidShare} width={14} />
             {getAppTranslation('share.modal.button.copyLink')}
           </Button>
-          <IconButton label="Link share settings" icon={ICON_DEFINITIONS.cog} onClick={openShareSettings} />
+          <IconButton
+            label="Link share settings"
+            icon={ICON_DEFINITIONS.selectionOptions}
+            onClick={openShareSettings}
+          />
         </div>
         {field}
       </div>

@@ -136,7 +136,7 @@ export function PickerPage() {
   return (
     <div className="flex size-full flex-col bg-back-100 text-fore-100">
       <header className="flex flex-wrap items-center gap-4 p-4">
-        <div>
+        <div className="grow sm:grow-0">
           <h1 className="font-semibold text-lg">{isMail ? 'Attach files' : 'Select files'}</h1>
           <p className="text-fore-200 text-sm">Select PDFs from your Quillory PDF account</p>
         </div>

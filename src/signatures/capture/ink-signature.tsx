@@ -10,6 +10,7 @@ import { type Signature, saveSignatureAction } from '@/sync/signatures'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
@@ -46,7 +47,7 @@ function SignatureForm({ disabled, onSubmit }: SignatureFormProps) {
             </div>
           )}
         </form.AppField>
-        <form.Submit primary plain size="sm" allowNoChange disabled={disabled}>
+        <form.Submit {...MAIN_BUTTON} allowNoChange disabled={disabled}>
           <QlIcon icon={ICON_DEFINITIONS.signature} width={14} />
           Save signature
         </form.Submit>

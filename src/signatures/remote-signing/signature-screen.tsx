@@ -3,8 +3,9 @@ import type { Path } from '@/core/geometry/path-commands'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { getHistory } from '@/core/navigation/browser-history'
 import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
+import { FailureView } from '@/ui/failures/failure-view'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { Logo } from '@/ui/icons/logo'
+import { Logo, LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -19,17 +20,16 @@ const COLOR = '#000000'
 const PATIENCE = 10_000
 const NO_CONNECTION = 'signing connection'
 
-const tellNoConnection = (failure?: unknown) =>
+const tellNoConnection = () =>
   messageError(
-    isClosedGroup(failure)
-      ? 'This link was used already, or is too old. Ask for a new one.'
-      : 'Oops, the connection with the host device could not be established, please check your internet connection and try again',
+    'Oops, the connection with the host device could not be established, please check your internet connection and try again',
     { messageId: NO_CONNECTION },
   )
 
 /** Tells the device that waits for the signature that somebody is here. */
 function useSigningChannel(groupId: string) {
   const [channel] = useState(() => ({ current: undefined as SigningChannel | undefined }))
+  const [isClosed, setIsClosed] = useState(false)
   useEffect(() => {
     const timer = setTimeout(() => tellNoConnection(), PATIENCE)
     const next = new SigningChannel(({ status }) => {
@@ -41,7 +41,9 @@ function useSigningChannel(groupId: string) {
     next.post(groupId, { status: 'ready' }).catch((failure) => {
       console.warn('The other device does not answer', failure)
       clearTimeout(timer)
-      if (channel.current === next) tellNoConnection(failure)
+      if (channel.current !== next) return
+      if (isClosedGroup(failure)) setIsClosed(true)
+      else tellNoConnection()
     })
     return () => {
       clearTimeout(timer)
@@ -49,7 +51,7 @@ function useSigningChannel(groupId: string) {
       next.close()
     }
   }, [groupId, channel])
-  return channel
+  return { channel, isClosed, close: () => setIsClosed(true) }
 }
 
 interface FormProps {
@@ -63,7 +65,14 @@ function SignatureForm({ isEmpty, onSwap, onSubmit }: FormProps) {
     <div className="relative flex size-full flex-col items-center justify-end gap-3 bg-back-100 p-6 text-center text-fore-100">
       <h1 className="text-xl font-semibold">Sign with your finger or pen</h1>
       <p className="text-sm text-fore-200">Signature will sync back to your Quillory PDF app</p>
-      <Button plain color="brand" size="lg" className="min-w-40 justify-center" disabled={isEmpty} onClick={onSubmit}>
+      <Button
+        plain
+        color="primary"
+        shape="pill"
+        className="min-w-40 justify-center"
+        disabled={isEmpty}
+        onClick={onSubmit}
+      >
         Submit
       </Button>
       <p className="flex items-center gap-1.5 text-xs text-fore-200">
@@ -143,7 +152,7 @@ export function SignatureScreen() {
   const [strokes, setStrokes] = useState<readonly Path[]>([])
   const [hasSubmitted, setHasSubmitted] = useState(false)
   const [isSwapped, setIsSwapped] = useState(false)
-  const channel = useSigningChannel(groupId)
+  const { channel, isClosed, close } = useSigningChannel(groupId)
   const isSending = useRef(false)
 
   async function submit(): Promise<void> {
@@ -155,13 +164,23 @@ export function SignatureScreen() {
       await channel.current?.post(groupId, { status: 'submit', annotation })
     } catch (failure) {
       setHasSubmitted(false)
-      if (isClosedGroup(failure)) tellNoConnection(failure)
+      if (isClosedGroup(failure)) close()
       else messageCritical('submitting signature', failure)
     } finally {
       isSending.current = false
     }
   }
 
+  if (isClosed) {
+    return (
+      <FailureView
+        className="h-dvh bg-back-100"
+        icon={<LogoWatermark />}
+        title="This link was used already, or is too old."
+        description="Ask for a new one."
+      />
+    )
+  }
   if (hasSubmitted) return <Submitted />
   return (
     <main className="flex h-dvh flex-col-reverse overflow-hidden md:flex-row">

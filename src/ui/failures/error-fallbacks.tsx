@@ -5,6 +5,7 @@ import { LogoWatermark } from '../icons/logo'
 import { useBackButtonHandler } from '../kit/back-button'
 import { Button } from '../kit/button/button'
 import { cx } from '../style/class-names'
+import { FailureView } from './failure-view'
 
 export interface FallbackProps {
   /** Forgets the failure and draws again what had failed. */
@@ -44,22 +45,16 @@ export function FullFallback({ resetError, withoutRouter = false, isPartMissing 
     resetError()
   }
   useBackButtonHandler(withoutRouter ? loadHome : goHome)
-  const home = { variant: 'plain', color: 'primary', shape: 'pill', size: 'lg' } as const
+  const home = { variant: 'plain', color: 'primary', shape: 'pill' } as const
   return createPortal(
-    <div
-      role="alert"
-      className="light text-fore-100 fixed inset-0 z-[99999] flex flex-col items-center justify-center gap-6 bg-white p-6 text-center"
-    >
-      <LogoWatermark width={220} />
-      <div>
-        <p className="text-xl">Oops! Something went wrong. We're so sorry.</p>
-        {isPartMissing && (
-          <p className="mt-2 text-fore-200">
-            This screen could not be fetched. Check your connection, then try again: your work is safe.
-          </p>
-        )}
-      </div>
-      <div className="flex flex-col gap-3 sm:flex-row">
+    <div role="alert" className="light fixed inset-0 z-[99999] bg-white">
+      <FailureView
+        icon={<LogoWatermark />}
+        title="Oops! Something went wrong. We're so sorry."
+        description={
+          isPartMissing && 'This screen could not be fetched. Check your connection, then try again: your work is safe.'
+        }
+      >
         {withoutRouter ? (
           <Button {...home} onClick={loadHome}>
             Back to home
@@ -69,10 +64,10 @@ export function FullFallback({ resetError, withoutRouter = false, isPartMissing 
             <Link to="/">Back to home</Link>
           </Button>
         )}
-        <Button variant="outline" color="secondary" shape="pill" size="lg" onClick={resetError}>
+        <Button variant="outline" color="secondary" shape="pill" onClick={resetError}>
           Try again
         </Button>
-      </div>
+      </FailureView>
     </div>,
     document.getElementById('app-root') ?? document.body,
   )

@@ -60,7 +60,8 @@ export function ColorAndClear({ hasColor, setHasColor }: ColorMarks) {
     <div className="flex shrink-0 items-center gap-1.5">
       <Tooltip content={label} size="xs" side="bottom">
         {/* The tooltip would write its own state over that of the switch. */}
-        <span className="flex">
+        <span className="flex items-center gap-1.5 text-xs text-fore-200">
+          File colors
           <Switch size="sm" aria-label={label} checked={hasColor} onValueChange={setHasColor} />
         </span>
       </Tooltip>

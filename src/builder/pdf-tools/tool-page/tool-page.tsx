@@ -10,6 +10,8 @@ import {
   getVirtualDocument,
   removeVirtualDocumentAction,
 } from '@/documents/operations/document-edits'
+import { FailureView } from '@/ui/failures/failure-view'
+import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { messageError } from '@/ui/toasts/toasts-slice'
@@ -48,12 +50,11 @@ async function resetBuilder(): Promise<void> {
 function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
   const goHome = () => (isExternal ? window.open(rootRoute.url(), '_blank', 'noopener') : pushLocation(rootRoute()))
   return (
-    <div className="flex size-full flex-col items-center justify-center gap-5 p-6">
-      <h1 className="text-lg font-semibold">Feature not implemented</h1>
-      <Button cta color="primary" variant="plain" shape="pill" size="sm" className="text-md" onClick={goHome}>
+    <FailureView icon={<LogoWatermark />} title="Feature not implemented">
+      <Button color="primary" variant="plain" shape="pill" onClick={goHome}>
         Back to home
       </Button>
-    </div>
+    </FailureView>
   )
 }
 

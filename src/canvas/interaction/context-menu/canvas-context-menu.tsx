@@ -122,7 +122,7 @@ function MenuConfirmDialog({ confirmation, onDismiss }: MenuConfirmDialogProps) 
           <T t="confirm.title" />
         </ConfirmDialog.Title>
         <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
-          <T t="confirm.irreversible" />
+          {confirmation?.description} <T t="confirm.irreversible" />.
         </ConfirmDialog.Description>
         <div className="flex justify-end gap-2">
           <ConfirmDialog.DefaultCancelButton>

@@ -22,6 +22,8 @@ import { getUnlockableAnnotations, unlockPageAnnotations } from '../annotation-f
 
 /** What must be answered before something is done that can't be undone */
 export interface MenuConfirmation {
+  /** What will happen, in a sentence */
+  readonly description: string
   readonly onConfirm: () => void
 }
 
@@ -110,7 +112,11 @@ const DELETE_AT_ONCE = pageCommand(
 )
 const DELETE: PageCommand = {
   ...DELETE_AT_ONCE,
-  run: (page) => page.confirm({ onConfirm: () => void runCommand(DELETE_AT_ONCE, page) }),
+  run: (page) =>
+    page.confirm({
+      description: `Page ${page.pageKey.page} will be deleted, with all annotations on it.`,
+      onConfirm: () => void runCommand(DELETE_AT_ONCE, page),
+    }),
 }
 const ROTATE = [
   rotating('contextMenu.page.rotate', ICON_DEFINITIONS.rotate, 1),

@@ -4,6 +4,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
+import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
@@ -164,13 +165,7 @@ export function LayerForm({
           <Button ghost size="sm" onClick={onCancel}>
             Cancel
           </Button>
-          <form.Submit
-            primary
-            plain
-            size="sm"
-            allowNoChange={allowNoChange}
-            {...(isMissingReference && { disabled: true })}
-          >
+          <form.Submit {...MAIN_BUTTON} allowNoChange={allowNoChange} {...(isMissingReference && { disabled: true })}>
             {isNew ? 'Create' : 'Done'}
           </form.Submit>
         </div>

@@ -41,9 +41,7 @@ export function ToolPicker(tile: ToolPickerProps) {
         {ALL_TOOLS.map(({ id, name, tools }) => (
           // Hidden and not taken away: bringing them back would take longer than the next letter.
           <section key={id} aria-label={name} hidden={!tools.some((tool) => found.has(tool))}>
-            <h3 className="sticky top-0 z-10 bg-back-100 px-1 py-1.5 text-2xs font-semibold text-fore-300 uppercase">
-              {name}
-            </h3>
+            <h3 className="sticky top-0 z-10 bg-back-100 px-1 py-1.5 text-2xs font-semibold text-fore-300">{name}</h3>
             <div className="grid grid-cols-4 gap-1">
               {tools.map((tool) => (
                 <div key={tool.id} hidden={!found.has(tool)}>

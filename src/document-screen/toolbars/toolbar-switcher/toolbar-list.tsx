@@ -13,7 +13,7 @@ import { AddToolbarMenu } from './add-toolbar-menu'
 import { ToolbarIcon } from './toolbar-icon'
 import { ToolbarMenu } from './toolbar-menu'
 
-export const HEADING = 'flex-1 px-1 text-2xs font-semibold text-fore-300 uppercase'
+export const HEADING = 'flex-1 px-1 text-2xs font-semibold text-fore-300'
 
 export function useToolbars(): readonly FavoriteToolbarRecord[] {
   const { toolbars, toolbarList } = favoriteToolbarsStore.useSelector((state) => state)

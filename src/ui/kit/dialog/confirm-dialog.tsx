@@ -55,7 +55,7 @@ const Close = (props: ButtonProps) => (
 
 const DefaultCancelButton = ({ className, ...rest }: ButtonProps) => (
   <Primitive.Cancel asChild>
-    <Button cta text shape="rounded" className={cx('text-md font-semibold no-underline', className)} {...rest} />
+    <Button cta text shape="pill" className={cx('text-md font-semibold no-underline', className)} {...rest} />
   </Primitive.Cancel>
 )
 
@@ -64,7 +64,7 @@ const ActionButton = ({ color = 'primary', className, ...rest }: ButtonProps) =>
     <Button
       cta
       variant="plain"
-      shape="rounded"
+      shape="pill"
       color={color}
       className={cx('text-md font-semibold', className)}
       {...rest}

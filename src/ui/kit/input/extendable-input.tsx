@@ -82,7 +82,7 @@ interface SearchInputProps
     Pick<NativeProps, 'value' | 'placeholder' | 'type' | 'autoFocus' | 'name' | 'onChange' | 'onValueChange'> {}
 
 export function SearchInput({
-  prepend = <QlIcon icon={ICON_DEFINITIONS.search} width="0.9em" className="text-primary-500 shrink-0" />,
+  prepend = <QlIcon icon={ICON_DEFINITIONS.search} width="0.9em" className="shrink-0 text-fore-200" />,
   className,
   value,
   placeholder,
@@ -101,7 +101,8 @@ export function SearchInput({
       {...rest}
       disabled={disabled}
       prepend={prepend}
-      className={cx('!p-2', className)}
+      shape="pill"
+      className={cx('!px-2.5 !py-1', className)}
       inputProps={{ 'aria-label': placeholder || 'Search', ...own, ...inputProps }}
     />
   )
