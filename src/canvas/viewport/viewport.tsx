@@ -85,6 +85,7 @@ export function EViewport({
           ref={viewport.setRef}
           className="absolute inset-0 touch-none overscroll-contain"
           disabled={disabled}
+          anyButton
           onStart={input.onDragStart}
           onMove={input.onMove}
           onStop={input.onDragStop}

@@ -14,6 +14,7 @@ import { usePanKey } from '../document-canvas/pan-key'
 import { usePenEraser } from '../document-canvas/pen-eraser'
 import { useToolRights } from '../document-canvas/tool-rights'
 import { NewLayerDialogProvider } from '../layers/dialogs/new-layer-dialog'
+import { resetFilters } from '../markup-list/view-state'
 import { ExternalDocumentDialog } from '../notices/external-document-dialog'
 import { PageContent } from '../page-content/page-content'
 import { ROOM } from '../panels/grid/canvas-grid'
@@ -54,6 +55,12 @@ function useWindowTitle({ documentId }: DocumentKey): void {
 /** Nobody else is there before the document is. */
 const LiveSession = lazyPart(async () => (await import('@/canvas/live/live-session')).LiveSession)
 
+/** What was looked for in one document would hide the markups of another. */
+function useOwnMarkupFilters({ documentId }: DocumentKey): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each document begins without filters.
+  useEffect(() => () => void resetFilters(), [documentId])
+}
+
 interface DocumentPageProps {
   readonly documentKey: DocumentKey
   /** What is drawn on a document before that might belong to an older version of it. */
@@ -65,6 +72,7 @@ interface DocumentPageProps {
 export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps) {
   useDocumentData(props.documentKey)
   useWindowTitle(props.documentKey)
+  useOwnMarkupFilters(props.documentKey)
   useToolRights(props.documentKey)
   usePanKey()
   usePenEraser()

@@ -1,4 +1,5 @@
 import { columnLabel, type MarkupColumn, minColumnWidth } from './columns'
+import { formatMeasured, sumsByUnit } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 
 const MAX_WIDTH = 320
@@ -15,16 +16,40 @@ function measureText(text: string, font: string): number {
   return context.measureText(text).width
 }
 
-/** As wide as what its cells say, of the rows that are drawn. Null for columns without words. */
+/** In which the cells of the element are written */
+export function fontOf(element: Element): string {
+  const { fontWeight, fontSize, fontFamily } = getComputedStyle(element)
+  return `${fontWeight} ${fontSize} ${fontFamily}`
+}
+
+/** As wide as what its cells say, of the rows that are drawn. A column without words gets its first width. */
 export function fittedWidth(
   column: MarkupColumn,
   rows: readonly MarkupRow[],
   font: string,
   isCombined: boolean,
-): number | null {
+): number {
   const { text } = column
-  if (!text || column.isFixed) return null
+  if (!text) return column.width
   const widest = Math.max(0, ...rows.map((row) => measureText(text(row), font)))
   const header = measureText(columnLabel(column, isCombined), font) + HEADER_ROOM
   return Math.ceil(Math.min(MAX_WIDTH, Math.max(minColumnWidth(column), widest + CELL_ROOM, header)))
+}
+
+/** A number that is cut off reads as another one, so its column has room for all, and for their sums. */
+export function widthsOfNumbers(
+  columns: readonly MarkupColumn[],
+  rows: readonly MarkupRow[],
+  font: string,
+): ReadonlyMap<MarkupColumn, number> {
+  const bold = font.replace(/^\S+/, '700')
+  return new Map(
+    columns.flatMap((column) => {
+      const { measurement } = column
+      if (!measurement) return []
+      const sums = sumsByUnit(rows.map((row) => row.measurements[measurement]))
+      const widest = Math.max(0, ...sums.map((sum) => measureText(formatMeasured(sum), bold)))
+      return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]
+    }),
+  )
 }

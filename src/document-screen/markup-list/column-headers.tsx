@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react'
+import { type ComponentProps, type CSSProperties, type ReactNode, type RefObject, useRef } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
@@ -20,16 +20,17 @@ export const cellStyle = (column: MarkupColumn, isAdvanced: boolean): CSSPropert
 interface EdgeProps {
   readonly column: MarkupColumn
   readonly width: number
+  readonly minWidth: number
   readonly table: RefObject<HTMLElement | null>
   readonly onFit: () => void
   readonly onResize: (width: number) => void
 }
 
 /** The right edge of a column: dragged for its width, and clicked twice to fit it to its words */
-function ColumnEdge({ column, width, table, onFit, onResize }: EdgeProps) {
+function ColumnEdge({ column, width, minWidth, table, onFit, onResize }: EdgeProps) {
   const dragged = useRef(width)
   const setWidth = (next: number) => {
-    dragged.current = Math.max(minColumnWidth(column), next)
+    dragged.current = Math.max(minWidth, next)
     table.current?.style.setProperty(widthVariable(column), `${dragged.current}px`)
   }
   return (
@@ -65,11 +66,13 @@ interface HeaderCellProps {
 }
 
 function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, children }: HeaderCellProps) {
-  const label = columnLabel(column, isCombined)
+  const title = columnLabel(column, isCombined)
+  // A column of pictures has a name only for those who ask.
+  const label = title || (column.exportHeader ?? '')
   const sorted = sorting.find(({ id }) => id === column.id)
   const canSort = column.value !== undefined
   // Its cells have an icon only; two letters and dots would say nothing more.
-  const isNarrow = !isAdvanced && (column.basicWidth ?? column.width) < 40
+  const isNarrow = !title || (!isAdvanced && (column.basicWidth ?? column.width) < 40)
   const cell = (
     <button
       type="button"
@@ -105,13 +108,28 @@ function HeaderCell({ column, isCombined, sorting, isGroupedBy, isAdvanced, chil
   )
 }
 
+/** Where a dragged column will stand: a line shows it down through all rows. */
+const ColumnPlace = (place: ComponentProps<'div'>) => (
+  <div {...place} className="relative border-l-2 border-ink-400">
+    <span
+      ref={(line: HTMLElement | null) => {
+        if (line) line.style.height = `${line.closest('[role=listbox]')?.clientHeight ?? 0}px`
+      }}
+      className="absolute top-0 -left-0.5 w-0.5 bg-ink-400"
+    />
+  </div>
+)
+
 interface ColumnHeadersProps {
   readonly columns: readonly MarkupColumn[]
   readonly widths: ReadonlyMap<MarkupColumn, number>
   readonly isCombined: boolean
   readonly isAdvanced: boolean
   readonly groupBy: MarkupColumn | undefined
+  /** What some columns need for what they say */
+  readonly needed: ReadonlyMap<MarkupColumn, number>
   readonly table: RefObject<HTMLElement | null>
+  readonly scroller: RefObject<HTMLElement | null>
   readonly onFit: (column: MarkupColumn) => void
   readonly onResize: (column: MarkupColumn, width: number) => void
   /** Of all groups at once, in the first column */
@@ -119,13 +137,13 @@ interface ColumnHeadersProps {
 }
 
 export function ColumnHeaders(props: ColumnHeadersProps) {
-  const { columns, widths, isCombined, isAdvanced, groupBy, table, onFit, onResize, toggle } = props
+  const { columns, widths, needed, isCombined, isAdvanced, groupBy, table, scroller, onFit, onResize, toggle } = props
   const sorting = markupListView.useSelector((view) => view.sorting)
   const [order, handlers] = useReorderedList(columns, (next) => {
     void setListView({ columnOrder: next.map(({ id }) => id) })
   })
   const cellOf = (column: MarkupColumn) =>
-    column.id === 'type' ? (
+    column.id === 'type' && groupBy ? (
       <span key="type" className="relative h-7 shrink-0" style={{ width: widthOf(column) }}>
         {toggle}
       </span>
@@ -142,6 +160,7 @@ export function ColumnHeaders(props: ColumnHeadersProps) {
           <ColumnEdge
             column={column}
             width={widths.get(column) ?? 0}
+            minWidth={Math.max(minColumnWidth(column), needed.get(column) ?? 0)}
             table={table}
             onFit={() => onFit(column)}
             onResize={(width) => onResize(column, width)}
@@ -154,12 +173,19 @@ export function ColumnHeaders(props: ColumnHeadersProps) {
     return <div className={row}>{columns.map(cellOf)}</div>
   }
   return (
-    <DragReorder className={row} {...handlers}>
+    <DragReorder className={row} scroller={scroller} {...handlers}>
       {order.map((column) =>
         column.id === 'type' ? (
           cellOf(column)
         ) : (
-          <DragReorder.Item key={column.id} value={column} axis="x" component="div" className="bg-back-200">
+          <DragReorder.Item
+            key={column.id}
+            value={column}
+            axis="x"
+            component="div"
+            placeholderComponent={ColumnPlace}
+            className="bg-back-200"
+          >
             <DragReorder.Grip>{cellOf(column)}</DragReorder.Grip>
           </DragReorder.Item>
         ),

@@ -140,21 +140,29 @@ export function visibleColumns(view: MarkupListViewState, viewMode: ViewMode): r
 
 export const minColumnWidth = ({ minWidth, width }: MarkupColumn): number => minWidth ?? width
 
-function columnWidth(column: MarkupColumn, view: MarkupListViewState, viewMode: ViewMode, isCombined: boolean) {
+interface WidthOptions {
+  readonly viewMode: ViewMode
+  readonly isCombined: boolean
+  /** Of the whole list */
+  readonly room: number
+  /** What some columns need for what they say */
+  readonly needed: ReadonlyMap<MarkupColumn, number>
+}
+
+function columnWidth(column: MarkupColumn, view: MarkupListViewState, { viewMode, isCombined, needed }: WidthOptions) {
   if (viewMode === 'basic') return column.basicWidth ?? column.width
   const own = column.id === 'page' && isCombined ? 120 : column.width
-  return Math.max(minColumnWidth(column), view.columnSizing[column.id] ?? own)
+  return Math.max(minColumnWidth(column), view.columnSizing[column.id] ?? own, needed.get(column) ?? 0)
 }
 
 /** Columns that nobody has drawn to a width share the room that is left. */
 export function columnWidths(
   columns: readonly MarkupColumn[],
   view: MarkupListViewState,
-  viewMode: ViewMode,
-  isCombined: boolean,
-  room: number,
+  options: WidthOptions,
 ): ReadonlyMap<MarkupColumn, number> {
-  const widths = new Map(columns.map((column) => [column, columnWidth(column, view, viewMode, isCombined)]))
+  const { viewMode, room } = options
+  const widths = new Map(columns.map((column) => [column, columnWidth(column, view, options)]))
   const free = columns.filter(({ id, isFixed }) => !isFixed && view.columnSizing[id] === undefined)
   if (viewMode === 'basic' || free.length === 0) return widths
   const spare = room - [...widths.values()].reduce((sum, width) => sum + width, 0)

@@ -33,6 +33,10 @@ export function csvColors({ annotation }: Pick<MarkupRow, 'annotation'>): string
 
 const quoted = (value: string): string => (value ? `"${value.replaceAll('"', '""')}"` : '')
 
+/** Spreadsheets would work out what begins like a formula, whoever wrote it. The apostrophe makes it a text there. */
+const harmless = (text: string): string =>
+  /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d.,]+$/.test(text) ? `'${text}` : text
+
 interface CsvOptions {
   readonly rows: readonly MarkupRow[]
   readonly columns: readonly MarkupColumn[]
@@ -53,7 +57,7 @@ export function buildMarkupCsv({ rows, columns, isCombined, authorOf }: CsvOptio
   const header = exported.map((column) =>
     column.id === 'page' ? columnLabel(column, isCombined) : (column.exportHeader ?? column.label),
   )
-  const lines = rows.map((row) => exported.map((column) => quoted(cellText(column, row))).join(','))
+  const lines = rows.map((row) => exported.map((column) => quoted(harmless(cellText(column, row)))).join(','))
   return `\uFEFF${[header.join(','), ...lines].join('\n')}\n`
 }
 

@@ -1,16 +1,50 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
+import { serialQueue } from '@/core/async/calls'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { Popover } from '@/ui/kit/popover'
+import { NoteEditor } from '../selection/note-editor'
 import { SubjectPopover } from '../tool-properties/subject-editor'
 import { LabeledSlider } from '../tool-properties/thickness-opacity'
-import type { MarkupColor } from './markup-rows'
+import type { MarkupColor, MarkupRow } from './markup-rows'
+import type { RowActions } from './row-actions'
 
 /** Seen under the pointer, on the chosen row and while its window is open */
 export const EDIT_BUTTON =
   'absolute inset-y-0 right-0 hidden items-center bg-inherit px-1 text-fore-200 group-hover/row:flex group-data-chosen/row:flex data-[state=open]:flex focus-visible:flex'
+
+const EditButton = ({ name, ...rest }: ButtonProps & { readonly name: string }) => (
+  <Button
+    size={null}
+    tight
+    aria-label={`Edit ${name}`}
+    title={`Edit ${name}`}
+    tabIndex={-1}
+    className={EDIT_BUTTON}
+    {...rest}
+  >
+    <QlIcon icon={ICON_DEFINITIONS.edit} width={10} />
+  </Button>
+)
+
+interface EditableCellProps {
+  readonly children: ReactNode
+  /** With its window, whose clicks don't choose the row */
+  readonly editor: ReactNode
+}
+
+const EditableCell = ({ children, editor }: EditableCellProps) => (
+  <span className="relative flex size-full min-w-0 items-center bg-inherit">
+    {children}
+    {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row. */}
+    {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys don't reach the row. */}
+    <span className="contents" onClick={(event) => event.stopPropagation()}>
+      {editor}
+    </span>
+  </span>
+)
 
 interface TextEditorProps {
   readonly label: string
@@ -19,15 +53,41 @@ interface TextEditorProps {
   readonly onSave: (text: string) => void
 }
 
-/** A text of a row, to be changed in a small window. The click doesn't choose the row. */
-export function EditableText({ label, value, placeholder, onSave }: TextEditorProps) {
+/** For a text of several lines */
+function LongTextPopover({ label, value, placeholder, onSave }: TextEditorProps) {
+  const isDone = useRef(false)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: keys don't reach the row.
-    <span
-      className="relative flex size-full min-w-0 items-center bg-inherit"
-      onClick={(event) => event.stopPropagation()}
-    >
+    <Popover.Root>
+      <Popover.Trigger asChild>
+        <EditButton name={label} />
+      </Popover.Trigger>
+      <Popover.Content
+        side="bottom"
+        align="start"
+        aria-label={label}
+        className="w-70 p-3"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onEscapeKeyDown={() => {
+          isDone.current = true
+        }}
+      >
+        <NoteEditor label={label} placeholder={placeholder} note={value} isDone={isDone} onSave={onSave} />
+        <Popover.Arrow />
+      </Popover.Content>
+    </Popover.Root>
+  )
+}
+
+/** A text of a row, to be changed in a small window */
+export function EditableText({ isLong = false, ...editor }: TextEditorProps & { readonly isLong?: boolean }) {
+  const { label, value, placeholder, onSave } = editor
+  const shortEditor = (
+    <SubjectPopover label={label} value={value} placeholder={placeholder} side="bottom" align="start" onUpdate={onSave}>
+      <EditButton name={label} />
+    </SubjectPopover>
+  )
+  return (
+    <EditableCell editor={isLong ? <LongTextPopover {...editor} /> : shortEditor}>
       {value ? (
         <span className="truncate" title={value} data-copy-text={value}>
           {value}
@@ -37,78 +97,84 @@ export function EditableText({ label, value, placeholder, onSave }: TextEditorPr
           {placeholder}
         </span>
       )}
-      <SubjectPopover
-        label={label}
-        value={value}
-        placeholder={placeholder}
-        side="bottom"
-        align="start"
-        onUpdate={onSave}
-      >
-        <Button
-          size={null}
-          tight
-          aria-label={`Edit ${label}`}
-          title={`Edit ${label}`}
-          tabIndex={-1}
-          className={EDIT_BUTTON}
-        >
-          <QlIcon icon={ICON_DEFINITIONS.edit} width={10} />
-        </Button>
-      </SubjectPopover>
-    </span>
+    </EditableCell>
   )
 }
 
-interface ColorEditorProps {
+/** Which colour of a row is being changed */
+export interface ColorRequest {
+  readonly row: MarkupRow
   readonly color: MarkupColor
   readonly canEditOpacity: boolean
-  readonly onColor: (from: string, to: string) => void
-  readonly onOpacity: (color: string, opacity: number) => void
+  /** Where it was asked for, on the screen */
+  readonly anchor: DOMRect
+}
+
+interface EditableColorProps extends Omit<ColorRequest, 'anchor'> {
+  readonly onEdit: (request: ColorRequest) => void
   readonly children: ReactNode
 }
 
-/** Replaces a colour of a markup wherever it uses it. */
-export function EditableColor({ color, canEditOpacity, onColor, onOpacity, children }: ColorEditorProps) {
-  const [current, setCurrent] = useState<MarkupColor | null>(null)
-  const shown = current ?? color
+export const EditableColor = ({ onEdit, children, ...request }: EditableColorProps) => (
+  <EditableCell
+    editor={
+      <EditButton
+        name="color"
+        onClick={({ currentTarget }) => onEdit({ ...request, anchor: currentTarget.getBoundingClientRect() })}
+      />
+    }
+  >
+    {children}
+  </EditableCell>
+)
+
+interface ColorEditorProps {
+  readonly request: ColorRequest
+  readonly actions: Pick<RowActions, 'setColor' | 'setOpacity'>
+  readonly onClose: () => void
+}
+
+/**
+ * Replaces a colour of a markup wherever it uses it. It stands beside the list, not in the row: a markup of the file is
+ * replaced with its row by the first change, and the next one is for its successor.
+ */
+export function ColorEditor({ request, actions, onClose }: ColorEditorProps) {
+  const { canEditOpacity, anchor } = request
+  const [{ color, opacity }, setCurrent] = useState(request.color)
+  const row = useRef(request.row)
+  const [inTurn] = useState(serialQueue)
+  const change = inTurn(async (apply: (row: MarkupRow) => Promise<MarkupRow>) => {
+    row.current = await apply(row.current)
+  })
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: keys don't reach the row.
-    <span className="relative flex size-full items-center bg-inherit" onClick={(event) => event.stopPropagation()}>
-      {children}
-      <Popover.Root onOpenChange={() => setCurrent(null)}>
-        <Popover.Trigger asChild>
-          <Button size={null} tight aria-label="Edit color" title="Edit color" tabIndex={-1} className={EDIT_BUTTON}>
-            <QlIcon icon={ICON_DEFINITIONS.edit} width={10} />
-          </Button>
-        </Popover.Trigger>
-        <Popover.Content align="start" aria-label="Update Color">
-          <ColorPickerMenu
-            color={shown.color}
-            onCancel={() => setCurrent(null)}
-            onChange={(next, isFinal) => {
-              if (!isFinal || next === 'none') return
-              onColor(shown.color, next)
-              setCurrent({ ...shown, color: next })
-            }}
-          />
-          {canEditOpacity && (
-            <div className="px-3 pb-3">
-              <LabeledSlider
-                label="Opacity"
-                unit="%"
-                min={5}
-                value={Math.round(shown.opacity * 100)}
-                onChange={(percent, isFinal) => {
-                  if (isFinal) onOpacity(shown.color, percent / 100)
-                  setCurrent({ ...shown, opacity: percent / 100 })
-                }}
-              />
-            </div>
-          )}
-        </Popover.Content>
-      </Popover.Root>
-    </span>
+    <Popover.Root open onOpenChange={onClose}>
+      <Popover.Anchor virtualRef={{ current: { getBoundingClientRect: () => anchor } }} />
+      <Popover.Content align="start" aria-label="Update Color">
+        <ColorPickerMenu
+          color={color}
+          // Nothing is written before the hand lets go.
+          onCancel={() => undefined}
+          onChange={(next, isFinal) => {
+            if (!isFinal || next === 'none') return
+            void change((latest) => actions.setColor(latest, color, next))
+            setCurrent({ ...request.color, color: next, opacity })
+          }}
+        />
+        {canEditOpacity && (
+          <div className="px-3 pb-3">
+            <LabeledSlider
+              label="Opacity"
+              unit="%"
+              min={5}
+              value={Math.round(opacity * 100)}
+              onChange={(percent, isFinal) => {
+                if (isFinal) void change((latest) => actions.setOpacity(latest, color, percent / 100))
+                setCurrent({ ...request.color, color, opacity: percent / 100 })
+              }}
+            />
+          </div>
+        )}
+      </Popover.Content>
+    </Popover.Root>
   )
 }

@@ -7,6 +7,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { LayerMenuItems } from '../layers/dialogs/layer-menu-items'
+import { NewLayerItem } from '../layers/dialogs/new-layer-item'
 import { groupLayers, layerGroupSections } from '../layers/layer-model/layer-groups'
 import { EDIT_BUTTON } from './inline-editors'
 import type { MarkupRow } from './markup-rows'
@@ -20,10 +21,15 @@ interface LayerMenuProps {
 function Items({ row, documentKey, onSelect }: LayerMenuProps) {
   const layers = useStoreSelector(getLayersOfDocument(documentKey.documentId))
   const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
-  return <LayerMenuItems sections={sections} currentLayerId={layerIdOf(row.annotation)} onSelect={onSelect} />
+  return (
+    <>
+      <LayerMenuItems sections={sections} currentLayerId={layerIdOf(row.annotation)} onSelect={onSelect} />
+      <NewLayerItem documentKey={documentKey} onCreated={onSelect} />
+    </>
+  )
 }
 
-/** Moves the markup of a row to another layer. */
+/** Moves the markup of a row to another layer, or to a new one. */
 export function LayerMenu(props: LayerMenuProps) {
   return (
     <DropdownMenu.Root modal={false}>

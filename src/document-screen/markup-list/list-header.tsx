@@ -5,7 +5,14 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { FilterMenu } from './filters/filter-menu'
 import type { MarkupRow } from './markup-rows'
-import { clearAllFilters, hasActiveFilters, markupListView, setListSearch, type ViewMode } from './view-state'
+import {
+  clearAllFilters,
+  filtersIn,
+  hasActiveFilters,
+  markupListView,
+  setListSearch,
+  type ViewMode,
+} from './view-state'
 
 const NUMBER = new Intl.NumberFormat()
 
@@ -19,7 +26,7 @@ interface ListHeaderProps {
 /** The search, how much it finds, and the filters */
 export function ListHeader({ rows, shownCount, viewMode, options }: ListHeaderProps) {
   const { search, filters, filterBarVisible } = markupListView.useSelector((view) => view)
-  const hasFilters = hasActiveFilters(filters)
+  const hasFilters = hasActiveFilters(filtersIn(viewMode, filters))
   const isAdvanced = viewMode === 'advanced'
   const count =
     hasFilters || search ? `${NUMBER.format(shownCount)} of ${NUMBER.format(rows.length)}` : NUMBER.format(rows.length)

@@ -4,10 +4,11 @@ import '@/core/store/store'
 import { MARKUP_LIST_COLUMNS } from './columns'
 import { buildMarkupCsv, csvColors } from './csv-export'
 import { filterOptions } from './filters/filter-options'
-import { passing, rowTests, sortRows, toLines } from './list-lines'
+import { passing, rowsInOrder, rowTests, sortRows, toLines } from './list-lines'
 import { type MarkupRow, toMarkupRow } from './markup-rows'
 import {
   EMPTY_MARKUP_FILTERS,
+  filtersIn,
   markupListView,
   toggleBarFilter,
   toggleColumnVisibility,
@@ -66,6 +67,17 @@ test('grouped markups are one line, and are never torn apart by what the list is
   expect(byAuthor.flatMap((line) => (line.kind === 'heading' ? [line.title] : []))).toEqual(['Multiple', 'ann'])
 })
 
+test('other programs get the rows as the list has them, heading by heading', () => {
+  const mixed = [row('b', { userId: 'bob' }), row('c'), row('d', { userId: 'bob' })]
+  expect(ids(rowsInOrder(mixed, MARKUP_LIST_COLUMNS.author))).toEqual(['b', 'd', 'c'])
+})
+
+test('what the basic view has no column for hides nothing there', () => {
+  const filters = { ...EMPTY_MARKUP_FILTERS, author: ['ann'], subject: [], page: ['9'], date: 'today' as const }
+  expect(filtersIn('basic', filters)).toEqual({ ...EMPTY_MARKUP_FILTERS, author: ['ann'] })
+  expect(filtersIn('advanced', filters)).toBe(filters)
+})
+
 test('a menu shows what is ticked, a bar hides what is not', () => {
   const filter = () => markupListView.getState().filters.author
   toggleMenuFilter('author', 'ann')
@@ -94,6 +106,17 @@ test('a table for other programs has exactly these bytes', () => {
   expect(text).toBe(
     '\uFEFFTool type,Subject,Page,Content\n"Rectangle","Say ""hi"", twice","1","two\nlines"\n"Rectangle",,"2",\n',
   )
+})
+
+test.each([
+  ['=HYPERLINK("http://x")', `"'=HYPERLINK(""http://x"")"`],
+  ['@SUM(1)', `"'@SUM(1)"`],
+  ['-1+2', `"'-1+2"`],
+  ['-1.5', '"-1.5"'],
+  ['a=b', '"a=b"'],
+])('no spreadsheet takes a text for a formula: %s', (content, expected) => {
+  const options = { columns: [MARKUP_LIST_COLUMNS.content], isCombined: false, authorOf: () => '' }
+  expect(buildMarkupCsv({ rows: [row('a', { content })], ...options })).toBe(`\uFEFFContent\n${expected}\n`)
 })
 
 test.each([

@@ -39,7 +39,7 @@ const isUndrawnLink = ({ toolId, annotation }: MarkupRow) =>
 
 type Test = (row: MarkupRow) => boolean
 
-/** The tests that a row has to pass. Those that the view has no column for don't count. */
+/** The tests that a row has to pass */
 export function rowTests(
   { search, showHyperlinks, filters }: Pick<MarkupListViewState, 'search' | 'showHyperlinks' | 'filters'>,
   except?: ListFilter | 'date',
@@ -164,3 +164,12 @@ export function toLines(rows: readonly MarkupRow[], { groupBy, closed, open }: L
     return isOpen ? [heading, ...groupLines(members, open)] : [heading]
   })
 }
+
+const NONE: ReadonlySet<string> = new Set()
+
+/** The markups from top to bottom, those below closed lines, too */
+export const rowsInOrder = (rows: readonly MarkupRow[], groupBy: MarkupColumn | undefined): readonly MarkupRow[] =>
+  toLines(rows, { groupBy, closed: NONE, open: NONE }).flatMap((line) => {
+    if (line.kind === 'heading') return []
+    return line.kind === 'group' ? line.rows : [line.row]
+  })

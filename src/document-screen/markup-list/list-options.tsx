@@ -20,6 +20,8 @@ interface ListOptionsProps {
   readonly canSwitchView: boolean
   readonly groupBy: MarkupColumn | undefined
   readonly isCombined: boolean
+  /** Brings back how the columns were at first. */
+  readonly onReset: () => void
 }
 
 interface ChoiceProps {
@@ -42,7 +44,7 @@ const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
   </Submenu>
 )
 
-function AdvancedOptions({ groupBy, isCombined }: Pick<ListOptionsProps, 'groupBy' | 'isCombined'>) {
+function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps, 'viewMode' | 'canSwitchView'>) {
   const view = markupListView.useSelector((state) => state)
   const columns = Object.values(MARKUP_LIST_COLUMNS)
   return (
@@ -91,11 +93,7 @@ function AdvancedOptions({ groupBy, isCombined }: Pick<ListOptionsProps, 'groupB
       <DropdownMenu.Item select className="min-h-control" onSelect={() => void setListView({ columnSizing: {} })}>
         Distribute
       </DropdownMenu.Item>
-      <DropdownMenu.Item
-        select
-        className="min-h-control"
-        onSelect={() => void setListView({ columnOrder: [], columnSizing: {} })}
-      >
+      <DropdownMenu.Item select className="min-h-control" onSelect={onReset}>
         Reset
       </DropdownMenu.Item>
     </>

@@ -9,7 +9,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { Swatches } from './color-swatches'
 import type { MarkupColumn } from './columns'
-import { EditableColor, EditableText } from './inline-editors'
+import { type ColorRequest, EditableColor, EditableText } from './inline-editors'
 import type { MarkupColor, MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
 
@@ -21,6 +21,7 @@ export interface CellContext {
   readonly isAdvanced: boolean
   readonly iconSize: number
   readonly renderLayerMenu: (row: MarkupRow) => ReactNode
+  readonly editColor: (request: ColorRequest) => void
 }
 
 /** Pictures and stamps bring their own colours; strips and marked words can't be made fainter. */
@@ -86,13 +87,15 @@ const PlainText = ({ text, copyText = text }: { readonly text: string; readonly 
 interface TextCellProps {
   readonly name: string
   readonly text: string
+  /** It may have several lines. */
+  readonly isLong?: boolean
   readonly canEdit: boolean
   readonly onSave: (text: string) => void
 }
 
-const TextCell = ({ name, text, canEdit, onSave }: TextCellProps) =>
+const TextCell = ({ name, text, isLong, canEdit, onSave }: TextCellProps) =>
   canEdit ? (
-    <EditableText label={name} placeholder={`+ ${name}`} value={text} onSave={onSave} />
+    <EditableText label={name} placeholder={`+ ${name}`} value={text} isLong={isLong} onSave={onSave} />
   ) : (
     <PlainText text={text} />
   )
@@ -117,12 +120,7 @@ function ColorCell({
   )
   if (rule === 'none' || !context.canEdit(row)) return swatches
   return (
-    <EditableColor
-      color={first}
-      canEditOpacity={rule !== 'colorOnly'}
-      onColor={(from, to) => void context.actions.setColor(row, from, to)}
-      onOpacity={(color, opacity) => void context.actions.setOpacity(row, color, opacity)}
-    >
+    <EditableColor row={row} color={first} canEditOpacity={rule !== 'colorOnly'} onEdit={context.editColor}>
       {swatches}
     </EditableColor>
   )
@@ -146,6 +144,7 @@ function ContentCell({
       <TextCell
         name="Content"
         text={content}
+        isLong
         canEdit={isTextType(getAnnotationType(row.annotation)) && context.canEdit(row)}
         onSave={(text) => void context.actions.setContent(row, text)}
       />

@@ -1,6 +1,6 @@
-import { useContext, useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import { downloadBlob } from '@/core/files/downloads'
+import { saveFile } from '@/core/files/device-files'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
 import { isMultiBookDocumentKey } from '@/core/values/document-keys'
@@ -23,17 +23,18 @@ import type { SidePanelProps } from '../panels/side-panel-table'
 import { MARKUP_LIST_COLUMNS, visibleColumns } from './columns'
 import { buildMarkupCsv, csvFileName } from './csv-export'
 import { FilterBar } from './filters/filter-bar'
+import { ColorEditor, type ColorRequest } from './inline-editors'
 import { LayerMenu } from './layer-menu'
 import { ListHeader } from './list-header'
-import { passing, rowTests, sortRows } from './list-lines'
+import { passing, rowsInOrder, rowTests, sortRows } from './list-lines'
 import { ListOptions } from './list-options'
 import { markupUserName } from './markup-author'
 import type { CellContext } from './markup-cells'
 import type { MarkupRow } from './markup-rows'
-import { MarkupTable } from './markup-table'
+import { MarkupTable, type MarkupTableHandle } from './markup-table'
 import { createRowActions } from './row-actions'
 import { useMarkupRows } from './use-markup-rows'
-import { markupListView, resetFilters } from './view-state'
+import { filtersIn, markupListView } from './view-state'
 
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
@@ -67,14 +68,22 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
 
   // A letter shows at once in its field, and the list follows when it can.
   const wanted = useDeferredValue(view)
-  const shown = useMemo(() => passing(rows, rowTests(wanted)), [rows, wanted])
+  const shown = useMemo(() => {
+    const filters = filtersIn(viewMode, wanted.filters)
+    return passing(rows, rowTests({ ...wanted, filters }))
+  }, [rows, wanted, viewMode])
 
   const selection = useStoreSelector((state) => Object.values(getBookSelection(state, documentKey) ?? {})[0])
   const selectedIds = useMemo(() => new Set(selection ?? EMPTY_ARRAY), [selection])
   const userId = useStoreSelector(getCurrentUserId)
   const role = useStoreSelector(getDocumentRole(documentKey))
+  const [colorRequest, setColorRequest] = useState<ColorRequest | null>(null)
+  const table = useRef<MarkupTableHandle>(null)
+  const actions = useMemo(
+    () => createRowActions({ documentKey, document, viewport }),
+    [documentKey, document, viewport],
+  )
   const context = useMemo((): CellContext => {
-    const actions = createRowActions({ documentKey, document, viewport })
     const canMarkup = can('document/markup', role)
     return {
       actions,
@@ -85,26 +94,19 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
       renderLayerMenu: (row) => (
         <LayerMenu row={row} documentKey={documentKey} onSelect={(layerId) => void actions.setLayer(row, layerId)} />
       ),
+      editColor: setColorRequest,
     }
-  }, [documentKey, document, viewport, role, userId, isAdvanced, view.rowSize])
+  }, [actions, documentKey, role, userId, isAdvanced, view.rowSize])
 
-  // What was looked for in one document means nothing in another.
-  const { documentId } = documentKey
-  const lastDocument = useRef(documentId)
-  useEffect(() => {
-    if (lastDocument.current !== documentId) void resetFilters()
-    lastDocument.current = documentId
-  }, [documentId])
-
-  function exportRows() {
-    const people = { user: getCurrentUser(getState()), users: getDocumentById(documentId)(getState())?.users }
+  async function exportRows() {
+    const state = getState()
+    const people = { user: getCurrentUser(state), users: getDocumentById(documentKey.documentId)(state)?.users }
     const authorOf = ({ annotation }: MarkupRow) => markupUserName(annotation, people)
     try {
-      const text = buildMarkupCsv({ rows: sortRows(shown, view.sorting), columns, isCombined, authorOf })
-      downloadBlob(
-        new Blob([text], { type: 'text/csv' }),
-        csvFileName(getDocumentKeyTitle(documentKey)(getState()) ?? ''),
-      )
+      const exported = rowsInOrder(sortRows(shown, view.sorting), groupBy)
+      const text = buildMarkupCsv({ rows: exported, columns, isCombined, authorOf })
+      const name = csvFileName(getDocumentKeyTitle(documentKey)(getState()) ?? '')
+      await saveFile(new File([text], name, { type: 'text/csv' }))
     } catch {
       messageError('The list of markups could not be saved.', { messageId: CANT_SAVE })
     }
@@ -132,6 +134,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
                   canSwitchView={!isAtBottom}
                   groupBy={groupBy}
                   isCombined={isCombined}
+                  onReset={() => table.current?.resetColumns()}
                 />
               </>
             }
@@ -145,6 +148,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
       )}
       <div className="relative min-h-0 flex-1">
         <MarkupTable
+          ref={table}
           rows={shown}
           columns={columns}
           viewMode={viewMode}
@@ -154,6 +158,15 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
           context={context}
           filterBar={isAdvanced && view.filterBarVisible && <FilterBar columns={columns} rows={rows} />}
         />
+        {colorRequest && (
+          <ColorEditor
+            key={colorRequest.row.id}
+            request={colorRequest}
+            actions={actions}
+            // A tap on another row's colour has opened that one by now.
+            onClose={() => setColorRequest((latest) => (latest === colorRequest ? null : latest))}
+          />
+        )}
       </div>
     </div>
   )

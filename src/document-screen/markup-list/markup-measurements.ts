@@ -68,13 +68,17 @@ export const formatMeasured = ({ value, unit, precision }: Measured): string =>
     ? formatScale({ unit, precision }, value)
     : formatDepth(value, unit as UnitId, { unit: unit as UnitId, precision })
 
-/** "12.00 m², 40.00 ft²": what is measured in different units can't be added. */
-export function sumByUnit(measured: readonly (Measured | undefined)[]): string {
+/** What is measured in different units can't be added. */
+export function sumsByUnit(measured: readonly (Measured | undefined)[]): readonly Measured[] {
   const sums = new Map<string, Measured>()
   for (const each of measured) {
     if (!each?.value) continue
     const sum = sums.get(each.unit)
     sums.set(each.unit, sum ? { ...sum, value: sum.value + each.value } : each)
   }
-  return [...sums.values()].map(formatMeasured).join(', ')
+  return [...sums.values()]
 }
+
+/** "12.00 m², 40.00 ft²" */
+export const sumText = (measured: readonly (Measured | undefined)[]): string =>
+  sumsByUnit(measured).map(formatMeasured).join(', ')

@@ -1,4 +1,14 @@
-import { type CSSProperties, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { copyToClipboard } from '@/core/files/clipboard'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useSetState } from '@/core/hooks/state'
@@ -8,7 +18,7 @@ import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualiz
 import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { useSidePanel } from '../panels/side-panel/side-panel-context'
-import { fittedWidth } from './column-fit'
+import { fittedWidth, fontOf, widthsOfNumbers } from './column-fit'
 import { ColumnHeaders, widthVariable } from './column-headers'
 import { columnWidths, type MarkupColumn } from './columns'
 import { type ListLine, sortRows, toLines } from './list-lines'
@@ -20,9 +30,17 @@ import { markupListView, setListView, type ViewMode } from './view-state'
 
 const ROW_HEIGHTS = { large: 30, default: 26, compact: 23 }
 const SCROLLBAR = 10
+/** After which a list that was scrolled stands still */
+const SETTLE_MS = 50
 const TEXT_SIZES = { large: 'text-sm', default: 'text-xs', compact: 'text-2xs' }
 
+export interface MarkupTableHandle {
+  /** Puts them into their first order, each as wide as its words. */
+  readonly resetColumns: () => void
+}
+
 interface MarkupTableProps {
+  readonly ref: Ref<MarkupTableHandle>
   readonly rows: readonly MarkupRow[]
   readonly columns: readonly MarkupColumn[]
   readonly viewMode: ViewMode
@@ -33,8 +51,33 @@ interface MarkupTableProps {
   readonly filterBar?: ReactNode
 }
 
+/** Shows on the page which markup the pointer is on. Rows that pass under a resting one say nothing until they stand. */
+function createHover() {
+  let hovered: string | null = null
+  let settling: ReturnType<typeof setTimeout> | undefined
+  const show = () => void canvasAnnotationsHighlightsSet(hovered ? { [hovered]: HIGHLIGHT_HOVER } : {})
+  return {
+    enter(line: ListLine) {
+      hovered = line.kind === 'markup' ? line.row.id : null
+      if (settling === undefined) show()
+    },
+    scroll() {
+      clearTimeout(settling)
+      settling = setTimeout(() => {
+        settling = undefined
+        show()
+      }, SETTLE_MS)
+    },
+    leave() {
+      hovered = null
+      show()
+    },
+  }
+}
+
 /** All markups of a document, of which only those in view are drawn. It is one stop for Tab, and arrows walk through it. */
 export function MarkupTable({
+  ref,
   rows,
   columns,
   viewMode,
@@ -52,12 +95,18 @@ export function MarkupTable({
   const sorted = useMemo(() => sortRows(rows, view.sorting), [rows, view.sorting])
   const lines = useMemo(() => toLines(sorted, { groupBy, closed, open }), [sorted, groupBy, closed, open])
   const room = useSidePanel().containerWidth - SCROLLBAR
-  const widths = useMemo(
-    () => columnWidths(columns, view, viewMode, isCombined, room),
-    [columns, view, viewMode, isCombined, room],
-  )
   const table = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualListHandle<ListLine>>(null)
+  const [font, setFont] = useState('')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each size of rows has letters of its own.
+  useLayoutEffect(() => {
+    if (table.current) setFont(fontOf(table.current))
+  }, [isAdvanced, view.rowSize])
+  const needed = useMemo(() => widthsOfNumbers(columns, rows, font), [columns, rows, font])
+  const widths = useMemo(
+    () => columnWidths(columns, view, { viewMode, isCombined, room, needed }),
+    [columns, view, viewMode, isCombined, room, needed],
+  )
 
   const toggle = (line: ListLine) => {
     if (line.kind === 'heading') setClosed.toggle(line.key)
@@ -96,13 +145,8 @@ export function MarkupTable({
     list.current?.findAndScrollToItem(shows, { align: 'center', behavior: 'smooth' }).catch(() => undefined)
   }, [firstSelected])
 
-  const scrolledAt = useRef(0)
-  const highlight = (id: string | null) => void canvasAnnotationsHighlightsSet(id ? { [id]: HIGHLIGHT_HOVER } : {})
-  useEffect(() => () => void canvasAnnotationsHighlightsSet({}), [])
-  const hover = useStableCallback((line: ListLine) => {
-    // Rows that pass under a resting pointer say nothing.
-    if (performance.now() - scrolledAt.current > 50) highlight(line.kind === 'markup' ? line.row.id : null)
-  })
+  const [hover] = useState(createHover)
+  useEffect(() => hover.leave, [hover])
   const pressLine = useStableCallback((line: ListLine) => {
     walk.setActive(lines.indexOf(line))
     press(line)
@@ -118,13 +162,19 @@ export function MarkupTable({
     const present = [...widths].flatMap(([column, before]) => (column.isFixed ? [] : [[column.id, before]]))
     void setListView({ columnSizing: { ...view.columnSizing, ...Object.fromEntries(present), [id]: width } })
   }
-  function fit(column: MarkupColumn) {
-    const style = table.current && getComputedStyle(table.current)
-    const width =
-      style && fittedWidth(column, drawnRows(), `${style.fontWeight} ${style.fontSize} ${style.fontFamily}`, isCombined)
-    if (width) resize(column, width)
-  }
+  const fitted = (column: MarkupColumn) => fittedWidth(column, drawnRows(), font, isCombined)
+  useImperativeHandle(ref, () => ({
+    resetColumns() {
+      const sizes = columns.flatMap((column) => (column.isFixed ? [] : [[column.id, fitted(column)]]))
+      void setListView({ columnOrder: [], columnSizing: Object.fromEntries(sizes) })
+    },
+  }))
 
+  const [scroller] = useState(() => ({
+    get current() {
+      return list.current?.element ?? null
+    },
+  }))
   const closeAll = () => {
     const headings = lines.flatMap((line) => (line.kind === 'heading' ? [line.key] : []))
     setClosed(new Set(headings))
@@ -140,7 +190,7 @@ export function MarkupTable({
           ref={table}
           className={cx('size-full min-h-0', isAdvanced ? TEXT_SIZES[view.rowSize] : 'text-sm')}
           style={variables as CSSProperties}
-          onPointerLeave={() => highlight(null)}
+          onPointerLeave={hover.leave}
           onContextMenu={(event) => {
             const cell = (event.target as Element).closest('[data-copy-text]')
             const text = cell?.getAttribute('data-copy-text')
@@ -159,13 +209,15 @@ export function MarkupTable({
             {...(isAdvanced && { contentMinWidth: 'max-content' })}
             scrollerProps={{ role: 'listbox', 'aria-label': 'Markups', ...walk.listProps }}
             onChange={(_instance, isScrolling) => {
-              if (isScrolling) scrolledAt.current = performance.now()
+              if (isScrolling) hover.scroll()
             }}
             stickyHeader={
               <>
                 <ColumnHeaders
                   {...{ columns, widths, isCombined, isAdvanced, groupBy, table }}
-                  onFit={fit}
+                  scroller={scroller}
+                  needed={needed}
+                  onFit={(column) => resize(column, fitted(column))}
                   onResize={resize}
                   toggle={
                     groupBy && (
@@ -196,7 +248,7 @@ export function MarkupTable({
                 isChosen={line.kind !== 'heading' && selectedIds.has(line.row.id)}
                 isActive={walk.active === index}
                 onPress={pressLine}
-                onHover={hover}
+                onHover={hover.enter}
               />
             )}
           </VirtualizedList>

@@ -2,6 +2,7 @@ import { type AnnotationRecord, flattenIfReference } from '@/annotations/records
 import { editAnnotations, setAnnotationsFlag, setAnnotationsSubject } from '@/canvas/interaction/annotation-flags'
 import { withGroupMembers } from '@/canvas/interaction/group-rules'
 import { RASTER_PRIORITIES, schedulePageAnnotationsLoad } from '@/canvas/pages/rasters/raster-queue'
+import type { ScaleChoice } from '@/canvas/viewport/scene'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { dispatch, getState } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
@@ -13,7 +14,7 @@ import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-opera
 import { getPageById } from '@/documents/store/pages-slice'
 import { applyEdition } from '@/sync/annotation-edition'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import type { MarkupRow } from './markup-rows'
+import { isListedAnnotation, type MarkupRow } from './markup-rows'
 
 interface ListPlace {
   readonly documentKey: DocumentKey
@@ -24,17 +25,27 @@ interface ListPlace {
 type Change = (annotation: AnnotationRecord) => AnnotationRecord
 const isSame = (a: string | null | undefined, b: string) => a?.toLowerCase() === b.toLowerCase()
 
-const withOpacity =
-  (color: string, opacity: number): Change =>
+/** What the list shows as the colours of a markup */
+const COLORED_PARTS = [
+  { color: 'fill', opacity: 'fillOpacity' },
+  { color: 'stroke', opacity: 'strokeOpacity' },
+  { color: 'tertiaryColor', opacity: 'tertiaryOpacity' },
+] as const
+
+/** Changes each part that has the colour. */
+const changeParts =
+  (color: string, field: 'color' | 'opacity', value: string | number): Change =>
   (annotation) => {
     const plain = flattenIfReference(annotation)
-    return {
-      ...plain,
-      ...(isSame(plain.fill, color) && { fillOpacity: opacity }),
-      ...(isSame(plain.stroke, color) && { strokeOpacity: opacity }),
-      ...(isSame(plain.tertiaryColor, color) && { tertiaryOpacity: opacity }),
-    }
+    const parts = COLORED_PARTS.filter((part) => isSame(plain[part.color], color))
+    return { ...plain, ...Object.fromEntries(parts.map((part) => [part[field], value])) }
   }
+
+/** A caption in the same colour goes along. */
+const withColor =
+  (from: string, to: string): Change =>
+  (annotation) =>
+    changeParts(from, 'color', to)(applyEdition(annotation, { recolor: { from, to } }))
 
 const idsOf = (annotations: readonly AnnotationRecord[]) => annotations.map(({ id }) => id)
 
@@ -67,21 +78,23 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     )
   }
 
-  /** What was changed of a markup of the file is a new one from then on, which is selected in its place. */
-  async function edit(row: MarkupRow, change: Change, isAlone = false): Promise<void> {
+  /** What was changed of a markup of the file is a new one from then on. The row that it has then comes back. */
+  async function edit(row: MarkupRow, change: Change, isAlone = false): Promise<MarkupRow> {
     const pageKey = await find(row)
-    if (!pageKey) return
+    if (!pageKey) return row
     const ids = isAlone ? [row.id] : idsOf(markupsOf(pageKey, [row]))
-    await run(dispatch(editAnnotations(pageKey, ids, change)), row)
+    const result = await run(dispatch(editAnnotations(pageKey, ids, change)), row)
+    const annotation = result?.changes.add.find(isListedAnnotation)
+    return annotation ? { ...row, id: annotation.id, annotation } : row
   }
 
-  async function run(change: Promise<unknown> | null, row: MarkupRow): Promise<void> {
+  async function run<Result>(change: Promise<Result> | null, row: MarkupRow): Promise<Result | null> {
     if (!change) {
       messageError(`"${row.subject}" is locked or belongs to somebody else, so it stays as it is.`, {
         messageId: `list ${row.id}`,
       })
     }
-    await change
+    return change
   }
 
   /** All get the flag, or lose it where each has it, on whichever pages they lie. */
@@ -99,29 +112,40 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
   return {
     toggleLock: toggleAll('isLocked'),
     toggleHidden: toggleAll('isHidden'),
-    setContent: (row: MarkupRow, content: string) =>
-      edit(row, (annotation) => ({ ...flattenIfReference(annotation), content }), true),
+    /** The box becomes as high as its new text. */
+    setContent(row: MarkupRow, content: string) {
+      const dimensions = getPageById(row.pageId)(getState())?.dimensions
+      return edit(row, (annotation) => applyEdition(annotation, { text: { content } }, dimensions), true)
+    },
     setLabel: (row: MarkupRow, label: string) =>
       edit(row, (annotation) => ({ ...flattenIfReference(annotation), captionLabel: label || null }), true),
     async setSubject(row: MarkupRow, subject: string) {
       const pageKey = await find(row)
       if (pageKey) await run(dispatch(setAnnotationsSubject(pageKey, idsOf(markupsOf(pageKey, [row])), subject)), row)
     },
-    setColor: (row: MarkupRow, from: string, to: string) =>
-      edit(row, (annotation) => applyEdition(annotation, { recolor: { from, to } })),
-    setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, withOpacity(color, opacity)),
+    setColor: (row: MarkupRow, from: string, to: string) => edit(row, withColor(from, to)),
+    setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, changeParts(color, 'opacity', opacity)),
     async setLayer(row: MarkupRow, layerId: string) {
       const pageKey = await find(row)
       if (pageKey) await dispatch(moveAnnotationsToLayerAction(pageKey, markupsOf(pageKey, [row]), layerId))
     },
-    /** Selects the markup and shows it. It is brought closer only when it was selected before. */
+    /** Selects the markup and shows all of it. It is brought closer only when it was selected before. */
     async select(row: MarkupRow) {
       const pageKey = await find(row)
       if (!pageKey) return
       const wasSelected = getPageSelection(getState(), pageKey)?.includes(row.id) ?? false
       const annotations = markupsOf(pageKey, [row])
       dispatch(selectOnPage(pageKey, idsOf(annotations)))
-      viewport?.viewer.go({ index: pageKey.page - 1, annotations, noHighlight: true, preserveScale: !wasSelected })
+      if (!viewport) return
+      const scale = viewport.getTargetScale()
+      const getScale: ScaleChoice = (width, height) => Math.min(width, height, scale)
+      viewport.viewer.go({
+        index: pageKey.page - 1,
+        annotations,
+        noHighlight: true,
+        // What can be seen as a whole keeps its size.
+        ...(!wasSelected && { getScale, boxViewportRatio: 10 }),
+      })
     },
   }
 }

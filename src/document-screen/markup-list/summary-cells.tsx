@@ -9,7 +9,7 @@ import { cellStyle } from './column-headers'
 import type { MarkupColumn } from './columns'
 import type { ListLine } from './list-lines'
 import type { CellContext } from './markup-cells'
-import { sumByUnit } from './markup-measurements'
+import { sumText } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 
 export const Chevron = ({ isOpen }: { readonly isOpen: boolean }) => (
@@ -48,7 +48,12 @@ export function SummaryCells({ line, columns, context }: SummaryCellsProps) {
     }
     if (column.measurement && column.measurement !== 'depth') {
       const { measurement } = column
-      return <b className="ml-auto truncate">{sumByUnit(rows.map((row) => row.measurements[measurement]))}</b>
+      const sum = sumText(rows.map((row) => row.measurements[measurement]))
+      return (
+        <b className="ml-auto truncate" title={sum}>
+          {sum}
+        </b>
+      )
     }
     if (column.id === 'color') return <Swatches colors={colorsOfRows(rows)} width={column.width} />
     if (column.id === 'lock' && line.kind === 'heading') {

@@ -145,5 +145,9 @@ export const setColumnFilter = defineSliceAction(
   HERE,
 )
 
+/** The basic view has no columns for some filters. They wait until the user can see them again. */
+export const filtersIn = (viewMode: ViewMode, filters: MarkupListFilters): MarkupListFilters =>
+  viewMode === 'basic' ? { ...filters, subject: null, page: null, date: null } : filters
+
 export const hasActiveFilters = (filters: MarkupListFilters): boolean =>
   Object.values(filters).some((filter) => filter !== null)

@@ -35,7 +35,7 @@ function SelectionSummary() {
       ) : (
         <p className="truncate text-xs">{value || placeholder}</p>
       )}
-      <p className="truncate text-xs text-fore-200">{`${authors} · ${dates}`}</p>
+      <p className="truncate text-xs text-fore-200">{[authors, dates].filter(Boolean).join(' · ')}</p>
       {layers && <p className="truncate text-xs text-fore-200">{layers}</p>}
     </div>
   )

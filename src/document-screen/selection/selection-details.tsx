@@ -6,13 +6,15 @@ import { setAnnotationsFlag } from '@/canvas/interaction/annotation-flags'
 import { withGroupMembers } from '@/canvas/interaction/group-rules'
 import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { getCurrentUser } from '@/core/user/current-user'
+import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getLayer, layerIdOf } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
+import { canEditAnnotation } from '@/documents/store/role-permissions'
+import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -24,7 +26,7 @@ import { markupAuthor } from '../markup-list/markup-author'
 import { BAR_WINDOW } from './bar-item'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
-import { useSelectionFacts } from './selection-facts'
+import { SHORT_DATE, useSelectionFacts } from './selection-facts'
 
 interface Markup {
   readonly annotation: AnnotationRecord
@@ -45,7 +47,20 @@ function toggle(markups: readonly Markup[], flag: 'isLocked' | 'isHidden'): void
   }
 }
 
-function Flags({ markups }: { readonly markups: readonly Markup[] }) {
+/** Whether the user may change a markup of the selection. Locks don't keep from being opened. */
+function useEditRight() {
+  const { documentKey, canMarkup } = useSelectionData().data
+  const userId = useStoreSelector(getCurrentUserId)
+  const role = useStoreSelector(getDocumentRole(documentKey))
+  return ({ annotation }: Pick<Markup, 'annotation'>, ignoresLock = false) =>
+    canEditAnnotation(annotation, userId, role, canMarkup, ignoresLock)
+}
+
+/** Of those that the user may change; without any, there is nothing to press. */
+function Flags({ markups: all }: { readonly markups: readonly Markup[] }) {
+  const canEdit = useEditRight()
+  const markups = all.filter((markup) => canEdit(markup, true))
+  if (markups.length === 0) return null
   const isLocked = markups.every(({ annotation }) => annotation.isLocked)
   const isHidden = markups.every(({ annotation }) => annotation.isHidden)
   return (
@@ -68,27 +83,32 @@ function Flags({ markups }: { readonly markups: readonly Markup[] }) {
 
 function MarkupLine({ markup }: { readonly markup: Markup }) {
   const { annotation, pageKey } = markup
-  const { documentKey, annotations, canMarkup } = useSelectionData().data
+  const { documentKey, annotations } = useSelectionData().data
+  const canEdit = useEditRight()
   const layer = useStoreSelector(getLayer(documentKey.documentId, layerIdOf(annotation)))
   const toolId = getAnnotationToolId(annotation)
+  const created = Date.parse(annotation.created)
   const move = (layerId: string) =>
     void dispatch(moveAnnotationsToLayerAction(pageKey, withGroupMembers([annotation], annotations), layerId))
   return (
     <>
       <ToolIcon toolId={toolId} size={16} />
       <span className="min-w-0 flex-1 truncate">{annotation.subject || getTool(toolId)?.visibleName}</span>
+      <span className="shrink-0 text-fore-200 tabular-nums">
+        {Number.isNaN(created) ? '' : SHORT_DATE.format(created)}
+      </span>
       <span className="group/row flex max-w-24 items-center gap-1 text-fore-200">
         <span className="truncate">{layer?.label}</span>
-        {canMarkup && <LayerMenu row={{ annotation }} documentKey={documentKey} onSelect={move} />}
+        {canEdit(markup) && <LayerMenu row={{ annotation }} documentKey={documentKey} onSelect={move} />}
       </span>
-      {canMarkup && <Flags markups={[markup]} />}
+      <Flags markups={[markup]} />
     </>
   )
 }
 
 /** The selected markups one by one, by whom they are */
 function SelectionHistory() {
-  const { selectedByPage, documentKey, canMarkup } = useSelectionData().data
+  const { selectedByPage, documentKey } = useSelectionData().data
   const user = useStoreSelector(getCurrentUser)
   const users = useStoreSelector((state) => getDocumentById(documentKey.documentId)(state)?.users)
   const lines = useMemo(() => {
@@ -112,7 +132,7 @@ function SelectionHistory() {
           'author' in item ? (
             <div className="flex h-7.5 items-center gap-2 bg-back-200 px-2 text-xs font-semibold">
               <span className="min-w-0 flex-1 truncate">{item.author}</span>
-              {canMarkup && <Flags markups={item.markups} />}
+              <Flags markups={item.markups} />
             </div>
           ) : (
             <div className="flex h-7.5 items-center gap-2 border-b border-fore-500/50 px-2 text-xs">
@@ -156,7 +176,7 @@ export function SelectionDetails() {
         {...BAR_WINDOW}
         side={side}
         align="start"
-        className="w-80 overflow-hidden p-0"
+        className="w-104 overflow-hidden p-0"
         onOpenAutoFocus={(event) => event.preventDefault()}
       >
         <SelectionHistory />

@@ -8,10 +8,10 @@ import { getFunctionMessage } from '@/ui/messages/lookup'
 import { markupAuthor } from '../markup-list/markup-author'
 import { useSelectionData } from './selection-data'
 
-const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
+export const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
 
 const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers'): string =>
-  values.length === 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
+  values.length <= 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
 
 /** Who made the selected markups, when, and on which layers they lie. Thousands of them aren't asked at every change. */
 export function useSelectionFacts() {
@@ -31,7 +31,7 @@ export function useSelectionFacts() {
   const layerIds = useMemo(() => uniqueValues(annotations.map(layerIdOf)), [annotations])
   const layers = useStoreSelector((state) => {
     const labels = layerIds.flatMap((id) => getLayer(documentId, id)(state)?.label ?? [])
-    return labels.length === 0 ? '' : oneOr(labels, 'layers')
+    return oneOr(labels, 'layers')
   })
   return { authors: oneOr(authors, 'authors'), dates: oneOr(dates, 'dates'), layers }
 }

@@ -10,13 +10,10 @@ import { getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import { runCommand } from '@/ui/commands/command'
 import { Submenu } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { QlIcon } from '@/ui/icons/ql-icon'
-import { DropdownMenu } from '@/ui/kit/menu'
 import { messageText } from '@/ui/messages/lookup'
 import { groupLayers, layerGroupSections } from '../layer-model/layer-groups'
-import { useLayersPermissions } from '../layer-model/layer-permissions'
 import { LayerMenuItems } from './layer-menu-items'
-import { useNewLayerDialog } from './new-layer-dialog'
+import { NewLayerItem } from './new-layer-item'
 
 /** How many markups lie on each layer; a group counts as one. */
 const countByLayer = (
@@ -54,28 +51,11 @@ export function ChangeLayerMenu({ pageKey, ids }: ChangeLayerMenuProps) {
   const onPage = useStoreSelector((state) => getPageAnnotationMap(state, pageKey))
   const sections = useMemo(() => layerGroupSections(groupLayers(layers)), [layers])
   const counts = useMemo(() => countByLayer(onPage, ids), [onPage, ids])
-  const { addLayerDisabledReason: whyNotAdd } = useLayersPermissions(pageKey)
-  const openNewLayerDialog = useNewLayerDialog()
   const change = setLayer(pageKey, ids)
   return (
     <Submenu label={messageText('contextMenu.annotations.changeLayer')} icon={ICON_DEFINITIONS.layers}>
       <LayerMenuItems sections={sections} counts={counts} onSelect={change} />
-      <DropdownMenu.Separator />
-      <DropdownMenu.MenuItem
-        aria-disabled={whyNotAdd ? true : undefined}
-        className="min-h-control"
-        contentClassName={whyNotAdd && 'text-fore-300'}
-        onSelect={(event) => {
-          if (whyNotAdd) return event.preventDefault()
-          openNewLayerDialog({ documentKey: pageKey, onCreated: ({ id }) => void change(id) })
-        }}
-      >
-        <QlIcon icon={ICON_DEFINITIONS.plus} width={14} className="text-fore-200" />
-        <span className="flex-1">
-          {messageText('contextMenu.annotations.newLayer')}
-          {whyNotAdd && <span className="block text-2xs">{messageText(whyNotAdd)}</span>}
-        </span>
-      </DropdownMenu.MenuItem>
+      <NewLayerItem documentKey={pageKey} onCreated={(layerId) => void change(layerId)} />
     </Submenu>
   )
 }

@@ -6,7 +6,14 @@ import { Popover } from '@/ui/kit/popover'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import type { MarkupRow } from '../markup-rows'
-import { clearAllFilters, hasActiveFilters, type ListFilter, markupListView, toggleMenuFilter } from '../view-state'
+import {
+  clearAllFilters,
+  filtersIn,
+  hasActiveFilters,
+  type ListFilter,
+  markupListView,
+  toggleMenuFilter,
+} from '../view-state'
 import { type FilterOption, filterOptions } from './filter-options'
 
 const SECTIONS = [
@@ -62,7 +69,8 @@ function Tag({
 }
 
 function FilterSections({ rows }: { readonly rows: readonly MarkupRow[] }) {
-  const view = markupListView.useSelector((state) => state)
+  const state = markupListView.useSelector((view) => view)
+  const view = { ...state, filters: filtersIn('basic', state.filters) }
   return (
     <div className="flex flex-col gap-4 p-4">
       <div className="flex min-h-7 items-center justify-between">
@@ -104,7 +112,7 @@ export function FilterMenu({
   readonly rows: readonly MarkupRow[]
   readonly whyNot: string | undefined
 }) {
-  const hasFilters = markupListView.useSelector(({ filters }) => hasActiveFilters(filters))
+  const hasFilters = markupListView.useSelector(({ filters }) => hasActiveFilters(filtersIn('basic', filters)))
   return (
     <Popover.Root>
       <Popover.Trigger asChild>

@@ -19,6 +19,8 @@ interface DragHandlers {
 export interface DragAndDropProps extends Omit<ComponentProps<'div'>, keyof DragHandlers>, DragHandlers {
   component?: ElementType
   disabled?: boolean
+  /** Else only the primary one drags: the others open menus. */
+  anyButton?: boolean
   /** The press belongs to this element alone. */
   stopStartPropagation?: boolean
   /**
@@ -85,6 +87,7 @@ function followPointer(press: PointerEvent, element: HTMLElement, drag: { readon
 export function DragAndDrop({
   component: Component = 'div',
   disabled = false,
+  anyButton = false,
   stopStartPropagation = false,
   lazyStart = false,
   onStart,
@@ -110,7 +113,13 @@ export function DragAndDrop({
   function press(event: ReactPointerEvent<HTMLDivElement>) {
     onPointerDown?.(event)
     const { nativeEvent, currentTarget } = event
-    if (disabled || isTextEntryTarget(nativeEvent) || hasEventMark(nativeEvent, 'dragAndDropPrevented')) return
+    if (
+      disabled ||
+      (event.button !== 0 && !anyButton) ||
+      isTextEntryTarget(nativeEvent) ||
+      hasEventMark(nativeEvent, 'dragAndDropPrevented')
+    )
+      return
     if (stopStartPropagation) event.stopPropagation()
     // A second finger doesn't take the drag over.
     if (running.current && !running.current.signal.aborted) return

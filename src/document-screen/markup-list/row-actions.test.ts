@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
+import { getState } from '@/core/store/access'
+import { setWholeState } from '@/core/store/store'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
+import { setDocument } from '@/documents/store/documents-slice'
+import { setDocumentPages } from '@/documents/store/pages-slice'
+import { isListedAnnotation, toMarkupRow } from './markup-rows'
+import { createRowActions } from './row-actions'
+
+const pageKey = { documentId: 'd', pageId: 'p', page: 1 }
+const actions = createRowActions({ documentKey: pageKey, document: {} as never, viewport: null })
+const listed = () => Object.values(getPageAnnotationMap(getState(), pageKey) ?? {}).filter(isListedAnnotation)
+
+function rowOf(markup: AnnotationRecord) {
+  setDocument({ id: 'd', title: '', role: 'owner' })
+  setDocumentPages('d', [{ id: 'p', index: 0 }])
+  setWholeState(setPageAnnotations(getState(), pageKey, { [markup.id]: markup }))
+  const place = { pageId: 'p', pageIndex: 0, pageLabel: undefined, authorOf: () => '', layerOf: () => '' }
+  return toMarkupRow(markup, place)
+}
+
+test('a link of the file can be recoloured again and again: the row of its successor comes back', async () => {
+  const annotation = normalizeAnnotation({ type: 'hyperlink', id: 'own', stroke: '#FF0000', strokeOpacity: 1 })
+  const row = rowOf(normalizeAnnotation({ type: 'documentReference', id: 'a', referenceId: 'r', annotation }))
+  const next = await actions.setColor(row, '#ff0000', '#00ff00')
+  await actions.setColor(next, '#00ff00', '#0000ff')
+  expect(listed()).toMatchObject([{ type: 'hyperlink', stroke: '#0000ff' }])
+})

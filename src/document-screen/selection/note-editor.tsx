@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from 'react'
+import { useWindowEvent } from '@/core/hooks/effects'
+import { useLatestRef } from '@/core/hooks/values'
+import { Button } from '@/ui/kit/button/button'
+import { TextArea } from '@/ui/kit/input/input'
+import { Popover } from '@/ui/kit/popover'
+import { Field } from '@/ui/kit/property-panel'
+import { getEditorTranslation } from '@/ui/messages/lookup'
+
+interface NoteEditorProps {
+  readonly label: string
+  readonly placeholder: string
+  readonly note: string
+  /** Nothing more is to be saved: it was, or the user has cancelled. */
+  readonly isDone: { current: boolean }
+  readonly onSave: (note: string) => void
+}
+
+/** The words of a markup, of as many lines as it needs, in a popover */
+export function NoteEditor({ label, placeholder, note, isDone, onSave }: NoteEditorProps) {
+  const [text, setText] = useState(note)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    isDone.current = false
+    const end = field.current?.value.length ?? 0
+    field.current?.focus()
+    field.current?.setSelectionRange(end, end)
+  }, [isDone])
+  const save = () => {
+    if (isDone.current || text === note) return
+    isDone.current = true
+    onSave(text)
+  }
+  // A press beside the window closes it, too, and must not cost the words.
+  const leave = useLatestRef(save)
+  useEffect(() => () => leave.current(), [leave])
+  useWindowEvent('pagehide', save, { capture: true })
+  return (
+    <div data-note className="flex flex-col gap-3">
+      <Field label={label}>
+        <TextArea
+          ref={field}
+          variant="outline"
+          ghost
+          aria-label={label}
+          placeholder={placeholder}
+          className="h-25 resize-none text-sm"
+          value={text}
+          onValueChange={(next) => setText(String(next))}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+            event.preventDefault()
+            save()
+            event.currentTarget.closest('[data-note]')?.querySelector<HTMLButtonElement>('[data-close]')?.click()
+          }}
+        />
+      </Field>
+      <div className="flex justify-end gap-2">
+        <Popover.Close asChild>
+          <Button data-close size="sm" onClick={() => (isDone.current = true)}>
+            {getEditorTranslation('actions.cancel')}
+          </Button>
+        </Popover.Close>
+        <Popover.Close asChild>
+          <Button size="sm" primary onClick={save}>
+            {getEditorTranslation('actions.save')}
+          </Button>
+        </Popover.Close>
+      </div>
+    </div>
+  )
+}
