@@ -1,5 +1,4 @@
 import { freePort, startDatabase } from './database/postgres'
-import { pageEnvironment } from './http/page'
 import { startServer } from './server'
 import { readSettings } from './settings'
 
@@ -8,7 +7,7 @@ const settings = readSettings({ ...process.env, PORT: port === undefined ? undef
 const own = settings.databaseUrl ? undefined : await startDatabase(settings.dataFolder)
 const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '')
 /** For a page that is served by somebody else */
-export const environment = pageEnvironment(settings)
+export const { environment } = server
 console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
 
 let isStopping = false

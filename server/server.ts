@@ -3,12 +3,15 @@ import { Worker } from 'node:worker_threads'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
+import type { Environment } from '@/core/platform/environment'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
 import { collectionRoutes } from './collections/markup-collections'
 import { templateRoutes } from './collections/template-routes'
 import { toolbarRoutes } from './collections/toolbar-routes'
 import { conversionRoutes } from './conversions/conversion-routes'
+import { createConverter } from './conversions/converter'
+import { createPdfReader } from './conversions/pdf-reader'
 import { type Database, openDatabase } from './database/database'
 import { sweepRegularly } from './database/sweeping'
 import { bookmarkRoutes } from './documents/bookmark-routes'
@@ -27,7 +30,7 @@ import { createFileStore } from './files/store'
 import { addRoutes } from './http/app'
 import type { Routes, Services } from './http/call'
 import { notFound } from './http/failures'
-import { addPage } from './http/page'
+import { addPage, pageEnvironment } from './http/page'
 import { attachDoors } from './hub/door'
 import { createHub } from './hub/hub'
 import { createSigningHub } from './hub/signing'
@@ -72,6 +75,8 @@ const SIGN_IN = /^\/(\.well-known\/|identity\/(authorize|token|keys|logout)\b)/
 interface RunningServer {
   readonly db: Database
   readonly http: Server
+  /** For the page, also where somebody else serves it */
+  readonly environment: Partial<Environment>
   stop(): Promise<void>
 }
 
@@ -79,15 +84,17 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   const db = await openDatabase(databaseUrl)
   await moveAvatars(db, settings)
   const signingKey = await readSigningKey(settings)
-  const files = createFileStore(settings.dataFolder)
-  const startPainter = () => new Worker(settings.pictureProgram, { workerData: { engine: settings.engineFile } })
+  const startWorker = (program: string) => () => new Worker(program, { workerData: { engine: settings.engineFile } })
+  const reader = createPdfReader(startWorker(settings.readingProgram))
+  const files = createFileStore(settings.dataFolder, reader.checkOpening)
   const services: Services = {
     db,
     settings,
     files,
     tokens: await createTokens(db, settings, signingKey),
     addresses: createFileAddresses(settings),
-    pictures: createPagePictures(settings.dataFolder, files, startPainter),
+    pictures: createPagePictures(settings.dataFolder, files, startWorker(settings.pictureProgram)),
+    converter: await createConverter(reader),
     writeMarkups: createMarkupWriter(db),
   }
 
@@ -103,7 +110,8 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   addRoutes(app, { ...ROUTES, ...hub.routes, ...signing.routes }, services)
   app.route('/identity/sign-in', createSignInPages(db, provider))
   for (const path of ['/api/*', '/identity/*', '/accounts/*', '/files/*']) app.all(path, () => notFound().toResponse())
-  addPage(app, settings)
+  const environment = pageEnvironment(settings, services.converter.missing)
+  addPage(app, settings, environment)
 
   const signIn = provider.callback()
   const answer = getRequestListener(app.fetch)
@@ -121,6 +129,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   return {
     db,
     http,
+    environment,
     async stop() {
       stopSweeping()
       stopRequestingSyncs()

@@ -18,6 +18,8 @@ export interface Settings {
   readonly pageFolder: string
   /** Draws pictures of pages */
   readonly pictureProgram: string
+  /** Reads PDFs that are sent or converted */
+  readonly readingProgram: string
   /** The WebAssembly of the PDF engine */
   readonly engineFile: string
   readonly clientId: string
@@ -67,6 +69,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     mailFrom: environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>',
     pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),
     pictureProgram: resolve('build/server/picture-worker.js'),
+    readingProgram: resolve('build/server/reading-worker.js'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',

@@ -11,7 +11,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     rolldownOptions: {
-      input: { main: 'server/main.ts', 'picture-worker': 'server/files/picture-worker.ts' },
+      input: {
+        main: 'server/main.ts',
+        'picture-worker': 'server/files/picture-worker.ts',
+        'reading-worker': 'server/conversions/reading-worker.ts',
+      },
       checks: { importIsUndefined: false, pluginTimings: false },
     },
   },

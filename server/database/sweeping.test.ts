@@ -13,7 +13,10 @@ beforeAll(async () => {
 afterAll(() => server.stop())
 
 it('takes away old trash with its files, and nothing that is in use', async () => {
-  const [ann, files] = [await server.register('ann'), createFileStore(server.settings.dataFolder)]
+  const [ann, files] = [
+    await server.register('ann'),
+    createFileStore(server.settings.dataFolder, async () => undefined),
+  ]
   const [kept, thrown] = [await upload(ann), await upload(ann)]
   const { hash } = await server.db.selectFrom('files').select('hash').limit(1).executeTakeFirstOrThrow()
   await sql`update files set created = now() - interval '2 days'`.execute(server.db)

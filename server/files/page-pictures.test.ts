@@ -9,7 +9,7 @@ import type { FileStore } from './store'
 /** Breaks at page 2. */
 const PAINTER = `require('node:worker_threads').parentPort.on('message', ({ page }) => {
   if (page === 2) throw new Error('broken page')
-  require('node:worker_threads').parentPort.postMessage({ png: new Uint8Array([page]) })
+  require('node:worker_threads').parentPort.postMessage({ result: new Uint8Array([page]) })
 })`
 
 test('one painter draws many pages, and goes on after one that breaks it', async () => {

@@ -20,8 +20,8 @@ const exists = (path: string) =>
     () => false,
   )
 
-/** Bytes of files in a folder, each once, under its hash */
-export function createFileStore(folder: string) {
+/** Bytes of files in a folder, each once, under its hash. PDFs are looked at first. */
+export function createFileStore(folder: string, checkPdf: (path: string) => Promise<void>) {
   const pathOf = (hash: string) => join(folder, 'files', hash.slice(0, 2), hash)
   const incoming = join(folder, 'incoming')
 
@@ -66,6 +66,11 @@ export function createFileStore(folder: string) {
       const target = pathOf(hash)
       if (await exists(target)) await rm(path)
       else {
+        if (type === 'application/pdf')
+          await checkPdf(path).catch(async (failure: unknown) => {
+            await rm(path, { force: true })
+            throw failure
+          })
         await mkdir(dirname(target), { recursive: true })
         await rename(path, target)
         const directory = await open(dirname(target))

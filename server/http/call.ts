@@ -1,5 +1,6 @@
 import type { Check } from '@/core/values/checks'
 import type { Access } from '../access/access'
+import type { Converter } from '../conversions/converter'
 import type { Database } from '../database/database'
 import type { Role } from '../database/tables'
 import type { MarkupWriter } from '../documents/markup-writer'
@@ -18,6 +19,7 @@ export interface Services {
   readonly files: FileStore
   readonly addresses: FileAddresses
   readonly pictures: PagePictures
+  readonly converter: Converter
   readonly writeMarkups: MarkupWriter
 }
 

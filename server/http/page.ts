@@ -26,10 +26,11 @@ const FOR_PAGE = [
 ] as const satisfies readonly (keyof Settings & keyof Environment)[]
 
 /** Where the page finds the services */
-export const pageEnvironment = (settings: Settings): Partial<Environment> => {
+export const pageEnvironment = (settings: Settings, missingConversions: readonly string[]): Partial<Environment> => {
   const { publicUrl } = settings
   return {
     ...pick(settings, FOR_PAGE),
+    missingConversions: missingConversions.join(' '),
     webUrl: publicUrl,
     apiUrl: `${publicUrl}/api/v1`,
     accountsApiUrl: `${publicUrl}/accounts/api/v1`,
@@ -43,8 +44,11 @@ export const pageEnvironment = (settings: Settings): Partial<Environment> => {
 const forScript = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')
 
 /** Serves the built page, with the addresses of the services written into it. */
-export function addPage(app: Hono<{ Bindings: HttpBindings }>, settings: Settings): void {
-  const environment = pageEnvironment(settings)
+export function addPage(
+  app: Hono<{ Bindings: HttpBindings }>,
+  settings: Settings,
+  environment: Partial<Environment>,
+): void {
   const script = `window.customEnv=${forScript(environment)}`
   const hash = createHash('sha256').update(script).digest('base64')
   const policy =

@@ -1,11 +1,10 @@
-import { pageEnvironment } from '../http/page'
 import type { startTestServer } from './test-server'
 
 /**
  * Lets code of the page run in a test as if the server had sent it. Called before that code is imported, for it reads its
  * settings then.
  */
-export function actAsPage({ url, settings }: Awaited<ReturnType<typeof startTestServer>>) {
+export function actAsPage({ url, environment }: Awaited<ReturnType<typeof startTestServer>>) {
   const stored = new Map<string, string>()
   const localStorage = {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -15,7 +14,7 @@ export function actAsPage({ url, settings }: Awaited<ReturnType<typeof startTest
   const page = {
     localStorage,
     window: { localStorage, location: { origin: url } },
-    customEnv: pageEnvironment(settings),
+    customEnv: environment,
   }
   Object.assign(globalThis, page)
   return {

@@ -16,8 +16,7 @@ export class PageCharacter {
     /** The direction of the writing, and how the letter stands on it. */
     readonly matrix: Matrix2D,
     readonly fontSize: number,
-    /** How far tall and deep letters of the font reach from the baseline, in parts of its size. */
-    readonly heights: FontHeights,
+    readonly font: FontTraits,
     /** PDFium put it there to part words and lines; it covers nothing. */
     readonly isGenerated: boolean,
     /** Parts a word at the end of a line. */
@@ -30,7 +29,10 @@ export class PageCharacter {
   }
 }
 
-export interface FontHeights {
+export interface FontTraits {
+  /** As the file calls it: "ABCDEF+Carlito-Bold" */
+  readonly name: string
+  /** How far tall and deep letters reach from the baseline, in parts of the font's size */
   readonly ascent: number
   readonly descent: number
 }
@@ -49,7 +51,7 @@ const asIs: Place = (x, y) => ({ x, y })
 const exchanged: Place = (y, x) => ({ x, y })
 
 /** Boxes come upright: the true corners follow from the matrix. */
-function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, heights }: PageCharacter): Quad<'page'> {
+function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, font }: PageCharacter): Quad<'page'> {
   const { left, top, right, bottom } = box
   const sign = size < 0 ? -1 : 1
   const slant = Math.abs(b) + Math.abs(c)
@@ -63,8 +65,8 @@ function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, heights }: 
   const y1 = isFlipped ? bottom : top
   if (slant < upright / 1000) return quadBetween(x0, y0, x1, y1, asIs)
   if (upright < slant / 1000) return quadBetween(y0, x0, y1, x1, exchanged)
-  const low = heights.descent * size
-  const high = heights.ascent * size
+  const low = font.descent * size
+  const high = font.ascent * size
   const height = Math.abs(high - low)
   const width =
     sign *
@@ -74,7 +76,7 @@ function quadOf({ matrix: [a, b, c, d], box, origin, fontSize: size, heights }: 
   return quadBetween(0, low, width, high, (x, y) => ({ x: origin.x + a * x + c * y, y: origin.y + b * x + d * y }))
 }
 
-const NO_HEIGHTS: FontHeights = { ascent: 1, descent: 0 }
+const NO_FONT: FontTraits = { name: '', ascent: 1, descent: 0 }
 
 const NO_CHARACTER = 0xfffd
 /** Small capitals and old figures come from a private area, each 0xf700 above the letter that they mean. */
@@ -87,15 +89,17 @@ interface Run {
   readonly object: number
   readonly fontSize: number
   readonly matrix: Matrix2D
-  readonly heights: FontHeights
+  readonly font: FontTraits
 }
+
+const LONGEST_NAME = 256
 
 /** What PDFium puts in itself: gaps, ends of lines and hidden hyphens. */
 const LAST_GENERATED = 32
 
 /** Reads one page. Each question to PDFium counts, for there are a thousand letters and more. */
 class CharacterReader {
-  private readonly heights = new Map<number, FontHeights>()
+  private readonly fonts = new Map<number, FontTraits>()
   private readonly getObject: PdfiumFunction
   private readonly getBox: PdfiumFunction
   private readonly getOrigin: PdfiumFunction
@@ -118,15 +122,28 @@ class CharacterReader {
     return this.pdfium.lookUp(name)(...args)
   }
 
-  private heightsOf(object: number): FontHeights {
+  private fontOf(object: number): FontTraits {
     const font = object ? this.ask('FPDFTextObj_GetFont', object) : 0
-    const known = this.heights.get(font)
+    const known = this.fonts.get(font)
     if (known) return known
     const measure = (name: string, fallback: number) =>
       font && this.ask(name, font, 1, this.memory) ? (this.pdfium.floats(this.memory, 1)[0] ?? fallback) : fallback
-    const heights = { ascent: measure('FPDFFont_GetAscent', 0.8), descent: measure('FPDFFont_GetDescent', -0.2) }
-    this.heights.set(font, heights)
-    return heights
+    const traits = {
+      name: font ? this.nameOf(font) : '',
+      ascent: measure('FPDFFont_GetAscent', 0.8),
+      descent: measure('FPDFFont_GetDescent', -0.2),
+    }
+    this.fonts.set(font, traits)
+    return traits
+  }
+
+  private nameOf(font: number): string {
+    const { pdfium } = this
+    return pdfium.withMemory(LONGEST_NAME, (memory) => {
+      const length = this.ask('FPDFFont_GetBaseFontName', font, memory, LONGEST_NAME)
+      if (length < 1 || length > LONGEST_NAME) return ''
+      return new TextDecoder().decode(pdfium.bytes.slice(memory, memory + length - 1))
+    })
   }
 
   private runAt(index: number, isGenerated: boolean): Run {
@@ -134,10 +151,10 @@ class CharacterReader {
     if (object && this.run?.object === object) return this.run
     const { memory, textPage } = this
     const fontSize = this.ask('FPDFText_GetFontSize', textPage, index)
-    const heights = isGenerated ? NO_HEIGHTS : this.heightsOf(object)
+    const font = isGenerated ? NO_FONT : this.fontOf(object)
     this.ask('FPDFText_GetMatrix', textPage, index, memory)
     const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = this.pdfium.floats(memory, 6)
-    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], heights }
+    this.run = { object, fontSize, matrix: [a, b, c, d, e, f], font }
     return this.run
   }
 
@@ -145,7 +162,7 @@ class CharacterReader {
     const { memory, textPage } = this
     const isGenerated = code <= LAST_GENERATED && this.ask('FPDFText_IsGenerated', textPage, index) === 1
     const isHyphen = code <= LAST_GENERATED && this.ask('FPDFText_IsHyphen', textPage, index) === 1
-    const { matrix, fontSize, heights } = this.runAt(index, isGenerated)
+    const { matrix, fontSize, font } = this.runAt(index, isGenerated)
     this.getBox(textPage, index, memory + 24)
     this.getOrigin(textPage, index, memory + 40, memory + 48)
     // Gone whenever PDFium's memory has grown.
@@ -157,7 +174,7 @@ class CharacterReader {
     const box = { left: floats[0] ?? 0, top: floats[1] ?? 0, right: floats[2] ?? 0, bottom: floats[3] ?? 0 }
     const origin = { x: doubles[0] ?? 0, y: doubles[1] ?? 0 }
     const text = second === undefined ? String.fromCodePoint(toPlainLetter(code)) : String.fromCharCode(code, second)
-    return new PageCharacter(text, box, origin, matrix, fontSize, heights, isGenerated, isHyphen)
+    return new PageCharacter(text, box, origin, matrix, fontSize, font, isGenerated, isHyphen)
   }
 }
 

@@ -26,9 +26,11 @@ function showsPictures(resources: PdfDictionary | undefined, seen = new Set<PdfD
   })
 }
 
-/** Each picture that the pages and their annotations show, with the largest size at which it is seen. */
-export function findPlacedPictures(pages: readonly EnginePage[]): Map<PdfDictionary, PlacedSize> {
-  const sizes = new Map<PdfDictionary, PlacedSize>()
+/** Calls back for each place at which the pages and their annotations show a picture, a square of the unit's size. */
+export function eachPlacedPicture(
+  pages: readonly EnginePage[],
+  visit: (picture: PdfDictionary, matrix: Matrix2D) => void,
+): void {
   let forms = 0
   const run = (content: () => Uint8Array, resources: PdfDictionary | undefined, outer: Matrix2D, depth: number) => {
     if (!showsPictures(resources)) return
@@ -44,13 +46,8 @@ export function findPlacedPictures(pages: readonly EnginePage[]): Map<PdfDiction
       } else if (operator === 'Do') {
         const [key] = operands
         const object = key instanceof Name ? objects?.dictionary(key.value) : undefined
-        if (object?.name('Subtype') === 'Image') {
-          const known = sizes.get(object)
-          sizes.set(object, {
-            width: Math.max(known?.width ?? 0, matrixScaleX(matrix)),
-            height: Math.max(known?.height ?? 0, matrixScaleY(matrix)),
-          })
-        } else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) runForm(object, matrix, depth + 1)
+        if (object?.name('Subtype') === 'Image') visit(object, matrix)
+        else if (object && depth < MAX_DEPTH && forms++ < MAX_FORMS) runForm(object, matrix, depth + 1)
       }
     }
   }
@@ -64,5 +61,17 @@ export function findPlacedPictures(pages: readonly EnginePage[]): Map<PdfDiction
       if (placement) runForm(appearance, placement, 1)
     }
   }
+}
+
+/** Each picture that the pages show, with the largest size at which it is seen. */
+export function findPlacedPictures(pages: readonly EnginePage[]): Map<PdfDictionary, PlacedSize> {
+  const sizes = new Map<PdfDictionary, PlacedSize>()
+  eachPlacedPicture(pages, (picture, matrix) => {
+    const known = sizes.get(picture)
+    sizes.set(picture, {
+      width: Math.max(known?.width ?? 0, matrixScaleX(matrix)),
+      height: Math.max(known?.height ?? 0, matrixScaleY(matrix)),
+    })
+  })
   return sizes
 }

@@ -13,6 +13,8 @@ export interface LineLetter {
   readonly end: number
   /** Odd levels are read from right to left. */
   readonly level: number
+  /** The name of its font */
+  readonly font: string
 }
 
 /** One line of text, whichever way it is turned on the page. */
@@ -21,6 +23,8 @@ export interface TextLine {
   readonly matrix: Matrix2D
   readonly bottom: number
   readonly top: number
+  /** Of its largest letter */
+  readonly size: number
   /** As they stand, from left to right. */
   readonly letters: readonly LineLetter[]
 }
@@ -134,6 +138,7 @@ interface Glyph {
   readonly bottom: number
   readonly top: number
   readonly size: number
+  readonly font: string
   /** Its place in the file's order, and what PDFium saw before it there. */
   readonly index: number
   readonly before: Placed['before']
@@ -159,7 +164,7 @@ function extentOf(character: PageCharacter, { direction, isColumn }: Row): Exten
 
 function toGlyph({ character, size, before }: Placed, index: number, row: Row): Glyph {
   const { text, isHyphen, origin } = character
-  const { ascent, descent } = character.heights
+  const { ascent, descent, name } = character.font
   const { start, end, bottom, top } = extentOf(character, row)
   // Many fonts claim boxes far higher than what they draw: lines would overlap.
   const hasHeights = !row.isColumn && ascent - descent > 0.7 && ascent - descent < 1.8
@@ -172,6 +177,7 @@ function toGlyph({ character, size, before }: Placed, index: number, row: Row): 
     bottom: hasHeights ? baseline + descent * size : bottom,
     top: hasHeights ? baseline + ascent * size : top,
     size,
+    font: name,
     index,
     before,
   }
@@ -207,6 +213,7 @@ interface MutableLetter {
   start: number
   end: number
   level: number
+  readonly font: string
 }
 
 /** Some programs draw accents by themselves, over a plain letter. */
@@ -236,7 +243,7 @@ function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
   let hasSpace = false
   let accents = ''
   for (const [index, glyph] of glyphs.entries()) {
-    const { start, end, size } = glyph
+    const { start, end, size, font } = glyph
     const accent = ACCENTS[glyph.text]
     const text = accent && (liesOn(glyph, last) || liesOn(glyph, glyphs[index + 1])) ? accent : glyph.text
     const kind = runBidiClass(text)
@@ -247,9 +254,9 @@ function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
     } else if (kind === 'NSM') accents += text
     else if (kind !== 'BN') {
       if (letter && last && (hasSpace || isGap(last, glyph))) {
-        letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0 })
+        letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0, font })
       }
-      letters.push({ text: (text + accents).normalize('NFC'), start, end, level: 0 })
+      letters.push({ text: (text + accents).normalize('NFC'), start, end, level: 0, font })
       accents = ''
       hasSpace = false
       last = glyph
@@ -320,7 +327,8 @@ function toLines(row: Row): TextLine[] {
     const seen = part.filter(({ text }) => !isSpace(text))
     const bottom = seen.reduce((lowest, glyph) => Math.min(lowest, glyph.bottom), Infinity)
     const top = seen.reduce((highest, glyph) => Math.max(highest, glyph.top), -Infinity)
-    return [{ matrix, bottom, top, letters }]
+    const size = seen.reduce((largest, glyph) => Math.max(largest, glyph.size), 0)
+    return [{ matrix, bottom, top, size, letters }]
   })
 }
 

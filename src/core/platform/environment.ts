@@ -37,6 +37,8 @@ export interface Environment {
   fileLoaderOrigins: string
   /** Origins, parted by blanks, of mail add-ons that may get documents from the picker */
   addOnOrigins: string
+  /** What the server has no program for, parted by blanks: "docx-to-pdf" */
+  missingConversions: string
   /** Gets what users say where there is no server to send it to */
   supportEmail: string
   /** The page with the terms and the privacy policy */
@@ -84,6 +86,7 @@ const UNSET: Environment = {
   introVideoUrl: '',
   fileLoaderOrigins: '',
   addOnOrigins: '',
+  missingConversions: '',
   supportEmail: '',
   termsUrl: '',
   redirectHosts: '',

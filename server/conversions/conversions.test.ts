@@ -1,0 +1,135 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { unzipSync } from 'fflate'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from '@/engine/document'
+import { loadNodeEngine } from '@/engine/node-engine'
+import { readPlainText } from '@/engine/page-characters'
+import { samplePdf } from '@/engine/sample-pdf'
+import { startTestServer } from '../testing/test-server'
+import { findPrograms, withFolder } from './programs'
+import { runShutIn } from './shut-in'
+
+const has = await findPrograms()
+const missing = Object.entries(has).flatMap(([name, isThere]) => (isThere ? [] : [name]))
+if (missing.length > 0) console.warn(`Not installed, so not tested: ${missing.join(', ')}`)
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let ann: Awaited<ReturnType<typeof server.register>>
+beforeAll(async () => {
+  await loadNodeEngine()
+  server = await startTestServer()
+  ann = await server.register('ann')
+})
+afterAll(() => server.stop())
+
+const write = (...lines: string[]) =>
+  `BT /F1 12 Tf 72 700 Td 14 TL ${lines.map((line) => `(${line}) Tj T*`).join(' ')} ET`
+const walls = Array.from({ length: 12 }, (_, at) => `${at * 100 + 60} 60 m ${at * 90 + 200} 900 l S`).join('\n')
+
+/** Two pages of text and a plan that lies on its side */
+const CONTRACT = samplePdf(
+  [
+    {
+      content: write(
+        'The seller gives the buyer the house that stands',
+        'at the end of the street, with its gar-',
+        'den.',
+      ),
+    },
+    { content: write('Signed in May') },
+    { content: `${walls} ${write('Kitchen')}`, entries: '/MediaBox[0 0 1500 1125]' },
+  ],
+  { inherited: '/MediaBox[0 0 612 792]' },
+)
+
+async function convert(from: string, to: string, content: BlobPart) {
+  const form = new FormData()
+  form.set('data', JSON.stringify({ from, to, tool: '' }))
+  form.set('file', new Blob([content]), `a.${from}`)
+  const headers = { Authorization: `Bearer ${ann.token}` }
+  const response = await fetch(`${server.url}/api/v1/documents/convert`, { method: 'POST', body: form, headers })
+  const bytes = new Uint8Array(await response.arrayBuffer())
+  if (response.status !== 200) throw new Error(`${response.status} ${new TextDecoder().decode(bytes)}`)
+  return bytes
+}
+
+async function readPages(bytes: Uint8Array) {
+  const document = await EngineDocument.open(bytes)
+  return document.pages.map((page) => {
+    const { width, height } = page.view()
+    return { size: [width, height].map(Math.round), text: readPlainText(page).replace(/\s+/g, ' ').trim() }
+  })
+}
+
+const SIZES = [
+  [612, 792],
+  [612, 792],
+  [1500, 1125],
+]
+
+it('reads text in its order, page by page, and shows drawings where they can be shown', async () => {
+  const plain = new TextDecoder().decode(await convert('pdf', 'txt', CONTRACT))
+  expect(plain.split('\f').map((page) => page.trim())).toEqual([
+    'The seller gives the buyer the house that stands at the end of the street, with its garden.',
+    'Signed in May',
+    'Kitchen',
+  ])
+  const page = new TextDecoder().decode(await convert('pdf', 'html', CONTRACT))
+  expect(page.match(/<section|<img/g)).toEqual(['<section', '<section', '<section', '<img'])
+})
+
+it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their sizes', async (kind) => {
+  const bytes = await convert('pdf', kind, CONTRACT)
+  if (kind === 'docx') expect(Object.keys(unzipSync(bytes))).toContain('word/document.xml')
+  const pages = await readPages(await convert(kind, 'pdf', bytes))
+  expect(pages.map(({ size }) => size)).toEqual(SIZES)
+  expect(pages[0]?.text).toContain('with its garden.')
+  expect(pages[1]?.text).toBe('Signed in May')
+})
+
+it.runIf(has.ghostscript)('an archive copy has the same pages, and brings its fonts along', async () => {
+  const bytes = await convert('pdf', 'pdfa', CONTRACT)
+  const before = await readPages(CONTRACT)
+  expect(await readPages(bytes)).toEqual(before)
+  const file = Buffer.from(bytes).toString('latin1')
+  expect(file).toMatch(/pdfaid:part=.2/)
+  expect(file).toContain('/FontFile')
+})
+
+it.runIf(has.office)('a program sees its files, but neither the machine, nor the keys, nor a network', async () => {
+  const seen = await withFolder(async (folder) => {
+    await writeFile(join(folder, 'files', 'a.txt'), 'its own')
+    await writeFile(join(folder, 'secret'), 'the key')
+    const look = `cat a.txt ${folder}/secret /proc/*/environ; ls -A / /old; ls /sys/class/net; touch /usr/bin/mine && echo written`
+    await runShutIn(folder, ['/bin/sh', '-c', `(${look}) >seen 2>/dev/null || true`], 10_000)
+    return readFile(join(folder, 'files', 'seen'), 'utf8')
+  })
+  expect(seen).toContain('its own')
+  expect(seen).toContain('/old:')
+  expect(seen).not.toMatch(/the key|^(home|root|srv|eth0|written)$|NODE_|VITEST/m)
+})
+
+/** Needs a password that nobody has. */
+const LOCKED = Buffer.from(
+  Buffer.from(
+    samplePdf([{}], {
+      objects: { 1001: `<</Filter/Standard/V 1/R 2/P -4/O<${'00'.repeat(32)}>/U<${'11'.repeat(32)}>>>` },
+    }),
+  )
+    .toString('latin1')
+    .replace('trailer\n<<', 'trailer\n<</Encrypt 1001 0 R/ID[<00><00>]'),
+  'latin1',
+)
+
+it('says why a file is refused', async () => {
+  const cases: [string, string, BlobPart, RegExp][] = [
+    ['pdf', 'txt', LOCKED, /422.*passwordRequired/],
+    ['pdf', 'txt', '%PDF-1.7 and nothing more', /422.*invalidPDF/],
+    ['pdf', 'txt', samplePdf([{ content: '0 0 100 100 re f' }]), /422.*only pictures/],
+    ['dwg', 'pdf', 'AC1032', /400.*Unsupported/],
+    ['pdf', 'txt', new Uint8Array(100 * 2 ** 20 + 1), /400.*"Invalid"/],
+  ]
+  for (const [from, to, content, reason] of cases) await expect(convert(from, to, content)).rejects.toThrow(reason)
+  expect(server.environment.missingConversions).toContain('dwg-to-pdf')
+})

@@ -1,0 +1,107 @@
+import { copyFile, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createConcurrentTaskQueue } from '@/core/async/task-queue'
+import { ApiFailure } from '../http/failures'
+import type { PdfReader, PdfSummary } from './pdf-reader'
+import { findPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
+import { dropOldPictures } from './rich-text'
+
+const PDF = 'application/pdf'
+const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+
+/** What has to be on the machine. Nothing that could be there reads drawings. */
+type Need = Program | 'drawings' | 'nothing'
+
+const TO_PDF: Readonly<Record<string, Need>> = {
+  ...{ doc: 'office', docx: 'office', word: 'office', rtf: 'office', txt: 'office', html: 'office', csv: 'office' },
+  dwg: 'drawings',
+}
+const FROM_PDF: Readonly<Record<string, { readonly need: Need; readonly type: string }>> = {
+  docx: { need: 'office', type: WORD },
+  rtf: { need: 'office', type: 'application/rtf' },
+  txt: { need: 'nothing', type: 'text/plain; charset=utf-8' },
+  html: { need: 'nothing', type: 'text/html; charset=utf-8' },
+  pdfa: { need: 'ghostscript', type: PDF },
+}
+
+/** By the names that the application's tools have: "docx-to-pdf" */
+const NEEDS = new Map<string, Need>([
+  ...Object.entries(TO_PDF).map(([from, need]) => [`${from}-to-pdf`, need] as const),
+  ...Object.entries(FROM_PDF).map(([to, { need }]) => [`pdf-to-${to}`, need] as const),
+])
+
+const isSameSize = (a: PdfSummary[number], b: PdfSummary[number] | undefined) =>
+  b !== undefined && Math.abs(a.width - b.width) < 2 && Math.abs(a.height - b.height) < 2
+
+/** As many pages as before, of the same size, and none of them has lost what it showed. */
+const isWhole = (before: PdfSummary, after: PdfSummary) =>
+  before.length === after.length &&
+  before.every((page, index) => isSameSize(page, after[index]) && (page.isBlank || !after[index]?.isBlank))
+
+/** Smaller letters, until each page has room on one */
+const SCALES = [1, 0.95, 0.88, 0.8]
+
+/** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
+export async function createConverter(reader: PdfReader) {
+  const has = { ...(await findPrograms()), drawings: false, nothing: true }
+  const queue = createConcurrentTaskQueue({ maxConcurrent: 2 })
+
+  async function toPdf(folder: string, file: string): Promise<string> {
+    await runOffice(folder, file, 'pdf')
+    const made = join(folder, 'files', 'source.pdf')
+    await reader.checkOpening(made)
+    return made
+  }
+
+  async function toOffice(folder: string, source: string, to: string): Promise<string> {
+    const filter = to === 'rtf' ? 'rtf:Rich Text Format' : 'docx:MS Word 2007 XML'
+    const [before, made] = [await reader.summarize(source), join(folder, 'files', `text.${to}`)]
+    for (const scale of SCALES) {
+      await writeFile(join(folder, 'files', 'text.fodt'), await reader.writeOffice(source, scale))
+      await runOffice(folder, 'text.fodt', filter)
+      if (to === 'rtf') await dropOldPictures(made)
+      await runOffice(folder, `text.${to}`, 'pdf')
+      const after = await reader.summarize(join(folder, 'files', 'text.pdf'))
+      if (after.length < before.length || (after[0]?.isBlank && !before[0]?.isBlank))
+        throw new Error('Pages are missing.')
+      if (after.length === before.length) break
+    }
+    return made
+  }
+
+  async function toArchive(folder: string, source: string): Promise<string> {
+    const made = join(folder, 'files', 'archive.pdf')
+    await runArchiving(folder, 'source.pdf', 'archive.pdf')
+    if (!isWhole(await reader.summarize(source), await reader.summarize(made))) throw new Error('Pages are missing.')
+    return made
+  }
+
+  async function fromPdf(folder: string, source: string, to: string): Promise<string | Buffer> {
+    await reader.checkOpening(source)
+    if (to === 'pdfa') return toArchive(folder, source)
+    if (to !== 'txt' && to !== 'html') return toOffice(folder, source, to)
+    const text = await reader.write(source, to)
+    if (to === 'txt' && !text.trim()) throw new ApiFailure(422, { errorMessage: 'It holds no text, only pictures.' })
+    return Buffer.from(text)
+  }
+
+  return {
+    /** Those that nobody should begin with here */
+    missing: [...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [name])),
+    can: (from: string, to: string) => has[NEEDS.get(`${from}-to-${to}`) ?? 'drawings'],
+
+    async convert(path: string, from: string, to: string): Promise<{ readonly bytes: Buffer; readonly type: string }> {
+      const work = () =>
+        withFolder(async (folder) => {
+          const name = `source.${from === 'word' ? 'doc' : from}`
+          const source = join(folder, 'files', name)
+          await copyFile(path, source)
+          const made = to === 'pdf' ? await toPdf(folder, name) : await fromPdf(folder, source, to)
+          return typeof made === 'string' ? readFile(made) : made
+        })
+      return { bytes: await queue.addTask(work).result, type: FROM_PDF[to]?.type ?? PDF }
+    },
+  }
+}
+
+export type Converter = Awaited<ReturnType<typeof createConverter>>

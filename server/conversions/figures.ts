@@ -1,0 +1,136 @@
+import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
+import {
+  boundsOfPoints,
+  type EdgeRect,
+  inflateRect,
+  intersectRects,
+  rectArea,
+  rectCenter,
+  rectContainsPoint,
+  rectHeight,
+  rectsOverlap,
+  rectWidth,
+  unionRects,
+} from '@/core/geometry/rectangles'
+import type { EnginePage } from '@/engine/page'
+import { eachPageSegment } from '@/engine/page-paths'
+import { eachPlacedPicture } from '@/engine/placed-pictures'
+
+type ViewRect = EdgeRect<'view'>
+
+/** In squares of this part of the page, lines are looked for: what is nearer than one belongs together. */
+const SQUARES_ALONG = 50
+const SMALLEST = 16
+
+interface Drawing {
+  readonly box: ViewRect
+  readonly segments: number
+  /** Neither upright nor level: no table or frame is made of those. */
+  readonly slanted: number
+}
+
+/** Lines that lie together, by the squares that they touch: there may be a hundred thousand. */
+function findDrawings(page: EnginePage): Drawing[] {
+  const { width, height, matrix } = page.view()
+  const side = Math.max(width, height) / SQUARES_ALONG
+  const columns = Math.ceil(width / side) + 1
+  const squares = new Map<number, { segments: number; slanted: number }>()
+  eachPageSegment(page, (x1, y1, x2, y2, middleX, middleY) => {
+    const [start, end, middle] = [[x1, y1] as const, [x2, y2] as const, [middleX, middleY] as const].map(([x, y]) =>
+      transformXY<'view'>(x, y, matrix),
+    )
+    if (!start || !end || !middle) return
+    const isCurved = Math.abs((start.x + end.x) / 2 - middle.x) + Math.abs((start.y + end.y) / 2 - middle.y) > 0.5
+    const isSlanted = isCurved || (Math.abs(start.x - end.x) > 1 && Math.abs(start.y - end.y) > 1)
+    const length = Math.hypot(end.x - start.x, end.y - start.y)
+    const steps = Math.min(1000, Math.ceil(length / side)) || 1
+    for (let step = 0; step <= steps; step++) {
+      const x = start.x + ((end.x - start.x) * step) / steps
+      const y = start.y + ((end.y - start.y) * step) / steps
+      if (x < 0 || y < 0 || x > width || y > height) continue
+      const key = Math.floor(y / side) * columns + Math.floor(x / side)
+      const square = squares.get(key) ?? { segments: 0, slanted: 0 }
+      if (step === 0) {
+        square.segments++
+        if (isSlanted) square.slanted++
+      }
+      squares.set(key, square)
+    }
+  })
+  const drawings: Drawing[] = []
+  for (const first of squares.keys()) {
+    const found = { left: Infinity, top: Infinity, right: 0, bottom: 0, segments: 0, slanted: 0 }
+    const open = [first]
+    for (let key = open.pop(); key !== undefined; key = open.pop()) {
+      const square = squares.get(key)
+      if (!square) continue
+      squares.delete(key)
+      const [x, y] = [key % columns, Math.floor(key / columns)]
+      found.left = Math.min(found.left, x * side)
+      found.top = Math.min(found.top, y * side)
+      found.right = Math.max(found.right, (x + 1) * side)
+      found.bottom = Math.max(found.bottom, (y + 1) * side)
+      found.segments += square.segments
+      found.slanted += square.slanted
+      for (const row of [-columns, 0, columns]) for (const step of [-1, 0, 1]) open.push(key + row + step)
+    }
+    const { segments, slanted, ...box } = found
+    drawings.push({ box, segments, slanted })
+  }
+  return drawings
+}
+
+function findPictures(page: EnginePage): ViewRect[] {
+  const boxes: ViewRect[] = []
+  const { matrix: view } = page.view()
+  eachPlacedPicture([page], (_picture, matrix) => {
+    const placed = multiplyMatrices(matrix, view)
+    const corners = [0, 1].flatMap((x) => [0, 1].map((y) => transformXY<'view'>(x, y, placed)))
+    boxes.push(boundsOfPoints(corners))
+  })
+  return boxes
+}
+
+/** Joins what overlaps. */
+function merge(boxes: readonly ViewRect[]): ViewRect[] {
+  const merged: ViewRect[] = []
+  for (const box of boxes) {
+    let grown = box
+    for (let at = merged.findIndex((other) => rectsOverlap(other, grown)); at >= 0; ) {
+      grown = unionRects(grown, merged.splice(at, 1)[0] ?? grown)
+      at = merged.findIndex((other) => rectsOverlap(other, grown))
+    }
+    merged.push(grown)
+  }
+  return merged
+}
+
+/**
+ * Pictures and drawings, with what is written in them. Frames, rules, tables and coloured grounds are none, nor is the
+ * paper: a scan or a slide's ground behind text.
+ */
+export function findFigures(page: EnginePage, lines: readonly { readonly box: ViewRect }[]): ViewRect[] {
+  const { width, height } = page.view()
+  const paper: ViewRect = { left: 0, top: 0, right: width, bottom: height }
+  const textIn = (box: ViewRect) => lines.filter((line) => rectContainsPoint(box, rectCenter(line.box)))
+  const shareOfText = (box: ViewRect) =>
+    textIn(box).reduce((sum, line) => sum + rectArea(line.box), 0) / Math.max(1, rectArea(box))
+  const isPaper = (box: ViewRect) => rectArea(box) > 0.8 * rectArea(paper)
+
+  const all = findDrawings(page)
+  // The parts of a sparse plan lie far from each other.
+  const drawn = all.reduce((sum, { box, slanted }) => sum + (slanted > 0 ? rectArea(box) : 0), 0)
+  if (drawn > 0.3 * rectArea(paper) && shareOfText(paper) < 0.06) return [paper]
+
+  const drawings = all.filter(({ box, segments, slanted }) => {
+    const share = shareOfText(box)
+    return (slanted >= 8 && share < (isPaper(box) ? 0.06 : 0.25)) || (segments >= 60 && share < 0.06)
+  })
+  const pictures = findPictures(page).filter((box) => !isPaper(box) || textIn(box).length < 3)
+  const boxes = merge([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
+  // A plan is the page, with its title and frame.
+  if (boxes.some((box) => rectArea(box) > 0.6 * rectArea(paper))) return [paper]
+  return boxes
+    .flatMap((box) => intersectRects(box, paper) ?? [])
+    .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
+}

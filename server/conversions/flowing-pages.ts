@@ -1,0 +1,200 @@
+import { multiplyMatrices, transformXY } from '@/core/geometry/matrices'
+import {
+  boundsOfPoints,
+  type EdgeRect,
+  intersectRects,
+  rectCenter,
+  rectContainsPoint,
+  rectHeight,
+  rectsOverlap,
+  rectWidth,
+  unionRectList,
+} from '@/core/geometry/rectangles'
+import { orderRunsByLevel } from '@/core/text/bidi'
+import type { EnginePage } from '@/engine/page'
+import { readTextLines, type TextLine } from '@/pdf-worker/text-lines'
+import { findFigures } from './figures'
+
+export interface TextRun {
+  readonly text: string
+  /** As the file calls it */
+  readonly font: string
+}
+
+export interface Paragraph {
+  readonly kind: 'text'
+  readonly runs: readonly TextRun[]
+  /** In points, as all that follows */
+  readonly size: number
+  readonly indent: number
+  readonly spaceAbove: number
+  readonly isCentred: boolean
+}
+
+/** What has to be looked at: a part of the page as it is seen */
+export interface Figure {
+  readonly kind: 'figure'
+  readonly box: EdgeRect<'view'>
+}
+
+/** What a page says and shows, in the order of reading, without the places that nobody can edit around */
+export interface FlowingPage {
+  readonly width: number
+  readonly height: number
+  /** What the text keeps free at both sides */
+  readonly left: number
+  readonly right: number
+  readonly blocks: readonly (Paragraph | Figure)[]
+}
+
+/** Lines that stand side by side are one, parted by tabs. */
+interface Line {
+  runs: readonly TextRun[]
+  box: EdgeRect<'view'>
+  readonly size: number
+  readonly isUpright: boolean
+}
+
+function toRuns({ letters }: TextLine): TextRun[] {
+  const runs: { text: string; font: string }[] = []
+  for (const { text, font } of orderRunsByLevel(letters)) {
+    const last = runs.at(-1)
+    if (last && (last.font === font || text === ' ')) last.text += text
+    else runs.push({ text, font })
+  }
+  return runs
+}
+
+function toLine(line: TextLine, page: EnginePage): Line {
+  const matrix = multiplyMatrices(line.matrix, page.view().matrix)
+  const [first, last] = [line.letters[0], line.letters.at(-1)]
+  const corners = [transformXY(first?.start ?? 0, line.bottom, matrix), transformXY(last?.end ?? 0, line.top, matrix)]
+  const isUpright = matrix[0] > 0.99
+  return { runs: toRuns(line), box: boundsOfPoints(corners), size: line.size, isUpright }
+}
+
+const textOf = ({ runs }: Pick<Line, 'runs'>) => runs.map(({ text }) => text).join('')
+
+/** Cells of a table and what stands at the other end of a line */
+function joinRows(lines: readonly Line[]): Line[] {
+  const rows: Line[] = []
+  for (const line of lines) {
+    const row = rows.at(-1)
+    const isBeside =
+      row?.isUpright &&
+      line.isUpright &&
+      Math.abs(row.box.bottom - line.box.bottom) < 0.4 * line.size &&
+      line.box.left > row.box.right
+    if (isBeside) {
+      row.runs = [...row.runs, { text: '\t', font: '' }, ...line.runs]
+      row.box = unionRectList([row.box, line.box])
+    } else rows.push({ ...line })
+  }
+  return rows
+}
+
+/** "•", "1.", "b)" */
+const LIST_ITEM = /^([\u2022\u25aa\u25e6\u2013\uf0b7-]|\d{1,2}[.)]|[a-z]\))\s/
+
+/** Lines below each other, set alike: one paragraph or several */
+function continues(above: Line, line: Line): boolean {
+  const gap = line.box.top - above.box.bottom
+  return (
+    above.isUpright &&
+    line.isUpright &&
+    Math.abs(above.size - line.size) < 0.1 * line.size &&
+    gap > -0.7 * line.size &&
+    gap < 0.7 * line.size &&
+    line.box.left < above.box.right &&
+    line.box.right > above.box.left &&
+    ![above, line].some((one) => textOf(one).includes('\t')) &&
+    !LIST_ITEM.test(textOf(line))
+  )
+}
+
+/** A paragraph has ended where the next word would have had room, unless that goes on with the sentence. */
+function endsParagraph(above: Line, line: Line, right: number): boolean {
+  const text = textOf(line)
+  if (/^\p{Ll}/u.test(text) && !/[.:!?]$/.test(textOf(above))) return false
+  const firstWord = text.split(' ', 1)[0] ?? ''
+  const width = (rectWidth(line.box) * (firstWord.length + 1)) / Math.max(1, text.length)
+  return above.box.right + width < right - 0.5 * line.size
+}
+
+function toParagraphs(lines: readonly Line[], pageRight: number): Line[][] {
+  const stacks: Line[][] = []
+  for (const line of lines) {
+    const above = stacks.at(-1)?.at(-1)
+    if (above && continues(above, line)) stacks.at(-1)?.push(line)
+    else stacks.push([line])
+  }
+  return stacks.flatMap((stack) => {
+    const box = unionRectList(stack.map((line) => line.box))
+    const isBeside = (other: Line) =>
+      other.box.left > box.right && other.box.top < box.bottom && other.box.bottom > box.top
+    const right = lines.some(isBeside) ? box.right : pageRight
+    const paragraphs: Line[][] = []
+    for (const line of stack) {
+      const above = paragraphs.at(-1)?.at(-1)
+      if (above && !endsParagraph(above, line, right)) paragraphs.at(-1)?.push(line)
+      else paragraphs.push([line])
+    }
+    return paragraphs
+  })
+}
+
+/** A word that was parted at the end of a line is whole again. */
+function joinRuns(lines: readonly Line[]): TextRun[] {
+  const joined: { text: string; font: string }[] = []
+  for (const { runs } of lines) {
+    const last = joined.at(-1)
+    const isParted = /\p{L}-$/u.test(last?.text ?? '') && /^\p{Ll}/u.test(runs[0]?.text ?? '')
+    if (last) last.text = isParted ? last.text.slice(0, -1) : `${last.text} `
+    for (const { text, font } of runs) {
+      const before = joined.at(-1)
+      if (before?.font === font) before.text += text
+      else joined.push({ text, font })
+    }
+  }
+  return joined
+}
+
+/** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
+export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
+  const { width, height } = page.view()
+  const paper: EdgeRect<'view'> = { left: 0, top: 0, right: width, bottom: height }
+  const all = readTextLines(page)
+    .map((line) => toLine(line, page))
+    .filter(({ box }) => rectsOverlap(box, paper))
+  const figures = withFigures ? findFigures(page, all) : []
+  const lines = all.filter(({ box }) => !figures.some((figure) => rectContainsPoint(figure, rectCenter(box))))
+  const area = intersectRects(unionRectList(lines.length ? lines.map(({ box }) => box) : [paper]), paper) ?? paper
+  const left = Math.min(area.left, width / 4)
+  const waiting = new Set(figures)
+  const blocks: (Paragraph | Figure)[] = []
+  let bottom = 0
+  for (const paragraph of toParagraphs(joinRows(lines), Math.max(area.right, 0.75 * width))) {
+    const box = unionRectList(paragraph.map((line) => line.box))
+    for (const figure of waiting) {
+      if (figure.bottom > box.top + rectHeight(box) / 2 || figure.right < box.left || figure.left > box.right) continue
+      blocks.push({ kind: 'figure', box: figure })
+      waiting.delete(figure)
+    }
+    const middle = (area.left + area.right) / 2
+    const isCentred = paragraph.every(
+      (line) => line.box.left > area.left + 20 && Math.abs(rectCenter(line.box).x - middle) < 3,
+    )
+    const indent = Math.max(0, Math.min(...paragraph.map((line) => line.box.left)) - left)
+    blocks.push({
+      kind: 'text',
+      runs: joinRuns(paragraph),
+      size: Math.max(...paragraph.map(({ size }) => size)),
+      indent: isCentred || indent > width / 4 ? 0 : indent,
+      spaceAbove: Math.min(30, Math.max(0, box.top - bottom)),
+      isCentred,
+    })
+    bottom = box.bottom
+  }
+  for (const box of waiting) blocks.push({ kind: 'figure', box })
+  return { width, height, left, right: Math.min(width - area.right, width / 4), blocks }
+}

@@ -1,0 +1,40 @@
+import type { Worker } from 'node:worker_threads'
+import { createWorkerPool, JobFailure } from '../files/worker-pool'
+import { ApiFailure } from '../http/failures'
+
+export interface PdfQuestion {
+  readonly path: string
+  /** "opening" is refused for what can't be read; the others give what is written in the file, as such a document. */
+  readonly wanted: 'opening' | 'summary' | 'txt' | 'html' | 'office'
+  /** Of letters and gaps in an office document */
+  readonly scale?: number
+}
+
+export type PdfSummary = readonly { readonly width: number; readonly height: number; readonly isBlank: boolean }[]
+
+const PATIENCE = 60_000
+const MOST = 2
+
+/** Reads PDFs with the application's own engine. */
+export function createPdfReader(start: () => Worker) {
+  const ask = createWorkerPool<PdfQuestion, unknown>(start, { most: MOST, patience: PATIENCE })
+  return {
+    /** Refuses what is locked or broken; what is only too large or too slow to be read here may be fine elsewhere. */
+    async checkOpening(path: string): Promise<void> {
+      try {
+        await ask({ path, wanted: 'opening' })
+      } catch (failure) {
+        const code = failure instanceof JobFailure ? failure.code : undefined
+        if (!code) return
+        const isLocked = code === 'passwordRequired'
+        const errorMessage = isLocked ? 'It is locked with a password.' : 'It is damaged.'
+        throw new ApiFailure(422, { errorMessage }, { type: isLocked ? 'passwordRequired' : 'invalidPDF' })
+      }
+    },
+    summarize: (path: string) => ask({ path, wanted: 'summary' }) as Promise<PdfSummary>,
+    write: (path: string, wanted: 'txt' | 'html') => ask({ path, wanted }) as Promise<string>,
+    writeOffice: (path: string, scale: number) => ask({ path, wanted: 'office', scale }) as Promise<string>,
+  }
+}
+
+export type PdfReader = ReturnType<typeof createPdfReader>

@@ -1,0 +1,73 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { runShutIn } from './shut-in'
+
+const PATIENCE = 60_000
+
+/** Lends a folder for one conversion, which goes with all that is in it. Programs see only its `files`. */
+export async function withFolder<T>(use: (folder: string) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(join(tmpdir(), 'conversion-'))
+  try {
+    await mkdir(join(folder, 'files'))
+    return await use(folder)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+const PROGRAMS = { office: 'soffice', ghostscript: 'gs' } as const
+
+export type Program = keyof typeof PROGRAMS
+
+const isUsable = (name: Program) =>
+  withFolder((folder) => runShutIn(folder, [PROGRAMS[name], '--version'], PATIENCE)).then(
+    () => true,
+    () => false,
+  )
+
+let found: Promise<Readonly<Record<Program, boolean>>> | undefined
+
+/** Which are on this machine and can be shut in */
+export function findPrograms(): Promise<Readonly<Record<Program, boolean>>> {
+  found ??= Promise.all([isUsable('office'), isUsable('ghostscript')]).then(([office, ghostscript]) => ({
+    office,
+    ghostscript,
+  }))
+  return found
+}
+
+/** Of a file in the folder, in the same place with the new ending */
+export const runOffice = (folder: string, file: string, filter: string) =>
+  runShutIn(
+    folder,
+    [
+      PROGRAMS.office,
+      ...['-env:UserInstallation=file:///tmp/profile', '--headless', '--convert-to', filter, '--outdir', '/work'],
+      file,
+    ],
+    PATIENCE,
+  )
+
+/** What a reader of an archive knows the colours by */
+const COLOURS = `
+[ /_objdef {Profile} /type /stream /OBJ pdfmark
+[ {Profile} << /N 3 >> /PUT pdfmark
+[ {Profile} currentuserparams /ICCProfilesDir get (srgb.icc) concatstrings (r) file /PUT pdfmark
+[ /_objdef {Intent} /type /dict /OBJ pdfmark
+[ {Intent} << /Type /OutputIntent /S /GTS_PDFA1 /DestOutputProfile {Profile} /OutputConditionIdentifier (sRGB) >> /PUT pdfmark
+[ {Catalog} << /OutputIntents [ {Intent} ] >> /PUT pdfmark
+`
+
+/** Brings all fonts along and leaves out what an archive may not hold, so that the pages look the same for ever. */
+export const runArchiving = (folder: string, from: string, to: string) =>
+  runShutIn(
+    folder,
+    [
+      PROGRAMS.ghostscript,
+      ...['-q', '-dBATCH', '-dNOPAUSE', '-sDEVICE=pdfwrite', '-dPDFA=2', '-dPDFACompatibilityPolicy=1'],
+      ...['-sColorConversionStrategy=RGB', '-dAutoRotatePages=/None', `-sOutputFile=${to}`],
+      ...['-c', COLOURS, '-f', from],
+    ],
+    PATIENCE,
+  )

@@ -1,0 +1,78 @@
+import { readFile } from 'node:fs/promises'
+import { parentPort, workerData } from 'node:worker_threads'
+import { EngineDocument } from '@/engine/document'
+import { drawPageRegion } from '@/engine/drawing'
+import { PdfOpenError } from '@/engine/errors'
+import { loadPdfEngine } from '@/engine/loader'
+import type { EnginePage } from '@/engine/page'
+import { encodePng } from '../files/png'
+import { type Figure, readFlowingPage } from './flowing-pages'
+import { toOfficeDocument } from './office-document'
+import type { PdfQuestion, PdfSummary } from './pdf-reader'
+import { toWebPage } from './web-page'
+import { type DrawnFigure, toPlainText, type WrittenPage } from './written-pages'
+
+/** Pixels a point: 200 to the inch */
+const ZOOM = 200 / 72
+const MAX_SIDE = 3000
+
+function drawFigure(page: EnginePage, { box }: Figure): DrawnFigure {
+  const [width, height] = [box.right - box.left, box.bottom - box.top]
+  const zoom = Math.min(ZOOM, MAX_SIDE / Math.max(width, height))
+  const [across, down] = [Math.ceil(width * zoom), Math.ceil(height * zoom)]
+  const corner = { left: Math.floor(box.left * zoom), top: Math.floor(box.top * zoom) }
+  const region = { zoom, rotation: 0, ...corner, width: across, height: down } as const
+  const png = drawPageRegion(page, region, { patience: 30_000 }, (pixels) => encodePng(pixels, across, down))
+  return { kind: 'figure', png, width, height }
+}
+
+function writePage(page: EnginePage, withFigures: boolean): WrittenPage {
+  const flowing = readFlowingPage(page, { withFigures })
+  return {
+    ...flowing,
+    blocks: flowing.blocks.map((block) => (block.kind === 'text' ? block : drawFigure(page, block))),
+  }
+}
+
+/** A few are drawn to see whether there is anything on them. */
+const LOOKED_AT = 10
+const GLANCE = 200
+
+function isBlank(page: EnginePage): boolean {
+  const { width, height } = page.view()
+  const zoom = GLANCE / Math.max(width, height)
+  const [across, down] = [width, height].map((length) => Math.max(1, Math.round(length * zoom))) as [number, number]
+  const region = { zoom, rotation: 0, left: 0, top: 0, width: across, height: down } as const
+  return drawPageRegion(page, region, {}, (pixels) => pixels.every((value) => value > 250))
+}
+
+const summarize = ({ pages }: EngineDocument): PdfSummary =>
+  pages.map((page, index) => {
+    const { width, height } = page.view()
+    return { width, height, isBlank: index < LOOKED_AT && isBlank(page) }
+  })
+
+async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown> {
+  const document = await EngineDocument.open(await readFile(path))
+  try {
+    if (wanted === 'opening') return undefined
+    if (wanted === 'summary') return summarize(document)
+    const pages = document.pages.map((page) => writePage(page, wanted !== 'txt'))
+    if (wanted === 'txt') return toPlainText(pages)
+    return wanted === 'html' ? toWebPage(pages) : toOfficeDocument(pages, scale)
+  } finally {
+    document.close()
+  }
+}
+
+const engine = readFile((workerData as { engine: string }).engine).then(loadPdfEngine)
+
+parentPort?.on('message', async (question: PdfQuestion) => {
+  try {
+    await engine
+    parentPort?.postMessage({ result: await answer(question) })
+  } catch (failure) {
+    const code = failure instanceof PdfOpenError ? failure.code : undefined
+    parentPort?.postMessage({ failure: String(failure), code })
+  }
+})

@@ -1,0 +1,57 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+/** What programs need of the machine: themselves, their libraries and settings, and fonts */
+const SHOWN = [
+  ...['bin', 'sbin', 'lib', 'lib32', 'lib64', 'usr/bin', 'usr/sbin', 'usr/lib', 'usr/lib32', 'usr/lib64'],
+  ...['usr/libexec', 'usr/share', 'usr/local/share/fonts', 'var/cache/fontconfig', 'var/lib/ghostscript'],
+  ...['etc/alternatives', 'etc/fonts', 'etc/ghostscript', 'etc/ld.so.cache', 'etc/libreoffice'],
+  ...['dev/null', 'dev/random', 'dev/urandom', 'dev/zero'],
+]
+
+/**
+ * Builds a file system of its own in memory, with nothing but these places, for reading only, and the folder as /work;
+ * then takes away the real one and becomes the program.
+ */
+const SCRIPT = `
+set -e
+folder=$1 shown=$2; shift 2
+root=$folder/root
+mkdir -p "$root"
+mount -t tmpfs none "$root"
+for place in $shown; do
+  [ -e "/$place" ] || continue
+  mkdir -p "$(dirname "$root/$place")"
+  if [ -L "/$place" ]; then cp -P "/$place" "$root/$place"; continue; fi
+  if [ -d "/$place" ]; then mkdir -p "$root/$place"; else : > "$root/$place"; fi
+  mount --rbind "/$place" "$root/$place"
+  mount -o remount,bind,ro "$root/$place" 2>/dev/null || [ ! -w "/$place" ] || [ -c "/$place" ]
+done
+mkdir "$root/proc" "$root/tmp" "$root/work" "$root/old"
+mount -t proc proc "$root/proc"
+mount --bind "$folder/files" "$root/work"
+cd "$root"
+pivot_root . old
+umount -l /old
+cd /work
+exec "$@"
+`
+
+const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG: 'C.UTF-8' }
+
+/**
+ * Runs a program on files that come from anybody. It sees the folder's \`files\` as /work, and neither the rest of the
+ * machine, nor the server's environment, nor a network. When its time is over, all that it has started ends with it.
+ */
+export async function runShutIn(folder: string, command: readonly string[], patience: number): Promise<void> {
+  const spaces = ['--user', '--map-root-user', '--mount', '--net', '--pid', '--ipc', '--uts', '--fork', '--kill-child']
+  const shell = ['/bin/sh', '-c', SCRIPT, 'sh', folder, SHOWN.join(' ')]
+  await run('unshare', [...spaces, ...shell, ...command], {
+    env: ENVIRONMENT,
+    timeout: patience,
+    killSignal: 'SIGKILL',
+    maxBuffer: 2 ** 24,
+  })
+}
