@@ -23,7 +23,6 @@ import {
 } from '../interaction/clipboard/copying'
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
 import { useFileDrop } from '../interaction/file-drop'
-import { annotationBlocks } from '../interaction/gestures/annotation-blocks'
 import { fromCanvasEscape, fromCanvasShortcut, isForCanvas } from '../interaction/gestures/canvas-keys'
 import { isAskedByKey } from '../interaction/gestures/context-menu'
 import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
@@ -92,16 +91,14 @@ const NO_TOOL: ToolSettings = { name: SELECT_TOOL }
 const escapes$ = fromCanvasEscape()
 const selectAlls$ = fromCanvasShortcut(keyboardShortcuts.selectAllAnnotations)
 
-/** Every press on a page closes what is open over it. Returns "abort" when it must do nothing else. */
-function startPageTool(press: PointerEvent, page: PageToolProps): 'abort' | undefined {
+/** Every press on a page closes what the canvas itself has opened over it. */
+function startPageTool(press: PointerEvent, page: PageToolProps): void {
   page.closeContextMenu?.()
   // Everybody who follows the state would have to look for a change.
   if (getState().documentViewer?.selectionMenu.contextMenuPoint) setSelectionMenuContextMenuPoint(null)
-  if (press.button !== LEFT_BUTTON) return undefined
+  if (press.button !== LEFT_BUTTON) return
   closeToolMenu()
-  if (annotationBlocks.isBlocked()) return 'abort'
   tellPageToolStart()
-  return undefined
 }
 
 /** One step back: a move of the selection, what the tool waits for, the selection, then the tool itself. */

@@ -12,6 +12,7 @@ import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/cor
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark } from '@/core/messaging/event-marks'
+import { annotationBlocks } from '@/ui/kit/annotation-blocks'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
 import { leaveFields } from './canvas-focus'
@@ -222,6 +223,7 @@ export class ViewportInput {
     this.#stopGliding()
     // Pages still make room for the toolbar of the tool with which somebody begins to draw.
     this.#viewport.stopAnimation()
+    if (event.button === 0 && annotationBlocks.isBlocked()) keepFromPages(event)
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()
@@ -281,6 +283,12 @@ export class ViewportInput {
     this.#viewport.stopAnimation()
     this.#glide.add(pan.x + rest.x, pan.y + rest.y)
   }
+}
+
+/** It closes what is open beside the pages, and only that hears of it. */
+function keepFromPages(press: PointerEvent): void {
+  press.stopPropagation()
+  document.dispatchEvent(new PointerEvent(press.type, press))
 }
 
 const wheelZoom = (pixels: number) => 1 - Math.min(0.9, pixels / WHEEL_ZOOM_DIVISOR)

@@ -1,5 +1,4 @@
-import { type ComponentProps, useState } from 'react'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
+import type { ComponentProps } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
 import { clamp, roundTo } from '@/core/values/numbers'
@@ -38,9 +37,6 @@ interface AmountFieldProps
 
 /** A number with its unit: typed, or taken from a list */
 export function AmountField({ value, min, max, isMixed: differs, ...rest }: AmountFieldProps) {
-  const [isListOpen, setIsListOpen] = useState(false)
-  // A press beside the list closes it and draws nothing.
-  useAnnotationBlock('thicknessDropdown', isListOpen)
   const parse = (text: string) => {
     const number = parseNumber(text)
     return Number.isNaN(number) ? undefined : roundTo(clamp(number, min, max))
@@ -50,7 +46,6 @@ export function AmountField({ value, min, max, isMixed: differs, ...rest }: Amou
       text={differs ? '' : String(roundTo(value))}
       placeholder={differs ? 'Mixed' : undefined}
       parse={parse}
-      onOpenChange={setIsListOpen}
       {...rest}
     />
   )

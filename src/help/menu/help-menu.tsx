@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from 'react'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { Popover } from '@/ui/kit/popover'
 import { HelpItems } from './help-items'
 
@@ -12,8 +11,6 @@ interface HelpMenuProps {
 
 export function HelpMenu({ children, side = 'bottom', align = 'end' }: HelpMenuProps) {
   const [isOpen, setIsOpen] = useState(false)
-  // The press that closes it must not draw.
-  useAnnotationBlock('LearningHub', isOpen)
   return (
     <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
       <Popover.Trigger asChild>{children}</Popover.Trigger>

@@ -4,6 +4,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '../icons/icon-definitions
 import { QlIcon, type QlIconProps } from '../icons/ql-icon'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
+import { useClosingPress } from './annotation-blocks'
 import { useAppRoot } from './app-root'
 import { Button, type ButtonProps } from './button/button'
 import { isDialogFocused } from './dialog/dialog-focus'
@@ -235,8 +236,17 @@ export function createMenuContent<P extends { className?: string; children?: Rea
   return Object.assign(draw, { displayName: content.displayName })
 }
 
+function DropdownRoot(props: ComponentProps<typeof DropdownPrimitive.Root>) {
+  return <DropdownPrimitive.Root {...props} onOpenChange={useClosingPress(props)} />
+}
+
+function ContextRoot(props: ComponentProps<typeof ContextMenuPrimitive.Root>) {
+  return <ContextMenuPrimitive.Root {...props} onOpenChange={useClosingPress(props)} />
+}
+
 export const DropdownMenu = {
   ...DropdownPrimitive,
+  Root: DropdownRoot,
   /** Without any look of its own */
   PlainItem: DropdownPrimitive.Item,
   Content: createMenuContent(DropdownPrimitive.Content, DropdownPrimitive.Portal),
@@ -246,6 +256,7 @@ export const DropdownMenu = {
 
 export const ContextMenu = {
   ...ContextMenuPrimitive,
+  Root: ContextRoot,
   Content: createMenuContent(ContextMenuPrimitive.Content, ContextMenuPrimitive.Portal),
   SubContent: createMenuContent(ContextMenuPrimitive.SubContent, ContextMenuPrimitive.Portal),
   ...createMenuParts(ContextMenuPrimitive),

@@ -12,10 +12,20 @@ import { UnexpectedError } from '@/core/errors'
 import { useControllableState } from '@/core/hooks/state'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
+import { useClosingPress } from './annotation-blocks'
 import { useAppRoot } from './app-root'
 import { Button } from './button/button'
 import { leaveEscapeToEditors } from './dialog/escape'
 import { useThemeClass } from './theme-class'
+
+interface PopoverRootProps extends ComponentProps<typeof Primitive.Root> {
+  /** It is open, but out of the way: the pages can be worked on. */
+  isHidden?: boolean
+}
+
+function PopoverRoot({ isHidden, ...rest }: PopoverRootProps) {
+  return <Primitive.Root {...rest} onOpenChange={useClosingPress(rest, isHidden)} />
+}
 
 export interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
   mode?: ThemeName
@@ -82,7 +92,7 @@ export function PopoverArrow({ width = 8, height = 8, children, ...rest }: Popov
 PopoverArrow.displayName = 'PopoverArrow'
 
 export const Popover = {
-  Root: Primitive.Root,
+  Root: PopoverRoot,
   Trigger: Primitive.Trigger,
   Anchor: Primitive.Anchor,
   Close: Primitive.Close,
@@ -135,7 +145,7 @@ function PopConfirmRoot({
   }
   return (
     <ConfirmContext value={{ onConfirm }}>
-      <Primitive.Root open={isOpen} onOpenChange={setOpen} modal={modal}>
+      <PopoverRoot open={isOpen} onOpenChange={setOpen} modal={modal}>
         {children}
         <PopoverContent
           aria-labelledby={`${id}title`}
@@ -177,7 +187,7 @@ function PopConfirmRoot({
           </div>
           <PopoverArrow />
         </PopoverContent>
-      </Primitive.Root>
+      </PopoverRoot>
     </ConfirmContext>
   )
 }

@@ -9,7 +9,9 @@ import { setWholeState } from '@/core/store/store'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo, getDocumentHistory } from '@/documents/annotations/history'
 import { getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import { annotationBlocks } from '@/ui/kit/annotation-blocks'
 import { find, mount } from '@/ui/kit/mount'
+import { Popover } from '@/ui/kit/popover'
 import { realInput } from '@/ui/kit/real-input'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from '../../tools/sample-tool-page'
 import type { PageToolProps } from '../../tools/tool-base'
@@ -156,6 +158,50 @@ test('Escape, a second finger or a mere flick leave everything as it was', async
   await realInput.touch('end')
   expect([markups(), selected()]).toEqual([before, ['a']])
   expect(document.querySelector('[data-selection-box] path[id="a"]')).toBeNull()
+})
+
+test('two fingers on the selection only move the view, wherever they are lifted', async () => {
+  open([box('a', [100, 100, 300, 300]), box('b', [150, 150, 250, 250], { fill: '#ffffff', fillOpacity: 1 })], ['a'])
+  const fingers = [at([180, 200]), at([220, 200])] as const
+  await realInput.touch('start', fingers[0])
+  await realInput.touch('start', ...fingers)
+  await realInput.touch('end')
+  await wait(50)
+  expect(selected()).toEqual(['a'])
+})
+
+test.each([
+  ['a click', () => click([500, 500])],
+  ['a drag of the selection', () => drag(at([150, 150]), [40, 60])],
+  [
+    'a finger',
+    async () => {
+      for (const [type, x] of [
+        ['start', 150],
+        ['move', 190],
+        ['end', 0],
+      ] as const) {
+        await realInput.touch(type, ...(type === 'end' ? [] : [at([x, 150])]))
+      }
+    },
+  ],
+])('%s on the page closes what is open beside it, and does nothing else', async (_, press) => {
+  open([box('a', [100, 100, 200, 200])], ['a'])
+  const before = markups()
+  mount(
+    <Popover.Root defaultOpen>
+      <Popover.Trigger>Zoom</Popover.Trigger>
+      <Popover.Content>100%</Popover.Content>
+    </Popover.Root>,
+  )
+  await vi.waitFor(() => expect(annotationBlocks.isBlocked()).toBe(true))
+  // The primitives listen a moment later.
+  await wait(20)
+  await press()
+  await vi.waitFor(() => expect(annotationBlocks.isBlocked()).toBe(false))
+  expect([markups(), selected()]).toEqual([before, ['a']])
+  await click([500, 500])
+  await expectSelected([])
 })
 
 test('with Alt, the selection stays and a copy is moved; that is one step, too', async () => {

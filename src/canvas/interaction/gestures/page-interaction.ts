@@ -264,8 +264,8 @@ export class PageInteraction {
   /** A click on the selection selects what is under it, the second one in a row opens it. */
   readonly releaseSelection = (event: PointerEvent): void => {
     const isOnHandle = event.target instanceof Element && event.target.closest('[data-gripper]')
-    // A long press has opened the menu of the selection, which must still be there.
-    const isClick = event.button === 0 && !this.surface.dragAndDropBeyondThreshold && !this.surface.wasLongPress
+    // A long press has opened the menu of the selection, which must still be there; two fingers have moved the view.
+    const isClick = event.button === 0 && !this.surface.dragAndDropBeyondThreshold && this.surface.isClick
     if (!isClick || isOnHandle) return
     const isSecond = this.#isSecondClick(event)
     this.#lastClickTime = event.timeStamp

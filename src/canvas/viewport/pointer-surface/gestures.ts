@@ -116,7 +116,7 @@ export function followClick(
     surface.stop$.subscribe((event) => {
       if (event.pointerId !== press.pointerId) return
       forget()
-      if (hadMenu || surface.wasLongPress) return
+      if (hadMenu || !surface.isClick) return
       markEvent(event, 'viewportClickPrevented')
       onClick(surface.mapMouse(event))
     }),

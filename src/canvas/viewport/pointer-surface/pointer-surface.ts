@@ -17,8 +17,7 @@ export interface PointerSurfaceProps {
   readonly getScale?: (() => number) | undefined
   /** Hears what happens beside the page; by default the whole screen. */
   readonly getContainer?: (() => HTMLElement) | undefined
-  /** "abort" lets nothing begin with this press, neither a gesture nor a pan. */
-  readonly onStart?: ((event: PointerEvent) => unknown) | undefined
+  readonly onStart?: ((event: PointerEvent) => void) | undefined
   readonly onLongPress?: ((event: PointerEvent, at: PlaygroundGestureEvent) => void) | undefined
   /** Fingers draw also where only pens may. */
   readonly forceAllowTouch?: boolean | undefined
@@ -72,8 +71,8 @@ export class PointerSurface {
   /** The pointer that drags */
   dragAndDropInProgress: number | false = false
   dragAndDropBeyondThreshold = false
-  /** The pointer was held still until it asked for a menu: letting it go is no click any more. */
-  wasLongPress = false
+  /** The page has heard a press that may still become a click: it had no second finger, and asked for no menu. */
+  isClick = false
 
   readonly #props: { readonly current: PointerSurfaceProps }
   readonly #getNode: () => Element | null | undefined
@@ -148,10 +147,10 @@ export class PointerSurface {
     const { forceAllowTouch, onLongPress, onStart } = this.#props.current
     const { usingPen, drawMode } = getUserLocalSettings(storeAccessor.getState())
     const at = this.mapMouse(event)
-    this.wasLongPress = false
+    this.isClick = true
     const longPress = setTimeout(() => {
       if (!onLongPress) return
-      this.wasLongPress = true
+      this.isClick = false
       onLongPress(event, at)
     }, LONG_PRESS_DELAY)
     this.#press = { event, longPress }
@@ -160,12 +159,8 @@ export class PointerSurface {
       if (event.pointerType === 'touch' && drawMode === 'pen') return
     }
     this.currentMouse = at
-    if (onStart?.(event) === 'abort') {
-      event.preventDefault()
-      markEvent(event, 'dragAndDropPrevented')
-    } else {
-      begin(event)
-    }
+    onStart?.(event)
+    begin(event)
   }
 
   #forgetPress() {
@@ -175,14 +170,16 @@ export class PointerSurface {
 
   readonly #onPressAnywhere = (event: PointerEvent) => {
     const { pointerType, pointerId, isPrimary } = event
+    const isHand = pointerType === 'touch' && (pens.size > 0 || isPalm(event))
+    if (isHand) return
+    this.isClick = false
+    if (pointerType === 'mouse') return
     if (pointerType === 'pen') {
       pens.add(pointerId)
-    } else if (pointerType === 'touch' && pens.size === 0 && !isPalm(event)) {
+    } else {
       if (isPrimary) fingers.clear()
       fingers.add(pointerId)
       if (fingers.size === 1) return
-    } else {
-      return
     }
     // The hand often lies down before the pen, and on another page.
     if (this.#isFingerDragging) this.interrupt$.next()
@@ -206,7 +203,7 @@ export class PointerSurface {
     if (this.#belongsToOther(event)) return
     this.lastUpEvent = event
     if (wasPressedHere) tellPageToolStop()
-    if (wasPressedHere && this.wasLongPress) markEvent(event, 'viewportClickPrevented')
+    if (wasPressedHere && !this.isClick) markEvent(event, 'viewportClickPrevented')
     this.stop$.next(event)
   }
 

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
-import { useClickOutside } from '@/core/hooks/click-outside'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { usePressBeside } from '@/ui/kit/press-beside'
 import { ClassicTransition } from '@/ui/kit/transition/transition'
 import { cx } from '@/ui/style/class-names'
 import { FLOATING_GRID_GAP } from '../../chrome-metrics'
@@ -41,7 +41,7 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
   const insets = useFloatingCardInsets(isCard, pixelSize)
   const box = useRef<HTMLDivElement>(null)
   const isOverlay = isOpen && !pinned && !isCard
-  useClickOutside(box, isOverlay ? () => canvasPanelLayoutStore.openPanel({ slot: name, panelId: null }) : undefined)
+  usePressBeside(box, isOverlay ? () => canvasPanelLayoutStore.openPanel({ slot: name, panelId: null }) : undefined)
   // What was open before a reload stands there at once.
   const isFirst = useRef(true)
   useEffect(() => {

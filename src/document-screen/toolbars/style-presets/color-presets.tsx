@@ -1,6 +1,5 @@
 import { Toolbar } from 'radix-ui'
 import { useState } from 'react'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { useStoreSelector } from '@/core/store/access'
@@ -38,7 +37,6 @@ function ColorPreset({ toolId, part, withNone, index, color, isActive, onUse }: 
   const [isOpen, setIsOpen] = useState(false)
   const { change, cancel } = useToolProperties(toolId, index)
   const name = COLORED_PARTS[part].color
-  useAnnotationBlock(`colorPreset${index}`, isOpen)
   function use(next: string, isFinal: boolean) {
     change(part, { [name]: next }, isFinal)
     if (!isFinal) return

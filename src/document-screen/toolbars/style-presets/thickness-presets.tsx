@@ -1,7 +1,6 @@
 import { Toolbar } from 'radix-ui'
 import { useState } from 'react'
 import { DEFAULT_QUICK_CHOICES, type ToolDefinition } from '@/annotations/tool-catalogue'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { clamp, roundTo } from '@/core/values/numbers'
@@ -75,7 +74,6 @@ interface ThicknessPresetsProps extends ThicknessRange {
 export function ThicknessPresets({ tool, color, ...range }: ThicknessPresetsProps) {
   const [used, setUsed] = useState<number>()
   const [openIndex, setOpenIndex] = useState<number>()
-  useAnnotationBlock('thicknessPreset', openIndex !== undefined)
   const widths = tool.strokeSet ?? DEFAULT_QUICK_CHOICES.strokeSet
   // The same width may stand there twice.
   const active =

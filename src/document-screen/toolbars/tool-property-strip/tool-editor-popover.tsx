@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import { isStandardToolMenuOpen, TOOL_MENU_ACTIONS, useToolMenuUpdates } from '@/canvas/toolbox/tool-menu'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -21,7 +20,6 @@ export function useToolEditor(toolId: string | undefined) {
   useEffect(() => {
     if (isPinned) setOpen(undefined)
   }, [isPinned])
-  useAnnotationBlock('standardToolProperty', isOpen && !open?.isHidden)
   return { isPinned, isOpen, isHidden: isOpen && open.isHidden, setIsOpen }
 }
 

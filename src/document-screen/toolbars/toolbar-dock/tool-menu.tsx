@@ -60,7 +60,7 @@ export function ToolMenuContainer({
     )
   }
   return (
-    <Popover.Root open={isOpen} onOpenChange={closeWhen}>
+    <Popover.Root open={isOpen} isHidden={isHidden} onOpenChange={closeWhen}>
       <Popover.Anchor virtualRef={anchor as RefObject<HTMLElement>} />
       <Popover.Content
         side={side}

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useAnnotationBlock } from '@/canvas/interaction/gestures/annotation-blocks'
 import {
   type FavoriteMenu,
   isStandardToolMenuOpen,
@@ -30,6 +29,5 @@ export function useFavoriteMenu() {
     else if (view === 'toolPicker') setMenu({ view, ...(viewType === 'replace' && toolId && { replacedId: toolId }) })
     else if (toolId) setMenu({ view: 'toolEditor', toolId })
   })
-  useAnnotationBlock('toolMenu', menu !== null && !isHidden)
   return { menu, setMenu, isHidden }
 }

@@ -15,7 +15,6 @@ export interface ValueFieldProps extends Omit<ComponentProps<'input'>, 'value' |
   onChange: (value: number) => void
   /** Offered below while the field has the focus */
   options?: readonly number[]
-  onOpenChange?: (isOpen: boolean) => void
 }
 
 interface ValueOptionsProps {
@@ -53,7 +52,6 @@ export function ValueField({
   parse,
   onChange,
   options = [],
-  onOpenChange,
   className,
   disabled,
   onFocus,
@@ -70,9 +68,7 @@ export function ValueField({
   const listId = useId()
 
   function show(next: boolean) {
-    if (options.length === 0 || next === isOpen) return
-    setIsOpen(next)
-    onOpenChange?.(next)
+    if (options.length > 0) setIsOpen(next)
   }
   function handleKey(event: KeyboardEvent) {
     if (event.key === 'Enter') {

@@ -48,7 +48,7 @@ function Root({
   }
   return (
     <ComboboxContext value={{ setValue: onValueChange, setSearchValue }}>
-      <Primitive.Root open={isOpen} onOpenChange={changeOpen} onValueChange={onValueChange} {...rest}>
+      <Select.Root open={isOpen} onOpenChange={changeOpen} onValueChange={onValueChange} {...rest}>
         <ComboboxProvider
           open={isOpen}
           setOpen={setOpen}
@@ -59,7 +59,7 @@ function Root({
         >
           <SearchableContext value={true}>{children}</SearchableContext>
         </ComboboxProvider>
-      </Primitive.Root>
+      </Select.Root>
     </ComboboxContext>
   )
 }

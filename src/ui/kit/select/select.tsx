@@ -4,6 +4,7 @@ import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon, type QlIconProps } from '../../icons/ql-icon'
 import { type ClassList, cx } from '../../style/class-names'
 import type { ThemeName } from '../../style/style-values'
+import { useClosingPress } from '../annotation-blocks'
 import { useAppRoot } from '../app-root'
 import { Button, type ButtonProps } from '../button/button'
 import {
@@ -16,6 +17,10 @@ import {
 import { ClassNameView } from '../class-name-view'
 import { KEY_FOCUS } from '../key-focus'
 import { useThemeClass } from '../theme-class'
+
+function Root(props: ComponentProps<typeof Primitive.Root>) {
+  return <Primitive.Root {...props} onOpenChange={useClosingPress(props)} />
+}
 
 function Icon({ className, ...rest }: Partial<QlIconProps>) {
   return (
@@ -209,7 +214,7 @@ function Separator({ className, ...rest }: ComponentProps<typeof Primitive.Separ
 }
 
 export const Select = {
-  Root: Primitive.Root,
+  Root,
   Trigger: Primitive.Trigger,
   Value: Primitive.Value,
   Viewport: Primitive.Viewport,

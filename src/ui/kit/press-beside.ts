@@ -1,0 +1,31 @@
+import type { RefObject } from 'react'
+import { useDocumentEvent } from '@/core/hooks/effects'
+import { useAnnotationBlock } from './annotation-blocks'
+
+/** Belongs to what is open, though it stands elsewhere in the document. */
+const BELONGS = [
+  '[data-dialog]',
+  '[data-overlay]',
+  '[role="dialog"]',
+  '[role="alertdialog"]',
+  '[role="listbox"]',
+  '[role="menu"]',
+  '[data-sidebar-panel-toggle]',
+  '[data-slot-resize-handle]',
+  '[data-hover-card]',
+  '[data-footer]',
+  '[data-panel-container]',
+].join()
+
+/** Closes what is open by a press beside it, before anything else hears of that press. */
+export function usePressBeside(element: RefObject<Element | null>, close: (() => void) | undefined): void {
+  useAnnotationBlock(close !== undefined)
+  useDocumentEvent(
+    'pointerdown',
+    ({ target }) => {
+      if (!close || !element.current || !(target instanceof Element)) return
+      if (!element.current.contains(target) && !target.closest(BELONGS)) close()
+    },
+    { capture: true },
+  )
+}
