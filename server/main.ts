@@ -5,9 +5,15 @@ import { readSettings } from './settings'
 const port = process.env.PORT === '0' ? await freePort() : process.env.PORT
 const settings = readSettings({ ...process.env, PORT: port === undefined ? undefined : String(port) })
 const own = settings.databaseUrl ? undefined : await startDatabase(settings.dataFolder)
-const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '')
+const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '').catch(async (failure: unknown) => {
+  await own?.stop()
+  throw failure
+})
 /** For a page that is served by somebody else */
 export const { environment } = server
+// What somebody's request has left behind concerns nobody else. What is thrown may have stopped halfway: it ends us.
+process.on('unhandledRejection', (failure) => console.error('Nobody waited for this:', failure))
+process.send?.('ready')
 console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
 
 let isStopping = false
@@ -20,3 +26,5 @@ async function stop() {
 }
 process.on('SIGINT', stop)
 process.on('SIGTERM', stop)
+// Whoever started us has ended, and would find the port taken next time.
+process.on('disconnect', stop)

@@ -119,7 +119,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     if (SIGN_IN.test(incoming.url ?? '')) void signIn(incoming, outgoing)
     else void answer(incoming, outgoing)
   })
-  attachDoors(http, settings, [hub.door, signing.door])
+  attachDoors(http, [hub.door, signing.door])
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
   await new Promise<void>((resolve, reject) => {

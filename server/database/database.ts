@@ -31,6 +31,8 @@ export async function openDatabase(url: string): Promise<Database> {
   const pool = new pg.Pool({ connectionString: url, max: 20 })
   // A connection that breaks while nobody uses it is replaced; it must not end the server.
   pool.on('error', (failure) => console.error('A connection to the database was lost:', failure.message))
+  // Nor may one that breaks in the middle of a question: the pool itself listens only to those that wait.
+  pool.on('connect', (client) => client.on('error', () => undefined))
   const db = new Kysely<Tables>({ dialect: new PostgresDialect({ pool }) })
   await migrate(db)
   return db

@@ -1,11 +1,12 @@
 import { type ChildProcess, execFile, spawn, spawnSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { chownSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chownSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { connect, createServer } from 'node:net'
+import { createServer } from 'node:net'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import pg from 'pg'
 
 const run = promisify(execFile)
 
@@ -51,15 +52,21 @@ function howToStart(folder: string): Start {
   return { command: [], options: { uid: NOBODY, gid: NOBODY } }
 }
 
-const answers = (port: number) =>
-  new Promise<boolean>((resolve) => {
-    const socket = connect({ port, host: '127.0.0.1' })
-    socket.once('connect', () => {
-      socket.destroy()
-      resolve(true)
-    })
-    socket.once('error', () => resolve(false))
-  })
+/** It says so while it repairs its files after a crash, ends, or has too many guests. */
+const NOT_NOW = new Set(['57P03', '53300'])
+
+/** Its port opens long before it answers questions. */
+async function stateOf(url: string): Promise<'ready' | 'busy' | 'gone'> {
+  const client = new pg.Client({ connectionString: url })
+  client.on('error', () => undefined)
+  try {
+    await client.connect()
+    await client.end()
+    return 'ready'
+  } catch (failure) {
+    return NOT_NOW.has((failure as { code?: string }).code ?? '') ? 'busy' : 'gone'
+  }
+}
 
 export const freePort = () =>
   new Promise<number>((resolve) => {
@@ -74,12 +81,16 @@ export interface OwnDatabase {
   stop(): Promise<void>
 }
 
-const WAITS = 100
+/** Another one that is still ending holds its lock for a moment, and somebody may have taken the port. */
+const MOST_STARTS = 100
+/** Who waits longer wants to know what for. */
+const TELL_EVERY = 5_000
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
+const lastNews = (log: string) => /.*(?:LOG|FATAL): +(.+)/s.exec(log)?.[1]?.split('\n')[0] ?? 'it is starting or ending'
 
-/** However the parent ends, its end of the pipe closes. */
-const ENDS_WITH_PARENT = '"$0" "$@" & cat > /dev/null; kill -INT $!; wait; rm -rf "$THROWAWAY"'
+/** However the parent ends, its end of the pipe closes. Only the database itself keeps the other one, for its log. */
+const ENDS_WITH_PARENT = '"$0" "$@" & exec 2>&-; cat > /dev/null; kill -INT $!; wait; rm -rf "$THROWAWAY"'
 
 interface DatabaseOptions {
   /** For tests, whose data nobody misses */
@@ -97,22 +108,21 @@ export async function startDatabase(
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   if (!existsSync(join(data, 'PG_VERSION'))) {
     // What an earlier start began and didn't finish would stop this one.
-    rmSync(data, { recursive: true, force: true })
+    const unfinished = `${data}.new`
+    for (const old of [data, unfinished]) rmSync(old, { recursive: true, force: true })
     writeFileSync(passwordFile, randomBytes(24).toString('base64url'), { mode: 0o600 })
-    const options = ['-D', data, '-U', 'quillory', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
+    const options = ['-D', unfinished, '-U', 'quillory', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
     const all = [...options, '--encoding=UTF8', '--locale=C', ...(isThrowaway ? ['--no-sync'] : [])]
     const { command, options: rights } = howToStart(folder)
     const [program = initdb, ...rest] = [...command, initdb, ...all]
     await run(program, rest, { env, ...rights })
+    renameSync(unfinished, data)
   }
   const password = readFileSync(passwordFile, 'utf8')
   const addressOf = (port: number) => `postgres://quillory:${password}@127.0.0.1:${port}/postgres`
 
-  const runningPort = () => {
-    const note = join(data, 'postmaster.pid')
-    return existsSync(note) ? Number(readFileSync(note, 'utf8').split('\n')[3]) : 0
-  }
-  async function launch(port: number): Promise<OwnDatabase> {
+  const note = join(data, 'postmaster.pid')
+  function start(port: number): ChildProcess {
     const settings = [
       `listen_addresses=127.0.0.1`,
       'unix_socket_directories=',
@@ -122,46 +132,69 @@ export async function startDatabase(
     const { command, options: rights } = howToStart(folder)
     const all = ['-D', data, '-p', String(port), ...settings.flatMap((setting) => ['-c', setting])]
     const [program = postgres, ...rest] = [...command, postgres, ...all]
-    const start = () =>
-      isThrowaway
-        ? spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], {
-            ...rights,
-            env: { ...env, THROWAWAY: folder },
-            stdio: ['pipe', 'ignore', 'pipe'],
-          })
-        : spawn(program, rest, { env, stdio: ['ignore', 'ignore', 'pipe'], ...rights })
-    let child: ChildProcess = start()
-    let log = ''
-    const listen = () => child.stderr?.on('data', (text) => (log = `${log}${text}`.slice(-4000)))
-    listen()
-    for (let i = 0; !(await answers(port)); i++) {
-      if (i === WAITS) throw new Error(`The database doesn't start:\n${log}`)
-      // One that is still ending holds its lock for a moment.
-      if (hasEnded(child)) {
-        child = start()
-        listen()
+    if (!isThrowaway) return spawn(program, rest, { env, stdio: ['ignore', 'ignore', 'pipe'], ...rights })
+    return spawn('sh', ['-c', ENDS_WITH_PARENT, program, ...rest], {
+      ...rights,
+      env: { ...env, THROWAWAY: folder },
+      stdio: ['pipe', 'ignore', 'pipe'],
+    })
+  }
+
+  /** Of one that a killed server has left, the last guest takes care. */
+  async function stopUnused(url: string): Promise<void> {
+    const client = new pg.Client({ connectionString: url })
+    client.on('error', () => undefined)
+    try {
+      await client.connect()
+      const { rowCount } = await client.query(
+        `select from pg_stat_activity where backend_type = 'client backend' and pid != pg_backend_pid()`,
+      )
+      if (rowCount) return await client.end()
+      process.kill(Number.parseInt(readFileSync(note, 'utf8'), 10), 'SIGINT')
+      while (existsSync(note)) await delay(20)
+    } catch {
+      // It has ended by itself.
+    }
+  }
+
+  /** Joins the one at this port, or starts one there; without a port, at any. Repairs after a crash may take long. */
+  async function launch(fixedPort?: number) {
+    let port = fixedPort ?? (await freePort())
+    let child: ChildProcess | undefined
+    let [starts, log, told] = [0, '', Date.now()]
+    for (let state = await stateOf(addressOf(port)); state !== 'ready'; state = await stateOf(addressOf(port))) {
+      if (state === 'gone' && (!child || child.stderr?.readableEnded)) {
+        if (starts++ === MOST_STARTS) throw new Error(`The database doesn't start:\n${log}`)
+        if (child) port = fixedPort ?? (await freePort())
+        child = start(port)
+        child.stderr?.on('data', (text) => (log = `${log}${text}`.slice(-4000)))
+      }
+      if (Date.now() - told > TELL_EVERY) {
+        told = Date.now()
+        console.log(`Waiting for the database: ${lastNews(log)}`)
       }
       await delay(100)
     }
     const stop = async () => {
+      if (!child) return stopUnused(addressOf(port))
       if (hasEnded(child)) return
-      const ended = new Promise((resolve) => child.once('exit', resolve))
+      const ended = new Promise((resolve) => child?.once('exit', resolve))
       if (child.stdin) child.stdin.end()
       else child.kill('SIGINT')
       await ended
     }
-    return { url: addressOf(port), stop }
+    return { port, stop }
   }
 
-  const known = runningPort()
-  const isRunning = known > 0 && (await answers(known))
-  const port = isRunning ? known : await freePort()
-  let own = isRunning ? undefined : await launch(port)
+  const known = existsSync(note) ? Number(readFileSync(note, 'utf8').split('\n')[3]) : 0
+  const isThere = known > 0 && (await stateOf(addressOf(known))) !== 'gone'
+  let own = await launch(isThere ? known : undefined)
+  const { port } = own
   let launching: Promise<void> | undefined
   let isStopping = false
   // It may crash, or the server that started it may be about to end. Then it goes on here, at the same address.
   const watch = setInterval(async () => {
-    if (launching || (await answers(port)) || launching || isStopping) return
+    if (launching || (await stateOf(addressOf(port))) !== 'gone' || launching || isStopping) return
     launching = launch(port)
       .then(
         (next) => {
@@ -179,7 +212,7 @@ export async function startDatabase(
       isStopping = true
       clearInterval(watch)
       await launching
-      await own?.stop()
+      await own.stop()
     },
   }
 }

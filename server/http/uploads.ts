@@ -26,7 +26,10 @@ export function receiveUpload<T>(
       ? Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0])
       : Readable.from([])
     form.on('field', (name, value) => fields.set(name, value))
+    const damaged = () => reject(invalid('The upload is damaged.'))
     form.on('file', (_name, file) => {
+      // It may break before anybody reads it.
+      file.on('error', damaged)
       taken = take(file, fields)
       // Whoever refuses a file doesn't read it to its end.
       taken.catch((failure: unknown) => {
@@ -35,7 +38,7 @@ export function receiveUpload<T>(
         reject(failure)
       })
     })
-    form.on('error', () => reject(invalid('The upload is damaged.')))
+    form.on('error', damaged)
     form.on('close', () => (taken ? taken.then(resolve, reject) : reject(invalid('A file was expected.'))))
     // A connection that breaks mustn't look like the file's end.
     source.on('error', (failure) => form.destroy(failure))

@@ -15,7 +15,7 @@ export interface Door {
   invite(caller: Pick<Caller, 'id' | 'sessionId'>): { readonly url: string; readonly accessToken: string }
   readonly routes: Routes
   readonly path: string
-  open(url: URL, request: IncomingMessage, socket: Duplex, head: Buffer): void
+  open(query: URLSearchParams, request: IncomingMessage, socket: Duplex, head: Buffer): void
   close(): void
 }
 
@@ -40,9 +40,9 @@ export function createDoor(
         return { negotiateVersion: 1, connectionId, connectionToken: connectionId, availableTransports }
       }),
     },
-    open(url, request, socket, head) {
+    open(query, request, socket, head) {
       // Only programs outside a browser can send it in a header.
-      const ticket = tickets.use(url.searchParams.get('access_token') ?? bearerOf(request.headers.authorization))
+      const ticket = tickets.use(query.get('access_token') ?? bearerOf(request.headers.authorization))
       if (!ticket) return void socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
       sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
     },
@@ -50,11 +50,14 @@ export function createDoor(
   }
 }
 
-export function attachDoors(http: Server, { publicUrl }: Pick<Settings, 'publicUrl'>, doors: readonly Door[]): void {
+export function attachDoors(http: Server, doors: readonly Door[]): void {
   http.on('upgrade', (request: IncomingMessage, socket, head) => {
-    const url = new URL(request.url ?? '', publicUrl)
-    const door = doors.find(({ path }) => path === url.pathname)
-    if (door) door.open(url, request, socket, head)
+    // The server has stopped listening for its faults, and a broken connection must harm nobody else.
+    socket.on('error', () => socket.destroy())
+    // Anything may stand here, also what is no address.
+    const [path, query] = (request.url ?? '').split('?', 2)
+    const door = doors.find((one) => one.path === path)
+    if (door) door.open(new URLSearchParams(query), request, socket, head)
     else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
   })
 }

@@ -124,7 +124,8 @@ export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
   const port = await freePort()
   const settings = readSettings({ PORT: String(port), DATA_FOLDER: folder, ...environment })
-  let server = await startServer(settings, url.replace(/postgres$/, name))
+  const databaseUrl = url.replace(/postgres$/, name)
+  let server = await startServer(settings, databaseUrl)
   const address = settings.publicUrl
   const enter = async (person: string, isNew: boolean) => {
     const tokens = await signIn(address, settings.clientId, `${person}@test.example`, isNew)
@@ -137,9 +138,10 @@ export async function startTestServer(environment: NodeJS.ProcessEnv = {}) {
     async restart(whileAway: () => Promise<unknown> = async () => undefined, changed: Partial<Settings> = {}) {
       await server.stop()
       await whileAway()
-      server = await startServer({ ...settings, ...changed }, url.replace(/postgres$/, name))
+      server = await startServer({ ...settings, ...changed }, databaseUrl)
     },
     settings,
+    databaseUrl,
     guest: createCaller(address, null),
     callerWith: (token: string) => createCaller(address, token),
     register: (person: string) => enter(person, true),
