@@ -36,7 +36,9 @@ export async function requireAccess(db: Queries, documentId: string, userId: str
     .where('documents.id', '=', documentId)
     .executeTakeFirst()
   // The trash is its owner's alone.
-  if (!document || (document.deleted && document.role !== 'Owner')) throw notFound()
+  if (!document) throw notFound()
+  // Whoever has work for it should keep that: the document may come back.
+  if (document.deleted && document.role !== 'Owner') throw notFound(document.role ? { errorCode: 'InTrash' } : {})
   if (!document.role || !isAtLeast(document.role, wanted)) throw forbidden()
   return make(documentId, userId, document.role)
 }

@@ -37,8 +37,7 @@ export interface Situation {
 
 interface Sender {
   readonly userId: string
-  /** None, once access has ended */
-  readonly role: Role | undefined
+  readonly role: Role
   /** Files of other people */
   readonly foreignFiles: ReadonlySet<string>
 }
@@ -78,7 +77,6 @@ export function carryOut(situation: Situation, sender: Sender, pageId: string, c
   const { userId, role, foreignFiles } = sender
   const { commandType, annotId, annotation, layerId } = command
   const refuse = (error: string, more?: Partial<CommandResult>): Outcome => ({ result: refused(command, error, more) })
-  if (!role || !isAtLeast(role, 'Collaborator')) return refuse('Forbidden')
   const key = markupKey(pageId, annotId)
   const known = markups.get(key)
   const stored = known && (known.privateTo ?? userId) === userId ? known : undefined
@@ -106,7 +104,7 @@ export function carryOut(situation: Situation, sender: Sender, pageId: string, c
 
   if (commandType === 'AddAnnot') {
     if (known) return stored && stored.authorId === userId ? done(command) : refuse('AnnotId-Conflict')
-    if (!pages.has(pageId)) return refuse('PageId-NotFound')
+    if (!pages.has(pageId)) return refuse('PageId-NotFound', { error: 'the page was deleted' })
     // Who moves others' markups from page to page adds them in their names.
     const authorId = isAdmin && privateTo === null && command.userId ? command.userId : userId
     return settle({ pageId, id: annotId, revision: 1, authorId, layerId: layer, privateTo, record: annotation })

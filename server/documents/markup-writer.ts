@@ -1,7 +1,9 @@
+import { isAtLeast } from '../access/access'
 import type { Database } from '../database/database'
 import { toJson } from '../database/json'
 import type { Role } from '../database/tables'
 import { findForeign } from '../files/file-rights'
+import { ApiFailure, forbidden } from '../http/failures'
 import { lockDocument } from './changes'
 import { recordDocumentEvents } from './events'
 import { type Command, referencesOf, type StoredMarkup } from './markup-records'
@@ -44,7 +46,7 @@ export function createMarkupWriter(db: Database) {
   const waiting = new Map<string, Post[]>()
   const noteModified = createModifiedNews(db)
 
-  async function write(documentId: string, posts: readonly Post[]): Promise<CommandResult[][][]> {
+  async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[][] | ApiFailure)[]> {
     const commands = commandsOf(posts)
     const users = [...new Set(posts.map(({ userId }) => userId))]
     return db.transaction().execute(async (transaction) => {
@@ -76,7 +78,10 @@ export function createMarkupWriter(db: Database) {
       const changes: Changed[] = []
       const settled: { id: string; user_id: string; answer: string; document_id: string }[] = []
       const results = posts.map(({ userId, pages }) => {
-        const sender = { userId, role: roleOf.get(userId), foreignFiles: foreignFor.get(userId) ?? new Set<string>() }
+        const role = roleOf.get(userId)
+        // It was taken away just now.
+        if (!role || !isAtLeast(role, 'Collaborator')) return forbidden()
+        const sender = { userId, role, foreignFiles: foreignFor.get(userId) ?? new Set<string>() }
         return pages.map((page) =>
           page.commands.map((command) => {
             const key = `${userId} ${command.id}`
@@ -122,7 +127,11 @@ export function createMarkupWriter(db: Database) {
       const now = posts.splice(0, fitting < 0 ? posts.length : Math.max(1, fitting))
       try {
         const results = await write(documentId, now)
-        for (const [place, post] of now.entries()) post.answer(results[place] ?? [])
+        for (const [place, post] of now.entries()) {
+          const result = results[place] ?? []
+          if (result instanceof ApiFailure) post.fail(result)
+          else post.answer(result)
+        }
       } catch (failure) {
         for (const post of now) post.fail(failure)
       }

@@ -1,7 +1,7 @@
 import { debounce } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { BadInputError, QuilloryError } from '@/core/errors'
-import { tellUser } from '@/core/storage/tell-user'
+import { tellSuccess, tellUser } from '@/core/storage/tell-user'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
@@ -12,7 +12,7 @@ import {
   canvasPageAnnotationsFilesSent,
   canvasPageAnnotationsRemove,
 } from './annotation-intents/page-collections'
-import { type CommandAnswer, isMadeHere, onCommandAnswers } from './command-queue'
+import { type CommandAnswer, isMadeHere, onCommandAnswers, onDocumentRefusal, type Refusal } from './command-queue'
 import { syncPageAnnotations } from './page-sync'
 
 /** The server refused a change, and the markup stays as it is here. */
@@ -51,6 +51,19 @@ function describeRefusal(answer: CommandAnswer): string {
   return `Annotations syncing error (${error}). Please try again later or contact support`
 }
 
+const aboutWaiting = (documentId: string) => `changes that wait for ${documentId}`
+
+function tellWaiting({ documentId, refusal }: { readonly documentId: string; readonly refusal: Refusal }): void {
+  if (globalThis.document?.visibilityState === 'hidden') return
+  const title = getDocumentById(documentId)(getState())?.title
+  const what = title ? `Your latest changes to “${title}”` : 'Your latest changes'
+  const why = {
+    inTrash: 'the document was deleted. If it is restored, they are saved there.',
+    forbidden: 'you may not edit the document now. Once you may again, they are saved there.',
+  }
+  tellUser(`${what} wait on this device: ${why[refusal]}`, aboutWaiting(documentId))
+}
+
 /** Each reason is told once, however many changes it concerns. */
 function tellRefusals(refused: readonly CommandAnswer[]): void {
   for (const [message, answers] of groupedBy(refused, describeRefusal)) {
@@ -81,6 +94,9 @@ const compareSoon = debounce(() => {
 /** Every tab has its own copy of the markups: each takes over what the server made of them. */
 function takeAnswers(answers: readonly CommandAnswer[]): void {
   const state = getState()
+  for (const documentId of new Set(answers.map(({ pageKey }) => pageKey.documentId))) {
+    tellSuccess(aboutWaiting(documentId))
+  }
   tellRefusals(answers.filter(({ error }) => error !== undefined))
   const revisions = answers.flatMap((answer) => {
     const { pageKey, annotationId: id, revision, error } = answer
@@ -99,4 +115,9 @@ function takeAnswers(answers: readonly CommandAnswer[]): void {
 }
 
 /** Returns how to end it. */
-export const followCommandAnswers = (): (() => void) => onCommandAnswers(takeAnswers)
+export function followCommandAnswers(): () => void {
+  const stops = [onCommandAnswers(takeAnswers), onDocumentRefusal(tellWaiting)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

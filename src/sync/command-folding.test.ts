@@ -14,7 +14,7 @@ const commandsOf = (edits: readonly Edit[]): QueuedCommand[] =>
   edits.map(([type, fields = {}, revision = 3], index) => {
     const annotation = { ...normalizeAnnotation({ id: 'a', type: 'line', ...fields }), revision }
     const changed = type === 'update' ? (Object.keys(fields) as (keyof AnnotationRecord)[]) : undefined
-    return { id: `${index}`, userId: 'me', pageKey, command: { type, annotation, changed } }
+    return { id: `${index}`, userId: 'me', madeAt: index, pageKey, command: { type, annotation, changed } }
   })
 
 test.each<[string, readonly Edit[], object | undefined]>([

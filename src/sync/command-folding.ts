@@ -9,6 +9,8 @@ export interface FoldedCommand {
   readonly pageKey: PageKey
   readonly annotationId: string
   readonly ids: SentTogether
+  /** When the last of it was done */
+  readonly madeAt: number
   /** Missing where the end is as the beginning was. */
   readonly sent?: OutgoingCommand & { readonly id: string }
 }
@@ -34,6 +36,7 @@ function foldMarkup(commands: readonly [QueuedCommand, ...QueuedCommand[]]): Fol
     pageKey: first.pageKey,
     annotationId: first.command.annotation.id,
     ids: commands.map((queued) => queued.id),
+    madeAt: last.madeAt,
   }
   const isNew = first.command.type === 'add'
   if (last.command.type === 'del') {

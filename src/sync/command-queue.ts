@@ -15,6 +15,7 @@ import {
   commandsToText,
   forgetStoredCommands,
   giveStoredCommands,
+  nextMoment,
   type QueuedCommand,
   readStoredCommands,
   revivePageKey,
@@ -35,10 +36,19 @@ export interface CommandAnswer {
   readonly error?: string
 }
 
+/** Why a document takes nothing from this user at present; both can be taken back. */
+export type Refusal = 'inTrash' | 'forbidden'
+
+interface RefusedDocument {
+  readonly documentId: string
+  readonly refusal: Refusal
+}
+
 /** Between the tabs, as text: commands in one direction, answers in the other. */
 interface Messages {
   queued: string
   answered: string
+  refused: RefusedDocument
   /** Whoever has something unsent tells it. */
   newSender: undefined
 }
@@ -69,12 +79,28 @@ const answers = new Listeners<[answers: readonly CommandAnswer[]]>()
 /** Hears what became of commands, whichever tab has sent them. */
 export const onCommandAnswers = answers.add
 
+const refusals = new Listeners<[refused: RefusedDocument]>()
+/** Hears of documents that take nothing now: what was done there waits. */
+export const onDocumentRefusal = refusals.add
+
+/** To be called by the sender. */
+export function tellRefusal(refused: RefusedDocument): void {
+  refusals.trigger(refused)
+  getChannel().emit('refused', refused)
+}
+
+const openings = new Listeners<[documentId: string]>()
+export const onDocumentOpening = openings.add
+/** A document that took nothing may do so again. */
+export const sendAgainTo = (documentId: string): void => openings.trigger(documentId)
+
 // Without cloud documents, nobody needs it.
 function getChannel() {
   if (channel) return channel
   channel = createTabChannel<Messages>('unsentAnnotationCommands')
   channel.on('queued', ({ value }) => feed(commandsFromText(value ?? '[]')))
   channel.on('answered', ({ value }) => settle((JSON.parse(value ?? '[]') as CommandAnswer[]).map(revivePageKey)))
+  channel.on('refused', ({ value }) => value && refusals.trigger(value))
   channel.on('newSender', () => hand([...unsent.values()].filter(({ id }) => madeHere.has(id))))
   return channel
 }
@@ -137,7 +163,7 @@ async function store(commands: readonly QueuedCommand[]): Promise<void> {
 /** Keeps what the user did on a page until the server has answered it. */
 export function enqueueCommands(pageKey: PageKey, commands: readonly MarkupCommand[]): void {
   const userId = getCurrentUserId(getState())
-  const queued = commands.map((command) => ({ id: newId(), userId, pageKey, command }))
+  const queued = commands.map((command) => ({ id: newId(), userId, madeAt: nextMoment(), pageKey, command }))
   for (const { id } of queued) madeHere.add(id)
   remember(queued)
   void store(queued)

@@ -2,7 +2,9 @@ import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { HttpError, NetworkRequestError } from '@/core/errors'
 import { runInOneTab } from '@/core/messaging/one-tab'
+import { getAtPath } from '@/core/store/state-paths'
 import type { PageKey } from '@/core/values/document-keys'
+import { DAY_MS } from '@/core/values/numbers'
 import { withFieldsOf } from './changed-fields'
 import { type FoldedCommand, foldCommands } from './command-folding'
 import {
@@ -10,7 +12,10 @@ import {
   attachCommandSender,
   type CommandAnswer,
   onCommandAnswers,
+  onDocumentOpening,
+  type Refusal,
   readWaitingCommands,
+  tellRefusal,
 } from './command-queue'
 import { noteTried, type QueuedCommand, readTried, type SentTogether } from './command-store'
 import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
@@ -21,6 +26,7 @@ const MOST_IN_POST = 50
 const FIRST_PAUSE_MS = 500
 const LONGEST_PAUSE_MS = 10_000
 const LOOK_AGAIN_MS = 10_000
+const LONGEST_REFUSAL_MS = 600_000
 /** As often somebody else may be faster before a change waits for a while. */
 const MOST_JOINS = 5
 
@@ -46,6 +52,22 @@ const answerOf = (
 })
 
 const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 'NotFound' }
+
+/** As long as a document can be brought back from the trash */
+const WAIT_MOST_MS = 30 * DAY_MS
+
+/** Nothing was wrong with the commands: somebody has closed the document to this user, and may open it again. */
+function refusalOf(failure: unknown): Refusal | undefined {
+  if (!HttpError.is(failure)) return undefined
+  if (failure.status === 403) return 'forbidden'
+  return failure.status === 404 && getAtPath(failure.body, 'errors.0.errorCode') === 'InTrash' ? 'inTrash' : undefined
+}
+
+class DocumentRefused extends Error {
+  constructor(readonly refusal: Refusal) {
+    super(refusal)
+  }
+}
 
 const failureText = (failure: unknown): string =>
   (HttpError.is(failure) && STATUS_TEXTS[failure.status]) || String((failure as Error).message)
@@ -83,6 +105,8 @@ async function post(commands: readonly Sent[], joins = 0): Promise<readonly Comm
   const results = await request(commands)
   if ('failure' in results) {
     const { failure } = results
+    const refusal = refusalOf(failure)
+    if (refusal && commands.some(({ madeAt }) => madeAt > Date.now() - WAIT_MOST_MS)) throw new DocumentRefused(refusal)
     const middle = commands.length >> 1
     if (middle === 0 || !isAboutContents(failure)) {
       return commands.map((command) => answerOf(command, { error: failureText(failure) }))
@@ -138,21 +162,54 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
   })
 }
 
+/** Documents that take nothing now. Each is tried again, at first soon and then more and more rarely. */
+class ClosedDocuments {
+  readonly #tries = new Map<string, { readonly at: number; readonly pause: number }>()
+  readonly isOpen = ({ pageKey }: Pick<QueuedCommand, 'pageKey'>): boolean =>
+    (this.#tries.get(pageKey.documentId)?.at ?? 0) <= Date.now()
+  readonly open = (documentId: string): boolean => this.#tries.delete(documentId)
+  /** Whether that is news */
+  close(documentId: string): boolean {
+    const last = this.#tries.get(documentId)
+    const pause = last ? Math.min(last.pause * 2, LONGEST_REFUSAL_MS) : LOOK_AGAIN_MS
+    this.#tries.set(documentId, { at: Date.now() + pause, pause })
+    return !last
+  }
+}
+
 async function send(userId: string, signal: AbortSignal): Promise<void> {
   const waiting = new Map<string, QueuedCommand>()
   let tried: readonly SentTogether[] = await readTried(userId).catch(() => [])
   let wake = () => {}
+  const closed = new ClosedDocuments()
+
+  /** Whether the server has answered; else the document is closed. */
+  async function tryPost(commands: readonly Sent[]): Promise<boolean> {
+    const { documentId = '' } = commands[0]?.pageKey ?? {}
+    try {
+      await answerCommands(await post(commands))
+      closed.open(documentId)
+      return true
+    } catch (failure) {
+      if (!(failure instanceof DocumentRefused)) throw failure
+      if (closed.close(documentId)) tellRefusal({ documentId, refusal: failure.refusal })
+      return false
+    }
+  }
 
   async function flush(): Promise<void> {
     const folded = foldCommands(waiting.values(), tried)
     const unsent = folded.filter((command) => !isSent(command))
     if (unsent.length > 0) await answerCommands(unsent.map((command) => answerOf(command)))
-    for (let left = folded.filter(isSent); left.length > 0 && !signal.aborted; ) {
+    for (let left = folded.filter(isSent).filter(closed.isOpen); left.length > 0 && !signal.aborted; ) {
       const next = takePost(left)
       const sentNow = new Set(next.flatMap(({ ids }) => ids))
       tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
       await noteTried(userId, tried).catch(reportError)
-      await answerCommands(await post(next))
+      if (!(await tryPost(next))) {
+        left = left.filter(closed.isOpen)
+        continue
+      }
       tried = tried.filter((ids) => ids.some((id) => waiting.has(id)))
       const done = new Set(next)
       left = left.filter((command) => !done.has(command))
@@ -173,6 +230,9 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
   const stopHearing = onCommandAnswers((answers) => {
     for (const { ids } of answers) for (const id of ids) waiting.delete(id)
   })
+  const stopOpening = onDocumentOpening((documentId) => {
+    if (closed.open(documentId)) wake()
+  })
   const detach = attachCommandSender((commands) => {
     for (const queued of commands) if (queued.userId === userId) waiting.set(queued.id, queued)
     wake()
@@ -188,13 +248,14 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal)
       failures += 1
     }
-    if (waiting.size > 0 || signal.aborted) continue
+    if ([...waiting.values()].some(closed.isOpen) || signal.aborted) continue
     const woken = new Promise<void>((resolve) => {
       wake = resolve
     })
     await Promise.race([woken, delayResolve(undefined, LOOK_AGAIN_MS)])
   }
   detach()
+  stopOpening()
   stopHearing()
 }
 

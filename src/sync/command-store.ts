@@ -7,6 +7,8 @@ export interface QueuedCommand {
   /** Stays the same when the command is sent again: so the server can tell. */
   readonly id: string
   readonly userId: string
+  /** Milliseconds since 1970, and no two alike: commands keep the order in which they were made. */
+  readonly madeAt: number
   readonly pageKey: PageKey
   readonly command: MarkupCommand
 }
@@ -26,24 +28,33 @@ export const commandsFromText = (text: string): QueuedCommand[] =>
 /** Keeps every command until the server has answered it, over a crash and the end of the session too. */
 const database = createKeyValueStore<string>('unsentAnnotationCommands')
 
-const COUNTER = '!counter'
 const TRIED = '!tried '
 const isCommand = (key: string) => !key.startsWith('!')
 
 /** So many are written or read without a pause: drawing goes on meanwhile. */
 const AT_ONCE = 200
 
-/** All tabs count on the same counter, so commands keep the order in which they were made. */
+let lastMoment = 0
+
+/** All tabs have the same clock. Should it have been set back, the last command still counts. */
+export function nextMoment(): number {
+  lastMoment = Math.max(Date.now(), lastMoment + 0.001)
+  return lastMoment
+}
+
+/** What ends as the page is left must be on its way when this returns. */
 async function storeSome(commands: readonly QueuedCommand[]): Promise<void> {
-  const texts = commands.map((queued) => [queued.id, JSON.stringify(queued)] as const)
-  await database.transaction(async (stored) => {
-    const counter: KeyValueRecord<string> | undefined = await stored.get(COUNTER)
-    const first = Number(counter?.val ?? 0)
-    const createdAt = Date.now()
-    const put = (key: string, val: string) => void stored.put({ key, val, createdAt }).catch(() => {})
-    put(COUNTER, String(first + texts.length))
-    for (const [index, [id, text]] of texts.entries()) put(id, `${first + index} ${text}`)
-  }, 'readwrite')
+  const records = commands.map((queued) => ({
+    key: queued.id,
+    val: `${queued.madeAt} ${JSON.stringify(queued)}`,
+    createdAt: queued.madeAt,
+  }))
+  await database.writeAtOnce(records).catch(() =>
+    // The database wasn't open yet.
+    database.transaction((stored) => {
+      for (const record of records) stored.put(record).catch(() => {})
+    }, 'readwrite'),
+  )
 }
 
 export async function storeCommands(commands: readonly QueuedCommand[]): Promise<void> {
@@ -73,6 +84,7 @@ export async function readStoredCommands(userId: string): Promise<QueuedCommand[
     )
     for (const { val } of records) found.push(parseStored(val))
   }
+  for (const { order } of found) lastMoment = Math.max(lastMoment, order)
   return found
     .filter(({ queued }) => queued.userId === userId)
     .sort((a, b) => a.order - b.order)

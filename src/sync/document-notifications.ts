@@ -30,6 +30,7 @@ import {
 import { getPageById } from '@/documents/store/pages-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
 import { canvasPageAnnotationsCommandsFromWebSocket } from './apply-commands'
+import { sendAgainTo } from './command-queue'
 import { confirmExternalSync, hubSubscriber } from './live-hub'
 import { joinDocument } from './presence-news'
 import type { IncomingCommand } from './server-annotations/incoming-commands'
@@ -65,6 +66,7 @@ type DocumentHandler = (payload: DocumentPayload) => unknown
 
 const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> = {
   async Shared({ documentId, actionUser: userId }) {
+    sendAgainTo(documentId)
     await fetchAgain(documentId)
     window.dispatchEvent(new CustomEvent('documentShared', { detail: { documentId, userId } }))
   },
@@ -77,6 +79,7 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     dispatch(removeDocumentTabs(documentId))
   },
   Restored({ documentId }) {
+    sendAgainTo(documentId)
     const document = findDocument(documentId)
     if (!document) return fetchAgain(documentId)
     if (isDocumentDeleted(document)) restoreDeletedDocuments([documentId])
@@ -87,6 +90,7 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     purgeDocuments([documentId])
   },
   RoleChanged({ documentId, actionUsers, role }) {
+    sendAgainTo(documentId)
     // What a reader can't do, they can't take back either.
     if (role === 'Reader' && actionUsers?.includes(currentUserId())) {
       canvasHistoryBookRedoClear({ documentId })

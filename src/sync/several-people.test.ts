@@ -111,6 +111,38 @@ test('two people change the same markup, and both changes stand; undo takes back
   expect(Object.values(ben.app.onPage())).toMatchObject([{ subject: 'Door', stroke: '#ff0000' }])
 })
 
+const roleRoute = (documentId: string) => `/api/v1/documents/${documentId}/users/${idOf('ben')}`
+
+test.each([
+  {
+    what: 'lies in the trash',
+    close: (id: string) => personOf('ann')('DELETE', `/api/v1/documents/${id}`),
+    open: (id: string) => personOf('ann')('POST', `/api/v1/documents/${id}/restore`),
+  },
+  {
+    what: 'may only be read',
+    close: (id: string) => personOf('ann')('POST', roleRoute(id), { role: 'Reader' }),
+    open: (id: string) => personOf('ann')('POST', roleRoute(id), { role: 'Collaborator' }),
+  },
+])('work for a document that $what waits until it takes that again', async ({ close, open }) => {
+  const pageKey = await shareDocument()
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  const { onDocumentRefusal, sendAgainTo } = await ben.do(() => import('./command-queue'))
+  const refused = vi.fn()
+  onDocumentRefusal(refused)
+  expect((await close(pageKey.documentId)).status).toBe(204)
+  await ben.do(({ add }) => add({ subject: 'Window' }))
+  await vi.waitFor(() => expect(refused).toHaveBeenCalledOnce())
+  expect(await ben.do(({ unsent }) => unsent())).toBeGreaterThan(0)
+
+  await open(pageKey.documentId)
+  ben.do(() => sendAgainTo(pageKey.documentId))
+  await allSent([ben])
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  await ann.do(({ sync }) => sync())
+  expect(Object.values(ann.app.onPage())).toMatchObject([{ subject: 'Window' }])
+})
+
 /** Random, and the same every time */
 function createDice(seed: number) {
   let state = seed
