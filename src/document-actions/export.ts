@@ -5,18 +5,15 @@ import { NetworkRequestError, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE, replaceFileExtension } from '@/core/files/file-types'
 import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
+import { pageKeyOf } from '@/core/values/document-keys'
 import { omitByValue } from '@/core/values/records'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
 import { loadRescaledMeasurements } from '@/documents/files/file-markups'
 import { type DocumentHandle, withDocument } from '@/documents/opening/document-handle'
 import { withDocumentData } from '@/documents/opening/document-offload'
-import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
-import { getCloudDocuments } from '@/documents/operations/cloud-documents'
-import { fetchLayersAction } from '@/documents/operations/layer-operations'
+import { type CloudDocuments, getCloudDocuments } from '@/documents/operations/cloud-documents'
 import { inPageOrder } from '@/documents/operations/page-files'
-import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
 import { getDocumentBookmarkIds, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -26,8 +23,6 @@ import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { getHiddenLayerIds } from '@/documents/store/viewer-state'
 import type { BookmarkDestination, EngineBookmarkEntry } from '@/pdf-worker/contract'
 import { buildExportLayers } from '@/pdf-worker/layers'
-import { fetchMarkedPages } from '@/sync/markup-requests'
-import { syncBookAnnotations } from '@/sync/page-sync'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
 
 // ---- what the application keeps beside the file ----
@@ -68,33 +63,13 @@ function collectChanges(state: RootState, documentId: string): ExportOptions {
   }
 }
 
-/** They are joined with what the user has done since, sent or not. */
-async function fetchMarkups(document: DocumentHandle, pageKeys: readonly PageKey[]): Promise<void> {
-  const marked = await fetchMarkedPages(document.id)
-  const state = getState()
-  const hasMarkups = (pageKey: PageKey) =>
-    marked.has(pageKey.pageId) || Object.keys(getPageAnnotationMap(state, pageKey) ?? {}).length > 0
-  await syncBookAnnotations(pageKeys.filter(hasMarkups), document)
-}
-
-async function fetchChanges(document: DocumentHandle): Promise<void> {
-  const { id: documentId } = document
-  const pageKeys = getDocumentPages(documentId)(getState()).map((page) => pageKeyOf({ documentId }, page))
-  await Promise.all([
-    dispatch(ensureDocumentCalibrations(documentId)),
-    fetchMarkups(document, pageKeys),
-    dispatch(fetchLayersAction({ documentId })),
-    dispatch(ensureDocumentBookmarks(documentId)),
-  ])
-}
-
 /** Without a connection, a document that was seen here is exported as it was then. */
-async function fetchIfConnected(document: DocumentHandle): Promise<void> {
+async function fetchIfConnected(documentId: string, { fetchWhole }: CloudDocuments): Promise<void> {
   try {
-    await fetchChanges(document)
+    await fetchWhole(documentId)
   } catch (failure) {
     if (!NetworkRequestError.is(failure)) throw failure
-    const { title } = getDocumentById(document.id)(getState()) ?? {}
+    const { title } = getDocumentById(documentId)(getState()) ?? {}
     messageWarning(
       `"${title}" is exported as it was last seen here: without a connection, changes of others are missing.`,
     )
@@ -115,7 +90,7 @@ export const withExportOptions = <T>(
     const cloud = isCloudDocument(getDocumentById(documentId)(getState())) ? getCloudDocuments() : undefined
     await cloud?.bringUpToDate(documentId)
     return withDocument({ documentId }, async (document) => {
-      if (cloud) await fetchIfConnected(document)
+      if (cloud) await fetchIfConnected(documentId, cloud)
       await dispatch(loadRescaledMeasurements(document))
       return inPageOrder(documentId, () => use(document, collectChanges(getState(), documentId)))
     })

@@ -1,3 +1,4 @@
+import { loadPart } from '@/core/async/load-part'
 import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { store } from '@/core/store/store'
@@ -41,7 +42,12 @@ export function connectCloud(): void {
     userId = id
     setCloudDocuments(
       id
-        ? { bringUpToDate, migrate: async (documentId) => void (await migrateDocumentAction({ documentId })) }
+        ? {
+            bringUpToDate,
+            migrate: async (documentId) => void (await migrateDocumentAction({ documentId })),
+            fetchWhole: async (documentId) =>
+              (await loadPart(() => import('@/sync/whole-document'))).fetchWholeDocument(documentId),
+          }
         : undefined,
     )
     stopListening?.()

@@ -34,6 +34,7 @@ import { sendAgainTo } from './command-queue'
 import { confirmExternalSync, hubSubscriber } from './live-hub'
 import { joinDocument } from './presence-news'
 import type { IncomingCommand } from './server-annotations/incoming-commands'
+import { keepDocumentWhole } from './whole-document'
 
 const currentUserId = () => getCurrentUser(getState()).id
 
@@ -258,6 +259,7 @@ export function listenDocumentDataNotifications(documentId: string, document: Do
       if (payload.documentId === documentId) handlePageData(payload, document)
     }),
     joinDocument(documentId, currentUserId()),
+    keepDocumentWhole(documentId),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -120,6 +120,19 @@ export function onHubConnectionStart(start: Starter): () => void {
   return stop
 }
 
+/** Runs at once, and whenever a lost connection is back: nobody repeats what others did meanwhile. */
+export function catchUpWhenConnected(catchUp: () => void): () => void {
+  let isLater = false
+  const stop = onHubConnectionStart(() => isLater && catchUp())
+  isLater = true
+  window.addEventListener('online', catchUp)
+  catchUp()
+  return () => {
+    stop()
+    window.removeEventListener('online', catchUp)
+  }
+}
+
 export const hubSubscriber =
   <Message>(name: HubMessage) =>
   (handler: (message: Message) => void): (() => void) =>

@@ -83,6 +83,8 @@ export const fetchPageHashCheck = async (pageKey: PageKey, clientHash: string): 
 export const fetchPageMarkups = async (pageKey: PageKey, batchIds: readonly string[]) =>
   (await postForMarkups(pageParams(pageKey), { batchIds })).annotations
 
+export type MarkupOfPage = StoredMarkup & { readonly pageId: string }
+
 /** Where the next answer goes on */
 interface BulkPlace {
   readonly resumeOnPageId?: string | null
@@ -90,18 +92,16 @@ interface BulkPlace {
 }
 
 const postForDocument = httpPost<
-  BulkPlace & { readonly annotations: readonly { readonly pageId: string }[] },
+  BulkPlace & { readonly annotations: readonly MarkupOfPage[] },
   BulkPlace & { readonly pageIds: null }
 >(annotationsBulkPath)
 
-/** The pages that have markups: of long documents, most have none. */
-export async function fetchMarkedPages(documentId: string): Promise<ReadonlySet<string>> {
-  const marked = new Set<string>()
+/** All markups of a document, as many at once as the server gives. */
+export async function* fetchDocumentMarkups(documentId: string): AsyncGenerator<readonly MarkupOfPage[]> {
   let place: BulkPlace = { resumeOnPageId: null, continuationToken: null }
   do {
     const { annotations, ...next } = await postForDocument({ documentId }, { ...place, pageIds: null })
-    for (const { pageId } of annotations) marked.add(pageId)
+    yield annotations
     place = next
   } while (place.resumeOnPageId || place.continuationToken)
-  return marked
 }

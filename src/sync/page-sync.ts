@@ -1,16 +1,22 @@
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
-import { keyedSingleFlight } from '@/core/async/calls'
+import { delayResolve, keyedSingleFlight } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
-import type { DocumentKey, PageKey } from '@/core/values/document-keys'
+import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 import { type AnnotationMap, getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageHash, INVALID_HASH, setPageHash } from '@/documents/annotations/document-state'
 import { type DocumentHandle, getDocumentHandle } from '@/documents/opening/document-handle'
-import { getPageById, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
+import { getDocumentPages, getPageById, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
 import { applyIncomingCommands } from './apply-commands'
 import { findUnsentDeletions, findUnsentMarkups, whenUnsentIsKnown } from './command-queue'
-import { fetchPageHashCheck, fetchPageIndex, fetchPageMarkups, type StoredMarkup } from './markup-requests'
+import {
+  fetchDocumentMarkups,
+  fetchPageHashCheck,
+  fetchPageIndex,
+  fetchPageMarkups,
+  type StoredMarkup,
+} from './markup-requests'
 import { incomingPageCommandsToChanges } from './server-annotations/incoming-commands'
 
 type OpenDocument = Pick<DocumentHandle, 'data'>
@@ -53,18 +59,26 @@ function noteStatus(pageId: string, status: 'inProgress' | 'done'): void {
 /** Records never change in place: another one is an edit, made while an answer was on its way, and newer than that. */
 const hasChanged = (id: string, before: AnnotationMap, now: AnnotationMap) => before[id] !== now[id]
 
-async function fetchDifferences(pageKey: PageKey, document: OpenDocument): Promise<void> {
-  const markupsNow = () => getPageAnnotationMap(getState(), pageKey) ?? {}
-  const before = markupsNow()
+/** How a page is here as the server is asked. Whatever is another one by the time of its answer is newer than that. */
+function lookAt(pageKey: PageKey) {
+  const markups = getPageAnnotationMap(getState(), pageKey) ?? {}
   // The server may not have heard of them when it answers.
   const deleted = findUnsentDeletions(pageKey)
-  const { hash, annotations } = await fetchPageIndex(pageKey)
-  const onServer = new Map(annotations.map(({ id, revision }) => [id, revision ?? 1]))
-  const isBehind = (id: string, revision: number) => !deleted.has(id) && (before[id]?.revision ?? 0) < revision
-  const wanted = [...onServer].filter(([id, revision]) => isBehind(id, revision)).map(([id]) => id)
-  const fetched = await fetchByIds(pageKey, wanted)
+  return {
+    pageKey,
+    markups,
+    isBehind: (id: string, revision = 1) => !deleted.has(id) && (markups[id]?.revision ?? 0) < revision,
+  }
+}
 
-  const now = markupsNow()
+/** Takes in what the server has, and answers whether nothing else was done meanwhile. */
+async function takeIn(
+  { pageKey, markups: before }: ReturnType<typeof lookAt>,
+  onServer: ReadonlySet<string>,
+  fetched: readonly MarkupCommand[],
+  document: OpenDocument,
+): Promise<boolean> {
+  const now = getPageAnnotationMap(getState(), pageKey) ?? {}
   const ownNew = findUnsentMarkups(pageKey)
   const isMissed = (record: AnnotationRecord) => !(record.id in now) && !onServer.has(record.id)
   const isGone = (record: AnnotationRecord) =>
@@ -78,7 +92,15 @@ async function fetchDifferences(pageKey: PageKey, document: OpenDocument): Promi
       .map((annotation) => ({ type: 'del' as const, annotation })),
   ]
   if (commands.length > 0) await applyIncomingCommands(pageKey, commands, document)
-  const isQuiet = Object.keys({ ...before, ...now }).every((id) => !hasChanged(id, before, now))
+  return Object.keys({ ...before, ...now }).every((id) => !hasChanged(id, before, now))
+}
+
+async function fetchDifferences(pageKey: PageKey, document: OpenDocument): Promise<void> {
+  const seen = lookAt(pageKey)
+  const { hash, annotations } = await fetchPageIndex(pageKey)
+  const wanted = annotations.filter(({ id, revision }) => seen.isBehind(id, revision)).map(({ id }) => id)
+  const fetched = await fetchByIds(pageKey, wanted)
+  const isQuiet = await takeIn(seen, new Set(annotations.map(({ id }) => id)), fetched, document)
   canvasPageAnnotationsHashSet(pageKey, isQuiet ? hash : INVALID_HASH)
 }
 
@@ -103,13 +125,26 @@ export const canvasPageAnnotationsHashFetch = pair('canvasPageAnnotationsHashFet
   syncPageAnnotations(pageKey, document as OpenDocument | undefined),
 )
 
-const PAGES_AT_ONCE = 8
-
-/** Brings the markups of these pages up to date, a few at a time. */
-export async function syncBookAnnotations(pageKeys: readonly PageKey[], document?: OpenDocument): Promise<void> {
-  const left = [...pageKeys]
-  const work = async () => {
-    for (let next = left.shift(); next; next = left.shift()) await syncPageAnnotations(next, document)
+/** Brings the markups of all pages to what the server has, and what the user has done since. */
+export async function syncDocumentAnnotations(documentId: string): Promise<void> {
+  await whenUnsentIsKnown()
+  const pages = new Map(
+    getDocumentPages(documentId)(getState()).map((page) => {
+      const seen = lookAt(pageKeyOf({ documentId }, page))
+      return [page.id, { seen, onServer: new Set<string>(), wanted: [] as StoredMarkup[] }]
+    }),
+  )
+  for await (const markups of fetchDocumentMarkups(documentId)) {
+    for (const markup of markups) {
+      const { annotationId = '', currentRevision } = markup
+      const page = pages.get(markup.pageId)
+      page?.onServer.add(annotationId)
+      if (page?.seen.isBehind(annotationId, currentRevision)) page.wanted.push(markup)
+    }
   }
-  await Promise.all(Array.from({ length: PAGES_AT_ONCE }, work))
+  for (const { seen, onServer, wanted } of pages.values()) {
+    await takeIn(seen, onServer, toChanges(seen.pageKey, wanted), fileOf({ documentId }))
+    // Each may take a moment, and the user goes on between them.
+    if (wanted.length > 0) await delayResolve(undefined, 0)
+  }
 }

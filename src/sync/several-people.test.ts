@@ -44,7 +44,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
     const { canvasHistoryBookUndo, getDocumentHistory } = await import('@/documents/annotations/history')
     const changes = await import('./annotation-intents/page-intents')
     const { connectMarkups } = await import('./markup-connection')
-    const { canvasPageAnnotationsHashFetch } = await import('./page-sync')
+    const { canvasPageAnnotationsHashFetch, syncDocumentAnnotations } = await import('./page-sync')
     const { countUnsentCommands } = await import('./command-queue')
     const { readStoredCommands } = await import('./command-store')
     setCurrentUser({ id: idOf(name) })
@@ -71,6 +71,7 @@ async function openTab(browser: SimulatedBrowser, name: string, pageKey: PageKey
         }
       },
       sync: () => canvasPageAnnotationsHashFetch(pageKey),
+      syncAll: () => syncDocumentAnnotations(pageKey.documentId),
       // Also what a tab left that is no more
       unsent: async () => countUnsentCommands() + (await readStoredCommands(idOf(name))).length,
     }
@@ -169,12 +170,12 @@ test.each([1, 2])('nobody loses anything, whatever happens to connections, tabs 
     const records = Object.values(tab.app.onPage())
     const chosen = records[roll(records.length)]
     const what = roll(10)
-    const changes = await tab.do(async ({ add, edit, remove, undo, sync }) => {
+    const changes = await tab.do(async ({ add, edit, remove, undo, sync, syncAll }) => {
       if (!chosen || what < 3) return add({ [own]: `new ${roll(1000)}` })
       if (what < 7) return edit(chosen, { [own]: `edited ${roll(1000)}` })
       if (what < 8) return remove(chosen)
       if (what < 9) return undo()
-      await sync().catch(() => undefined)
+      await (roll(2) === 0 ? sync() : syncAll()).catch(() => undefined)
       return undefined
     })
     for (const { id, ...record } of changes?.add ?? []) expected.set(id, record)
@@ -203,7 +204,7 @@ test.each([1, 2])('nobody loses anything, whatever happens to connections, tabs 
   // Some kinds of nothing are another one after their way to the server.
   const texts = (record: Partial<AnnotationRecord>) => Object.values(FIELDS).map((field) => record[field] || undefined)
   const shown = async (tab: Tab) => {
-    await tab.do(({ sync }) => sync())
+    await tab.do(({ syncAll }) => syncAll())
     return Object.fromEntries(Object.values(tab.app.onPage()).map((record) => [record.id, texts(record)]))
   }
   const wanted = Object.fromEntries([...expected].flatMap(([id, record]) => (record ? [[id, texts(record)]] : [])))

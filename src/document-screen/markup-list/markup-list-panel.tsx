@@ -28,6 +28,7 @@ import { LayerMenu } from './layer-menu'
 import { ListHeader } from './list-header'
 import { passing, rowsInOrder, rowTests, sortRows } from './list-lines'
 import { ListOptions } from './list-options'
+import { useShownProgress, useWholeDocument } from './list-progress'
 import { markupUserName } from './markup-author'
 import type { CellContext } from './markup-cells'
 import type { MarkupRow } from './markup-rows'
@@ -54,7 +55,9 @@ const NoMarkups = ({ isLoading }: { readonly isLoading: boolean }) => (
 const CANT_SAVE = 'export markup list'
 
 function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
-  const { rows, isLoading, unreadable } = useMarkupRows(documentKey)
+  const { rows, isLoading: isReading, unreadable } = useMarkupRows(documentKey)
+  const isLoading = useWholeDocument(documentKey.documentId) || isReading
+  useShownProgress(isLoading)
   const view = markupListView.useSelector((state) => state)
   const viewport = useViewport()
   const isAtBottom = canvasPanelLayoutStore.useSelector((layout) => layout.panelSlots[PANEL] === 'bottom')
@@ -126,7 +129,13 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
                 <IconButton
                   label="Export markups as CSV"
                   icon={ICON_DEFINITIONS.exportCSV}
-                  whyNot={isCombined ? 'Select a drawing to export markup' : undefined}
+                  whyNot={
+                    isCombined
+                      ? 'Select a drawing to export markup'
+                      : isLoading
+                        ? 'Markups are still loading'
+                        : undefined
+                  }
                   onClick={exportRows}
                 />
                 <ListOptions

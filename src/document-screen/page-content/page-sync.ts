@@ -1,24 +1,14 @@
 import { useContext, useEffect } from 'react'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { SECOND_MS } from '@/core/values/numbers'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
-import { ensurePageCalibration } from '@/documents/operations/page-scale-requests'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { onHubConnectionStart } from '@/sync/live-hub'
+import { catchUpWhenConnected } from '@/sync/live-hub'
 import { syncPageAnnotations } from '@/sync/page-sync'
 
 const PAGE_SYNC_INTERVAL_MS = 30 * SECOND_MS
-
-/** The page goes on as it is known here; the next comparison makes good what was missed. */
-async function attempt(request: () => Promise<unknown>): Promise<void> {
-  try {
-    await request()
-  } catch (failure) {
-    console.warn('Comparing a page with the server failed', failure)
-  }
-}
 
 /** As long as a page of a cloud document is on the screen, it is compared with the server now and then. */
 export function usePageSync(pageKey: PageKey, cannotFetch: boolean): void {
@@ -27,22 +17,17 @@ export function usePageSync(pageKey: PageKey, cannotFetch: boolean): void {
   const isSynced = isCloud && !cannotFetch
   useEffect(() => {
     if (!isSynced) return
-    const compare = () => void attempt(() => syncPageAnnotations(pageKey, document))
-    const compareAll = () => {
-      compare()
-      void attempt(() => dispatch(ensurePageCalibration(pageKey)))
+    // The next comparison makes good what was missed.
+    const compare = () => {
+      syncPageAnnotations(pageKey, document).catch((failure) =>
+        console.warn('Comparing a page with the server failed', failure),
+      )
     }
-    // Nobody repeats what others did while the connection was cut.
-    let isLater = false
-    const stopWaiting = onHubConnectionStart(() => isLater && compareAll())
-    isLater = true
-    window.addEventListener('online', compareAll)
-    compareAll()
+    const stopCatchingUp = catchUpWhenConnected(compare)
     const timer = setInterval(compare, PAGE_SYNC_INTERVAL_MS)
     return () => {
       clearInterval(timer)
-      stopWaiting()
-      window.removeEventListener('online', compareAll)
+      stopCatchingUp()
     }
   }, [isSynced, pageKey, document])
 }

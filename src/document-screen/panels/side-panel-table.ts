@@ -82,6 +82,7 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     minSize: { width: 340, height: 200 },
     maxSize: { width: 1200, height: 1200 },
     Contents: lazyPart(async () => (await import('../markup-list/markup-list-panel')).MarkupListPanel),
+    Subtitle: lazyPart(async () => (await import('../markup-list/list-progress')).ListProgress),
   },
   layers: {
     label: 'Layers',

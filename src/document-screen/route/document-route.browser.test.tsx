@@ -21,12 +21,15 @@ const screen = (documentId: string) => (
   </HistoryRouter>
 )
 
+const nothing = async () => undefined
+const connect = (server: Partial<CloudDocuments>) =>
+  setCloudDocuments({ bringUpToDate: nothing, migrate: nothing, fetchWhole: nothing, ...server })
+
 function open(fields: Partial<DocumentRecord> | undefined, server?: Partial<CloudDocuments>) {
   vi.spyOn(console, 'error').mockReturnValue()
   const id = newId()
   if (fields) setDocument({ id, title: 'Plan', ...fields })
-  const nothing = async () => undefined
-  if (server) setCloudDocuments({ bringUpToDate: nothing, migrate: nothing, ...server })
+  if (server) connect(server)
   return { id, draw: mount(screen(id)) }
 }
 
@@ -61,7 +64,7 @@ test('a document of the server is fetched as soon as the page is connected, whic
   dispatch('authTokenSet', 'token')
   const { id } = open({ isCloud: true, apv: 3 })
   const bringUpToDate = vi.fn<CloudDocuments['bringUpToDate']>().mockResolvedValue()
-  setCloudDocuments({ bringUpToDate, migrate: async () => undefined })
+  connect({ bringUpToDate })
   await vi.waitFor(() => expect(bringUpToDate).toHaveBeenCalledExactlyOnceWith(id))
   dispatch('authTokenSet', null)
 })
@@ -71,7 +74,7 @@ test('what the server says of a document that was left is not said of the next o
   const { draw } = open({ isCloud: true, apv: 3 }, { bringUpToDate: () => answer.promise })
   const next = newId()
   setDocument({ id: next, title: 'Next', isCloud: true, apv: 3, hasRemoteResources: true })
-  setCloudDocuments({ bringUpToDate: async () => undefined, migrate: async () => undefined })
+  connect({})
   draw(screen(next))
   answer.reject(new NotFoundError('A', ''))
   await expect.element(page.getByRole('navigation', { name: 'Document' })).toBeVisible()

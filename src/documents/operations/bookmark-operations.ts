@@ -1,4 +1,5 @@
 import type { Thunk } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import {
   addBookmark,
@@ -14,6 +15,7 @@ import {
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 import { BOOKMARK_ACTIONS, type BookmarkAction, fetchDocumentBookmarks, postBookmarkActions } from './bookmark-requests'
+import { askUndisturbed } from './cloud-documents'
 
 /** Tells the server of changes that are shown already. */
 const postChange =
@@ -69,7 +71,8 @@ const loadDocumentBookmarks =
   async () => {
     setDocumentBookmarkStatus(documentId, 'inProgress')
     try {
-      setDocumentBookmarks(documentId, await fetchDocumentBookmarks(documentId))
+      const known = (state: RootState) => selectDocumentBookmarks(state, documentId)
+      setDocumentBookmarks(documentId, await askUndisturbed(known, () => fetchDocumentBookmarks(documentId)))
     } catch (failure) {
       setDocumentBookmarkStatus(documentId, undefined)
       throw failure

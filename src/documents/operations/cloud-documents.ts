@@ -1,9 +1,16 @@
-/** What is asked of the server before one of its documents is shown. The shell, which connects to it, answers. */
+import { getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
+import { isCloudDocument } from '../store/document-records'
+import { getDocumentById } from '../store/documents-slice'
+
+/** What is asked of the server before one of its documents is shown, or changed as a whole. The shell, which connects to it, answers. */
 export interface CloudDocuments {
   /** Fetches the document with its pages if the server has a newer one, or if it isn't known here. */
   readonly bringUpToDate: (documentId: string) => Promise<void>
   /** Asks the server to bring an old document to the present protocol; it tells later when that is done. */
   readonly migrate: (documentId: string) => Promise<void>
+  /** Fetches all that others put into the document, also on pages that were never shown here. */
+  readonly fetchWhole: (documentId: string) => Promise<void>
 }
 
 let cloudDocuments: CloudDocuments | undefined
@@ -20,4 +27,20 @@ export const getCloudDocuments = (): CloudDocuments | undefined => cloudDocument
 export function listenToCloudDocuments(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
+}
+
+/** Before something is done with all that a document has: others may have put more into it than was ever shown here. */
+export async function fetchWholeIfCloud(documentId: string): Promise<void> {
+  if (isCloudDocument(getDocumentById(documentId)(getState()))) await cloudDocuments?.fetchWhole(documentId)
+}
+
+const MOST_QUESTIONS = 3
+
+/** What is changed here while the server answers is newer than its answer, which is then asked for again. */
+export async function askUndisturbed<T>(select: (state: RootState) => unknown, ask: () => Promise<T>): Promise<T> {
+  for (let questions = 1; ; questions++) {
+    const before = select(getState())
+    const answer = await ask()
+    if (questions === MOST_QUESTIONS || select(getState()) === before) return answer
+  }
 }

@@ -32,7 +32,8 @@ import {
 } from '../store/layers'
 import { getDocumentPages } from '../store/pages-slice'
 import { filterEditableAnnotations } from '../store/role-permissions'
-import { forEachBookOfKey, getDocumentRole, isCloudDocumentKey } from '../worker/open-documents'
+import { getDocumentRole, isCloudDocumentKey } from '../worker/open-documents'
+import { askUndisturbed, fetchWholeIfCloud } from './cloud-documents'
 import { createLayerOnServer, deleteLayerOnServer, fetchDocumentLayers, updateLayerOnServer } from './layer-requests'
 
 export interface LayerDeletion {
@@ -63,21 +64,16 @@ function requireLayer(documentKey: DocumentKey, layerId: string, whatFor: string
 export const fetchLayersAction =
   (documentKey: DocumentKey): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    const layers = await fetchDocumentLayers(documentKey)
+    const getKnown = getLayersOfDocument(documentKey.documentId)
+    const layers = await askUndisturbed(getKnown, () => fetchDocumentLayers(documentKey))
     // The server doesn't know how the file opens.
-    const known = getLayersOfDocument(documentKey.documentId)(getState())
+    const known = getKnown(getState())
     const listed = layers
       // Everybody has "General", but only its list tells whether the user has a personal one.
       ?.filter(({ id }) => id !== STATIC_LAYERS.general.id)
       .map((layer) => [layer.id, { ...layer, isHidden: ownValue(known, layer.id)?.isHidden }])
     if (listed) setDocumentLayers(documentKey.documentId, Object.fromEntries(listed))
   }
-
-/** For all documents that the key shows. */
-export const fetchAllLayersAction =
-  (documentKey: DocumentKey): Thunk<Promise<unknown>> =>
-  (dispatch) =>
-    Promise.all(forEachBookOfKey(documentKey, (key) => dispatch(fetchLayersAction(key))))
 
 export const newLayerRecord = (fields: Partial<LayerRecord> & Pick<LayerRecord, 'label'>): LayerRecord => ({
   id: newId(),
@@ -256,6 +252,7 @@ export const deleteLayerAction =
 export const deleteLayerTreeAction =
   (documentKey: DocumentKey, layerId: string, options?: LayerDeletion): Thunk<Promise<void>> =>
   async (dispatch, getState) => {
+    await fetchWholeIfCloud(documentKey.documentId)
     const below = getLayerDescendants(aliveLayersOf(documentKey, getState()), layerId)
     for (const id of [layerId, ...below].reverse()) await dispatch(deleteLayerAction(documentKey, id, options))
   }

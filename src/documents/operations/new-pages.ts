@@ -24,6 +24,7 @@ import {
   sdkDuplicateDocumentPage,
   sdkDuplicatePageAndSave,
 } from '../worker/pdf-worker-client'
+import { fetchWholeIfCloud } from './cloud-documents'
 import { addPageFile, changeOwnFile, changePages, freePageResource, keepPageFile, withNewFile } from './page-files'
 import { putPageCalibration } from './page-scale-requests'
 
@@ -125,6 +126,7 @@ export const duplicatePageAction =
   (pageKey: PageKey, document: AnyDocument): Thunk<Promise<PageCopy>> =>
   () =>
     changePages(pageKey.documentId, async () => {
+      await fetchWholeIfCloud(pageKey.documentId)
       const copy = await duplicatePage(pageKey, document)
       addPage(pageKey.documentId, copy.page)
       if (copy.scale) setPageScaleAction(copy.scale)
@@ -207,4 +209,7 @@ async function duplicatePages(documentId: string, pageKeys: readonly PageKey[], 
 export const duplicatePagesAction =
   (documentId: string, pageKeys: readonly PageKey[], document: AnyDocument): Thunk<Promise<PageRecord[]>> =>
   () =>
-    changePages(documentId, () => duplicatePages(documentId, pageKeys, document))
+    changePages(documentId, async () => {
+      await fetchWholeIfCloud(documentId)
+      return duplicatePages(documentId, pageKeys, document)
+    })

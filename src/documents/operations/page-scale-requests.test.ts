@@ -6,12 +6,7 @@ import { answerRequests, refusal } from '@/services/fake-server'
 import { setDocument } from '../store/documents-slice'
 import { documentCalibrations, getPageScale } from '../store/page-scales'
 import { setDocumentPages } from '../store/pages-slice'
-import {
-  ensureDocumentCalibrations,
-  ensurePageCalibration,
-  putPageCalibration,
-  savePageCalibrations,
-} from './page-scale-requests'
+import { ensureDocumentCalibrations, putPageCalibration, savePageCalibrations } from './page-scale-requests'
 
 vi.hoisted(() => Object.assign(globalThis, { customEnv: { apiUrl: 'https://api.test/v1' } }))
 
@@ -45,16 +40,10 @@ test('a scale is kept for the pages of which the server has it', async () => {
   expect(server.mock.lastCall?.[1]).toHaveProperty('toValue', expect.closeTo(1, 9))
 })
 
-test('the server decides about the scales of its documents, and is asked for no other', async () => {
+test('the server hears nothing of the scales of other documents', async () => {
   await dispatch(savePageCalibrations([{ ...page, documentId: 'local' }], chosen))
-  expect(await dispatch(ensurePageCalibration({ ...page, documentId: 'local' }))).toMatchObject({
-    factor: expect.closeTo(500),
-  })
+  expect(scale()).toMatchObject({ factor: expect.closeTo(500) })
   expect(server).not.toHaveBeenCalled()
-  server.mockReturnValue(null)
-  expect(await dispatch(ensurePageCalibration(page))).toMatchObject({ factor: expect.closeTo(500) })
-  server.mockReturnValue({ calibration: {} })
-  expect(await dispatch(ensurePageCalibration(page))).toBeUndefined()
 })
 
 test('the scales of all pages come in one answer, and those that are gone there go here', async () => {

@@ -10,15 +10,16 @@ import { getDocumentById } from '../store/documents-slice'
 import {
   type CalibrationInput,
   type CalibrationRecord,
+  documentCalibrations,
   fromApiCalibration,
   getPageScale,
   type PageScale,
   removePageScaleAction,
-  setPageScaleAction,
   setPageScales,
   toApiCalibration,
 } from '../store/page-scales'
 import { getDocumentPages } from '../store/pages-slice'
+import { askUndisturbed } from './cloud-documents'
 
 type PagePlace = Pick<PageKey, 'pageId' | 'documentId'>
 
@@ -35,18 +36,7 @@ const toPageScale = (
   isChosen,
 })
 
-/** The server answered, and the page has no scale. */
-export const NO_CALIBRATION = Symbol('no calibration')
-
-const getCalibration = httpGet<{ calibration?: CalibrationRecord | null } | null>(calibrationPath)
 const putCalibration = httpPut(calibrationPath)
-
-export async function fetchPageCalibration({ pageId, documentId }: PagePlace) {
-  const answer = await getCalibration({ pageId, documentId })
-  if (!answer) return null
-  // An empty record stands for none.
-  return answer.calibration?.toUnit ? toPageScale({ pageId, documentId }, answer.calibration) : NO_CALIBRATION
-}
 
 /** Gives the server the scale of a page, also one that is known by its factor only. */
 export function putPageCalibration({ pageId, documentId }: PagePlace, scale: MeasurementScale): Promise<unknown> {
@@ -78,25 +68,14 @@ export const savePageCalibrations =
     return failures
   }
 
-/** Other people may have changed the scale of a cloud document's page. All others are known here or nowhere. */
-export const ensurePageCalibration =
-  (place: PagePlace): Thunk<Promise<PageScale | undefined>> =>
-  async (_dispatch, getState) => {
-    if (isOnServer(place, getState())) {
-      const scale = await fetchPageCalibration(place)
-      if (scale === NO_CALIBRATION) removePageScaleAction(place.pageId)
-      else if (scale) setPageScaleAction(scale)
-    }
-    return getPageScale(getState(), place.pageId)
-  }
-
 const getCalibrations = httpGet<{ calibrations: Readonly<Record<string, CalibrationRecord>> }>(calibrationsPath)
 
-/** The same for all pages of a cloud document: it may have thousands. */
+/** Other people may have changed the scales of a cloud document's pages. All others are known here or nowhere. */
 export const ensureDocumentCalibrations =
   (documentId: string): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
-    const { calibrations } = await getCalibrations({ documentId })
+    const known = (state: RootState) => documentCalibrations.getState(state).entries
+    const { calibrations } = await askUndisturbed(known, () => getCalibrations({ documentId }))
     setPageScales(Object.entries(calibrations).map(([pageId, record]) => toPageScale({ pageId, documentId }, record)))
     for (const { id } of getDocumentPages(documentId)(getState())) {
       if (!calibrations[id] && getPageScale(getState(), id)) removePageScaleAction(id)

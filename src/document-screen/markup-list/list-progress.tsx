@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react'
+import { useStoreSelector } from '@/core/store/access'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
+import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
+import { Loading } from '@/ui/kit/loading'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** Further markups will come into the list. */
+    isMarkupListLoading?: boolean
+  }
+}
+
+registerUiValue('isMarkupListLoading', false, { persist: false, reach: 'window' })
+
+/** Beside the panel's title, which stands outside of the list */
+export const ListProgress = () =>
+  useStoreSelector(selectUiValue('isMarkupListLoading')) && (
+    <Loading role="status" aria-label="Loading markups" width={14} className="text-fore-200" />
+  )
+
+export function useShownProgress(isLoading: boolean): void {
+  useEffect(() => {
+    uiSet('isMarkupListLoading', isLoading)
+    return () => uiSet('isMarkupListLoading', false)
+  }, [isLoading])
+}
+
+/** Fetches what others drew, also on pages that were never shown here. Answers whether that is under way. */
+export function useWholeDocument(documentId: string): boolean {
+  const [fetched, setFetched] = useState<string>()
+  useEffect(() => {
+    fetchWholeIfCloud(documentId)
+      .catch((failure) => console.warn('Fetching the markups of a document failed', failure))
+      .finally(() => setFetched(documentId))
+  }, [documentId])
+  return fetched !== documentId
+}
