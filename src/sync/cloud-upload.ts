@@ -1,4 +1,5 @@
-import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
+import type { MeasurementScale } from '@/annotations/measurement/scales'
+import { type AnnotationRecord, isOnlyInFile, unwrapReference } from '@/annotations/records'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
 import { HttpError, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
@@ -20,7 +21,7 @@ import { DOCUMENT_STATUS, type DocumentRecord, type FileSource } from '@/documen
 import { changeDocument, getDocumentById, getDocumentEntries, setDocument } from '@/documents/store/documents-slice'
 import { getLayersOfDocument } from '@/documents/store/layers'
 import { pageToApi } from '@/documents/store/page-records'
-import { getPageScale, type PageScale } from '@/documents/store/page-scales'
+import { getPageScale } from '@/documents/store/page-scales'
 import { getDocumentPages, setCloudAnnotationsStatus } from '@/documents/store/pages-slice'
 import { saveDocumentFile } from '@/documents/worker/pdf-worker-client'
 import { createDocumentRequest, deleteDocumentPermanently } from '@/services/document-requests'
@@ -149,10 +150,17 @@ async function sendMarkups(id: string, pages: readonly PageChanges[]): Promise<v
   }
 }
 
+/** Measurements may have had a scale of their own before their page had one. */
+function scaleToSend(pageKey: PageKey): MeasurementScale | undefined {
+  const state = getState()
+  const markups = Object.values(getPageAnnotationMap(state, pageKey) ?? {})
+  return getPageScale(state, pageKey.pageId) ?? markups.map((markup) => unwrapReference(markup)?.scale).find(Boolean)
+}
+
 /** Sends what isn't there yet, and again what has changed meanwhile, until nothing is left: then the server has it all. */
 async function sendContent(id: string): Promise<void> {
   const sent = new Map<string, AnnotationMap>()
-  const scales = new Map<string, PageScale | undefined>()
+  const scales = new Map<string, MeasurementScale | undefined>()
   let layers: unknown
   let bookmarks: readonly BookmarkRecord[] = []
   for (;;) {
@@ -185,10 +193,11 @@ async function sendContent(id: string): Promise<void> {
       bookmarks = currentBookmarks
       continue
     }
-    const scaled = keys.filter(({ pageId }) => getPageScale(state, pageId) !== scales.get(pageId))
+    const scaled = keys.filter((pageKey) => scaleToSend(pageKey) !== scales.get(pageKey.pageId))
     if (scaled.length === 0) return
-    for (const { pageId } of scaled) {
-      const scale = getPageScale(state, pageId)
+    for (const pageKey of scaled) {
+      const { pageId } = pageKey
+      const scale = scaleToSend(pageKey)
       if (scale) await putPageCalibration({ pageId, documentId: id }, scale)
       scales.set(pageId, scale)
     }

@@ -100,10 +100,9 @@ interface CloudUpload {
 
 /** Back from signing in, the document's screen finds its id in the address and uploads it. */
 function signInToUpload({ id }: DocumentRecord): Promise<unknown> {
-  const { pathname, search } = window.location
-  const query = new URLSearchParams(search)
-  if (!query.has('uploadToCloud')) query.set('uploadToCloud', id)
-  const redirectData = { redirect: { pathname, search: `?${query}` } }
+  const query = new URLSearchParams(window.location.search)
+  query.set('uploadToCloud', id)
+  const redirectData = { redirect: { pathname: documentRoute({ documentId: id }), search: `?${query}` } }
   return dispatch(signinAction({ acrValues: { displaymode: 'cloud' }, redirectData }))
 }
 

@@ -61,6 +61,24 @@ test('what was made without a connection is sent later; what went elsewhere goes
   expect([titlesHere(), await titlesThere()]).toEqual([[], []])
 })
 
+test('one that the server refuses stays here, and the others go', async () => {
+  const { fetch } = globalThis
+  const refusing = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async (url, init) =>
+      String(init?.body).includes('refused') ? new Response(null, { status: 400 }) : fetch(url, init),
+    )
+  setCurrentUser(null)
+  const refused = await saveSignatureAction({ title: 'refused', annotation })
+  const { id } = await saveSignatureAction({ title: 'long'.repeat(100), annotation })
+  setCurrentUser({ id: 'ann', email: 'ann@test.example' })
+  await fetchSignaturesAction()
+  refusing.mockRestore()
+  const long = 'long'.repeat(100).slice(0, 255)
+  expect([titlesHere(), await titlesThere()]).toEqual([[long, 'refused'], [long]])
+  for (const each of [id, refused.id]) await deleteSignatureAction(each)
+})
+
 test('a signature of earlier versions loses the line around its letters, and is never lost itself', async () => {
   const { annotationId: _id, ...old } = toApiAnnotation({ ...annotation, strokeWidth: 1 })
   const sent = { id: 'old', name: 'old form', createdDate: new Date().toISOString(), annotations: [old] }

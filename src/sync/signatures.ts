@@ -1,7 +1,8 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord } from '@/annotations/records'
-import { HttpError } from '@/core/errors'
+import { reportError } from '@/core/diagnostics/crash-reporting'
+import { HttpError, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
@@ -105,13 +106,16 @@ interface ApiSignature {
   readonly [further: string]: unknown
 }
 
+/** The server refuses longer ones. */
+const LONGEST_TITLE = 255
+
 const PLACED = ['page', 'hash', 'userId', 'zOrder', 'pageId', 'created', 'revision', 'annotationId']
 
 function signatureToApi({ title, createdAt, annotation, isUnsent: _unsent, ...rest }: Signature): ApiSignature {
   const fields = Object.entries(toApiAnnotation(annotation)).filter(([name]) => !PLACED.includes(name))
   return {
     ...rest,
-    name: title,
+    name: title.slice(0, LONGEST_TITLE),
     createdDate: new Date(createdAt).toISOString(),
     annotations: [Object.fromEntries(fields)],
   }
@@ -155,10 +159,18 @@ async function repairOldForm(signature: Signature): Promise<Signature> {
   return repaired
 }
 
+const unsentSignatures = (state: RootState) => Object.values(getSignatures(state)).filter(({ isUnsent }) => isUnsent)
+
+/** One that the server refuses stays here, and keeps no other one from its way. */
 async function sendUnsent(): Promise<void> {
-  for (const signature of Object.values(getSignatures(getState())).filter(({ isUnsent }) => isUnsent)) {
-    await postRequest(signatureToApi(signature))
-    putSignature({ ...signature, isUnsent: undefined })
+  for (const signature of unsentSignatures(getState())) {
+    try {
+      await postRequest(signatureToApi(signature))
+      putSignature({ ...signature, isUnsent: undefined })
+    } catch (failure) {
+      if (isPassingFailure(failure)) throw failure
+      reportError(failure)
+    }
   }
 }
 
@@ -215,9 +227,11 @@ export async function deleteSignatureAction(id: string): Promise<void> {
   removeSignature(id)
 }
 
+export const hasUnsentSignatures = (state: RootState): boolean => unsentSignatures(state).length > 0
+
 /** What a guest has made, or somebody without a connection, goes with the next sign-in or start. */
 export async function sendUnsentSignatures(): Promise<void> {
-  if (Object.values(getSignatures(getState())).some(({ isUnsent }) => isUnsent)) await fetchSignaturesAction()
+  if (hasUnsentSignatures(getState())) await fetchSignaturesAction()
 }
 
 const fetchQuietly = () => {

@@ -192,8 +192,10 @@ it('gives a guest a toolbar that never asks the server, and that goes along when
   expect(names()).toEqual(['Web Favorite Toolbar', 'Mine'])
   expect(selectCurrentFavoriteToolbar(getState())?.toolIds).toHaveLength(count)
 
-  answer = (request) => (request.startsWith('GET') ? { toolbars: [toolbarOnServer('mine')] } : null)
+  const first = toolbarOnServer('ann:tools', [], 'Web Favorite Toolbar')
+  answer = (request) => (request.startsWith('GET') ? { toolbars: [first, toolbarOnServer('mine')] } : null)
   await loadFavoriteToolbars()
+  expect(names().toSorted()).toEqual(['Mine', 'Web Favorite Toolbar'])
   const copy = selectCurrentFavoriteToolbar(getState())
   expect(copy).toMatchObject({ name: 'Web Favorite Toolbar' })
   expect(copy?.toolIds).toHaveLength(count)

@@ -77,9 +77,12 @@ async function syncGuestToolbarToAccount(): Promise<void> {
   const guest = toolbars.find(({ isModifiedByAnonymous }) => isModifiedByAnonymous)
   if (!guest) return
   const tools = toolsOf(favoriteToolbarsStore.getState(), guest)
-  const name = uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
+  const copy = buildFavoriteToolbar({ icon: guest.icon, tools })
+  // A new account has an empty one, whose place the guest's takes.
+  const empty = toolbars.find(({ id, toolIds }) => id === defaultToolbarId() && toolIds.length === 0)
+  const name = empty?.name ?? uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
   try {
-    if (tools.length > 0) await createFavoriteToolbar({ ...buildFavoriteToolbar({ icon: guest.icon, tools }), name })
+    if (tools.length > 0) await createFavoriteToolbar({ ...copy, id: empty?.id ?? copy.id, name })
     removeToolbarLocally(guest.id)
   } catch (failure) {
     fail('Failed to sync anonymous toolbar to API', failure)

@@ -1,5 +1,5 @@
 import { type AnnotationRecord, isReferenceAnnotation, unwrapReference } from '@/annotations/records'
-import type { UserRecord } from '@/core/user/current-user'
+import { isGuestUserId, type UserRecord } from '@/core/user/current-user'
 
 interface Named {
   readonly firstName?: unknown
@@ -21,7 +21,8 @@ function findPerson(
   { user, users }: People,
   withFileAuthor: boolean,
 ): Named | string | undefined {
-  const find = (id: string): Named | undefined => (id === user.id ? user : users?.[id])
+  // Who drew before signing in has drawn it all the same.
+  const find = (id: string): Named | undefined => (id === user.id || isGuestUserId(id) ? user : users?.[id])
   const author = annotation.author ?? unwrapReference(annotation)?.author
   if (author && withFileAuthor) {
     const [id] = UUID.exec(author) ?? []

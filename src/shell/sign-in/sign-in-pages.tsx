@@ -5,6 +5,7 @@ import { SignInButtons } from '@/account/sign-in-buttons'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { rootRoute, signinRoute, signinStartRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import { isSignedIn } from '@/core/user/current-user'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
@@ -97,25 +98,37 @@ const signOutNow = () =>
     .catch((failure) => console.error('Telling the server of a sign-out failed', failure))
     .finally(beginAnew)
 
-/** Signing out empties the markup library of this device. */
+/** Whether the server has all of what signing out takes off this device */
+async function sendKept(hasUnsent: (state: RootState) => boolean, send: () => Promise<unknown>): Promise<boolean> {
+  if (!hasUnsent(getState())) return true
+  const isOver = new Promise((resolve) => setTimeout(resolve, MOST_MS_TO_SEND))
+  await Promise.race([send(), isOver]).catch((failure) => console.warn('Sending the last changes failed', failure))
+  return !hasUnsent(getState())
+}
+
 async function sendSavedMarkups(): Promise<boolean> {
   if (!getState().markups) return true
   const { hasUnsentMarkups } = await import('@/sync/markup-library/saved-markups')
   const { syncMarkupLibraryQueue } = await import('@/sync/markup-library/library-sync')
-  const isOver = new Promise((resolve) => setTimeout(resolve, MOST_MS_TO_SEND))
-  if (hasUnsentMarkups(getState())) await Promise.race([syncMarkupLibraryQueue(), isOver])
-  return !hasUnsentMarkups(getState())
+  return sendKept(hasUnsentMarkups, syncMarkupLibraryQueue)
+}
+
+async function sendSignatures(): Promise<boolean> {
+  if (!getState().signatures) return true
+  const { hasUnsentSignatures, sendUnsentSignatures } = await import('@/sync/signatures')
+  return sendKept(hasUnsentSignatures, sendUnsentSignatures)
 }
 
 const WAITING =
   'Some of your latest changes have not reached the server. If you sign out now, they wait on this device until you sign in here again.'
-const LOST = 'Some markups of your library have not reached the server. If you sign out now, they are lost.'
+const LOST_MARKUPS = 'Some markups of your library have not reached the server. If you sign out now, they are lost.'
+const LOST_SIGNATURES = 'Some of your signatures have not reached the server. If you sign out now, they are lost.'
 
 /** Answers with what is to be said of changes that could not be sent. */
 async function sendLastChanges(): Promise<readonly string[]> {
   const { sendEverything } = await import('@/sync/command-queue')
-  const [areChangesSent, areMarkupsSent] = await Promise.all([sendEverything(MOST_MS_TO_SEND), sendSavedMarkups()])
-  return [...(areChangesSent ? [] : [WAITING]), ...(areMarkupsSent ? [] : [LOST])]
+  const areSent = await Promise.all([sendEverything(MOST_MS_TO_SEND), sendSavedMarkups(), sendSignatures()])
+  return [WAITING, LOST_MARKUPS, LOST_SIGNATURES].filter((_, index) => !areSent[index])
 }
 
 /** Accounts are managed in the settings; older mails still lead here. */

@@ -97,6 +97,7 @@ test('what was saved without a connection stays, also over the end of the page, 
   before.do(({ deleteMarkups, find }) => deleteMarkups([find('Old').id]))
   await refresh(before).catch(() => undefined)
   expect(before.app.names()).toEqual(['Saved in a tunnel'])
+  await before.tab.kill()
 
   const after = await openDevice(person, before.app.slice())
   await refresh(after)
