@@ -103,7 +103,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   // Files are packed already, and whoever downloads one wants to know how much of it is there.
   const pack = compress()
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
-  const stopSweeping = sweepRegularly(db, files)
+  const stopSweeping = sweepRegularly(db, files, services.pictures)
   const stopRequestingSyncs = requestSyncsRegularly(db)
   const hub = createHub(db, settings, databaseUrl)
   const signing = createSigningHub(settings)

@@ -81,7 +81,7 @@ it.each<[string, () => Promise<unknown>]>([
     'a download that breaks off',
     async () => {
       const form = new FormData()
-      form.set('file', new Blob(['%PDF-1.7', new Uint8Array(20_000_000)]), 'a.pdf')
+      form.set('file', new Blob([new Uint8Array([0x89, 0x50, 0x4e, 0x47]), new Uint8Array(20_000_000)]), 'a.png')
       await ann('POST', '/api/v1/resources/large', form)
       const { pathname, search } = new URL((await ann('GET', '/api/v1/resources/large')).body.uri)
       for (const after of [1, 100_000, 1_000_000])

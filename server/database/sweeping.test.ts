@@ -1,6 +1,9 @@
-import { access } from 'node:fs/promises'
+import { access, mkdir, utimes, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Worker } from 'node:worker_threads'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createPagePictures } from '../files/page-pictures'
 import { createFileStore } from '../files/store'
 import { upload } from '../testing/documents'
 import { startTestServer } from '../testing/test-server'
@@ -12,22 +15,50 @@ beforeAll(async () => {
 })
 afterAll(() => server.stop())
 
-it('takes away old trash with its files, and nothing that is in use', async () => {
-  const [ann, files] = [
-    await server.register('ann'),
-    createFileStore(server.settings.dataFolder, async () => undefined),
-  ]
+const DAY = 24 * 3600_000
+const isThere = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+it('takes away old trash with its files, and what nobody names, but nothing that is in use', async () => {
+  const { dataFolder } = server.settings
+  const ann = await server.register('ann')
+  await sql`update users set created = now() - interval '9 days'`.execute(server.db)
+  const files = createFileStore(dataFolder, async () => undefined)
+  const pictures = createPagePictures(dataFolder, files, () => ({}) as Worker)
   const [kept, thrown] = [await upload(ann), await upload(ann)]
   const { hash } = await server.db.selectFrom('files').select('hash').limit(1).executeTakeFirstOrThrow()
   await sql`update files set created = now() - interval '2 days'`.execute(server.db)
   await ann('DELETE', `/api/v1/documents/${thrown.id}`)
   await sql`update documents set deleted = now() - interval '31 days' where deleted is not null`.execute(server.db)
-  await sweep(server.db, files)
+
+  const picture = join(dataFolder, 'pictures', hash.slice(0, 2), `${hash}-1.png`)
+  const lay = async (path: string, days: number) => {
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, '', { flag: 'a' })
+    const then = new Date(Date.now() - days * DAY)
+    await utimes(path, then, then)
+    return path
+  }
+  const needed = [await lay(files.pathOf(hash), 2), await lay(picture, 2)]
+  const young = [await lay(files.pathOf('b'.repeat(64)), 0.5), await lay(join(dataFolder, 'incoming', 'b'), 0.5)]
+  // Of another database, which somebody has confused with this one
+  const older = await lay(files.pathOf('c'.repeat(64)), 20)
+  const forgotten = [
+    await lay(files.pathOf('a'.repeat(64)), 2),
+    await lay(join(dataFolder, 'pictures', 'aa', `${'a'.repeat(64)}-3.png`), 2),
+    await lay(join(dataFolder, 'incoming', 'a'), 2),
+  ]
+  await sweep(server.db, files, pictures)
   expect((await ann('GET', `/api/v1/documents/${thrown.id}`)).status).toBe(404)
   expect((await ann('GET', `/api/v1/documents/${kept.id}/uri`)).status).toBe(200)
   // Both had the same bytes.
-  await access(files.pathOf(hash))
+  expect(await Promise.all([...needed, ...young, older].map(isThere))).toEqual([true, true, true, true, true])
+  expect(await Promise.all(forgotten.map(isThere))).toEqual([false, false, false])
+
   await ann('DELETE', `/api/v1/documents/${kept.id}/permanent`)
-  await sweep(server.db, files)
-  await expect(access(files.pathOf(hash))).rejects.toThrow()
+  await sweep(server.db, files, pictures)
+  expect(await Promise.all(needed.map(isThere))).toEqual([false, false])
 })

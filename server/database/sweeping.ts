@@ -1,12 +1,21 @@
 import { sql } from 'kysely'
 import { deleteForGood } from '../documents/delete-for-good'
+import type { PagePictures } from '../files/page-pictures'
 import type { FileStore } from '../files/store'
 import type { Database } from './database'
 
 const HOUR = 3_600_000
 
+/** Bytes that no row names: their document is gone, they were refused or replaced, or a server ended on the way. */
+async function findGone(db: Database, hashes: readonly string[]): Promise<ReadonlySet<string>> {
+  const { rows } = await sql<{ hash: string }>`
+    select distinct hash from unnest(${[...new Set(hashes)]}::text[]) hash
+      where not exists (select from files where files.hash = hash.hash)`.execute(db)
+  return new Set(rows.map(({ hash }) => hash))
+}
+
 /** What is kept for a while only. Files stay for a day after nothing needs them: somebody may be about to name them. */
-export async function sweep(db: Database, files: FileStore): Promise<void> {
+export async function sweep(db: Database, files: FileStore, pictures: PagePictures): Promise<void> {
   await sql`delete from events where created < now() - interval '1 day'`.execute(db)
   await sql`delete from commands where created < now() - interval '30 days'`.execute(db)
   await sql`delete from tickets where expires < now()`.execute(db)
@@ -18,19 +27,20 @@ export async function sweep(db: Database, files: FileStore): Promise<void> {
   const ids = trash.map(({ id }) => id)
   await db.transaction().execute((transaction) => deleteForGood(transaction, ids))
 
-  const { rows: unused } = await sql<{ hash: string }>`
-    delete from files where created < now() - interval '1 day'
-      and not exists (select from file_uses where file_id = files.id)
-    returning hash`.execute(db)
-  for (const { hash } of unused) {
-    const other = await db.selectFrom('files').select('id').where('hash', '=', hash).limit(1).execute()
-    if (other.length === 0) await files.remove(hash)
-  }
+  await sql`delete from files where created < now() - interval '1 day'
+    and not exists (select from file_uses where file_id = files.id)`.execute(db)
+  // A database that is younger than the files may be the wrong one.
+  const first = await db.selectFrom('users').select('created').orderBy('created').limit(1).executeTakeFirst()
+  if (!first) return
+  const span = [first.created.getTime(), Date.now() - 24 * HOUR] as const
+  for await (const hashes of files.list(span)) for (const hash of await findGone(db, hashes)) await files.remove(hash)
+  await pictures.sweep(span, (hashes) => findGone(db, hashes))
 }
 
 /** Every hour, and soon after the start for servers that run for an hour at a time. */
-export function sweepRegularly(db: Database, files: FileStore): () => void {
-  const run = () => void sweep(db, files).catch((failure: Error) => console.error('Sweeping failed:', failure.message))
+export function sweepRegularly(db: Database, files: FileStore, pictures: PagePictures): () => void {
+  const run = () =>
+    void sweep(db, files, pictures).catch((failure: Error) => console.error('Sweeping failed:', failure.message))
   const timers = [setTimeout(run, 60_000), setInterval(run, HOUR)]
   for (const timer of timers) timer.unref()
   return () => timers.forEach(clearInterval)

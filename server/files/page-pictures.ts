@@ -1,7 +1,8 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Worker } from 'node:worker_threads'
+import { findOldFiles, type Span } from './old-files'
 import type { FileStore } from './store'
 import { createWorkerPool } from './worker-pool'
 
@@ -23,10 +24,11 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
     most: Math.min(MOST_WORKERS, availableParallelism()),
     patience: PATIENCE,
   })
+  const kept = join(folder, 'pictures')
   const running = new Map<string, Promise<Uint8Array>>()
 
   async function readOrDraw(hash: string, page: number): Promise<Uint8Array> {
-    const path = join(folder, 'pictures', hash.slice(0, 2), `${hash}-${page}.png`)
+    const path = join(kept, hash.slice(0, 2), `${hash}-${page}.png`)
     try {
       return await readFile(path)
     } catch {
@@ -47,6 +49,14 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
       const reading = readOrDraw(hash, page).finally(() => running.delete(key))
       running.set(key, reading)
       return reading
+    },
+    /** Those of files that are gone */
+    async sweep(span: Span, findGone: (hashes: readonly string[]) => Promise<ReadonlySet<string>>): Promise<void> {
+      const hashOf = (name: string) => name.split('-')[0] ?? ''
+      for await (const old of findOldFiles(kept, span)) {
+        const gone = await findGone(old.map(({ name }) => hashOf(name)))
+        for (const { name, path } of old) if (gone.has(hashOf(name))) await rm(path, { force: true })
+      }
     },
   }
 }

@@ -1,11 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { access, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, open, readFile, rename, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ApiFailure } from '../http/failures'
 import { type FileType, findFileType } from './file-types'
+import { findOldFiles, type Span } from './old-files'
 
 export interface StoredFile {
   readonly hash: string
@@ -14,8 +15,9 @@ export interface StoredFile {
 }
 
 const FIRST_BYTES = 1024
-const exists = (path: string) =>
-  access(path).then(
+/** As if it had just come: nothing young is swept up before somebody can name it. */
+const renew = (path: string) =>
+  utimes(path, new Date(), new Date()).then(
     () => true,
     () => false,
   )
@@ -64,7 +66,7 @@ export function createFileStore(folder: string, checkPdf: (path: string) => Prom
         throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
       }
       const target = pathOf(hash)
-      if (await exists(target)) await rm(path)
+      if (await renew(target)) await rm(path)
       else {
         if (type === 'application/pdf')
           await checkPdf(path).catch(async (failure: unknown) => {
@@ -87,6 +89,12 @@ export function createFileStore(folder: string, checkPdf: (path: string) => Prom
       const path = pathOf(hash)
       const { size } = await stat(path)
       return { size, body: Readable.toWeb(createReadStream(path, range)) as ReadableStream<Uint8Array> }
+    },
+    /** The hashes of what came in a span of time. What a server's end has cut off goes at once. */
+    async *list(span: Span): AsyncGenerator<readonly string[]> {
+      for await (const halves of findOldFiles(incoming, span))
+        for (const { path } of halves) await rm(path, { force: true })
+      for await (const old of findOldFiles(join(folder, 'files'), span)) yield old.map(({ name }) => name)
     },
     remove: (hash: string) => rm(pathOf(hash), { force: true }),
   }

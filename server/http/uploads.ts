@@ -29,13 +29,14 @@ export function receiveUpload<T>(
     const damaged = () => reject(invalid('The upload is damaged.'))
     form.on('file', (_name, file) => {
       // It may break before anybody reads it.
-      file.on('error', damaged)
+      file.on('error', () => undefined)
       taken = take(file, fields)
       // Whoever refuses a file doesn't read it to its end.
       taken.catch((failure: unknown) => {
         source.unpipe(form)
         source.resume()
-        reject(failure)
+        if (form.errored) damaged()
+        else reject(failure)
       })
     })
     form.on('error', damaged)
