@@ -131,5 +131,5 @@ it('says why a file is refused', async () => {
     ['pdf', 'txt', new Uint8Array(100 * 2 ** 20 + 1), /400.*"Invalid"/],
   ]
   for (const [from, to, content, reason] of cases) await expect(convert(from, to, content)).rejects.toThrow(reason)
-  expect(server.environment.missingConversions).toContain('dwg-to-pdf')
+  expect(server.environment.missingConversions).toHaveProperty('dwg-to-pdf')
 })

@@ -12,6 +12,13 @@ const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.doc
 /** What has to be on the machine. Nothing that could be there reads drawings. */
 type Need = Program | 'drawings' | 'nothing'
 
+const NAMES: Readonly<Record<Need, string>> = {
+  office: 'LibreOffice',
+  ghostscript: 'Ghostscript',
+  drawings: 'a program for drawings',
+  nothing: '',
+}
+
 const TO_PDF: Readonly<Record<string, Need>> = {
   ...{ doc: 'office', docx: 'office', word: 'office', rtf: 'office', txt: 'office', html: 'office', csv: 'office' },
   dwg: 'drawings',
@@ -86,8 +93,8 @@ export async function createConverter(reader: PdfReader) {
   }
 
   return {
-    /** Those that nobody should begin with here */
-    missing: [...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [name])),
+    /** What nobody should begin with here, and why */
+    missing: Object.fromEntries([...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [[name, NAMES[need]]]))),
     can: (from: string, to: string) => has[NEEDS.get(`${from}-to-${to}`) ?? 'drawings'],
 
     async convert(path: string, from: string, to: string): Promise<{ readonly bytes: Buffer; readonly type: string }> {

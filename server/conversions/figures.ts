@@ -127,10 +127,9 @@ export function findFigures(page: EnginePage, lines: readonly { readonly box: Vi
     return (slanted >= 8 && share < (isPaper(box) ? 0.06 : 0.25)) || (segments >= 60 && share < 0.06)
   })
   const pictures = findPictures(page).filter((box) => !isPaper(box) || textIn(box).length < 3)
-  const boxes = merge([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
   // A plan is the page, with its title and frame.
-  if (boxes.some((box) => rectArea(box) > 0.6 * rectArea(paper))) return [paper]
-  return boxes
+  if (drawings.some(({ box }) => rectArea(box) > 0.6 * rectArea(paper))) return [paper]
+  return merge([...pictures, ...drawings.map(({ box }) => inflateRect(box, 1))])
     .flatMap((box) => intersectRects(box, paper) ?? [])
     .filter((box) => rectWidth(box) >= SMALLEST && rectHeight(box) >= SMALLEST)
 }

@@ -1,3 +1,4 @@
+import { groupedBy } from '@/core/values/lists'
 import type { Paragraph } from './flowing-pages'
 import { type DrawnFigure, escapeMarkup, readFontName, type WrittenPage } from './written-pages'
 
@@ -30,10 +31,28 @@ class Styles {
     [...this.names].map(([content, name]) => toElement(name, content)).join('\n')
 }
 
-const sidesOf = ({ left, right }: WrittenPage) => ({
-  left: Math.max(MARGIN, left - 2),
-  right: Math.max(MARGIN, right - 2),
-})
+const hasText = ({ blocks }: WrittenPage) => blocks.some(({ kind }) => kind === 'text')
+
+/** Pages with text on the same paper have the same margins, as somebody would set them. */
+function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
+  const groups = groupedBy(pages, (page) => `${hasText(page)} ${Math.round(page.width)} ${Math.round(page.height)}`)
+  const sides = new Map(
+    [...groups.values()].flatMap((group) => {
+      const [left, right] = (['left', 'right'] as const).map((side) =>
+        Math.max(MARGIN, Math.min(...group.map((page) => page[side])) - 2),
+      ) as [number, number]
+      return group.map((page) => [page, { left, right }] as const)
+    }),
+  )
+  return pages.map((page) => {
+    const { left, right } = sides.get(page) ?? page
+    const shift = Math.max(0, page.left - left - 2)
+    const blocks = page.blocks.map((block) =>
+      block.kind === 'text' && !block.isCentred ? { ...block, indent: block.indent + shift } : block,
+    )
+    return { ...page, left, right, blocks }
+  })
+}
 
 /**
  * The text as an office program keeps it, which makes every other format of it. Where its fonts need more room than those
@@ -55,8 +74,7 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
       .join('')
 
   const writeFigure = ({ png, width, height }: DrawnFigure, page: WrittenPage) => {
-    const { left, right } = sidesOf(page)
-    const room = { width: page.width - left - right, height: page.height - 2 * MARGIN - 16 }
+    const room = { width: page.width - page.left - page.right, height: page.height - 2 * MARGIN - 16 }
     const fit = Math.min(scale, room.width / width, room.height / height)
     const size = `svg:width="${points(width * fit)}" svg:height="${points(height * fit)}"`
     const data = Buffer.from(png).toString('base64')
@@ -65,9 +83,8 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
 
   let lastPaper = ''
   const writePage = (page: WrittenPage) => {
-    const { left, right } = sidesOf(page)
     const paper = papers.name(
-      `fo:page-width="${points(page.width)}" fo:page-height="${points(page.height)}" style:print-orientation="${page.width > page.height ? 'landscape' : 'portrait'}" fo:margin="${points(MARGIN)}" fo:margin-left="${points(left)}" fo:margin-right="${points(right)}"`,
+      `fo:page-width="${points(page.width)}" fo:page-height="${points(page.height)}" style:print-orientation="${page.width > page.height ? 'landscape' : 'portrait'}" fo:margin-top="${points(MARGIN)}" fo:margin-bottom="${points(MARGIN)}" fo:margin-left="${points(page.left)}" fo:margin-right="${points(page.right)}"`,
     )
     // A new paper begins a new page by itself.
     const isNewPaper = paper !== lastPaper
@@ -89,7 +106,7 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
       .join('\n')
   }
 
-  const body = pages.map(writePage).join('\n')
+  const body = alignPages(pages).map(writePage).join('\n')
   return `<?xml version="1.0" encoding="UTF-8"?>
 <office:document ${SPACES} office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text">
 <office:automatic-styles>

@@ -26,9 +26,11 @@ export function toWebPage(pages: readonly WrittenPage[]): string {
     const style = `max-width:${round(width - left - right)}pt;padding:24pt ${round(right)}pt 24pt ${round(left)}pt`
     return `<section style="${style}">\n${content.join('\n')}\n</section>`
   })
-  const first = pages.flatMap(({ blocks }) => blocks).find((block) => block.kind === 'text')
-  const { family } = readFontName(first?.runs[0]?.font ?? '')
-  const title = first ? textOfParagraph(first) : 'Document'
+  const paragraphs = pages.flatMap(({ blocks }) => blocks.filter((block) => block.kind === 'text'))
+  const lengthOf = (paragraph: Paragraph) => textOfParagraph(paragraph).length
+  const [longest] = [...paragraphs].sort((a, b) => lengthOf(b) - lengthOf(a))
+  const { family } = readFontName(longest?.runs[0]?.font ?? '')
+  const title = paragraphs[0] ? textOfParagraph(paragraphs[0]) : 'Document'
   return `<!doctype html>
 <html>
 <head>

@@ -26,11 +26,14 @@ const FOR_PAGE = [
 ] as const satisfies readonly (keyof Settings & keyof Environment)[]
 
 /** Where the page finds the services */
-export const pageEnvironment = (settings: Settings, missingConversions: readonly string[]): Partial<Environment> => {
+export const pageEnvironment = (
+  settings: Settings,
+  missingConversions: Environment['missingConversions'],
+): Partial<Environment> => {
   const { publicUrl } = settings
   return {
     ...pick(settings, FOR_PAGE),
-    missingConversions: missingConversions.join(' '),
+    missingConversions,
     webUrl: publicUrl,
     apiUrl: `${publicUrl}/api/v1`,
     accountsApiUrl: `${publicUrl}/accounts/api/v1`,

@@ -1,4 +1,5 @@
 import { FILE_EXTENSIONS, IMAGE_EXTENSIONS, mimeTypeForExtension } from '@/core/files/file-types'
+import { appConfig } from '@/core/platform/environment'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { KindIcon } from './result-panel/kind-icon'
@@ -17,6 +18,9 @@ const { compress, flatten, view, number, letter, stamp, merge, split, rotate, tr
   ...ICON_DEFINITIONS,
   extractPages: ICON_DEFINITIONS.pagesAlt,
 }
+
+/** Where no server can do it, nobody is asked for such a file. */
+const CONVERTIBLE = FILE_EXTENSIONS.filter((kind) => !appConfig.missingConversions[`${kind}-to-pdf`])
 
 const onPdfs = (title: string, icon: PdfTool['icon']): PdfTool => ({ title, icon, accept: PDF, multiple: true })
 const toPdf = (kind: string, accept: readonly string[]): PdfTool => ({
@@ -40,7 +44,7 @@ export const PDF_TOOLS: Readonly<Record<string, PdfTool>> = {
   'flatten-pdf': flattenTool,
   'flatten-pdfs': flattenTool,
   'pdf-viewer-online': { title: 'View / Markup', icon: view, accept: PDF, multiple: false },
-  'convert-to-pdf': { title: 'Conversion', icon: convert, accept: FILE_EXTENSIONS, multiple: true },
+  'convert-to-pdf': { title: 'Conversion', icon: convert, accept: CONVERTIBLE, multiple: true },
   ...Object.fromEntries(
     ['jpg', 'jpeg', 'tif', 'tiff', 'bmp', 'gif', 'png'].map((kind) => [
       `convert-${kind}-to-pdf`,

@@ -37,8 +37,8 @@ export interface Environment {
   fileLoaderOrigins: string
   /** Origins, parted by blanks, of mail add-ons that may get documents from the picker */
   addOnOrigins: string
-  /** What the server has no program for, parted by blanks: "docx-to-pdf" */
-  missingConversions: string
+  /** What the server can't convert, and the program that it lacks for it: { "docx-to-pdf": "LibreOffice" } */
+  missingConversions: Readonly<Record<string, string>>
   /** Gets what users say where there is no server to send it to */
   supportEmail: string
   /** The page with the terms and the privacy policy */
@@ -86,7 +86,7 @@ const UNSET: Environment = {
   introVideoUrl: '',
   fileLoaderOrigins: '',
   addOnOrigins: '',
-  missingConversions: '',
+  missingConversions: {},
   supportEmail: '',
   termsUrl: '',
   redirectHosts: '',

@@ -57,17 +57,24 @@ const postForm = (url: string, body: FormData, headers: Record<string, string>, 
 const unsupportedType = (message: string, type: string) =>
   new BadInputError('BAD_INPUT_FILE_TYPE', message).withData({ type, supportedTypes: Object.values(FILE_MIME_TYPES) })
 
+interface ServerError {
+  readonly errorCode?: string
+  /** A sentence about the file */
+  readonly errorMessage?: string
+}
+
 /** What kept the server from converting a file. */
 async function toConversionError(request: XMLHttpRequest, { type, size }: File): Promise<Error> {
   const { status, statusText } = request
   if (status === 429) return new LimitReachedError('LIMIT_REACHED_RATE_LIMIT', 'Rate limit exceeded')
-  if (status === 422) {
-    const message = 'Unsupported file type or invalid file size'
-    return new BadInputError('BAD_INPUT_REASON_UNKNOWN', message).withData({ type, size })
-  }
   const correlation = { [CORRELATION_HEADER]: request.getResponseHeader(CORRELATION_HEADER) }
   const cause: unknown = await HttpError.fromBlob(status, statusText, request.response, correlation).catch((e) => e)
-  const { errors } = ((cause as Partial<HttpError>).body ?? {}) as { errors?: readonly { errorCode?: string }[] }
+  const { errors } = ((cause as Partial<HttpError>).body ?? {}) as { errors?: readonly ServerError[] }
+  if (status === 422) {
+    const message = 'Unsupported file type or invalid file size'
+    const data = { type, size, reason: errors?.[0]?.errorMessage }
+    return new BadInputError('BAD_INPUT_REASON_UNKNOWN', message).withData(data)
+  }
   switch (errors?.[0]?.errorCode) {
     case 'Unsupported':
       return unsupportedType('Unsupported file type', type)

@@ -8,7 +8,11 @@ const LONG_NAME = 20
 
 const shorten = (name: string) => (name.length > LONG_NAME ? `${name.slice(0, LONG_NAME - 3)}...` : name)
 
-const dataOf = (error: unknown) => ((error as Partial<QuilloryError>).data ?? {}) as { readonly fileName?: string }
+const dataOf = (error: unknown) =>
+  ((error as Partial<QuilloryError>).data ?? {}) as {
+    readonly fileName?: string
+    readonly reason?: string
+  }
 
 /** Says why a file could not be converted, and what can be done. */
 export function tellConversionFailure({ file: { name } }: ToolFile, error: unknown, tool: string): void {
@@ -17,7 +21,7 @@ export function tellConversionFailure({ file: { name } }: ToolFile, error: unkno
     reportError(error)
     tell(message)
   }
-  const { fileName = name } = dataOf(error)
+  const { fileName = name, reason = '' } = dataOf(error)
   matchError(error, {
     ...IMAGE_ERROR_HANDLERS,
     BAD_INPUT_MALFORMED_IMAGE: () => tell(`The image '${fileName}' is malformed or corrupted`),
@@ -26,7 +30,7 @@ export function tellConversionFailure({ file: { name } }: ToolFile, error: unkno
     // Servers without an office program refuse its kinds.
     BAD_INPUT_FILE_TYPE: () =>
       tell(`'${name}' can't be converted here: the server has no program for this kind of file`),
-    BAD_INPUT_REASON_UNKNOWN: () => tell(`External conversion failed for '${name}'`),
+    BAD_INPUT_REASON_UNKNOWN: () => tell(`External conversion failed for '${name}'. ${reason}`.trim()),
     BAD_INPUT_CANVAS_DIMENSIONS: () =>
       report(
         'The image is either too large or has a width or height of 0.  Please double-check the image file and try again.',

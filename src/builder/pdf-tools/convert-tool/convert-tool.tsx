@@ -1,6 +1,7 @@
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { convertFileToPdf, pdfToImages } from '@/documents/files/file-conversion'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { Alert } from '@/ui/kit/alert'
 import { Select } from '@/ui/kit/select/select'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { FromTo, Receipt } from '../receipt'
@@ -14,6 +15,7 @@ import {
   CATEGORY_LABELS,
   type ConversionCategory,
   FORMATS,
+  findMissingProgram,
   isToPdfTool,
   mimeTypeOfFormat,
   type Target,
@@ -80,6 +82,7 @@ export function ConvertTool() {
   const inputType = inputFiles[0]?.file.type
   const isToPdf = inputType === undefined ? isToPdfTool(name) : inputType !== PDF_MIME_TYPE
   const target = targetOfTool(name)
+  const missing = findMissingProgram(name, inputType, isToPdf)
 
   const [first] = outputFiles
   if (first) {
@@ -119,7 +122,8 @@ export function ConvertTool() {
           onChange={(format) => changeTool(toolForFormat(format))}
         />
       )}
-      <RunButtons files={files} label="Convert" onRun={() => files.run(convert)} />
+      {missing && <Alert level="warning">The server can't convert this: it lacks {missing}.</Alert>}
+      <RunButtons files={files} label="Convert" disabled={missing !== undefined} onRun={() => files.run(convert)} />
     </StartPage>
   )
 }

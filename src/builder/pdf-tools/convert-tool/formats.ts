@@ -1,4 +1,5 @@
-import { mimeTypeForExtension } from '@/core/files/file-types'
+import { extensionForMimeType, mimeTypeForExtension } from '@/core/files/file-types'
+import { appConfig } from '@/core/platform/environment'
 
 export type ConversionCategory = 'image' | 'document'
 
@@ -27,3 +28,9 @@ export function targetOfTool(name: string): Target {
 export const isToPdfTool = (name: string): boolean => name !== 'convert-to-pdf' && name.endsWith('-to-pdf')
 
 export const mimeTypeOfFormat = (format: string): string | undefined => mimeTypeForExtension(format)
+
+/** The program that the server lacks for what the tool does now, with these files or with those that it asks for */
+export function findMissingProgram(tool: string, inputType: string | undefined, isToPdf: boolean): string | undefined {
+  const known = inputType === undefined ? tool.replace('convert-', '') : `${extensionForMimeType(inputType)}-to-pdf`
+  return appConfig.missingConversions[isToPdf ? known : `pdf-to-${targetOfTool(tool).format}`]
+}
