@@ -8,6 +8,7 @@ import { dispatch, getState } from '@/core/store/access'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
 import { getAnnotation } from '@/documents/annotations/collection'
+import { canvasPageSelectionSet, clearAllSelections } from '@/documents/annotations/selection'
 import {
   buildHyperlinkUri,
   findDestinationPage,
@@ -57,6 +58,7 @@ interface LinkProps {
 async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string) {
   const stored = getAnnotation(getState(), pageKey, link.id)
   if (!stored) return
+  canvasPageSelectionSet(pageKey, [link.id])
   try {
     await canvasAnnotationsEditionApply(documentKey, { [pageKey.pageId]: [stored] }, { link: { uri } })
     messageSuccess(getEditorTranslation('selectionMenu.link.destinationUpdated'))
@@ -106,6 +108,8 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
     if (!pageKey) return
     const toolBefore = getState().canvasCurrentTool
     const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
+    // What is open beside the link would lie over the page.
+    dispatch(clearAllSelections())
     dispatch(setCurrentTool('hyperlink'))
     setLinkAreaChoice({
       link,

@@ -151,6 +151,9 @@ describe('the tool in hand', () => {
     mount(<ToolControls toolId="ink" />)
     await page.getByRole('radio', { name: '#0066D4' }).click()
     expect(tool('ink')).toMatchObject({ fill: '#0066D4', stroke: TOOL_CATALOGUE.ink.stroke, strokeOpacity: 0 })
+    slider('Thickness').focus()
+    await userEvent.keyboard('{Home}')
+    await vi.waitFor(() => expect(tool('ink')?.strokeWidth).toBe(0.25))
     mount(<ToolControls toolId="text" />)
     await page.getByRole('radio', { name: '#0066D4' }).last().click()
     const border = { tertiaryColor: '#0066D4', tertiaryOpacity: 1, tertiarySize: 0.5 }

@@ -136,12 +136,22 @@ test('while its markup is being made, a stroke stays on its page; a worker that 
   expect(boundsOf(await newStroke())).toEqual([195, 495, 305, 505])
 })
 
-test('a stroke that was just drawn is on its page before the window is closed', async () => {
+test.each([
+  ['the window is closed', () => dispatchEvent(new Event('pagehide'))],
+  [
+    'a phone ends what is out of sight',
+    () => {
+      const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+      document.dispatchEvent(new Event('visibilitychange'))
+      visibility.mockRestore()
+    },
+  ],
+])('a stroke that was just drawn is on its page before %s', async (_what, leave) => {
   open()
   fire('pointerdown', [200, 300])
   fire('pointermove', [300, 300])
   fire('pointerup', [400, 300])
-  dispatchEvent(new Event('pagehide'))
+  leave()
   // The browser waits for nothing else then.
   for (let i = 0; i < 50; i++) await Promise.resolve()
   expect(strokes()).toHaveLength(1)

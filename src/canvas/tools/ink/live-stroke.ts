@@ -56,8 +56,12 @@ function patiently<T>(answer: Promise<T>): Promise<T> {
     }, WORKER_PATIENCE)
     const settled = new AbortController()
     const leave = () => reject(new CancelledError('CANCELLED_INK_OUTLINE', 'The page is closed'))
-    // Before the state is saved for the last time: the stroke shall be in it.
-    addEventListener('pagehide', leave, { capture: true, signal: settled.signal })
+    const leaveIfHidden = () => document.visibilityState === 'hidden' && leave()
+    // Before the state is saved for the last time: the stroke shall be in it. Phones end a page that is out of sight
+    // without a further word.
+    const first = { capture: true, signal: settled.signal }
+    addEventListener('pagehide', leave, first)
+    document.addEventListener('visibilitychange', leaveIfHidden, first)
     answer.then(resolve, reject).finally(() => {
       clearTimeout(timer)
       settled.abort()
