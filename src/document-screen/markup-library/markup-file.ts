@@ -2,7 +2,7 @@ import { isTextMarkupType } from '@/annotations/kinds'
 import { type AnnotationRecord, mapAnnotationTree, type ResourceReference } from '@/annotations/records'
 import { ANNOTATION_TYPES } from '@/annotations/vocabulary'
 import { BadInputError } from '@/core/errors'
-import { downloadBlob } from '@/core/files/downloads'
+import { saveFile } from '@/core/files/device-files'
 import { findFileType } from '@/core/files/file-types'
 import { unzipFile, zipFiles } from '@/core/files/zip-files'
 import { getState } from '@/core/store/access'
@@ -83,7 +83,7 @@ export async function exportMarkups(ids: readonly string[]): Promise<void> {
     asText('metadata.json', metadata),
     ...[...files].map(([key, content]) => ({ name: `Resources/${key}`, content })),
   ])
-  downloadBlob(archive, `${today()} Markups${LIBRARY_FILE_EXTENSION}`)
+  await saveFile(new File([archive], `${today()} Markups${LIBRARY_FILE_EXTENSION}`))
   if (incomplete.size === 0) return
   const names = [...incomplete].map((name) => `"${name}"`)
   messageWarning(`Pictures of ${joinList(names)} could not be found and are missing in the file.`)

@@ -32,11 +32,11 @@ function hasDepth({ depth, captionSectionVisibility }: AnnotationRecord): boolea
 }
 
 /** What is measured, in the units of the page's scale. A damaged markup has no measurements. */
-export function measure(annotation: AnnotationRecord): Measurements {
-  const { type, strokeWidth, version, pageId, scaleId, scale: ownScale } = annotation
+export function measure(annotation: AnnotationRecord, pageId: string): Measurements {
+  const { type, strokeWidth, version, scaleId, scale: ownScale } = annotation
   if (!isMeasurementType(type)) return {}
   const state = getState()
-  const scale: MeasurementScale = ownScale ?? resolveScale(state, { ...(pageId && { pageId }) }, scaleId)
+  const scale: MeasurementScale = ownScale ?? resolveScale(state, { pageId }, scaleId)
   let points: ReturnType<NonNullable<ReturnType<typeof getAnnotationGeometry>['vertices']>> = []
   try {
     points = getAnnotationGeometry(annotation).vertices?.() ?? []

@@ -88,7 +88,7 @@ export function toMarkupRow(annotation: AnnotationRecord, place: RowPlace): Mark
     layer: place.layerOf(annotation),
     colors: colorsOf(inner),
     get measurements() {
-      measurements ??= measure({ ...inner, pageId: place.pageId })
+      measurements ??= measure(inner, place.pageId)
       return measurements
     },
   }

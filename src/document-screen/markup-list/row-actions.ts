@@ -1,5 +1,5 @@
 import { type AnnotationRecord, flattenIfReference } from '@/annotations/records'
-import { editAnnotations, setAnnotationsFlag, setAnnotationsSubject } from '@/canvas/interaction/annotation-flags'
+import { editAnnotations, setAnnotationsFlag } from '@/canvas/interaction/annotation-flags'
 import { withGroupMembers } from '@/canvas/interaction/group-rules'
 import { RASTER_PRIORITIES, schedulePageAnnotationsLoad } from '@/canvas/pages/rasters/raster-queue'
 import type { ScaleChoice } from '@/canvas/viewport/scene'
@@ -78,23 +78,25 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     )
   }
 
-  /** What was changed of a markup of the file is a new one from then on. The row that it has then comes back. */
+  /**
+   * What was changed of a markup of the file is a new one from then on, which is selected, for the list shows it elsewhere.
+   * The row that it has then comes back.
+   */
   async function edit(row: MarkupRow, change: Change, isAlone = false): Promise<MarkupRow> {
     const pageKey = await find(row)
     if (!pageKey) return row
     const ids = isAlone ? [row.id] : idsOf(markupsOf(pageKey, [row]))
-    const result = await run(dispatch(editAnnotations(pageKey, ids, change)), row)
-    const annotation = result?.changes.add.find(isListedAnnotation)
-    return annotation ? { ...row, id: annotation.id, annotation } : row
-  }
-
-  async function run<Result>(change: Promise<Result> | null, row: MarkupRow): Promise<Result | null> {
-    if (!change) {
+    const editing = dispatch(editAnnotations(pageKey, ids, change))
+    if (!editing) {
       messageError(`"${row.subject}" is locked or belongs to somebody else, so it stays as it is.`, {
         messageId: `list ${row.id}`,
       })
     }
-    return change
+    const added = (await editing)?.changes.add.filter(isListedAnnotation) ?? []
+    const [annotation] = added
+    if (!annotation) return row
+    dispatch(selectOnPage(pageKey, idsOf(added)))
+    return { ...row, id: annotation.id, annotation }
   }
 
   /** All get the flag, or lose it where each has it, on whichever pages they lie. */
@@ -119,10 +121,7 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     },
     setLabel: (row: MarkupRow, label: string) =>
       edit(row, (annotation) => ({ ...flattenIfReference(annotation), captionLabel: label || null }), true),
-    async setSubject(row: MarkupRow, subject: string) {
-      const pageKey = await find(row)
-      if (pageKey) await run(dispatch(setAnnotationsSubject(pageKey, idsOf(markupsOf(pageKey, [row])), subject)), row)
-    },
+    setSubject: (row: MarkupRow, subject: string) => edit(row, (annotation) => ({ ...annotation, subject })),
     setColor: (row: MarkupRow, from: string, to: string) => edit(row, withColor(from, to)),
     setOpacity: (row: MarkupRow, color: string, opacity: number) => edit(row, changeParts(color, 'opacity', opacity)),
     async setLayer(row: MarkupRow, layerId: string) {

@@ -97,7 +97,7 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
       <span className="shrink-0 text-fore-200 tabular-nums">
         {Number.isNaN(created) ? '' : SHORT_DATE.format(created)}
       </span>
-      <span className="group/row flex max-w-24 items-center gap-1 text-fore-200">
+      <span className="relative flex h-full max-w-24 min-w-14 items-center bg-inherit text-fore-200">
         <span className="truncate">{layer?.label}</span>
         {canEdit(markup) && <LayerMenu row={{ annotation }} documentKey={documentKey} onSelect={move} />}
       </span>
@@ -135,7 +135,7 @@ function SelectionHistory() {
               <Flags markups={item.markups} />
             </div>
           ) : (
-            <div className="flex h-7.5 items-center gap-2 border-b border-fore-500/50 px-2 text-xs">
+            <div className="group/row flex h-7.5 items-center gap-2 border-b border-fore-500/50 bg-back-100 px-2 text-xs">
               <MarkupLine markup={item} />
             </div>
           )

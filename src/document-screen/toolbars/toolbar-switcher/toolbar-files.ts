@@ -1,7 +1,7 @@
 import { favoriteToolbarsStore, toolsOf } from '@/canvas/toolbox/favorite-toolbars'
 import { buildFavoriteToolbarFromFile, createFavoriteToolbar } from '@/canvas/toolbox/toolbar-changes'
 import { type ApiToolbar, type FavoriteToolbarRecord, toApiToolbarTool } from '@/canvas/toolbox/toolbar-records'
-import { downloadBlob } from '@/core/files/downloads'
+import { saveFile } from '@/core/files/device-files'
 import { isPlainObject } from '@/core/values/records'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 
@@ -17,10 +17,7 @@ export function toolbarFile(toolbar: FavoriteToolbarRecord): File {
   return new File([JSON.stringify(content, null, 2)], fileNameOf(name), { type: 'application/json' })
 }
 
-export function exportToolbar(toolbar: FavoriteToolbarRecord): void {
-  const file = toolbarFile(toolbar)
-  downloadBlob(file, file.name)
-}
+export const exportToolbar = (toolbar: FavoriteToolbarRecord): Promise<void> => saveFile(toolbarFile(toolbar))
 
 export const isToolbarFile = ({ name }: File): boolean => {
   const isOne = name.toLowerCase().endsWith(TOOLBAR_FILE_EXTENSION)

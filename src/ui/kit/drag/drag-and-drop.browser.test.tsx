@@ -45,6 +45,17 @@ test.each<[string, DragAndDropProps, number, number]>([
   expect([onStart.mock.calls.length, onStop.mock.calls.length]).toEqual([starts, props.disabled ? 0 : 1])
 })
 
+test.each<[string, DragAndDropProps, number]>([
+  ['opens a menu and drags nothing', {}, 0],
+  ['drags where every button does', { anyButton: true }, 1],
+])('the right button %s', async (_name, props, starts) => {
+  const { onStart } = open(props)
+  await realInput.mouse('down', [20, 20], { button: 'right' })
+  await realInput.mouse('move', [60, 20], { button: 'right' })
+  await realInput.mouse('up', [60, 20], { button: 'right' })
+  expect(onStart).toHaveBeenCalledTimes(starts)
+})
+
 test('a press in a text field selects text, and a second finger changes nothing', async () => {
   const { onStart, onMove, onStop } = open()
   await realInput.click([40, 60])
