@@ -121,6 +121,36 @@ describe('markups', () => {
     expect((await index(ann)).annotations).toEqual([{ id: secret.annotationId, revision: 2 }])
   })
 
+  it('that can’t be kept fail alone, and for good', async () => {
+    const place = await upload(ann)
+    const address = `/api/v1/documents/${place.id}/data`
+    const isTaken = { isSuccess: true }
+    // Without zeros it is fine.
+    const odd = markup({ 'na\0me': '\0Ann\ud800', path: 'C:\\u0000' })
+    const deep = JSON.parse(`${'['.repeat(3000)}${']'.repeat(3000)}`)
+    const answers = await Promise.all([
+      post(ann, place, 'AddAnnot', odd),
+      post(ann, place, 'AddAnnot', markup()),
+      post(ann, place, 'AddAnnot', markup(), { userId: 'a\0' }),
+      post(ann, place, 'AddAnnot', markup()),
+      post(ann, place, 'AddAnnot', markup({ deep })),
+    ])
+    expect(answers).toMatchObject([isTaken, isTaken, 400, isTaken, 400])
+    const { body } = await ann('POST', `${address}/annotations/fetch-batch`, {})
+    const [stored] = body.annotations.filter((one: { annotationId: string }) => one.annotationId === odd.annotationId)
+    expect(stored.annotation).toMatchObject({ name: 'Ann', path: 'C:\\u0000' })
+
+    const bookmark = { id: newId(), title: 'A', targetPage: place.page, parent: 'a\0', index: 1 }
+    const faulty: [string, string, unknown][] = [
+      ['POST', `/api/v2/documents/${place.id}/data/bulk-annotations`, {}],
+      ['POST', `${address}/bookmarks`, [{ bookmarkAction: 'Add', bookmark }]],
+      ['POST', `${address}/annotations/fetch-batch`, { resumeOnPageId: 'a', continuationToken: 'a\0' }],
+      ['POST', '/identity/api/v1/token/anonymous', Array.from({ length: 1_000_000 }, () => ({}))],
+    ]
+    for (const [method, path, sent] of faulty)
+      expect([path, (await ann(method, path, sent)).status]).toEqual([path, 400])
+  })
+
   it('sent again are there once, and many people at once lose none', async () => {
     const place = await upload(ann)
     const command = { id: newId(), commandType: 'AddAnnot', page: 1, userId: '', annotId: newId() }

@@ -10,6 +10,10 @@ export type Queries = Database | Transaction<Tables>
 // Numbers of files and events never reach what a number can't hold exactly.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number)
 
+/** Whether the database refused what it was given: faulty or doubled values, or what is too large or too deep. */
+export const isUnstorable = (failure: unknown): boolean =>
+  failure instanceof pg.DatabaseError && /^(21|22|54)/.test(failure.code ?? '')
+
 /** Two servers that start at once on an empty database make its tables once. */
 const MIGRATION_LOCK = 7_144_201
 

@@ -3,7 +3,15 @@ import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
 import { changeMembership, endMembership } from '../access/membership'
 import { cleanText, toJson } from '../database/json'
 import { changeSync, isSyncChange, type SyncChange } from '../drives/sync-settings'
-import { type AccountCall, forAccounts, forDocument, forNamed, type Routes, readBody } from '../http/call'
+import {
+  type AccountCall,
+  forAccounts,
+  forDocument,
+  forNamed,
+  MAX_PAGES_BODY,
+  type Routes,
+  readBody,
+} from '../http/call'
 import { ApiFailure, invalid, notFound } from '../http/failures'
 import { isDocumentId, isId, isShortText, isTitle, maybe } from '../http/field-checks'
 import { isDuplicate } from '../identity/accounts'
@@ -80,7 +88,9 @@ export const documentRoutes: Routes = {
   'GET /api/v1/documents/deleted': forNamed((call) =>
     listDocuments(call, call.caller, 'deleted', call.query.get('continuationToken') ?? ''),
   ),
-  'POST /api/v2/documents': forNamed(async (call) => createDocument(call, await readBody(call, isNewDocument))),
+  'POST /api/v2/documents': forNamed(async (call) =>
+    createDocument(call, await readBody(call, isNewDocument, MAX_PAGES_BODY)),
+  ),
 
   'GET /api/v1/documents/:documentId': forDocument('Reader', async (call) => {
     const { documentId } = call.access

@@ -3,7 +3,7 @@ import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/
 import { visibleTo } from '../access/access'
 import type { Queries } from '../database/database'
 import { storeResource } from '../files/resource-routes'
-import { type DocumentCall, forDocument, type Routes, readBody } from '../http/call'
+import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
 import { type Batch, isBatch, toStored } from './markup-records'
@@ -43,6 +43,7 @@ function ignoreKnownFile(failure: unknown): void {
 async function postBatches(call: DocumentCall, batches: Readonly<Record<string, Batch>>, most: number) {
   const entries = Object.entries(batches)
   const count = entries.reduce((sum, [, { commands }]) => sum + commands.length, 0)
+  if (count === 0) throw invalid('No command came.')
   if (count > most) throw invalid(`At most ${most} commands go together.`)
   for (const [, { resources }] of entries)
     for (const { id, data } of resources ?? [])
@@ -89,7 +90,7 @@ export const markupRoutes: Routes = {
       pageIds: string[] | null
       resumeOnPageId: string | null
       continuationToken: string | null
-    }>(call, isBulkQuestion)
+    }>(call, isBulkQuestion, MAX_PAGES_BODY)
     if (pageIds?.length === 0) return { annotations: [] }
     const rows = await call.db
       .selectFrom('markups')

@@ -1,5 +1,5 @@
 import { isAtLeast } from '../access/access'
-import type { Database } from '../database/database'
+import { type Database, isUnstorable } from '../database/database'
 import { toJson } from '../database/json'
 import type { Role } from '../database/tables'
 import { findForeign } from '../files/file-rights'
@@ -117,6 +117,21 @@ export function createMarkupWriter(db: Database) {
     })
   }
 
+  async function carryOutAll(documentId: string, posts: readonly Post[]): Promise<void> {
+    try {
+      const results = await write(documentId, posts)
+      for (const [place, post] of posts.entries()) {
+        const result = results[place] ?? []
+        if (result instanceof ApiFailure) post.fail(result)
+        else post.answer(result)
+      }
+    } catch (failure) {
+      // Only one of them is at fault, and the others are somebody else's.
+      if (isUnstorable(failure) && posts.length > 1) for (const post of posts) await carryOutAll(documentId, [post])
+      else for (const post of posts) post.fail(failure)
+    }
+  }
+
   async function run(documentId: string): Promise<void> {
     for (let posts = waiting.get(documentId); posts?.length; posts = waiting.get(documentId)) {
       let count = 0
@@ -124,17 +139,7 @@ export function createMarkupWriter(db: Database) {
         count += commandsOf([post]).length
         return count > MOST_COMMANDS
       })
-      const now = posts.splice(0, fitting < 0 ? posts.length : Math.max(1, fitting))
-      try {
-        const results = await write(documentId, now)
-        for (const [place, post] of now.entries()) {
-          const result = results[place] ?? []
-          if (result instanceof ApiFailure) post.fail(result)
-          else post.answer(result)
-        }
-      } catch (failure) {
-        for (const post of now) post.fail(failure)
-      }
+      await carryOutAll(documentId, posts.splice(0, fitting < 0 ? posts.length : Math.max(1, fitting)))
     }
     waiting.delete(documentId)
   }

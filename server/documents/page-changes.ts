@@ -3,7 +3,7 @@ import { hasFields, isListOf, isNumber, isOneOf } from '@/core/values/checks'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { claimFiles } from '../files/file-rights'
-import { forDocument, type Routes, readBody } from '../http/call'
+import { forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { isId, maybe } from '../http/field-checks'
 import { changeDocument } from './changes'
 import type { NewEvent } from './events'
@@ -91,7 +91,11 @@ async function carryOut(
 
 export const pageRoutes: Routes = {
   'POST /api/v1/documents/:documentId/pages': forDocument('Admin', async (call) => {
-    const { commands } = await readBody<{ commands: PageCommand[] }>(call, hasFields({ commands: isListOf(isCommand) }))
+    const { commands } = await readBody<{ commands: PageCommand[] }>(
+      call,
+      hasFields({ commands: isListOf(isCommand) }),
+      MAX_PAGES_BODY,
+    )
     try {
       await changeDocument(call.db, call.access, async (db) => {
         const events: NewEvent[] = []

@@ -1,8 +1,9 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, Hono } from 'hono'
 import { requireAccess } from '../access/access'
+import { isUnstorable } from '../database/database'
 import type { Call, Caller, Route, Routes, Services } from './call'
-import { ApiFailure, forbidden, notFound } from './failures'
+import { ApiFailure, forbidden, invalid, notFound } from './failures'
 
 type Bindings = { Bindings: HttpBindings }
 
@@ -36,6 +37,8 @@ function toResponse(result: unknown): Response {
 
 function describeFailure(failure: unknown): Response {
   if (failure instanceof ApiFailure) return failure.toResponse()
+  // Sent again, it would fail again.
+  if (isUnstorable(failure)) return invalid('The request holds what can’t be kept.').toResponse()
   // What went wrong inside is nobody else's business.
   console.error(failure)
   return Response.json({ errors: [] }, { status: 500 })

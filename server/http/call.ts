@@ -10,6 +10,7 @@ import type { FileStore } from '../files/store'
 import type { Tokens } from '../identity/tokens'
 import type { Settings } from '../settings'
 import { invalid } from './failures'
+import { createJsonGuard } from './json-guard'
 
 /** What all calls work with */
 export interface Services {
@@ -65,16 +66,20 @@ export const forDocument = (role: Role, run: Run<DocumentCall>): Route => ({ who
 /** "GET /api/v1/documents/:documentId" */
 export type Routes = Readonly<Record<string, Route>>
 
-const MAX_BODY = 10 * 2 ** 20
+const MAX_BODY = 256 * 2 ** 10
+/** For lists of pages: a document may have thousands. */
+export const MAX_PAGES_BODY = 10 * 2 ** 20
 
 async function readText(request: Request, limit: number): Promise<string> {
-  const decoder = new TextDecoder()
-  let [text, size] = ['', 0]
+  const [decoder, isReadable] = [new TextDecoder(), createJsonGuard()]
+  let [text, size, isTaken] = ['', 0, true]
   for await (const chunk of request.body ?? []) {
     size += chunk.byteLength
-    if (size > limit) throw invalid('The request is too large.', { errorCode: 'Invalid' })
-    text += decoder.decode(chunk, { stream: true })
+    // Whoever is interrupted doesn't hear the answer: the rest is read, too, and forgotten.
+    isTaken &&= size <= limit && isReadable(chunk)
+    text = isTaken ? text + decoder.decode(chunk, { stream: true }) : ''
   }
+  if (!isTaken) throw invalid('The request is too large.', { errorCode: 'Invalid' })
   return text + decoder.decode()
 }
 

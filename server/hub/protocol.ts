@@ -45,7 +45,7 @@ export interface Handlers {
 const PING_EVERY = 12_000
 const SILENCE = 24_100
 const LONGEST_ANSWER = 15_000
-const FRAMES_A_SECOND = 30
+const MESSAGES_A_SECOND = 30
 const MOST_WAITING = 16 * 2 ** 20
 /** A slow connection gets the latest pointers only. */
 const FULL = 2 ** 18
@@ -57,7 +57,7 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
   let questions = 0
   let isOpen = false
   let heard = Date.now()
-  let frames = { count: 0, since: heard }
+  let messages = { count: 0, since: heard }
   let waiting: string[] = []
 
   const flush = () => {
@@ -145,13 +145,13 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
 
   socket.on('message', (data: RawData) => {
     heard = Date.now()
-    if (heard - frames.since > 1000) frames = { count: 0, since: heard }
-    frames.count++
+    if (heard - messages.since > 1000) messages = { count: 0, since: heard }
+    const texts = String(data).split(END).filter(Boolean)
+    messages.count += texts.length
     // A burst at the start opens everything; what goes on like that is no person.
-    if (frames.count > FRAMES_A_SECOND * 10) return socket.terminate()
+    if (messages.count > MESSAGES_A_SECOND * 10) return socket.terminate()
     try {
-      for (const text of String(data).split(END)) {
-        if (!text) continue
+      for (const text of texts) {
         const message = JSON.parse(text) as Message & { protocol?: string }
         if (isOpen) take(message)
         else {
