@@ -2,6 +2,7 @@ import { createServer as createHttpServer, type Server } from 'node:http'
 import { Worker } from 'node:worker_threads'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import type { Environment } from '@/core/platform/environment'
 import { invitationRoutes } from './access/invitation-routes'
@@ -31,6 +32,7 @@ import { addRoutes } from './http/app'
 import type { Routes, Services } from './http/call'
 import { notFound } from './http/failures'
 import { addPage, pageEnvironment } from './http/page'
+import { endSlowRequests } from './http/slow-requests'
 import { attachDoors } from './hub/door'
 import { createHub } from './hub/hub'
 import { createSigningHub } from './hub/signing'
@@ -103,6 +105,8 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   // Files are packed already, and whoever downloads one wants to know how much of it is there.
   const pack = compress()
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
+  // These forms come from anybody, and are a few fields.
+  for (const form of ['/identity/sign-in/*', '/identity/password/*']) app.use(form, bodyLimit({ maxSize: 2 ** 16 }))
   const stopSweeping = sweepRegularly(db, files, services.pictures)
   const stopRequestingSyncs = requestSyncsRegularly(db)
   const hub = createHub(db, settings, databaseUrl)
@@ -122,6 +126,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   attachDoors(http, [hub.door, signing.door])
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
+  endSlowRequests(http)
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject)
     http.listen(settings.port, settings.host, resolve)

@@ -17,22 +17,30 @@ const SIZE = 512
 const MOST_WORKERS = 4
 /** A page that takes longer has no picture. */
 const PATIENCE = 30_000
+/** The next try may have more luck: perhaps the machine was busy. */
+const FORGET_AFTER = 3_600_000
 
 /** Small pictures of pages, drawn when first asked for and kept */
 export function createPagePictures(folder: string, files: FileStore, start: () => Worker) {
-  const draw = createWorkerPool<PictureJob, Uint8Array>(start, {
-    most: Math.min(MOST_WORKERS, availableParallelism()),
-    patience: PATIENCE,
-  })
+  const most = Math.max(2, Math.min(MOST_WORKERS, availableParallelism()))
+  const draw = createWorkerPool<PictureJob, Uint8Array>(start, { most, share: Math.ceil(most / 2), patience: PATIENCE })
+  /** Pages that can't be drawn */
+  const failed = new Map<string, unknown>()
   const kept = join(folder, 'pictures')
   const running = new Map<string, Promise<Uint8Array>>()
 
-  async function readOrDraw(hash: string, page: number): Promise<Uint8Array> {
+  async function readOrDraw(hash: string, page: number, person: string): Promise<Uint8Array> {
     const path = join(kept, hash.slice(0, 2), `${hash}-${page}.png`)
     try {
       return await readFile(path)
     } catch {
-      const png = await draw({ path: files.pathOf(hash), page, size: SIZE })
+      const key = `${hash} ${page}`
+      if (failed.has(key)) throw failed.get(key)
+      const png = await draw({ path: files.pathOf(hash), page, size: SIZE }, person).catch((failure: unknown) => {
+        failed.set(key, failure)
+        setTimeout(() => failed.delete(key), FORGET_AFTER).unref()
+        throw failure
+      })
       await mkdir(dirname(path), { recursive: true })
       // Whoever reads it at this moment must not get half of it.
       await writeFile(`${path}.new`, png)
@@ -42,11 +50,11 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
   }
 
   return {
-    read(hash: string, page: number): Promise<Uint8Array> {
+    read(hash: string, page: number, person: string): Promise<Uint8Array> {
       const key = `${hash} ${page}`
       const known = running.get(key)
       if (known) return known
-      const reading = readOrDraw(hash, page).finally(() => running.delete(key))
+      const reading = readOrDraw(hash, page, person).finally(() => running.delete(key))
       running.set(key, reading)
       return reading
     },

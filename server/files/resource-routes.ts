@@ -123,7 +123,7 @@ export const resourceRoutes: Routes = {
       .executeTakeFirstOrThrow()
     if (signed.page === undefined || isPicture(file.type)) return sendFile(call, file.hash, file.size, file.type)
     try {
-      const png = await call.pictures.read(file.hash, signed.page)
+      const png = await call.pictures.read(file.hash, signed.page, signed.by)
       const headers = { ...HEADERS, 'Content-Type': 'image/png', 'Cache-Control': 'private, max-age=86400' }
       return new Response(Buffer.from(png), { headers })
     } catch {

@@ -51,23 +51,47 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
   }
 }
 
+interface PoolOptions {
+  readonly most: number
+  /** How many of them work for one person at a time; else for anybody */
+  readonly share?: number
+  readonly patience: number
+}
+
 /** Workers that are started when there is work for them, and kept */
 export function createWorkerPool<Job, Result>(
   start: () => Worker,
-  { most, patience }: { readonly most: number; readonly patience: number },
-): (job: Job) => Promise<Result> {
+  { most, share = most, patience }: PoolOptions,
+): (job: Job, person?: string) => Promise<Result> {
   type Hand = (job: Job) => Promise<Result>
   const free: Hand[] = Array.from({ length: most }, () => createHand<Job, Result>(start, patience))
-  const waiting: ((hand: Hand) => void)[] = []
+  const waiting: { readonly person: string; readonly take: (hand: Hand) => void }[] = []
+  const working = new Map<string, number>()
 
-  return async (job) => {
-    const hand = free.pop() ?? (await new Promise<Hand>((resolve) => waiting.push(resolve)))
+  /** Whoever came first, and doesn't have a share already */
+  function goOn(): void {
+    const place = waiting.findIndex(({ person }) => (working.get(person) ?? 0) < share)
+    const hand = place < 0 ? undefined : free.pop()
+    if (!hand) return
+    const [next] = waiting.splice(place, 1)
+    if (!next) return
+    working.set(next.person, (working.get(next.person) ?? 0) + 1)
+    next.take(hand)
+  }
+
+  return async (job, person = '') => {
+    const hand = await new Promise<Hand>((take) => {
+      waiting.push({ person, take })
+      goOn()
+    })
     try {
       return await hand(job)
     } finally {
-      const next = waiting.shift()
-      if (next) next(hand)
-      else free.push(hand)
+      free.push(hand)
+      const left = (working.get(person) ?? 1) - 1
+      if (left > 0) working.set(person, left)
+      else working.delete(person)
+      goOn()
     }
   }
 }
