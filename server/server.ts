@@ -1,4 +1,5 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
+import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
@@ -25,6 +26,8 @@ import { scaleRoutes } from './documents/scale-routes'
 import { driveRoutes } from './drives/drive-routes'
 import { requestSyncsRegularly } from './drives/sync-settings'
 import { createFileAddresses } from './files/addresses'
+import { createFolderPlace } from './files/byte-places'
+import { openObjectStore } from './files/object-store'
 import { createPagePictures } from './files/page-pictures'
 import { resourceRoutes } from './files/resource-routes'
 import { createFileStore } from './files/store'
@@ -42,7 +45,7 @@ import { confirmationRoutes } from './identity/email-confirmation'
 import { passwordRoutes } from './identity/password-pages'
 import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
-import { createTokens, readSigningKey } from './identity/tokens'
+import { createTokens, makeSigningKey } from './identity/tokens'
 import { feedbackRoutes } from './mail/feedback-routes'
 import { outboxRoutes } from './mail/outbox-page'
 import { organizationRoutes } from './organizations/organization-routes'
@@ -85,10 +88,14 @@ interface RunningServer {
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
   const db = await openDatabase(databaseUrl)
   await moveAvatars(db, settings)
-  const signingKey = await readSigningKey(settings)
+  const signingKey = makeSigningKey(settings)
   const startWorker = (program: string) => () => new Worker(program, { workerData: { engine: settings.engineFile } })
   const reader = createPdfReader(startWorker(settings.readingProgram))
-  const files = createFileStore(settings.dataFolder, reader.checkOpening)
+  const incoming = join(settings.dataFolder, 'incoming')
+  const place = settings.filesUrl
+    ? await openObjectStore(settings.filesUrl, incoming)
+    : createFolderPlace(join(settings.dataFolder, 'files'))
+  const files = createFileStore(place, incoming, reader.checkOpening)
   const services: Services = {
     db,
     settings,

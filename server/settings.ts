@@ -12,6 +12,8 @@ export interface Settings {
   /** Database, files, key and mails, where nothing else is named for them */
   readonly dataFolder: string
   readonly databaseUrl: string | undefined
+  /** An object store for the bytes of all files */
+  readonly filesUrl: string | undefined
   readonly smtpUrl: string | undefined
   readonly mailFrom: string
   /** The built page */
@@ -65,6 +67,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     publicUrl: withoutSlash(environment.PUBLIC_URL ?? `http://localhost:${port}`),
     dataFolder,
     databaseUrl: environment.DATABASE_URL,
+    filesUrl: environment.FILES_URL,
     smtpUrl: environment.SMTP_URL,
     mailFrom: environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>',
     pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),

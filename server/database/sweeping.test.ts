@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { Worker } from 'node:worker_threads'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { createFolderPlace } from '../files/byte-places'
 import { createPagePictures } from '../files/page-pictures'
 import { createFileStore } from '../files/store'
 import { upload } from '../testing/documents'
@@ -26,7 +27,12 @@ it('takes away old trash with its files, and what nobody names, but nothing that
   const { dataFolder } = server.settings
   const ann = await server.register('ann')
   await sql`update users set created = now() - interval '9 days'`.execute(server.db)
-  const files = createFileStore(dataFolder, async () => undefined)
+  const files = createFileStore(
+    createFolderPlace(join(dataFolder, 'files')),
+    join(dataFolder, 'incoming'),
+    async () => undefined,
+  )
+  const pathOf = (hash: string) => join(dataFolder, 'files', hash.slice(0, 2), hash)
   const pictures = createPagePictures(dataFolder, files, () => ({}) as Worker)
   const [kept, thrown] = [await upload(ann), await upload(ann)]
   const { hash } = await server.db.selectFrom('files').select('hash').limit(1).executeTakeFirstOrThrow()
@@ -42,12 +48,12 @@ it('takes away old trash with its files, and what nobody names, but nothing that
     await utimes(path, then, then)
     return path
   }
-  const needed = [await lay(files.pathOf(hash), 2), await lay(picture, 2)]
-  const young = [await lay(files.pathOf('b'.repeat(64)), 0.5), await lay(join(dataFolder, 'incoming', 'b'), 0.5)]
+  const needed = [await lay(pathOf(hash), 2), await lay(picture, 2)]
+  const young = [await lay(pathOf('b'.repeat(64)), 0.5), await lay(join(dataFolder, 'incoming', 'b'), 0.5)]
   // Of another database, which somebody has confused with this one
-  const older = await lay(files.pathOf('c'.repeat(64)), 20)
+  const older = await lay(pathOf('c'.repeat(64)), 20)
   const forgotten = [
-    await lay(files.pathOf('a'.repeat(64)), 2),
+    await lay(pathOf('a'.repeat(64)), 2),
     await lay(join(dataFolder, 'pictures', 'aa', `${'a'.repeat(64)}-3.png`), 2),
     await lay(join(dataFolder, 'incoming', 'a'), 2),
   ]

@@ -7,6 +7,8 @@ import { expect, test } from 'vitest'
 import { createPagePictures } from './page-pictures'
 import type { FileStore } from './store'
 
+const files = { withFile: (hash: string, use) => use(hash) } as FileStore
+
 /** Breaks at page 2. */
 const PAINTER = `require('node:worker_threads').parentPort.on('message', ({ page }) => {
   if (page === 2) throw new Error('broken page')
@@ -15,7 +17,6 @@ const PAINTER = `require('node:worker_threads').parentPort.on('message', ({ page
 
 test('one painter draws many pages, and goes on after one that breaks it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'pictures-'))
-  const files = { pathOf: (hash: string) => hash } as FileStore
   const pictures = createPagePictures(folder, files, () => new Worker(PAINTER, { eval: true }))
   const drawn: (string | number | undefined)[] = []
   for (const page of [1, 2, 3, 4, 5, 6, 7]) {
@@ -36,7 +37,6 @@ test('pages that take for ever leave painters to other people, and aren’t trie
     }
     return Object.assign(worker, { postMessage, ref: () => worker, unref: () => worker })
   }
-  const files = { pathOf: (hash: string) => hash } as FileStore
   const pictures = createPagePictures(mkdtempSync(join(tmpdir(), 'pictures-')), files, start)
   const read = (page: number, person: string) => pictures.read('b'.repeat(64), page, person).catch(String)
   const slow = [1, 2, 3, 4, 5, 6].map((page) => read(page, 'ann'))

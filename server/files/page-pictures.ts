@@ -36,11 +36,12 @@ export function createPagePictures(folder: string, files: FileStore, start: () =
     } catch {
       const key = `${hash} ${page}`
       if (failed.has(key)) throw failed.get(key)
-      const png = await draw({ path: files.pathOf(hash), page, size: SIZE }, person).catch((failure: unknown) => {
+      const remember = (failure: unknown) => {
         failed.set(key, failure)
         setTimeout(() => failed.delete(key), FORGET_AFTER).unref()
         throw failure
-      })
+      }
+      const png = await files.withFile(hash, (file) => draw({ path: file, page, size: SIZE }, person).catch(remember))
       await mkdir(dirname(path), { recursive: true })
       // Whoever reads it at this moment must not get half of it.
       await writeFile(`${path}.new`, png)

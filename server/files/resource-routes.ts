@@ -77,7 +77,7 @@ function readRange(header: string | null, size: number): { start: number; end: n
 
 async function sendFile({ files, request }: Call, hash: string, size: number, type: string): Promise<Response> {
   const range = readRange(request.headers.get('Range'), size)
-  const { body } = await files.stream(hash, range)
+  const body = await files.read(hash, range)
   const length = range ? range.end - range.start + 1 : size
   const headers = {
     ...HEADERS,

@@ -1,10 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, open, readFile, rename, rm, stat, utimes } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { createWriteStream } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ApiFailure } from '../http/failures'
+import type { BytePlace } from './byte-places'
 import { type FileType, findFileType } from './file-types'
 import { findOldFiles, type Span } from './old-files'
 
@@ -15,18 +16,9 @@ export interface StoredFile {
 }
 
 const FIRST_BYTES = 1024
-/** As if it had just come: nothing young is swept up before somebody can name it. */
-const renew = (path: string) =>
-  utimes(path, new Date(), new Date()).then(
-    () => true,
-    () => false,
-  )
 
-/** Bytes of files in a folder, each once, under its hash. PDFs are looked at first. */
-export function createFileStore(folder: string, checkPdf: (path: string) => Promise<void>) {
-  const pathOf = (hash: string) => join(folder, 'files', hash.slice(0, 2), hash)
-  const incoming = join(folder, 'incoming')
-
+/** Takes files in, and looks at PDFs before they are kept. What comes waits in a folder of this machine. */
+export function createFileStore(place: BytePlace, incoming: string, checkPdf: (path: string) => Promise<void>) {
   /** Puts bytes aside until somebody says what for; nothing of a broken upload stays. */
   async function receive(source: Readable, limit: number) {
     await mkdir(incoming, { recursive: true })
@@ -55,28 +47,20 @@ export function createFileStore(folder: string, checkPdf: (path: string) => Prom
   }
 
   return {
-    pathOf,
     receive,
     discard: (path: string) => rm(path, { force: true }),
 
     async put(source: Readable, limit: number): Promise<StoredFile> {
       const { path, size, hash, type } = await receive(source, limit)
-      if (!type) {
+      try {
+        if (!type)
+          throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
+        if (!(await place.renew(hash))) {
+          if (type === 'application/pdf') await checkPdf(path)
+          await place.keep(path, hash)
+        }
+      } finally {
         await rm(path, { force: true })
-        throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
-      }
-      const target = pathOf(hash)
-      if (await renew(target)) await rm(path)
-      else {
-        if (type === 'application/pdf')
-          await checkPdf(path).catch(async (failure: unknown) => {
-            await rm(path, { force: true })
-            throw failure
-          })
-        await mkdir(dirname(target), { recursive: true })
-        await rename(path, target)
-        const directory = await open(dirname(target))
-        await directory.sync().finally(() => directory.close())
       }
       return { hash, size, type }
     },
@@ -84,19 +68,15 @@ export function createFileStore(folder: string, checkPdf: (path: string) => Prom
       return this.put(Readable.from([Buffer.from(bytes)]), bytes.byteLength)
     },
 
-    read: (hash: string): Promise<Buffer> => readFile(pathOf(hash)),
-    async stream(hash: string, range?: { start: number; end: number }) {
-      const path = pathOf(hash)
-      const { size } = await stat(path)
-      return { size, body: Readable.toWeb(createReadStream(path, range)) as ReadableStream<Uint8Array> }
-    },
+    read: place.read,
+    withFile: place.withFile,
+    remove: place.remove,
     /** The hashes of what came in a span of time. What a server's end has cut off goes at once. */
     async *list(span: Span): AsyncGenerator<readonly string[]> {
       for await (const halves of findOldFiles(incoming, span))
         for (const { path } of halves) await rm(path, { force: true })
-      for await (const old of findOldFiles(join(folder, 'files'), span)) yield old.map(({ name }) => name)
+      yield* place.list(span)
     },
-    remove: (hash: string) => rm(pathOf(hash), { force: true }),
   }
 }
 

@@ -1,7 +1,5 @@
-import { generateKeyPairSync } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { exportJWK, importJWK, type JWK, jwtVerify, SignJWT } from 'jose'
+import { createECDH } from 'node:crypto'
+import { importJWK, type JWK, jwtVerify, SignJWT } from 'jose'
 import type { Database } from '../database/database'
 import type { Caller } from '../http/call'
 import { ApiFailure } from '../http/failures'
@@ -21,15 +19,15 @@ export const SCOPES = [
 const ANONYMOUS_SCOPE = 'user:anonymous'
 export const TOKEN_SECONDS = 3600
 
-/** Signs all tokens; made at the first start. */
-export async function readSigningKey({ dataFolder }: Pick<Settings, 'dataFolder'>): Promise<JWK> {
-  const file = join(dataFolder, 'signing-key.json')
-  if (!existsSync(file)) {
-    const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
-    const key = { ...(await exportJWK(privateKey)), alg: 'ES256', use: 'sig', kid: 'tokens' }
-    writeFileSync(file, JSON.stringify(key), { mode: 0o600, flag: 'wx' })
-  }
-  return JSON.parse(readFileSync(file, 'utf8')) as JWK
+/** Signs all tokens. It follows from the server's key, so that several machines take each other's. */
+export function makeSigningKey({ key }: Pick<Settings, 'key'>): JWK {
+  const pair = createECDH('prime256v1')
+  const secret = key('signing tokens')
+  pair.setPrivateKey(secret)
+  // A mark for the form, then x and y
+  const point = pair.getPublicKey()
+  const [x, y] = [point.subarray(1, 33), point.subarray(33)].map((part) => part.toString('base64url'))
+  return { kty: 'EC', crv: 'P-256', x, y, d: secret.toString('base64url'), alg: 'ES256', use: 'sig', kid: 'tokens' }
 }
 
 const publicPart = ({ d: _private, ...key }: JWK): JWK => key
