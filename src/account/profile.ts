@@ -42,6 +42,10 @@ export function isAnonymousUser(user: Partial<UserRecord> | null | undefined): b
   return !user?.id || isGuestUserId(user.id) || !user.email
 }
 
+/** Of others: guests are told nobody's address, so that alone says nothing. */
+export const isNameless = ({ firstName, lastName, email }: UserNames & { readonly email?: string | null }): boolean =>
+  !firstName && !lastName && !email
+
 export const getIsCurrentUserAnonymous = (state: RootState): boolean => isAnonymousUser(getCurrentUser(state))
 export const isCurrentUserGuest = (state: RootState): boolean => isGuestUserId(getCurrentUser(state).id)
 export const isSuperUser = (state: RootState): boolean => emailIsSuperUser(getCurrentUser(state).email)

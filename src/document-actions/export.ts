@@ -7,6 +7,7 @@ import { dispatch, getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { pageKeyOf } from '@/core/values/document-keys'
 import { omitByValue } from '@/core/values/records'
+import { bySiblingOrder } from '@/core/values/sibling-order'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { type ExportOptions, exportDocumentAs } from '@/documents/files/document-export'
 import { loadRescaledMeasurements } from '@/documents/files/file-markups'
@@ -32,7 +33,7 @@ const DELETED = -1
 
 function bookmarksByParent(state: RootState, documentId: string) {
   const byParent: Record<string, EngineBookmarkEntry[]> = {}
-  for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted((a, b) => a.index - b.index)) {
+  for (const bookmark of selectDocumentBookmarks(state, documentId).toSorted(bySiblingOrder)) {
     const { id, title, parent, pageId, fitMode = 'zoom', left, top, right, bottom, scale } = bookmark
     const place = omitByValue({ left, top, right, bottom, scale }, null) as Partial<BookmarkDestination>
     const entry = { id, title, fitMode, pageIndex: getPageById(pageId)(state)?.index ?? DELETED, ...place }

@@ -1,4 +1,5 @@
 import { ownValue } from '@/core/values/records'
+import { bySiblingOrder } from '@/core/values/sibling-order'
 import type { LayerRenderOptions, LayerRenderState } from './contract'
 
 // The page may use this module too: nothing of the engine here.
@@ -20,7 +21,7 @@ export function layerTreeOrder(layers: Readonly<Record<string, LayerRenderState>
       index,
       parentId: parentId && parentId !== BASE_LAYER_ID && Object.hasOwn(layers, parentId) ? parentId : null,
     }))
-    .sort((a, b) => a.index - b.index)
+    .sort(bySiblingOrder)
   const order: LayerPlace[] = []
   const addChildren = (parent: string | null) => {
     for (const { id, parentId } of places) {

@@ -46,6 +46,9 @@ const updateUpload = slice.defineSliceAction('update', (uploads, key: string, fi
   const upload = ownValue(uploads, key)
   return upload ? { ...uploads, [key]: { ...upload, ...fields } } : uploads
 })
+/** The server has the file, but can't do anything with it. */
+export const failUpload = (kind: string, id: string, error: { readonly type: string }): void =>
+  void updateUpload(uploadKey(kind, id), { status: 'failed', progress: 1, error })
 const removeUploads = slice.defineSliceAction('remove', (uploads, keys: readonly string[]) =>
   Object.fromEntries(Object.entries(uploads).filter(([key]) => !keys.includes(key))),
 )

@@ -3,6 +3,7 @@ import { useLocation } from 'react-router'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useThemeMode } from '@/account/theme-mode'
 import { WindowDrop } from '@/builder/file-drop/window-drop'
+import { useUserColors } from '@/canvas/live/user-colors'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { appPlatform } from '@/core/platform/platform'
@@ -10,6 +11,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
+import { PersonColors } from '@/ui/kit/person-color'
 import { cx } from '@/ui/style/class-names'
 import { RootStyleProvider } from '@/ui/style/themes'
 import { AppHeader } from './app-header'
@@ -38,23 +40,25 @@ function Frame({ theme, header, documentId, children }: FrameProps) {
   // The class stands here: a dark region inside a light one mixes both.
   const mode = theme ?? chosen
   return (
-    <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
-      <ComponentsRoot className="size-full">
-        <WindowDrop>
-          <div className="relative flex size-full flex-col">
-            {header}
-            <div className="isolate min-h-0 flex-1">{children}</div>
-          </div>
-        </WindowDrop>
-        <OpeningFile />
-        <ShownDialogs />
-      </ComponentsRoot>
-      <Suspense>
-        <Messages />
-      </Suspense>
-      <AppDialogs />
-      <Events documentId={documentId} />
-    </RootStyleProvider>
+    <PersonColors value={useUserColors(documentId ?? '')}>
+      <RootStyleProvider mode={mode} className={cx(mode, 'size-full')}>
+        <ComponentsRoot className="size-full">
+          <WindowDrop>
+            <div className="relative flex size-full flex-col">
+              {header}
+              <div className="isolate min-h-0 flex-1">{children}</div>
+            </div>
+          </WindowDrop>
+          <OpeningFile />
+          <ShownDialogs />
+        </ComponentsRoot>
+        <Suspense>
+          <Messages />
+        </Suspense>
+        <AppDialogs />
+        <Events documentId={documentId} />
+      </RootStyleProvider>
+    </PersonColors>
   )
 }
 

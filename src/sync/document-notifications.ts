@@ -29,6 +29,7 @@ import {
 } from '@/documents/store/page-scales'
 import { getPageById } from '@/documents/store/pages-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
+import { failUpload } from '@/services/uploads'
 import { canvasPageAnnotationsCommandsFromWebSocket } from './apply-commands'
 import { sendAgainTo } from './command-queue'
 import { confirmExternalSync, hubSubscriber } from './live-hub'
@@ -53,6 +54,7 @@ interface DocumentPayload {
   readonly lastModified?: string
   readonly uniqueId?: string
   readonly done?: boolean
+  readonly success?: boolean
   readonly listModel?: { readonly pageCount?: number }
 }
 
@@ -116,6 +118,8 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   DocumentAccessed: unlessOwn,
   DocumentUploadProgress: ({ documentId, done, listModel }) =>
     done ? refreshUploadedDocumentAction({ documentId, document: listModel ?? {} }) : undefined,
+  Upload: ({ documentId, success }) =>
+    success === false && failUpload('cloudDocument', documentId, { type: 'processingFailed' }),
   ExternalSyncCompleted({ documentId }) {
     const source = findDocument(documentId)?.fileSource
     const lastSyncDate = new Date().toISOString()

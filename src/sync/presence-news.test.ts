@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
+import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { setDocument } from '@/documents/store/documents-slice'
 import { getPresence } from './presence'
 import { joinDocument } from './presence-news'
 
@@ -25,10 +27,20 @@ vi.mock('./live-hub', () => {
   }
 })
 
+vi.mock('@/documents/operations/document-sync')
+
 test('whoever comes into a document sees those who were there before', () => {
   const leave = joinDocument('plan', 'ada')
   const viewers = () => getPresence(getState()).canvasActiveUsers
   expect(viewers()).toEqual([{ userId: 'ben', connectionId: 'other' }])
   leave()
   expect(viewers()).toEqual([])
+})
+
+test('the document is asked who somebody is that came in while it was opened', async () => {
+  vi.mocked(fetchDocumentAction).mockResolvedValue({ document: { id: 'plan', title: 'Plan' }, pages: [] })
+  setDocument({ id: 'plan', title: 'Plan', users: { ada: { id: 'ada' } } })
+  const leave = joinDocument('plan', 'ada')
+  await vi.waitFor(() => expect(fetchDocumentAction).toHaveBeenCalledExactlyOnceWith({ documentId: 'plan' }))
+  leave()
 })

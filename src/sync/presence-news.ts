@@ -1,4 +1,7 @@
+import { debounce } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
+import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { findDocument } from '@/documents/store/documents-slice'
 import {
   listenToDocument,
   onFollow,
@@ -27,15 +30,28 @@ function repeatPresence(documentId: string): void {
   if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
 }
 
+/** Those who are there are named one after the other. */
+const GATHER_MS = 100
+
+/** Who was given the document while this window still opened it is unknown to it. */
+function learnNames(documentId: string): void {
+  const users = findDocument(documentId)?.users
+  if (!users || getPresence(getState()).canvasActiveUsers.every(({ userId }) => userId in users)) return
+  fetchDocumentAction({ documentId }).catch((failure) => console.warn('Asking who is here failed', failure))
+}
+
 /** From here on, this window hears what happens in a document, and who is here, who presents, and who follows whom. */
 export function joinDocument(documentId: string, userId: string): () => void {
+  const learnAllNames = debounce(() => learnNames(documentId), GATHER_MS)
   const stops = [
+    () => learnAllNames.cancel(),
     onHubConnectionStart(({ connectionId }) => {
       if (connectionId) connectionStarted(connectionId)
     }),
     onHubConnect(({ connected, userId, connectionId }) => {
       if (!connected) return viewerLeft(connectionId)
       viewerCame({ userId, connectionId })
+      void learnAllNames()
       if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
     }),
     onPresent(({ userId, connectionId, isPresenting }) => presentingChanged({ userId, connectionId }, isPresenting)),

@@ -59,7 +59,7 @@ const settings = defineStore(store, {
   key: 'presenceSettings',
   initialState: INITIAL_SETTINGS,
   persist: { load: (stored) => likeStart(INITIAL_SETTINGS, stored) },
-  reach: 'window',
+  reach: 'windows',
 })
 
 export const getPresence = (state: RootState): PresenceState => presence.getState(state)

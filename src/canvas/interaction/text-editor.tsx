@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { isTextType } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, withoutReference } from '@/annotations/records'
@@ -14,7 +15,7 @@ import {
   canvasAnnotationsEditionApply,
   canvasAnnotationsEditionCancel,
 } from '@/sync/annotation-edition'
-import { canvasPageAnnotationsCreate, canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsDelete, createAnnotationsWithSelection } from '@/sync/annotation-intents/page-intents'
 import { TextArea, type TextRecord } from '../renderers/text/text-area'
 import { useStream } from '../viewport/pointer-surface/playground'
 import type { PageInteraction } from './gestures/page-interaction'
@@ -33,8 +34,13 @@ async function keepWords(
   if (stored && words?.trim() === '') return canvasPageAnnotationsDelete(pageKey, [stored])
   if (stored) return canvasAnnotationsEditionApply(pageKey, { [pageKey.pageId]: [stored] }, edition)
   canvasAnnotationsEditionCancel(pageKey)
-  // Somebody has deleted the box, but not these words.
-  return words?.trim() && canvasPageAnnotationsCreate(pageKey, applyEdition(before, edition, dimensions))
+  if (!words?.trim()) return
+  // Somebody has deleted the box, but not these words: they get a new one, and the next letters go on there.
+  const { selectionStart, selectionEnd } = document.activeElement as Partial<HTMLTextAreaElement>
+  const made = await createAnnotationsWithSelection(pageKey, applyEdition(before, edition, dimensions))
+  flushSync(() => uiSet('canvasEditTextAnnotation', made?.changes.add[0]?.id))
+  const area = document.activeElement
+  if (area instanceof HTMLTextAreaElement) area.setSelectionRange(selectionStart ?? null, selectionEnd ?? null)
 }
 
 const isWriting = (id: string) => getState().ui.canvasEditTextAnnotation === id

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { throttle } from '@/core/async/calls'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
+import { shallowEqualObjects } from '@/core/values/records'
 import { openLiveCursorStream, openLiveViewportStream, subscribeLiveViewports } from '@/sync/live-hub'
 import { getPresence, stopFollowing, usePresence, usePresenceSettings } from '@/sync/presence'
 import { useViewport, useViewportEvent } from '../viewport/viewport-context'
@@ -9,7 +10,8 @@ import type { ViewportInstance } from '../viewport/viewport-instance'
 import { sampleCursor } from './cursors/cursor-sampling'
 import { LiveCursors } from './cursors/live-cursors'
 import { showFollowedView } from './following/followed-view'
-import { describeView, type ViewMessage } from './following/view-messages'
+import { describeView, readLayout, type ViewEntry, type ViewMessage } from './following/view-messages'
+import { whenReleased } from './following/when-released'
 
 interface LiveProps {
   readonly documentId: string
@@ -33,6 +35,8 @@ function useOwnCursor({ documentId, viewport }: LiveProps): void {
 }
 
 const VIEW_EVERY = 800
+/** Milliseconds, until the pages lie as the user has just chosen */
+const LAYOUT_MS = 100
 
 /** Shows the followers what is seen here, and shows here what the followed one sees. */
 function useFollowing({ documentId, viewport }: LiveProps): void {
@@ -61,6 +65,13 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
   useEffect(() => {
     if (hasFollowers) tell.current()
   }, [followers, hasFollowers])
+  const layout = useStoreSelector(readLayout, shallowEqualObjects)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on few pages, another layout moves nothing.
+  useEffect(() => {
+    if (!hasFollowers) return
+    const timer = setTimeout(() => tell.current(), LAYOUT_MS)
+    return () => clearTimeout(timer)
+  }, [layout, hasFollowers])
 
   useViewportEvent(viewport, 'onTransform', (_matrix, _isFirst, options) => {
     if (hasFollowers) tell.current()
@@ -71,6 +82,18 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
     via.current = followed ? [followed] : []
     if (!followed) return
     let timer: ReturnType<typeof setTimeout> | undefined
+    const views = whenReleased((entry: ViewEntry) => {
+      // What the application moves by itself is no wish of the user.
+      isMoving.current = true
+      clearTimeout(timer)
+      const isLaidOut = showFollowedView(documentId, viewport, entry)
+      timer = setTimeout(
+        () => {
+          isMoving.current = false
+        },
+        isLaidOut ? 1200 : 350,
+      )
+    })
     const stop = subscribeLiveViewports<ViewMessage>(
       ({ connectionId, data }) => {
         const entry = data.entries.at(-1)
@@ -78,16 +101,7 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
         const { canvasMyConnectionId } = getPresence(getState())
         if (canvasMyConnectionId && entry.via?.includes(canvasMyConnectionId)) return stopFollowing()
         via.current = [followed, ...(entry.via ?? [])]
-        // What the application moves by itself is no wish of the user.
-        isMoving.current = true
-        clearTimeout(timer)
-        const isLaidOut = showFollowedView(documentId, viewport, entry)
-        timer = setTimeout(
-          () => {
-            isMoving.current = false
-          },
-          isLaidOut ? 1200 : 350,
-        )
+        views.take(entry)
       },
       documentId,
       followed,
@@ -95,6 +109,7 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
     return () => {
       clearTimeout(timer)
       isMoving.current = false
+      views.stop()
       stop()
     }
   }, [followed, documentId, viewport])

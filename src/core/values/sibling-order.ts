@@ -12,6 +12,10 @@ export interface SiblingPlace {
   parentId?: string
 }
 
+/** Two people may give the same place to what they add at one moment: everybody sees them in the same order all the same. */
+export const bySiblingOrder = (a: Pick<SiblingItem, 'id' | 'index'>, b: Pick<SiblingItem, 'id' | 'index'>): number =>
+  a.index - b.index || (a.id < b.id ? -1 : 1)
+
 /**
  * Where an item must go to stand before, after or inside the target. Its index falls between those of its new
  * neighbours, so that moving one item never changes another.
@@ -27,7 +31,7 @@ export function orderIndexFor(
   if (isInside && !target) return { index: 0 }
 
   const parentId = (isInside ? target?.id : target?.parentId) || undefined
-  const siblings = items.filter((item) => (item.parentId || undefined) === parentId).sort((a, b) => a.index - b.index)
+  const siblings = items.filter((item) => (item.parentId || undefined) === parentId).sort(bySiblingOrder)
   const place = (index: number): SiblingPlace => (parentId === undefined ? { index } : { index, parentId })
   const first = siblings[0]
   const last = siblings.at(-1)

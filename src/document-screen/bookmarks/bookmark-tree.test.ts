@@ -29,6 +29,16 @@ it('shows the children of what is expanded, each in its place', () => {
   ])
 })
 
+it('has one order for all who see bookmarks that were added at the same moment', () => {
+  const added = [bookmark('x', 3072), bookmark('w', 3072)]
+  const order = (list: readonly BookmarkRecord[]) =>
+    groupBookmarks(list)
+      .get(null)
+      ?.map(({ id }) => id)
+  expect(order([...TREE, ...added])).toEqual(['a', 'b', 'c', 'w', 'x'])
+  expect(order([...added.toReversed(), ...TREE])).toEqual(['a', 'b', 'c', 'w', 'x'])
+})
+
 it('finds titles, and what they lie in', () => {
   const { matches, ancestors } = searchBookmarks(TREE, 'TITLE BAA')
   expect(matches.map(({ id }) => id)).toEqual(['b', 'ba', 'baa'])

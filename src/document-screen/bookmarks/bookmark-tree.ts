@@ -1,5 +1,5 @@
 import { groupedBy } from '@/core/values/lists'
-import { orderIndexFor, type SiblingPosition } from '@/core/values/sibling-order'
+import { bySiblingOrder, orderIndexFor, type SiblingPosition } from '@/core/values/sibling-order'
 import type { BookmarkRecord } from '@/documents/store/bookmarks'
 
 type Bookmarks = readonly BookmarkRecord[]
@@ -31,7 +31,7 @@ type BookmarksByParent = ReadonlyMap<string | null, Bookmarks>
 
 export function groupBookmarks(bookmarks: Bookmarks): BookmarksByParent {
   const groups = groupedBy(bookmarks, ({ parent }) => parent)
-  for (const siblings of groups.values()) siblings.sort((a, b) => a.index - b.index)
+  for (const siblings of groups.values()) siblings.sort(bySiblingOrder)
   return groups
 }
 

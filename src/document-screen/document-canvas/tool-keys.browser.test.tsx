@@ -2,11 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { dispatch, getState } from '@/core/store/access'
+import { setDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { usePanKey } from './pan-key'
 import { usePenEraser } from './pen-eraser'
+import { useToolRights } from './tool-rights'
 
 function Keys() {
+  useToolRights({ documentId: 'plan' })
   usePanKey()
   usePenEraser()
   return (
@@ -18,6 +21,7 @@ function Keys() {
 }
 
 beforeEach(() => {
+  setDocument({ id: 'plan', title: 'Plan', role: 'owner' })
   dispatch(setCurrentTool('ink'))
   mount(<Keys />)
 })
@@ -35,6 +39,15 @@ test('a tap on Space changes between the hand and the tool before; held, it lend
   expect([space('keydown', 0), space('keyup', 200)]).toEqual(['pan', 'pan'])
   expect([space('keydown', 1000), space('keyup', 1100)]).toEqual(['ink', 'ink'])
   expect([space('keydown', 2000), space('keydown', 2100), space('keyup', 2500)]).toEqual(['pan', 'pan', 'ink'])
+})
+
+test('Space brings no pen back to who may only read by now', async () => {
+  space('keydown', 0)
+  space('keyup', 100)
+  setDocument({ id: 'plan', title: 'Plan', role: 'reader' })
+  space('keydown', 1000)
+  space('keyup', 1100)
+  await vi.waitFor(() => expect(tool()).toBe('select'))
 })
 
 test('Space writes in a field and presses a button that the keyboard has reached', async () => {

@@ -1,23 +1,24 @@
 import { useEffect } from 'react'
 import { selectCurrentToolRecord, setCurrentTool } from '@/canvas/toolbox/current-tool'
-import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { dispatch, useStoreSelector } from '@/core/store/access'
+import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { getDocumentById } from '@/documents/store/documents-slice'
-import { can } from '@/documents/store/role-permissions'
-import { isActiveLayerHidden } from '@/documents/store/viewer-state'
-import { getDocumentRole } from '@/documents/worker/open-documents'
 
-/**
- * Whoever may not draw, or hides the layer that is drawn on, lays the pen down: nothing that is drawn next could stay or be
- * seen.
- */
+/** Whoever may not draw, or hides the layer that is drawn on: nothing that is drawn next could stay or be seen. */
+export const isToolRefused =
+  (documentKey: DocumentKey) =>
+  (state: RootState): boolean => {
+    const tool = selectCurrentToolRecord(state)
+    const isKnown = getDocumentById(documentKey.documentId)(state) !== null
+    return isKnown && tool !== null && TOOL_COMMANDS[tool.name].whyNot?.(state, { documentKey }) !== undefined
+  }
+
+/** Lays down what can't be used here, whatever has brought it into the hand. */
 export function useToolRights(documentKey: DocumentKey): void {
-  const isKnown = useStoreSelector((state) => getDocumentById(documentKey.documentId)(state) !== null)
-  const canMarkup = can('document/markup', useStoreSelector(getDocumentRole(documentKey)))
-  const isHidden = useStoreSelector(isActiveLayerHidden(documentKey))
-  const canDraw = !isKnown || (canMarkup && !isHidden)
+  const isRefused = useStoreSelector(isToolRefused(documentKey))
   useEffect(() => {
-    if (canDraw || selectCurrentToolRecord(getState())?.canInReadOnly) return
-    dispatch(setCurrentTool('select', null, { reason: 'temporary' }))
-  }, [canDraw])
+    if (isRefused) dispatch(setCurrentTool('select', null, { reason: 'temporary' }))
+  }, [isRefused])
 }

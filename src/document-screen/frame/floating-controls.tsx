@@ -75,55 +75,57 @@ export function FloatingControls({ documentKey }: PartProps) {
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   return (
-    <FloatingGrid>
-      <FloatingSlot name="top">
-        <AnonymousAccessDocumentBanner documentId={documentKey.documentId} />
-        <CalibrationBanner documentKey={documentKey} />
-        {isLive && (
-          <Suspense>
-            <PresenterAlerts documentId={documentKey.documentId} />
-          </Suspense>
-        )}
-      </FloatingSlot>
-      {hasPageIndicator && (
-        <FloatingSlot name="top-right">
-          <FloatingBar>
-            <PageControls documentKey={documentKey} withNavigation />
-          </FloatingBar>
-        </FloatingSlot>
-      )}
-      <FloatingSlot name="bottom-left">
-        {hasUndoRedo && (
-          <FloatingBar>
-            <UndoRedo documentKey={documentKey} />
-          </FloatingBar>
-        )}
-        <PageScaleBar documentKey={documentKey} />
-      </FloatingSlot>
-      <FloatingSlot name="bottom">
-        <ToggleAnnotationsVisibility />
-        <SelectionMenu
-          isCompact={isMobile}
-          layer={selectionLayer}
-          dock={(bar) => <div className="pointer-events-auto">{bar}</div>}
-        />
-      </FloatingSlot>
-      {hasViewerControls && (
-        <FloatingSlot name="bottom-right">
-          <FloatingBar>
-            <ViewerControls documentKey={documentKey} isFloating />
-          </FloatingBar>
-        </FloatingSlot>
-      )}
-      {hasFavorites && <Favorites documentKey={documentKey} />}
-      {/* Over all that floats here, and below the panels that open over the pages */}
-      <div ref={setSelectionLayer} className="absolute isolate z-5" />
-      <PageScaleDialog documentKey={documentKey} />
+    <div className="relative flex min-h-0 flex-1 flex-col">
       {isLive && (
         <Suspense>
           <FollowFrame documentId={documentKey.documentId} />
         </Suspense>
       )}
-    </FloatingGrid>
+      <FloatingGrid>
+        <FloatingSlot name="top">
+          <AnonymousAccessDocumentBanner documentId={documentKey.documentId} />
+          <CalibrationBanner documentKey={documentKey} />
+          {isLive && (
+            <Suspense>
+              <PresenterAlerts documentId={documentKey.documentId} />
+            </Suspense>
+          )}
+        </FloatingSlot>
+        {hasPageIndicator && (
+          <FloatingSlot name="top-right">
+            <FloatingBar>
+              <PageControls documentKey={documentKey} withNavigation />
+            </FloatingBar>
+          </FloatingSlot>
+        )}
+        <FloatingSlot name="bottom-left">
+          {hasUndoRedo && (
+            <FloatingBar>
+              <UndoRedo documentKey={documentKey} />
+            </FloatingBar>
+          )}
+          <PageScaleBar documentKey={documentKey} />
+        </FloatingSlot>
+        <FloatingSlot name="bottom">
+          <ToggleAnnotationsVisibility />
+          <SelectionMenu
+            isCompact={isMobile}
+            layer={selectionLayer}
+            dock={(bar) => <div className="pointer-events-auto">{bar}</div>}
+          />
+        </FloatingSlot>
+        {hasViewerControls && (
+          <FloatingSlot name="bottom-right">
+            <FloatingBar>
+              <ViewerControls documentKey={documentKey} isFloating />
+            </FloatingBar>
+          </FloatingSlot>
+        )}
+        {hasFavorites && <Favorites documentKey={documentKey} />}
+        {/* Over all that floats here, and below the panels that open over the pages */}
+        <div ref={setSelectionLayer} className="absolute isolate z-5" />
+        <PageScaleDialog documentKey={documentKey} />
+      </FloatingGrid>
+    </div>
   )
 }

@@ -32,6 +32,8 @@ export const FloatingGrid = ({ className, ...rest }: ComponentProps<'div'>) => (
       'relative grid min-h-0 flex-1 grid-cols-[1fr_auto_1fr] grid-rows-[auto_minmax(0,1fr)_auto] p-2.5',
       // Clear of the toolbar with the favourites
       'transition-[padding] duration-200 has-data-[toolbar-place=rightDock]:pr-12 has-data-[toolbar-place=top]:pt-14.5',
+      // Below the strip that says whom the user follows
+      'peer-data-follow-frame:mt-7',
       className,
     )}
     {...rest}

@@ -14,8 +14,9 @@ import { getVisibilityOptions } from '@/documents/annotations/selection'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
 
 import { can } from '@/documents/store/role-permissions'
-import { getUsersColor, isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { getUsersColor } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
+import { isToolRefused } from '../document-canvas/tool-rights'
 import { usePageSync } from './page-sync'
 import { TextHighlights } from './text-highlights'
 
@@ -54,10 +55,9 @@ function PageAnnotations(props: PageContentProps) {
 
 /** The tool in the user's hand, on this page */
 function PageTool({ pageKey, pageIndex, viewportIndex, dimensions }: PageContentProps) {
-  const toolName = useStoreSelector((state) => {
-    const tool = selectCurrentToolRecord(state)
-    return tool?.canInReadOnly || !isActiveLayerHidden(pageKey)(state) ? tool?.name : undefined
-  })
+  const toolName = useStoreSelector((state) =>
+    isToolRefused(pageKey)(state) ? undefined : selectCurrentToolRecord(state)?.name,
+  )
   const role = useStoreSelector(getDocumentRole(pageKey))
   const document = useContext(DocumentHandleContext)
   const menu = useCanvasContextMenu()

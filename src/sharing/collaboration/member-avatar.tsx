@@ -1,4 +1,5 @@
-import { useUserColors } from '@/canvas/live/user-colors'
+import { isNameless } from '@/account/profile'
+import { usePersonColor } from '@/ui/kit/person-color'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import type { Member } from './members'
 import type { Members } from './use-members'
@@ -6,22 +7,21 @@ import type { Members } from './use-members'
 interface MemberAvatarProps {
   readonly member: Member
   readonly members: Pick<Members, 'isFollowed' | 'isMine' | 'presents'>
-  readonly documentId: string
   readonly size: number
 }
 
 /** Somebody with a ring in their colour while they lead: solid if the user goes along, else dashed */
-export function MemberAvatar({ member, members, documentId, size }: MemberAvatarProps) {
+export function MemberAvatar({ member, members, size }: MemberAvatarProps) {
   const { user, connectionId } = member
-  const color = useUserColors(documentId).get(user.id)
+  const color = usePersonColor(user.id)
   const isLeading = members.isFollowed(member) || (members.isMine(member) && members.presents(member))
   const ring = isLeading ? 'solid' : members.presents(member) ? 'dashed' : 'none'
   return (
     <span
       className={ring === 'dashed' ? 'animate-pulse rounded-full' : 'rounded-full'}
-      style={{ outline: `2px ${ring} ${color ?? 'currentColor'}`, outlineOffset: 1 }}
+      style={{ outline: `2px ${ring} ${color}`, outlineOffset: 1 }}
     >
-      <UserAvatar user={user} size={size} isAnonymous={!user.firstName && !user.lastName && !user.email} noDefaultImage>
+      <UserAvatar user={user} size={size} isAnonymous={isNameless(user)} noDefaultImage>
         {connectionId && (
           <span
             className="absolute top-0 right-0 size-2 rounded-full border border-back-200 bg-lime-500"

@@ -21,10 +21,9 @@ const MOST_SHOWN = 5
 interface MemberButtonProps {
   readonly member: Member
   readonly members: Members
-  readonly documentId: string
 }
 
-function MemberButton({ member, members, documentId }: MemberButtonProps) {
+function MemberButton({ member, members }: MemberButtonProps) {
   const action = members.actionOf(member, 'User icons in toolbar')
   if (!action) return null
   const text =
@@ -34,7 +33,7 @@ function MemberButton({ member, members, documentId }: MemberButtonProps) {
   return (
     <Tooltip content={text} size="xs" side="bottom">
       <Button size={null} shape="pill" aria-label={text} className="p-1" onClick={action.run}>
-        <MemberAvatar member={member} members={members} documentId={documentId} size={22} />
+        <MemberAvatar member={member} members={members} size={22} />
       </Button>
     </Tooltip>
   )
@@ -43,10 +42,10 @@ function MemberButton({ member, members, documentId }: MemberButtonProps) {
 const MOST_ABSENT = 4
 
 /** Without a connection nobody knows who is here: then some of those who may come. */
-const Absent = ({ members, documentId }: Omit<MemberButtonProps, 'member'>) => (
+const Absent = ({ members }: Omit<MemberButtonProps, 'member'>) => (
   <span className="flex -space-x-3.5 brightness-75 contrast-130 grayscale">
     {members.all.slice(0, MOST_ABSENT).map((member) => (
-      <MemberAvatar key={memberKey(member)} member={member} members={members} documentId={documentId} size={22} />
+      <MemberAvatar key={memberKey(member)} member={member} members={members} size={22} />
     ))}
   </span>
 )
@@ -60,7 +59,7 @@ function MemberArea({ document }: { readonly document: DocumentRecord }) {
   return (
     <div className="flex items-center rounded-full bg-back-100 px-1">
       {shown.map((member) => (
-        <MemberButton key={memberKey(member)} member={member} members={members} documentId={document.id} />
+        <MemberButton key={memberKey(member)} member={member} members={members} />
       ))}
       {others > 0 && (
         <Button
@@ -81,7 +80,7 @@ function MemberArea({ document }: { readonly document: DocumentRecord }) {
             aria-label={getEditorTranslation('collaboration.memberList.title')}
             className="h-7 gap-1 px-2 text-xs text-fore-200"
           >
-            {active.length === 0 && <Absent members={members} documentId={document.id} />}
+            {active.length === 0 && <Absent members={members} />}
             <QlIcon icon={ICON_DEFINITIONS.usersAlt} width={14} />
             {count}
           </Button>

@@ -1,7 +1,6 @@
 import { type CSSProperties, useState } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
-import { useUserColors } from '@/canvas/live/user-colors'
 import { useStoreSelector } from '@/core/store/access'
 import { canInviteToDocument } from '@/document-actions/share-access'
 import type { DocumentRecord } from '@/documents/store/document-records'
@@ -11,6 +10,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { SearchInput } from '@/ui/kit/input/extendable-input'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { usePersonColor } from '@/ui/kit/person-color'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { CollaborationSettings, UniqueColorsToggle } from './collaboration-settings'
@@ -35,7 +35,7 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
   const name = memberName(member)
   const isMine = members.isMine(member)
   const isOwner = id === document.ownerId
-  const color = useUserColors(document.id).get(id)
+  const color = usePersonColor(id)
   const hasUniqueColors = useStoreSelector(getUsersColor)
   const status = getEditorTranslation(isHidden ? 'actions.show' : 'actions.hide')
   const toggleLabel = getEditorTranslation('canvas.annotations.memberToggle')
@@ -43,7 +43,7 @@ function MemberRow({ member, members, document, onDone }: MemberRowProps) {
     .replace('{userName}', name)
   return (
     <div className="flex h-full items-center gap-2.5 pr-3">
-      <MemberAvatar member={member} members={members} documentId={document.id} size={28} />
+      <MemberAvatar member={member} members={members} size={28} />
       <div className="min-w-0 grow">
         <div className="flex items-center gap-1.5 text-sm">
           <span className="truncate">{name}</span>
@@ -117,6 +117,7 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
   const shown = (tab === 'all' ? members.all : members.active).filter((member) => searchTextOf(member).includes(wanted))
   const ids = shown.map(({ user }) => user.id)
   const isAnyShown = ids.some((id) => !hidden.includes(id))
+  const toggleAllLabel = getEditorTranslation(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')
   const toggleAll = (isShown: boolean) => {
     trackEvent('Contributors.ShowHideAllClicked', { action: isShown ? 'show all' : 'hide all' })
     // Those whom the search leaves out come back, too.
@@ -157,12 +158,11 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
           </Button>
         ))}
         <span className="ml-auto text-xs text-fore-200">Annotations</span>
-        <Switch
-          size="sm"
-          aria-label={getEditorTranslation(isAnyShown ? 'canvas.hideAnnotations.all' : 'canvas.showAnnotations.all')}
-          checked={isAnyShown}
-          onCheckedChange={toggleAll}
-        />
+        <Tooltip content={toggleAllLabel} size="xs" side="left">
+          <span className="flex">
+            <Switch size="sm" aria-label={toggleAllLabel} checked={isAnyShown} onCheckedChange={toggleAll} />
+          </span>
+        </Tooltip>
       </div>
       {shown.length > 0 ? (
         <VirtualizedList

@@ -8,17 +8,21 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { Popover } from '@/ui/kit/popover'
+import { ProgressRing } from '@/ui/kit/progress'
 import { getAppTranslation } from '@/ui/messages/lookup'
 
 interface UploadProps {
   readonly document: DocumentRecord
 }
 
+const RING = 'size-3.5 rounded-full ring-2 ring-current/30 ring-inset'
+
 /** Starts the upload, and then shows how far it is. */
 function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
   const { id, isUploading = false } = document
   const progress = useStoreSelector((state) => getFileUploads(state)[uploadKey('cloudDocument', id)]?.progress ?? 0)
   const state = progress === 1 ? 'syncing' : 'uploading'
+  const isSending = progress > 0 && progress < 1
   return (
     <Button
       plain
@@ -33,7 +37,9 @@ function UploadButton({ document, ...rest }: UploadProps & ButtonProps) {
       }}
       {...rest}
     >
-      {isUploading ? <Loading width={14} /> : <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={16} />}
+      {!isUploading && <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={16} />}
+      {isUploading &&
+        (isSending ? <ProgressRing progress={progress} thickness={16} className={RING} /> : <Loading width={14} />)}
       {getAppTranslation(isUploading ? `header.localDocument.cta.${state}` : 'header.localDocument.cta')}
       {isUploading && state === 'uploading' && <span className="tabular-nums">{`${Math.round(progress * 100)}%`}</span>}
     </Button>

@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
+import { useStoreSelector } from '@/core/store/access'
 import { openDocuments } from '@/document-actions/open-in-tab'
+import { hasAnySelection } from '@/documents/annotations/selection'
 import { removeDocumentAction } from '@/documents/operations/document-sync'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import { fileUploadsDeleteAction } from '@/services/uploads'
@@ -8,7 +10,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitio
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { ProgressBar } from '@/ui/kit/progress'
+import { ProgressBar, ProgressRing } from '@/ui/kit/progress'
 import { getAppTranslation, interpolateMessage } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { type UploadEvent, type UploadGroup, useRevokedDocuments, useUploadGroups } from './upload-events'
@@ -24,27 +26,6 @@ const iconOf = ({ kind }: UploadGroup) =>
   kind === 'cloudDocument' ? ICON_DEFINITIONS.cloudCheck : ICON_DEFINITIONS.document
 
 // ---- small ----
-
-const RADIUS = 30
-const LENGTH = 2 * Math.PI * RADIUS
-
-const Ring = ({ state, progress }: UploadGroup) => (
-  <svg viewBox="0 0 64 64" aria-hidden className="absolute inset-0 -rotate-90 fill-none">
-    <circle
-      cx={32}
-      cy={32}
-      r={RADIUS}
-      strokeWidth={4}
-      strokeDasharray={LENGTH}
-      strokeDashoffset={LENGTH * (1 - progress)}
-      className={cx(
-        'transition-[stroke-dashoffset,opacity] duration-500',
-        state === 'failed' ? 'stroke-danger-500' : 'stroke-primary-500',
-        state === 'done' && 'opacity-0',
-      )}
-    />
-  </svg>
-)
 
 interface CondensedProps {
   readonly uploads: UploadGroup | undefined
@@ -66,7 +47,17 @@ function Condensed({ uploads, revokedCount, onClick, className }: CondensedProps
         className,
       )}
     >
-      {uploads && <Ring {...uploads} />}
+      {uploads && (
+        <ProgressRing
+          progress={uploads.progress}
+          thickness={6}
+          className={cx(
+            'absolute inset-0 transition-opacity duration-500',
+            uploads.state === 'failed' ? 'text-danger-500' : 'text-primary-500',
+            uploads.state === 'done' && 'opacity-0',
+          )}
+        />
+      )}
       <span className="relative">
         <Disc
           icon={uploads ? iconOf(uploads) : ICON_DEFINITIONS.document}
@@ -220,6 +211,7 @@ export function EventsTray({ documentId }: EventsTrayProps) {
   const revoked = documentId ? [] : allRevoked
   const [isOpen, setIsOpen] = useState(false)
   const isMobile = !useBreakpoint('lg')
+  const hasSelection = useStoreSelector(hasAnySelection) && documentId !== undefined
   const isEmpty = groups.length === 0 && revoked.length === 0
   const documents = groups.find(({ kind }) => kind === 'cloudDocument')
   const isShown = documents?.events.some(({ upload }) => upload.id === documentId)
@@ -234,7 +226,9 @@ export function EventsTray({ documentId }: EventsTrayProps) {
   // Above the bars at the lower edge
   const place = cx('fixed right-0 z-[1001]', isMobile ? 'bottom-[52px]' : documentId ? 'bottom-9' : 'bottom-0')
   if (!isOpen) {
-    const look = { uploads: groups[0], revokedCount: revoked.length, className: place }
+    // The bar of the selected markups lies there, too.
+    const className = cx(place, isMobile && hasSelection && 'bottom-[106px]')
+    const look = { uploads: groups[0], revokedCount: revoked.length, className }
     return <Condensed {...look} onClick={() => setIsOpen(true)} />
   }
   return (

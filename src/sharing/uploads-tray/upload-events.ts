@@ -28,7 +28,7 @@ export interface UploadGroup {
 const REASONS = ['invalidPDF', 'passwordRequired', 'processingFailed'] as const
 
 function explain({ error }: FileUpload, document: DocumentRecord | undefined): string {
-  const answer = HttpError.is(error) ? String(error.body) : ''
+  const answer = HttpError.is(error) ? String(error.body) : String(JSON.stringify(error))
   const reason = REASONS.find((type) => answer.includes(`"type":"${type}"`))
   if (reason) return getAppTranslation(`uploads.${reason}`)
   if (document?.status === DOCUMENT_STATUS.uploadCutOff)

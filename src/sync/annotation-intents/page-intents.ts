@@ -129,7 +129,7 @@ pair('canvasPageAnnotationsPublish', (pageKey, annotations) =>
   ),
 )
 
-/** For measurements that had to wait: the page has its scale now. */
+/** For what somebody goes on working with, and for measurements that had to wait until their page had a scale */
 export const createAnnotationsWithSelection = (pageKey: PageKey, annotations: OneOrMore): Result =>
   commit(pageKey, changesOf(pageKey, annotations, createChange), true)
 

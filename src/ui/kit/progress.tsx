@@ -47,6 +47,29 @@ export function ProgressBarSkeleton({ className, ...rest }: ComponentProps<'div'
 }
 ProgressBarSkeleton.displayName = 'ProgressBarSkeleton'
 
+interface ProgressRingProps extends SVGProps<SVGSVGElement> {
+  /** From 0 to 1 */
+  readonly progress: number
+  /** Percent of the ring's size */
+  readonly thickness: number
+}
+
+/** Fills with the work that is done. */
+export const ProgressRing = ({ progress, thickness, className, ...rest }: ProgressRingProps) => (
+  <svg viewBox="0 0 100 100" aria-hidden className={cx('-rotate-90 fill-none stroke-current', className)} {...rest}>
+    <circle
+      cx={50}
+      cy={50}
+      r={50 - thickness / 2}
+      strokeWidth={thickness}
+      pathLength={1}
+      strokeDasharray={1}
+      strokeDashoffset={1 - progress}
+      className="transition-[stroke-dashoffset] duration-500"
+    />
+  </svg>
+)
+
 const RADIUS = 40
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS
 

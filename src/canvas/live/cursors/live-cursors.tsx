@@ -1,13 +1,13 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { getUserFullName, getUserInitials, isAnonymousUser } from '@/account/profile'
+import { getUserFullName, getUserInitials, isNameless } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { contrastTextColor } from '@/core/values/colors'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { subscribeLiveCursors } from '@/sync/live-hub'
 import { type PresenceSettings, usePresence, usePresenceSettings, type Viewer, viewerCame } from '@/sync/presence'
+import { usePersonColor } from '@/ui/kit/person-color'
 import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { useUserColors } from '../user-colors'
 import type { CursorMessage } from './cursor-messages'
 import { CursorPlayer } from './cursor-player'
 
@@ -47,7 +47,7 @@ function useCursorName(userId: string, documentId: string, type: PresenceSetting
   return useStoreSelector((state) => {
     const user = getDocumentById(documentId)(state)?.users?.[userId]
     if (!user || type === 'none') return null
-    if (isAnonymousUser(user)) return 'Anon'
+    if (isNameless(user)) return 'Anon'
     return type === 'initials' ? getUserInitials(user) : getUserFullName(user)
   })
 }
@@ -60,7 +60,7 @@ interface PointerProps extends Omit<CursorProps, 'name' | 'color'> {
 function Pointer({ viewer, documentId, ...rest }: PointerProps) {
   const { canvasCursorNameType } = usePresenceSettings()
   const name = useCursorName(viewer.userId, documentId, canvasCursorNameType)
-  const color = useUserColors(documentId).get(viewer.userId) ?? '#000000'
+  const color = usePersonColor(viewer.userId)
   return <LiveCursor {...rest} name={name} color={color} />
 }
 

@@ -1,16 +1,18 @@
 import { getUserFullName } from '@/account/profile'
 import { getState, useStoreSelector } from '@/core/store/access'
+import { contrastTextColor } from '@/core/values/colors'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
+import { usePersonColor } from '@/ui/kit/person-color'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { useUserColors } from '../user-colors'
 import { FollowerCount } from './follower-count'
 
 /** While the user follows or presents, a frame in the colour of whoever leads, with the way out of it */
 export function FollowFrame({ documentId }: { readonly documentId: string }) {
   const following = usePresence(({ canvasFollowingUser }) => canvasFollowingUser)
   const presenting = usePresence(findMyPresentingUser)
-  const colors = useUserColors(documentId)
+  const leader = following ?? presenting
+  const color = usePersonColor(leader?.userId)
   const name = useStoreSelector((state) =>
     getUserFullName(getDocumentById(documentId)(state)?.users?.[following?.userId ?? ''] ?? {}),
   )
@@ -18,19 +20,21 @@ export function FollowFrame({ documentId }: { readonly documentId: string }) {
   const whilePresenting = getEditorTranslation('collaboration.states.whilePresenting')
   const stopFollowingText = getEditorTranslation('collaboration.memberList.stopFollowing')
   const stop = getEditorTranslation('actions.stop')
-  const leader = following ?? presenting
   if (!leader) return null
-  const color = colors.get(leader.userId) ?? '#000000'
 
   function onStop() {
     if (getPresence(getState()).canvasFollowingUser) stopFollowing('Canvas overlay')
     else stopPresenting(documentId, 'Canvas overlay')
   }
   return (
-    <div className="pointer-events-none absolute inset-0 border-2" style={{ borderColor: color }} data-follow-frame="">
+    <div
+      className="peer pointer-events-none absolute inset-0 border-2"
+      style={{ borderColor: color }}
+      data-follow-frame=""
+    >
       <div
-        className="pointer-events-auto absolute top-0 right-0 flex h-7 items-center gap-2 rounded-bl-md px-3 text-sm font-semibold text-white"
-        style={{ backgroundColor: color }}
+        className="pointer-events-auto absolute top-0 right-0 flex h-7 items-center gap-2 rounded-bl-md px-3 text-sm font-semibold"
+        style={{ backgroundColor: color, color: contrastTextColor({ color }) }}
       >
         {following && !presenting && <span className="max-w-60 truncate">{name}</span>}
         {following && presenting && <span className="truncate">{`${followingText} ${name} ${whilePresenting}`}</span>}

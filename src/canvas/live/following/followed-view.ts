@@ -1,10 +1,19 @@
 import { boundsOfPoints } from '@/core/geometry/rectangles'
+import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import { deepEqual } from '@/core/values/deep-equal'
 import { updateActiveTab } from '@/documents/store/tabs'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
 import { BY_ITSELF } from '../../viewport/viewport-motion'
 import { toScenePoint } from '../page-places'
 import { readLayout, type ViewEntry } from './view-messages'
+
+declare module '@/core/store/ui-state' {
+  interface UiState {
+    /** The pages were just laid out as somebody else has them, whom the user follows. */
+    canvasShowLayoutInfo?: boolean
+  }
+}
+registerUiValue('canvasShowLayoutInfo', false, { persist: false, reach: 'window' })
 
 /** Milliseconds in which a new layout is laid out */
 const LAYOUT_PATIENCE = 1000
@@ -32,6 +41,7 @@ export function showFollowedView(documentId: string, viewport: ViewportInstance,
     return false
   }
   updateActiveTab(wanted)
+  uiSet('canvasShowLayoutInfo', true)
   const finish = () => {
     clearTimeout(timer)
     stop()

@@ -9,15 +9,12 @@ export type LayoutSettings = Pick<
   'pageLayout' | 'pageLayoutGridColumns' | 'continuousMode' | 'horizontalLayout'
 >
 
-export const readLayout = (): LayoutSettings => {
-  const state = getState()
-  return {
-    pageLayout: getViewSetting('pageLayout')(state),
-    pageLayoutGridColumns: getViewSetting('pageLayoutGridColumns')(state),
-    continuousMode: getViewSetting('continuousMode')(state),
-    horizontalLayout: getViewSetting('horizontalLayout')(state),
-  }
-}
+export const readLayout = (state = getState()): LayoutSettings => ({
+  pageLayout: getViewSetting('pageLayout')(state),
+  pageLayoutGridColumns: getViewSetting('pageLayoutGridColumns')(state),
+  continuousMode: getViewSetting('continuousMode')(state),
+  horizontalLayout: getViewSetting('horizontalLayout')(state),
+})
 
 /** What somebody sees, in words that hold in any window */
 export interface ViewEntry {

@@ -1,18 +1,10 @@
 import { type ReactNode, useEffect } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
+import { selectUiValue, uiSet } from '@/core/store/ui-state'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Popover } from '@/ui/kit/popover'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-
-declare module '@/core/store/ui-state' {
-  interface UiState {
-    /** The pages were just laid out as somebody else has them, whom the user follows. */
-    canvasShowLayoutInfo?: boolean
-  }
-}
-registerUiValue('canvasShowLayoutInfo', false, { persist: false, reach: 'window' })
 
 const SHOWN_MS = 2500
 const hide = () => uiSet('canvasShowLayoutInfo', false)

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { trackEvent } from '@/account/usage-events'
 import { FollowerCount } from '@/canvas/live/following/follower-count'
-import { useUserColors } from '@/canvas/live/user-colors'
 import { useCountdown } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
 import { SECOND_MS } from '@/core/values/numbers'
@@ -15,6 +14,7 @@ import {
   type Viewer,
 } from '@/sync/presence'
 import { Button } from '@/ui/kit/button/button'
+import { usePersonColor } from '@/ui/kit/person-color'
 import { CountdownCircle } from '@/ui/kit/progress'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
@@ -55,7 +55,7 @@ interface AlertProps {
 /** Asks whether to go along; without an answer, everything stays as it is. */
 function Alert({ alert: { presenter, type }, documentId, onDismiss }: AlertProps) {
   const user = useStoreSelector((state) => getDocumentById(documentId)(state)?.users?.[presenter.userId])
-  const color = useUserColors(documentId).get(presenter.userId)
+  const color = usePersonColor(presenter.userId)
   const { title, ignore, accept, run } = KINDS[type]
   const track = (event: string) => void trackEvent(`UX.Canvas.LiveCursors.PresenterAlert.${event}`, { type })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is shown once
