@@ -14,6 +14,11 @@ export const { environment } = server
 // What somebody's request has left behind concerns nobody else. What is thrown may have stopped halfway: it ends us.
 process.on('unhandledRejection', (failure) => console.error('Nobody waited for this:', failure))
 process.send?.('ready')
+// Encrypted connections end at a proxy: without its word, all people would count as one.
+if (settings.publicUrl.startsWith('https:') && !settings.isBehindProxy)
+  console.warn(
+    'Set BEHIND_PROXY=1 if a proxy in front of this server sends X-Forwarded-For: attempts are limited by address.',
+  )
 console.log(`Quillory PDF is ready at ${settings.publicUrl}/`)
 
 let isStopping = false

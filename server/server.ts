@@ -5,6 +5,7 @@ import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
+import { cors } from 'hono/cors'
 import type { Environment } from '@/core/platform/environment'
 import { invitationRoutes } from './access/invitation-routes'
 import { peopleRoutes } from './access/people-routes'
@@ -47,6 +48,7 @@ import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
 import { createTokens, makeSigningKey } from './identity/tokens'
 import { feedbackRoutes } from './mail/feedback-routes'
+import { forgetMails } from './mail/mails'
 import { outboxRoutes } from './mail/outbox-page'
 import { organizationRoutes } from './organizations/organization-routes'
 import type { Settings } from './settings'
@@ -74,6 +76,22 @@ const ROUTES: Routes = {
   ...toolbarRoutes,
 }
 
+/** All but the page */
+const SERVICES = ['/api/*', '/identity/*', '/accounts/*', '/files/*']
+
+/** They come from anybody, and are a few fields. */
+const FORMS = ['/identity/sign-in/*', '/identity/password/*', '/organizations/join/*']
+
+/** For a page that is served elsewhere. Tokens alone say who calls, so no cookie comes along. */
+const allowPages = (origins: readonly string[]) =>
+  cors({
+    origin: [...origins],
+    allowHeaders: ['Authorization', 'Accept', 'Content-Type', 'Cache-Control', 'X-CorrelationId', 'X-Requested-With'],
+    allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    exposeHeaders: ['x-document-version', 'X-CorrelationId', 'Content-Length', 'Content-Type'],
+    maxAge: 3600,
+  })
+
 /** What the sign-in library answers itself */
 const SIGN_IN = /^\/(\.well-known\/|identity\/(authorize|token|keys|logout)\b)/
 
@@ -82,12 +100,14 @@ interface RunningServer {
   readonly http: Server
   /** For the page, also where somebody else serves it */
   readonly environment: Partial<Environment>
+  readonly routes: Routes
   stop(): Promise<void>
 }
 
 export async function startServer(settings: Settings, databaseUrl: string): Promise<RunningServer> {
   const db = await openDatabase(databaseUrl)
   await moveAvatars(db, settings)
+  await forgetMails(db, settings)
   const signingKey = makeSigningKey(settings)
   const startWorker = (program: string) => () => new Worker(program, { workerData: { engine: settings.engineFile } })
   const reader = createPdfReader(startWorker(settings.readingProgram))
@@ -112,15 +132,16 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   // Files are packed already, and whoever downloads one wants to know how much of it is there.
   const pack = compress()
   app.use((context, next) => (context.req.path.startsWith('/files/') ? next() : pack(context, next)))
-  // These forms come from anybody, and are a few fields.
-  for (const form of ['/identity/sign-in/*', '/identity/password/*']) app.use(form, bodyLimit({ maxSize: 2 ** 16 }))
+  for (const form of FORMS) app.use(form, bodyLimit({ maxSize: 2 ** 16 }))
+  if (settings.pageOrigins.length > 0) for (const path of SERVICES) app.use(path, allowPages(settings.pageOrigins))
   const stopSweeping = sweepRegularly(db, files, services.pictures)
   const stopRequestingSyncs = requestSyncsRegularly(db)
   const hub = createHub(db, settings, databaseUrl)
   const signing = createSigningHub(settings)
-  addRoutes(app, { ...ROUTES, ...hub.routes, ...signing.routes }, services)
-  app.route('/identity/sign-in', createSignInPages(db, provider))
-  for (const path of ['/api/*', '/identity/*', '/accounts/*', '/files/*']) app.all(path, () => notFound().toResponse())
+  const routes = { ...ROUTES, ...hub.routes, ...signing.routes }
+  addRoutes(app, routes, services)
+  app.route('/identity/sign-in', createSignInPages(db, settings, provider))
+  for (const path of SERVICES) app.all(path, () => notFound().toResponse())
   const environment = pageEnvironment(settings, services.converter.missing)
   addPage(app, settings, environment)
 
@@ -142,6 +163,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     db,
     http,
     environment,
+    routes,
     async stop() {
       stopSweeping()
       stopRequestingSyncs()

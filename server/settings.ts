@@ -2,6 +2,7 @@ import { createHash, hkdfSync, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { DriveId } from '@/core/platform/drive-addresses'
+import { wordsOf } from '@/core/values/text'
 
 /** Every setting of the server, read once at its start */
 export interface Settings {
@@ -9,6 +10,10 @@ export interface Settings {
   readonly host: string
   /** How browsers reach this server, without a slash at its end */
   readonly publicUrl: string
+  /** Something in front of this server takes the connections, and says whose they are. */
+  readonly isBehindProxy: boolean
+  /** Where else the page is served: it may call from there, too. */
+  readonly pageOrigins: readonly string[]
   /** Database, files, key and mails, where nothing else is named for them */
   readonly dataFolder: string
   readonly databaseUrl: string | undefined
@@ -16,6 +21,8 @@ export interface Settings {
   readonly filesUrl: string | undefined
   readonly smtpUrl: string | undefined
   readonly mailFrom: string
+  /** Reads what users have to say */
+  readonly feedbackAddress: string
   /** The built page */
   readonly pageFolder: string
   /** Draws pictures of pages */
@@ -61,15 +68,19 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
   const dataFolder = resolve(environment.DATA_FOLDER ?? 'data')
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
   const master = readMasterKey(dataFolder, environment.SECRET_KEY)
+  const mailFrom = environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>'
   return {
     port,
     host: environment.HOST ?? 'localhost',
     publicUrl: withoutSlash(environment.PUBLIC_URL ?? `http://localhost:${port}`),
+    isBehindProxy: ['1', 'true'].includes(environment.BEHIND_PROXY ?? ''),
+    pageOrigins: wordsOf(environment.PAGE_ORIGINS).map(withoutSlash),
     dataFolder,
     databaseUrl: environment.DATABASE_URL,
     filesUrl: environment.FILES_URL,
     smtpUrl: environment.SMTP_URL,
-    mailFrom: environment.MAIL_FROM ?? 'Quillory PDF <no-reply@localhost>',
+    mailFrom,
+    feedbackAddress: environment.FEEDBACK_ADDRESS ?? mailFrom,
     pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),
     pictureProgram: resolve('build/server/picture-worker.js'),
     readingProgram: resolve('build/server/reading-worker.js'),

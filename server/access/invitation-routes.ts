@@ -12,7 +12,7 @@ import { isAtLeast, parseRole, requireAccess } from './access'
 import { share } from './people-routes'
 
 const DAYS = 30 * 24 * 3_600_000
-const mails = createLimit(200, 24 * 3600)
+const mails = createLimit(200, 24 * 3600, 'You can invite 200 people a day.')
 
 const nameOf = (person: { given_name: string; family_name: string; email: string | null }) =>
   `${person.given_name} ${person.family_name}`.trim() || (person.email ?? '')
@@ -137,17 +137,18 @@ export const invitationRoutes: Routes = {
     }
   }),
   'POST /api/v1/documents/consumeinvitation/:token': forNamed(async (call) => {
-    const { document_id, role, token_hash } = await findInvitation(call, call.caller.id)
+    const { document_id, token_hash } = await findInvitation(call, call.caller.id)
     const documentId = document_id ?? ''
     await changeDocument(call.db, { documentId, userId: call.caller.id }, async (db) => {
-      const { numUpdatedRows } = await db
+      const invitation = await db
         .updateTable('tickets')
         .set({ used_by: call.caller.id })
         .where('token_hash', '=', token_hash)
         .where((row) => row.or([row('used_by', 'is', null), row('used_by', '=', call.caller.id)]))
+        .returning('role')
         .executeTakeFirst()
-      if (numUpdatedRows === 0n) throw notFound({ errorMessage: 'Invalid invitation' })
-      await share(db, documentId, call.caller.id, role ?? 'Reader')
+      if (!invitation) throw notFound({ errorMessage: 'Invalid invitation' })
+      await share(db, documentId, call.caller.id, invitation.role ?? 'Reader')
       return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: call.caller.id })] }
     })
     return { documentId }

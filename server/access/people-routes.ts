@@ -19,7 +19,7 @@ import { createAnonymous, giveSecret } from '../identity/accounts'
 import { hashSecret } from '../identity/secrets'
 import { isAtLeast, parseRole } from './access'
 import { linkAddress, newLink } from './link-tokens'
-import { changeMembership, endMembership, findRole } from './membership'
+import { changeMembership, endMembership, findRole, setRole } from './membership'
 
 /** Nobody is made an owner, and no anonymous account decides about people. */
 function requireGivenRole(role: unknown): Role {
@@ -138,7 +138,7 @@ export const peopleRoutes: Routes = {
     const role = requireGivenRole((await readBody<{ role: string }>(call, hasFields({ role: isText }))).role)
     const { documentId } = call.access
     await changeDocument(call.db, call.access, async (db) => {
-      await changeMembership(db, { documentId, userId }, { role })
+      await setRole(db, { documentId, userId }, role)
       return { result: undefined, events: [documentEvent(documentId, 'RoleChanged', { actionUsers: [userId], role })] }
     })
   }),

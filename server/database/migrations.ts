@@ -228,4 +228,8 @@ export const MIGRATIONS: readonly string[] = [
   `
   alter table member_invites add column token_hash bytea unique;
   `,
+  `
+  alter table users add column email_confirmed boolean not null default true;
+  alter table users alter column email_confirmed set default false;
+  `,
 ]

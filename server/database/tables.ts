@@ -10,6 +10,8 @@ interface UsersTable {
   id: string
   /** None for those who came by a link */
   email: string | null
+  /** Somebody with this account has opened a link that went there. */
+  email_confirmed: Generated<boolean>
   password: string | null
   /** Opens an anonymous account again; only its hash is kept. */
   secret: Buffer | null

@@ -135,7 +135,8 @@ async function toRecords(services: Services, viewer: Viewer, rows: readonly Row[
       lastAccessedUtc: row.accessed?.toISOString(),
       userLastModifiedUtc: row.own_modified?.toISOString() ?? null,
       deletedUtc: row.deleted?.toISOString() ?? null,
-      source: row.source,
+      // It names the owner's account in the drive.
+      source: viewer.isAnonymous && row.source ? { ...row.source, sourceUserEmail: undefined } : row.source,
     }
   })
 }

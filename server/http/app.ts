@@ -3,6 +3,7 @@ import type { Context, Hono } from 'hono'
 import { requireAccess } from '../access/access'
 import { isUnstorable } from '../database/database'
 import type { Call, Caller, Route, Routes, Services } from './call'
+import { clientAddress } from './client-address'
 import { ApiFailure, forbidden, invalid, notFound } from './failures'
 
 type Bindings = { Bindings: HttpBindings }
@@ -56,7 +57,7 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
         request: context.req.raw,
         params,
         query: new URL(context.req.url).searchParams,
-        address: context.env.incoming?.socket.remoteAddress ?? '',
+        address: clientAddress(context.env.incoming, services.settings),
       }
       response = toResponse(
         await answerRoute(route, call, () => services.tokens.read(context.req.header('Authorization') ?? null)),

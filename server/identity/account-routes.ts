@@ -1,5 +1,7 @@
+import { sql } from 'kysely'
 import { hasFields, isText } from '@/core/values/checks'
 import { isPlainObject } from '@/core/values/records'
+import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { deleteForGood } from '../documents/delete-for-good'
 import { recordAccountEvent } from '../documents/events'
@@ -56,7 +58,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
   if (email && email.toLowerCase() !== user.email?.toLowerCase()) {
     const other = await db.selectFrom('users').select('id').where(hasEmail(email)).executeTakeFirst()
     if (other) throw invalid(EMAIL_TAKEN, { propertyName: 'email' })
-    await mailConfirmation(call, email, 'email')
+    await mailConfirmation(call, caller.id, email, 'email')
   }
   const isOtherSecond = secondaryEmail !== undefined && secondaryEmail !== user.secondary_email
   const columns = {
@@ -77,7 +79,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
       ...(isOtherSecond && { secondaryEmail, secondaryEmailConfirmed: false }),
     })
   })
-  if (isOtherSecond && secondaryEmail) await mailConfirmation(call, secondaryEmail, 'secondaryEmail')
+  if (isOtherSecond && secondaryEmail) await mailConfirmation(call, caller.id, secondaryEmail, 'secondaryEmail')
 }
 
 async function replaceAvatar(call: AccountCall): Promise<string> {
@@ -101,8 +103,25 @@ async function replaceAvatar(call: AccountCall): Promise<string> {
   return url
 }
 
+/** Nobody but an owner makes another one: an organisation without any would stay so. One without members goes. */
+async function leaveOrganizations(db: Queries, userId: string): Promise<void> {
+  const { rows } = await sql<{ id: string; name: string; others: number; owners: number }>`
+    select organizations.id, name,
+      (select count(*) from members where organization_id = organizations.id and user_id <> ${userId}) as others,
+      (select count(*) from members
+        where organization_id = organizations.id and user_id <> ${userId} and role = 2 and is_enabled) as owners
+    from organizations join members as own on organization_id = organizations.id
+    where own.user_id = ${userId} and own.role = 2 for update of organizations`.execute(db)
+  for (const { id, name, others, owners } of rows) {
+    if (others === 0) await db.deleteFrom('organizations').where('id', '=', id).execute()
+    else if (owners === 0)
+      throw invalid(`You are the only owner of ${name}. Make somebody else an owner in its list of members first.`)
+  }
+}
+
 async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
   await db.transaction().execute(async (transaction) => {
+    await leaveOrganizations(transaction, caller.id)
     const own = await transaction.selectFrom('documents').select('id').where('owner_id', '=', caller.id).execute()
     await deleteForGood(
       transaction,
@@ -140,6 +159,7 @@ export const accountRoutes: Routes = {
       firstName: user.given_name,
       lastName: user.family_name,
       email: user.email ?? undefined,
+      emailConfirmed: user.email_confirmed,
       secondaryEmail: user.secondary_email,
       secondaryEmailConfirmed: user.secondary_email_confirmed,
       company: user.company,
@@ -151,7 +171,7 @@ export const accountRoutes: Routes = {
   'POST /identity/api/v2/profile/resend-secondary-email-confirmation': forNamed(async (call) => {
     const { secondary_email: address, secondary_email_confirmed: isConfirmed } = await readUser(call)
     if (!address) throw notFound()
-    if (!isConfirmed) await mailConfirmation(call, address, 'secondaryEmail')
+    if (!isConfirmed) await mailConfirmation(call, call.caller.id, address, 'secondaryEmail')
   }),
 
   'PUT /api/v1/users/me/avatar': forNamed(replaceAvatar),
@@ -159,9 +179,15 @@ export const accountRoutes: Routes = {
   'POST /api/v1/users/me/settings': forNamed(async (call) => {
     const isSettings = hasFields({ settings: isPlainObject })
     const { settings } = await readBody<{ settings: object }>(call, isSettings, MAX_SETTINGS)
-    // What another version of the application has stored there stays.
-    const merged = toJson({ ...(await readUser(call)).settings, ...settings })
-    await call.db.updateTable('users').set({ settings: merged }).where('id', '=', call.caller.id).execute()
+    // What another version of the application has stored there stays, and so does what is saved at the same moment.
+    const merged = sql<string>`settings || ${toJson(settings)}::jsonb`
+    const { numUpdatedRows } = await call.db
+      .updateTable('users')
+      .set({ settings: merged })
+      .where('id', '=', call.caller.id)
+      .where(sql<boolean>`length((${merged})::text) <= greatest(${MAX_SETTINGS}, length(settings::text))`)
+      .executeTakeFirst()
+    if (numUpdatedRows === 0n) throw invalid('There is no room for these settings.', { errorCode: 'Invalid' })
   }),
   'GET /api/v1/users/me/statistics': forAccounts(async (call) => ({ statistics: (await readUser(call)).statistics })),
   'DELETE /api/v1/users/me': forNamed(deleteAccount),

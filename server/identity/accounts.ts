@@ -4,6 +4,7 @@ import { createFirstToolbar } from '../collections/toolbar-routes'
 import type { Database, Queries } from '../database/database'
 import { cleanText } from '../database/json'
 import { ApiFailure } from '../http/failures'
+import { createLimit } from '../http/limits'
 import { hashPassword, hashSecret, isPassword, newSecret } from './secrets'
 
 interface NewAccount {
@@ -46,10 +47,28 @@ export async function register(db: Database, account: NewAccount): Promise<strin
   return id
 }
 
-/** The account's id, if the password is right */
-export async function checkPassword(db: Queries, email: string, password: string): Promise<string | null> {
+const guessesForOne = createLimit(10, 15 * 60)
+/** Whoever tries one password with every account. Many people may share an address, so only wrong ones count. */
+const guessesFromOne = createLimit(100, 15 * 60)
+
+/** The id of the account whose password this is. So that nobody finds it by trying, `address` tells who asks. */
+export async function requirePassword(db: Queries, email: string, password: string, address: string): Promise<string> {
+  const attempt = `${email.toLowerCase()} ${address}`
+  guessesFromOne.take(address)
+  guessesForOne.take(attempt)
   const user = await db.selectFrom('users').select(['id', 'password']).where(hasEmail(email)).executeTakeFirst()
-  return (await isPassword(password, user?.password)) ? (user?.id ?? null) : null
+  if (!(await isPassword(password, user?.password)) || !user)
+    throw new ApiFailure(400, { errorMessage: 'The e-mail address or the password is wrong.' })
+  guessesFromOne.giveBack(address)
+  guessesForOne.forget(attempt)
+  return user.id
+}
+
+/** What was wrong with a form, for the person who filled it in */
+export function failureText(failure: unknown): string | undefined {
+  if (!(failure instanceof ApiFailure)) throw failure
+  if (failure.status === 429) return 'Too many attempts. Please wait a quarter of an hour.'
+  return failure.error.errorMessage
 }
 
 /** For somebody who came by a link. The secret is told once. */

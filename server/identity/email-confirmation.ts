@@ -1,7 +1,7 @@
 import { html } from 'hono/html'
 import { sql } from 'kysely'
 import { recordAccountEvent } from '../documents/events'
-import { type AccountCall, forEverybody, type Routes } from '../http/call'
+import { type Call, forEverybody, type Routes } from '../http/call'
 import { createLimit } from '../http/limits'
 import { sendMail } from '../mail/mails'
 import { isDuplicate } from './accounts'
@@ -11,20 +11,22 @@ import { hashSecret, newSecret } from './secrets'
 const WEEK = 7 * 24 * 3_600_000
 const mails = createLimit(20, 24 * 3600)
 
-type ConfirmedAddress = 'email' | 'secondaryEmail'
+/** The address of a new account opens it at once; what is given to that address waits. */
+type ConfirmedAddress = 'registered' | 'email' | 'secondaryEmail'
 
 /** An address holds only once its owner has opened the link that goes there. */
 export async function mailConfirmation(
-  { db, caller, settings }: AccountCall,
+  { db, settings }: Pick<Call, 'db' | 'settings'>,
+  userId: string,
   address: string,
   what: ConfirmedAddress,
 ): Promise<void> {
-  mails.take(caller.id)
+  mails.take(userId)
   const token = newSecret()
   const expires = new Date(Date.now() + WEEK)
   await db
     .insertInto('tickets')
-    .values({ token_hash: hashSecret(token), kind: 'e-mail', user_id: caller.id, email: `${what} ${address}`, expires })
+    .values({ token_hash: hashSecret(token), kind: 'e-mail', user_id: userId, email: `${what} ${address}`, expires })
     .execute()
   await sendMail(db, settings, {
     to: address,
@@ -43,7 +45,7 @@ const refuse = (reason: string): Promise<Response> =>
   )
 
 export const confirmationRoutes: Routes = {
-  'GET /identity/confirm/:token': forEverybody(async ({ db, params, settings }) => {
+  'GET /identity/confirm/:token': forEverybody(async ({ db, params }) => {
     const ticket = await db
       .deleteFrom('tickets')
       .where('token_hash', '=', hashSecret(params.token ?? ''))
@@ -57,19 +59,27 @@ export const confirmationRoutes: Routes = {
     try {
       await db.transaction().execute(async (transaction) => {
         const users = transaction.updateTable('users').where('id', '=', userId)
-        if (what === 'email') await users.set({ email: address }).execute()
-        // Another address may have been typed since.
-        else await users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address).execute()
-        const changed = what === 'email' ? { email: address } : { secondaryEmailConfirmed: true }
-        await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...changed })
+        const confirm = {
+          email: () => users.set({ email: address, email_confirmed: true }),
+          // Another address may hold since, or have been typed.
+          registered: () => users.set({ email_confirmed: true }).where('email', '=', address),
+          secondaryEmail: () => users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address),
+        }
+        await confirm[what as ConfirmedAddress]().execute()
+        const changed = { email: { email: address }, registered: {}, secondaryEmail: { secondaryEmailConfirmed: true } }
+        const news = changed[what as ConfirmedAddress]
+        await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...news })
       })
     } catch (failure) {
       if (!isDuplicate(failure)) throw failure
       return refuse('Another account has this address by now. You sign in with yours as before.')
     }
-    return new Response(null, {
-      status: 303,
-      headers: { Location: `${settings.publicUrl}/redirects/email-verification-complete` },
-    })
+    // Whoever opens a mail elsewhere isn't signed in there, and needn't be.
+    return answerPage(
+      'Address confirmed',
+      html`<h1>Your address is confirmed</h1>
+        <p>${address} is yours now.</p>
+        <p class="end"><a href="/redirects/email-verification-complete">Go to Quillory PDF</a></p>`,
+    )
   }),
 }

@@ -61,6 +61,9 @@ export async function answerPage(title: string, content: Markup, status = 200): 
 
 export type FormValues = Readonly<Record<string, string>>
 
+export const readForm = async (request: Pick<Request, 'text'>): Promise<FormValues> =>
+  Object.fromEntries(new URLSearchParams((await request.text()).slice(0, 10_000)))
+
 export const field = (name: string, label: string, type: string, complete: string, values?: FormValues) => html`<div>
   <label for="${name}">${label}</label>
   <input

@@ -7,15 +7,12 @@ import { createLimit } from '../http/limits'
 import { tellProcesses } from '../hub/notices'
 import { sendMail } from '../mail/mails'
 import { checkNewPassword, hasEmail } from './accounts'
-import { answerPage, type FormValues, failureLine, field } from './page-frame'
+import { answerPage, failureLine, field, readForm } from './page-frame'
 import { hashPassword, hashSecret, newSecret } from './secrets'
 
 const HOUR = 3_600_000
 const mails = createLimit(5, 3600)
 const requests = createLimit(50, 3600)
-
-const readForm = async ({ request }: Call): Promise<FormValues> =>
-  Object.fromEntries(new URLSearchParams((await request.text()).slice(0, 10_000)))
 
 const HOME = html`<p class="end"><a href="/signin/start">Sign in</a></p>`
 
@@ -78,11 +75,11 @@ const findTicket = ({ db, params }: Call) =>
     .where('expires', '>', sql<Date>`now()`)
     .executeTakeFirst()
 
-/** Whoever knew the old password, or has an open session, is out. */
+/** Whoever knew the old password, or has an open session, is out. The link went to the account's address, so it is theirs. */
 async function savePassword({ db }: Call, userId: string, chosen: string): Promise<void> {
   const password = await hashPassword(chosen)
   await db.transaction().execute(async (transaction) => {
-    await transaction.updateTable('users').set({ password }).where('id', '=', userId).execute()
+    await transaction.updateTable('users').set({ password, email_confirmed: true }).where('id', '=', userId).execute()
     await transaction.deleteFrom('tickets').where('user_id', '=', userId).where('kind', '=', 'password').execute()
     await transaction.deleteFrom('oidc').where('account_id', '=', userId).execute()
     await tellProcesses(transaction, { kind: 'signedOut', userId })
@@ -107,7 +104,7 @@ export const passwordRoutes: Routes = {
   'GET /identity/password': withoutToken(({ query }) => (ownValue(DONE, query.get('done') ?? '') ?? askForAddress)()),
   'POST /identity/password': withoutToken(async (call) => {
     requests.take(call.address)
-    const { email = '' } = await readForm(call)
+    const { email = '' } = await readForm(call.request)
     // Nobody learns here who has an account: neither from the answer, nor from the time that it takes.
     void mailLink(call, email.trim()).catch((failure) => {
       if (!(failure instanceof ApiFailure)) console.error(failure)
@@ -120,7 +117,7 @@ export const passwordRoutes: Routes = {
   'POST /identity/password/:token': withoutToken(async (call) => {
     const ticket = await findTicket(call)
     if (!ticket?.user_id) return expired()
-    const { password = '' } = await readForm(call)
+    const { password = '' } = await readForm(call.request)
     try {
       checkNewPassword(password)
     } catch (failure) {

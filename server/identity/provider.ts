@@ -1,8 +1,10 @@
+import { html, raw } from 'hono/html'
 import type { JWK } from 'jose'
-import { Provider } from 'oidc-provider'
+import { type KoaContextWithOIDC, Provider } from 'oidc-provider'
 import type { Database } from '../database/database'
 import type { Settings } from '../settings'
 import { createOidcStore } from './oidc-store'
+import { PAGE_HEADERS, pageFrame } from './page-frame'
 import { createSeal } from './secrets'
 import { SCOPES, TOKEN_SECONDS } from './tokens'
 
@@ -18,6 +20,7 @@ export async function readClaims(db: Database, userId: string) {
     user && {
       sub: user.id,
       email: user.email ?? undefined,
+      email_verified: user.email_confirmed,
       given_name: user.given_name,
       family_name: user.family_name,
       picture: user.avatar ?? undefined,
@@ -32,6 +35,7 @@ export async function readClaims(db: Database, userId: string) {
 
 const PROFILE_CLAIMS = [
   'email',
+  'email_verified',
   'given_name',
   'family_name',
   'picture',
@@ -42,11 +46,21 @@ const PROFILE_CLAIMS = [
   'analyticsid',
 ]
 
+const HOME = html`<p class="end"><a href="/">Back to Quillory PDF</a></p>`
+
+async function showPage(context: KoaContextWithOIDC, title: string, content: typeof HOME): Promise<void> {
+  context.set(PAGE_HEADERS)
+  context.type = 'html'
+  context.body = String(await pageFrame(title, content))
+}
+
 /** Signs people in by OpenID Connect. */
 export function createProvider(db: Database, settings: Settings, signingKey: JWK): Provider {
-  const { publicUrl, clientId, key } = settings
+  const { publicUrl, pageOrigins, clientId, key } = settings
   const scope = SCOPES.join(' ')
-  const phoneAddresses = new Set(CALLBACKS.map((path) => `${PHONE_ADDRESS}${path}`))
+  const phoneAddresses = new Set([...CALLBACKS, '/'].map((path) => `${PHONE_ADDRESS}${path}`))
+  // The phone shell serves its page under an address that leads nowhere else.
+  const pages = [publicUrl, ...pageOrigins.filter((origin) => /^https?:/.test(origin))]
 
   const provider = new Provider(publicUrl, {
     adapter: createOidcStore(db, createSeal(key('sign-in'))),
@@ -65,13 +79,13 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
         application_type: 'web',
         grant_types: ['authorization_code', 'refresh_token'],
         response_types: ['code'],
-        redirect_uris: CALLBACKS.map((path) => `${publicUrl}${path}`),
-        post_logout_redirect_uris: [`${publicUrl}/`],
+        redirect_uris: pages.flatMap((page) => CALLBACKS.map((path) => `${page}${path}`)),
+        post_logout_redirect_uris: pages.map((page) => `${page}/`),
         id_token_signed_response_alg: 'ES256',
       },
     ],
     // Browsers name the page that asks, also if it is our own.
-    clientBasedCORS: (_context, origin) => origin === new URL(publicUrl).origin,
+    clientBasedCORS: (_context, origin) => [new URL(publicUrl).origin, ...pageOrigins].includes(origin),
     responseTypes: ['code'],
     scopes: [...SCOPES],
     claims: { openid: ['sub', 'sid'], profile: PROFILE_CLAIMS },
@@ -93,15 +107,18 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
       userinfo: { enabled: false },
       rpInitiatedLogout: {
         enabled: true,
-        // Whoever chose to sign out isn't asked once more.
-        logoutSource: (context, form) => {
-          const submit = 'document.forms[0].submit()'
-          const hidden = form.replace(
-            '</form>',
-            '<input type="hidden" name="logout" value="yes"/><noscript><button>Sign out</button></noscript></form>',
-          )
-          context.body = `<!doctype html><title>Signing out</title>${hidden}<script>${submit}</script>`
+        // Whoever chose to sign out isn't asked once more. Only the application knows the token that says so: a link
+        // elsewhere could name this address, too.
+        async logoutSource(context, form) {
+          const { entities, session } = context.oidc
+          const hint = entities.IdTokenHint as { readonly payload: { readonly sub: string } } | undefined
+          const button = '<input type="hidden" name="logout" value="yes"/><button>Sign out</button></form>'
+          const complete = form.replace('</form>', button)
+          if (hint && hint.payload.sub === session?.accountId)
+            context.body = `<!doctype html><title>Signing out</title>${complete}<script>document.forms[0].submit()</script>`
+          else await showPage(context, 'Sign out', html`<h1>Sign out?</h1>${raw(complete)}${HOME}`)
         },
+        postLogoutSuccessSource: (context) => context.redirect(`${publicUrl}/`),
       },
       resourceIndicators: {
         enabled: true,
@@ -147,10 +164,8 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
       Grant: 400 * DAY,
       Session: 30 * DAY,
     },
-    renderError(context, { error }) {
-      context.type = 'html'
-      context.body = `<!doctype html><title>Signing in failed</title><p>Signing in failed (${error.replace(/[^\w ]/g, '')}).</p><p><a href="/">Back to Quillory PDF</a></p>`
-    },
+    renderError: (context, { error }) =>
+      showPage(context, 'That didn’t work', html`<h1>That didn’t work</h1><p>Please try again (${error}).</p>${HOME}`),
   })
 
   // Sign-ins outlast the library's own session, but not the wish to leave.
@@ -166,9 +181,11 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
   })
 
   // The library takes web addresses alone, for a client that is also used in browsers.
-  const { redirectUriAllowed } = provider.Client.prototype
-  provider.Client.prototype.redirectUriAllowed = function allowed(address: string) {
-    return phoneAddresses.has(address) || redirectUriAllowed.call(this, address)
+  for (const name of ['redirectUriAllowed', 'postLogoutRedirectUriAllowed'] as const) {
+    const isAllowed = provider.Client.prototype[name]
+    provider.Client.prototype[name] = function allowed(address: string) {
+      return phoneAddresses.has(address) || isAllowed.call(this, address)
+    }
   }
   // Behind a server that takes the encrypted connections, the address is still the public one.
   provider.proxy = true

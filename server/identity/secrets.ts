@@ -10,8 +10,11 @@ const derive = promisify(scrypt) as (
 ) => Promise<Buffer>
 
 const COST = { N: 2 ** 17, r: 8, p: 1, maxmem: 2 ** 28 }
-/** Each takes 128 MB for a moment: more of them at once would take the server's memory. */
-const derivations = createConcurrentTaskQueue({ maxConcurrent: 4 })
+/**
+ * Each takes 128 MB for a moment, and one of the four threads that also read files: with all of them busy, no page would
+ * come as long as somebody guesses passwords.
+ */
+const derivations = createConcurrentTaskQueue({ maxConcurrent: 2 })
 
 const deriveInTurn = (password: string, salt: Buffer): Promise<Buffer> =>
   derivations.addTask(() => derive(password.normalize('NFKC'), salt, 32, COST)).result

@@ -4,10 +4,13 @@ import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { html } from 'hono/html'
 import { errors, type Provider } from 'oidc-provider'
 import type { Database } from '../database/database'
+import { clientAddress } from '../http/client-address'
 import { ApiFailure } from '../http/failures'
 import { createLimit } from '../http/limits'
-import { checkNewPassword, checkPassword, isEmail, register } from './accounts'
-import { type FormValues, failureLine, field, PAGE_HEADERS, pageFrame } from './page-frame'
+import type { Settings } from '../settings'
+import { checkNewPassword, failureText, isEmail, register, requirePassword } from './accounts'
+import { mailConfirmation } from './email-confirmation'
+import { type FormValues, failureLine, field, PAGE_HEADERS, pageFrame, readForm } from './page-frame'
 
 interface FormState {
   readonly values?: FormValues
@@ -89,22 +92,16 @@ function takeRefused(context: Context): FormState {
 }
 
 /** Where people say who they are; the address holds the id of the sign-in that waits for it. */
-export function createSignInPages(db: Database, provider: Provider) {
-  const wrongPasswords = createLimit(10, 15 * 60)
+export function createSignInPages(db: Database, settings: Settings, provider: Provider) {
   const registrations = createLimit(100, 3600)
   const pages = new Hono<{ Bindings: HttpBindings }>()
 
   async function identify(form: Record<string, string>, isNew: boolean, address: string): Promise<string> {
-    if (isNew) {
-      registrations.take(address)
-      return register(db, checkRegistration(form))
-    }
-    const { email = '', password = '' } = form
-    const attempt = `${email.toLowerCase()} ${address}`
-    wrongPasswords.take(attempt)
-    const userId = await checkPassword(db, email, password)
-    if (!userId) throw new ApiFailure(400, { errorMessage: 'The e-mail address or the password is wrong.' })
-    wrongPasswords.forget(attempt)
+    if (!isNew) return requirePassword(db, form.email ?? '', form.password ?? '', address)
+    registrations.take(address)
+    const person = checkRegistration(form)
+    const userId = await register(db, person)
+    await mailConfirmation({ db, settings }, userId, person.email, 'registered')
     return userId
   }
 
@@ -128,17 +125,14 @@ export function createSignInPages(db: Database, provider: Provider) {
       const page = isNew ? registerPage : signInPage
       if (context.req.method !== 'POST') return answer(page(uid, takeRefused(context)))
 
-      const form = Object.fromEntries(new URLSearchParams((await context.req.text()).slice(0, 10_000)))
+      const form = await readForm(context.req)
       const values = { ...form, email: form.email?.trim() ?? '' }
       try {
-        const accountId = await identify(values, isNew, incoming.socket.remoteAddress ?? '')
+        const accountId = await identify(values, isNew, clientAddress(incoming, settings))
         const next = await provider.interactionResult(incoming, outgoing, { login: { accountId, remember: true } })
         return context.redirect(next, 303)
       } catch (failure) {
-        if (!(failure instanceof ApiFailure)) throw failure
-        const isTooOften = failure.status === 429
-        const message = isTooOften ? 'Too many attempts. Please wait a quarter of an hour.' : failure.error.errorMessage
-        keepRefused(context, { values, failure: message })
+        keepRefused(context, { values, failure: failureText(failure) })
         return context.redirect(`/identity/sign-in/${uid}?${isNew ? 'register' : 'known'}`, 303)
       }
     } catch (failure) {

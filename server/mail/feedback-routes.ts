@@ -12,7 +12,7 @@ export const feedbackRoutes: Routes = {
     const { text, kind, details } = await readBody<{ text: string; kind: string; details: unknown }>(call, isFeedback)
     limit.take(call.caller?.id ?? call.address)
     await sendMail(call.db, call.settings, {
-      to: call.settings.mailFrom,
+      to: call.settings.feedbackAddress,
       subject: `Feedback: ${kind}`,
       text: `${text}\n\n${call.caller?.id ?? 'guest'}\n${JSON.stringify(details, null, 2)?.slice(0, 20_000) ?? ''}`,
     })

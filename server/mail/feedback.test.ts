@@ -11,6 +11,9 @@ it('takes what guests have to say, but not without end', async () => {
   const say = (text: unknown) => server.guest('POST', '/api/v1/feedback', { kind: 'Issue', text, details: {} })
   expect((await say('The pen is too thin')).status).toBe(204)
   expect(await (await fetch(`${server.url}/outbox`)).text()).toContain('The pen is too thin')
+  // A proxy on this machine passes on what comes from anywhere.
+  const forwarded = await fetch(`${server.url}/outbox`, { headers: { 'X-Forwarded-For': '192.0.2.1' } })
+  expect(forwarded.status).toBe(404)
   expect((await say(5)).status).toBe(400)
   const answers = await Promise.all(Array.from({ length: 20 }, () => say('More')))
   expect(answers.map(({ status }) => status)).toContain(429)

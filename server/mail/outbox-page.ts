@@ -2,16 +2,20 @@ import { html } from 'hono/html'
 import { forEverybody, type Routes } from '../http/call'
 import { notFound } from '../http/failures'
 import { answerPage } from '../identity/page-frame'
+import { hasOutbox } from './mails'
 
 const THIS_MACHINE = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1'])
+/** Something on this machine may pass on what comes from elsewhere. */
+const FORWARDED = ['forwarded', 'x-forwarded-for', 'x-forwarded-host', 'x-forwarded-proto', 'x-real-ip', 'via']
 
 const withLinks = (text: string) =>
   text.split(/(https?:\/\/\S+)/).map((part) => (/^https?:/.test(part) ? html`<a href="${part}">${part}</a>` : part))
 
 /** What would have been mailed, for whoever sits at this machine: mails hold links that open documents. */
 export const outboxRoutes: Routes = {
-  'GET /outbox': forEverybody(async ({ db, address, settings }) => {
-    if (!THIS_MACHINE.has(address) || settings.smtpUrl) throw notFound()
+  'GET /outbox': forEverybody(async ({ db, address, settings, request }) => {
+    const isForwarded = FORWARDED.some((name) => request.headers.has(name))
+    if (!hasOutbox(settings) || !THIS_MACHINE.has(address) || isForwarded) throw notFound()
     const mails = await db.selectFrom('mails').selectAll().orderBy('id', 'desc').limit(50).execute()
     const list = mails.map(
       ({ recipient, subject, text, created }) =>

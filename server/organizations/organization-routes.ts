@@ -1,12 +1,14 @@
 import { html } from 'hono/html'
 import { hasFields, isListOf, isOneOf, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
-import { type AccountCall, forNamed, type Routes, readBody, withoutToken } from '../http/call'
+import { uniqueValues } from '@/core/values/lists'
+import type { Queries } from '../database/database'
+import { type AccountCall, type Call, forNamed, type Routes, readBody, withoutToken } from '../http/call'
 import { forbidden, invalid, notFound } from '../http/failures'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
-import { hasEmail, isEmail } from '../identity/accounts'
-import { answerPage } from '../identity/page-frame'
+import { failureText, hasEmail, isEmail, requirePassword } from '../identity/accounts'
+import { answerPage, failureLine, field, readForm } from '../identity/page-frame'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 
@@ -14,7 +16,8 @@ import { sendMail } from '../mail/mails'
 const ROLES = ['Member', 'Administrator', 'AccountOwner'] as const
 const ADMINISTRATOR = 1
 const ROOT = '/accounts/api/v1/organizations'
-const mails = createLimit(200, 24 * 3600)
+const MOST_A_DAY = 200
+const mails = createLimit(MOST_A_DAY, 24 * 3600, `You can invite ${MOST_A_DAY} people a day.`)
 
 /** The caller's own role; whoever isn't a member gets to know nothing. */
 async function requireMember({ db, caller, params }: AccountCall): Promise<{ id: string; role: number }> {
@@ -52,12 +55,34 @@ async function requireChangeable(call: AccountCall, given = 0) {
   return call.db.updateTable('members').where('organization_id', '=', id).where('user_id', '=', memberId)
 }
 
-async function invite(call: AccountCall, organizationId: string, email: string, role: number): Promise<void> {
-  const { db, settings, caller } = call
-  if (!isEmail(email)) throw invalid(`"${email}" is not an e-mail address.`, { propertyName: 'email' })
-  mails.take(caller.id)
+/** What an organisation has sent to this address and nobody has used yet */
+const openInvites = (db: Queries, organizationId: string, email: string) =>
+  db.deleteFrom('member_invites').where('organization_id', '=', organizationId).where(hasEmail(email))
+
+interface Invite {
+  readonly email: string
+  readonly role: number
+}
+
+/** All of them or none. Whoever is a member is left out, also when they are disabled: that is for the list of members. */
+async function inviteAll(call: AccountCall, organizationId: string, invites: readonly Invite[]): Promise<void> {
+  const wrong = invites.find(({ email }) => !isEmail(email))
+  if (wrong) throw invalid(`"${wrong.email}" is not an e-mail address.`, { propertyName: 'email' })
+  const members = await call.db
+    .selectFrom('members')
+    .innerJoin('users', 'users.id', 'user_id')
+    .select('email')
+    .where('organization_id', '=', organizationId)
+    .execute()
+  const known = new Set(members.map(({ email }) => email?.toLowerCase()))
+  const others = invites.filter(({ email }) => !known.has(email.toLowerCase()))
+  mails.take(call.caller.id, others.length)
+  for (const { email, role } of others) await invite(call, organizationId, email, role)
+}
+
+async function invite({ db, settings }: AccountCall, organizationId: string, email: string, role: number) {
   const token = newSecret()
-  await db.deleteFrom('member_invites').where('organization_id', '=', organizationId).where(hasEmail(email)).execute()
+  await openInvites(db, organizationId, email).execute()
   await db
     .insertInto('member_invites')
     .values({ id: newId(), organization_id: organizationId, email, role, token_hash: hashSecret(token) })
@@ -74,11 +99,63 @@ async function invite(call: AccountCall, organizationId: string, email: string, 
   })
 }
 
+/** Of a list from any program: names and other columns may stand beside the addresses, and headings above them. */
+function readAddresses(text: string): readonly string[] {
+  const lines = text.split(/[\r\n]+/).filter((line) => /\w/.test(line))
+  const found = lines.map((line, index) => {
+    const address = /[^\s@,;:<>"']+@[^\s@,;:<>"']+/.exec(line)?.[0]
+    return address ?? (index === 0 && !line.includes('@') ? undefined : line.trim())
+  })
+  return uniqueValues(found.filter((address) => address !== undefined))
+}
+
 const isInvites = hasFields({ invites: isListOf(hasFields({ email: isText, role: isOneOf(...ROLES, 0, 1, 2) })) })
 const toNumber = (role: unknown) => (typeof role === 'number' ? role : ROLES.indexOf(role as (typeof ROLES)[number]))
 
 const answer = (title: string, text: string, status?: number) =>
   answerPage(title, html`<h1>${title}</h1><p>${text}</p><p class="end"><a href="/">To Quillory PDF</a></p>`, status)
+
+const INVALID = () => answer('This invitation is no longer valid', 'Please ask for a new one.', 404)
+
+const findInvite = ({ db, params }: Call) =>
+  db
+    .selectFrom('member_invites')
+    .innerJoin('organizations', 'organizations.id', 'organization_id')
+    .selectAll('member_invites')
+    .select('name')
+    .where('token_hash', '=', hashSecret(params.token ?? ''))
+    .executeTakeFirst()
+
+type FoundInvite = NonNullable<Awaited<ReturnType<typeof findInvite>>>
+
+const askForPassword = ({ name, email }: FoundInvite, failure?: string) =>
+  answerPage(
+    `Join ${name}`,
+    html`<h1>Join ${name}</h1>
+      <p>With your account ${email}</p>
+      <form method="post">
+        ${field('password', 'Password', 'password', 'current-password')} ${failureLine(failure)}
+        <button>Join</button>
+      </form>
+      <p class="end"><a href="/identity/password">Forgot your password?</a></p>`,
+    failure ? 400 : 200,
+  )
+
+async function join({ db }: Call, { id, organization_id, role, name }: FoundInvite, userId: string): Promise<Response> {
+  const isMember = await db.transaction().execute(async (transaction) => {
+    const used = await transaction.deleteFrom('member_invites').where('id', '=', id).executeTakeFirst()
+    if (used.numDeletedRows === 0n) return false
+    // Whoever was disabled is let in again by an administrator alone.
+    await transaction
+      .insertInto('members')
+      .values({ organization_id, user_id: userId, role })
+      .onConflict((conflict) => conflict.doNothing())
+      .execute()
+    const member = transaction.selectFrom('members').select('is_enabled').where('organization_id', '=', organization_id)
+    return (await member.where('user_id', '=', userId).executeTakeFirst())?.is_enabled
+  })
+  return isMember ? answer(`Welcome to ${name}`, 'You are a member now.') : INVALID()
+}
 
 export const organizationRoutes: Routes = {
   [`GET ${ROOT}/list/my`]: forNamed(async ({ db, caller }) => ({
@@ -116,6 +193,9 @@ export const organizationRoutes: Routes = {
   }),
   [`DELETE ${ROOT}/:organizationId/members/:memberId/license`]: forNamed(async (call) => {
     await (await requireChangeable(call)).set({ is_enabled: false }).execute()
+    const { organizationId = '', memberId = '' } = call.params
+    const member = await call.db.selectFrom('users').select('email').where('id', '=', memberId).executeTakeFirst()
+    await openInvites(call.db, organizationId, member?.email ?? '').execute()
   }),
   [`PATCH ${ROOT}/:organizationId/members/:memberId/license`]: forNamed(async (call) => {
     await (await requireChangeable(call)).set({ is_enabled: true }).execute()
@@ -140,16 +220,20 @@ export const organizationRoutes: Routes = {
       for await (const chunk of file) if (content.length < 100_000) content += String(chunk)
       return content
     })
-    const lines = text.split(/\r?\n/).map((line) => line.replace(/^\ufeff?"?|"?[,;]*$/g, '').trim())
-    const addresses = [...new Set(lines.filter((line) => line && !/^e-?mail$/i.test(line)))]
-    const wrong = addresses.find((address) => !isEmail(address))
-    if (wrong) throw invalid(`"${wrong}" is not an e-mail address.`, { propertyName: 'email' })
-    for (const address of addresses) await invite(call, id, address, 0)
+    await inviteAll(
+      call,
+      id,
+      readAddresses(text).map((email) => ({ email, role: 0 })),
+    )
   }),
   [`POST ${ROOT}/:organizationId/members/invite`]: forNamed(async (call) => {
     const { invites } = await readBody<{ invites: { email: string; role: string | number }[] }>(call, isInvites)
     const { id } = await requireAdministrator(call, Math.max(0, ...invites.map(({ role }) => toNumber(role))))
-    for (const { email, role } of invites) await invite(call, id, email.trim(), toNumber(role))
+    await inviteAll(
+      call,
+      id,
+      invites.map(({ email, role }) => ({ email: email.trim(), role: toNumber(role) })),
+    )
   }),
   [`DELETE ${ROOT}/:organizationId/members/invite/:inviteId`]: forNamed(async (call) => {
     const { id } = await requireAdministrator(call)
@@ -160,28 +244,26 @@ export const organizationRoutes: Routes = {
       .execute()
   }),
 
-  // The link went to this address: whoever has it may join with the account of the same address.
-  'GET /organizations/join/:token': withoutToken(async ({ db, params }) => {
-    const hash = hashSecret(params.token ?? '')
-    const found = await db
-      .selectFrom('member_invites')
-      .innerJoin('organizations', 'organizations.id', 'organization_id')
-      .selectAll('member_invites')
-      .select('name')
-      .where('token_hash', '=', hash)
-      .executeTakeFirst()
-    if (!found) return answer('This invitation is no longer valid', 'Please ask for a new one.', 404)
-    const user = await db.selectFrom('users').select('id').where(hasEmail(found.email)).executeTakeFirst()
+  // The link went to this address, so whoever opens it may join with the account of the same address.
+  'GET /organizations/join/:token': withoutToken(async (call) => {
+    const found = await findInvite(call)
+    if (!found) return INVALID()
+    const user = await call.db.selectFrom('users').selectAll().where(hasEmail(found.email)).executeTakeFirst()
     if (!user)
       return answer(`Join ${found.name}`, `Create an account for ${found.email} first, then open this link again.`)
-    await db.transaction().execute(async (transaction) => {
-      await transaction.deleteFrom('member_invites').where('id', '=', found.id).execute()
-      await transaction
-        .insertInto('members')
-        .values({ organization_id: found.organization_id, user_id: user.id, role: found.role })
-        .onConflict((conflict) => conflict.columns(['organization_id', 'user_id']).doUpdateSet({ is_enabled: true }))
-        .execute()
-    })
-    return answer(`Welcome to ${found.name}`, 'You are a member now.')
+    return user.email_confirmed ? join(call, found, user.id) : askForPassword(found)
+  }),
+  // Somebody else may have made that account: its password tells.
+  'POST /organizations/join/:token': withoutToken(async (call) => {
+    const found = await findInvite(call)
+    if (!found) return INVALID()
+    const { password = '' } = await readForm(call.request)
+    try {
+      const userId = await requirePassword(call.db, found.email, password, call.address)
+      await call.db.updateTable('users').set({ email_confirmed: true }).where('id', '=', userId).execute()
+      return await join(call, found, userId)
+    } catch (failure) {
+      return askForPassword(found, failureText(failure))
+    }
   }),
 }

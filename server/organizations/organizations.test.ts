@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { ONE_PAGE } from '../testing/documents'
-import { type Caller, startTestServer } from '../testing/test-server'
+import { type Caller, startTestServer, TEST_PASSWORD } from '../testing/test-server'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 let ann: Caller
@@ -15,28 +15,88 @@ afterAll(() => server.stop())
 
 const ROOT = '/accounts/api/v1/organizations'
 
-it('invites members, who have no say over those above them', async () => {
+async function found(name: string): Promise<{ id: string; ownerId: string }> {
   const id = newId()
-  await server.db.insertInto('organizations').values({ id, name: 'Acme' }).execute()
-  const [owner] = await server.db.selectFrom('users').select('id').where('email', '=', 'ann@test.example').execute()
-  await server.db
-    .insertInto('members')
-    .values({ organization_id: id, user_id: owner?.id ?? '', role: 2 })
-    .execute()
+  const ownerId = (await ann('GET', '/identity/userinfo')).body.sub
+  await server.db.insertInto('organizations').values({ id, name }).execute()
+  await server.db.insertInto('members').values({ organization_id: id, user_id: ownerId, role: 2 }).execute()
+  return { id, ownerId }
+}
+
+async function lastLink(): Promise<string> {
+  const [mail] = await server.db.selectFrom('mails').select('text').orderBy('id', 'desc').execute()
+  return /\/organizations\/join\/\S+/.exec(mail?.text ?? '')?.[0] ?? ''
+}
+
+async function joinWith(link: string, password: string): Promise<number> {
+  const body = new URLSearchParams({ password })
+  return (await fetch(`${server.url}${link}`, { method: 'POST', body })).status
+}
+
+it('invites members, who have no say over those above them', async () => {
+  const { id, ownerId } = await found('Acme')
   expect((await ben('GET', `${ROOT}/${id}/members?query=`)).status).toBe(403)
 
   const invites = [{ email: 'ben@test.example', role: 'Administrator', assignLicense: true }]
   await ann('POST', `${ROOT}/${id}/members/invite`, { invites })
   expect((await ann('GET', `${ROOT}/${id}/members/invites?query=ben`)).body.result).toHaveLength(1)
-  const [mail] = await server.db.selectFrom('mails').select('text').orderBy('id', 'desc').execute()
-  const [link = ''] = /\/organizations\/join\/\S+/.exec(mail?.text ?? '') ?? []
-  expect([(await server.guest('GET', link)).status, (await server.guest('GET', link)).status]).toEqual([200, 404])
+  const link = await lastLink()
+  // Nobody knows yet whether the one who made this account reads the mails that go there.
+  expect((await server.guest('GET', link)).status).toBe(200)
+  expect((await ben('GET', `${ROOT}/list/my`)).body).toEqual({ result: [] })
+  expect([await joinWith(link, 'a guess'), await joinWith(link, TEST_PASSWORD)]).toEqual([400, 200])
+  expect((await server.guest('GET', link)).status).toBe(404)
 
   expect((await ben('GET', `${ROOT}/list/my`)).body).toEqual({ result: [{ id, name: 'Acme' }] })
-  expect((await ben('PATCH', `${ROOT}/${id}/members/${owner?.id}/role`, { role: 0 })).status).toBe(403)
+  expect((await ben('PATCH', `${ROOT}/${id}/members/${ownerId}/role`, { role: 0 })).status).toBe(403)
   const { result } = (await ann('GET', `${ROOT}/${id}/members?query=BEN`)).body
   await ann('DELETE', `${ROOT}/${id}/members/${result[0].id}/license`)
   expect((await ben('GET', `${ROOT}/${id}/members`)).status).toBe(403)
+})
+
+it('lets nobody who was disabled in by an invitation', async () => {
+  const { id } = await found('Beta')
+  const cleo = await server.register('cleo')
+  const invite = () =>
+    ann('POST', `${ROOT}/${id}/members/invite`, { invites: [{ email: 'CLEO@test.example', role: 1 }] })
+  await invite()
+  const [first] = [await lastLink(), await invite()]
+  const second = await lastLink()
+  expect([await joinWith(first, TEST_PASSWORD), await joinWith(second, TEST_PASSWORD)]).toEqual([404, 200])
+  // A list from elsewhere names her, too.
+  const list = new FormData()
+  list.set('file', new Blob(['Name;Mail\n"Cleo";"cleo@test.example"\nDan,dan@test.example\n']), 'invites.csv')
+  expect((await cleo('POST', `${ROOT}/${id}/members/invites`, list)).status).toBe(204)
+  const { result } = (await ann('GET', `${ROOT}/${id}/members/invites`)).body
+  expect(result).toMatchObject([{ email: 'dan@test.example' }])
+
+  const cleoId = (await cleo('GET', '/identity/userinfo')).body.sub
+  await ann('DELETE', `${ROOT}/${id}/members/${cleoId}/license`)
+  await invite()
+  expect(await server.db.selectFrom('member_invites').where('email', 'ilike', 'cleo%').execute()).toEqual([])
+  expect((await cleo('GET', `${ROOT}/list/my`)).body).toEqual({ result: [] })
+
+  const wrong = new FormData()
+  wrong.set('file', new Blob(['Email\neve@test.example\nfay at test.example']), 'invites.csv')
+  expect(await ann('POST', `${ROOT}/${id}/members/invites`, wrong)).toMatchObject({
+    status: 400,
+    body: { errors: [{ errorMessage: '"fay at test.example" is not an e-mail address.' }] },
+  })
+})
+
+it('never loses its last owner while it has members', async () => {
+  const { id, ownerId } = await found('Gamma')
+  const dora = await server.register('dora')
+  const doraId = (await dora('GET', '/identity/userinfo')).body.sub
+  await server.db.insertInto('members').values({ organization_id: id, user_id: doraId, role: 2 }).execute()
+  await server.db.deleteFrom('members').where('organization_id', '=', id).where('user_id', '=', ownerId).execute()
+  await server.db.insertInto('members').values({ organization_id: id, user_id: ownerId, role: 1 }).execute()
+  expect(await dora('DELETE', '/api/v1/users/me')).toMatchObject({
+    status: 400,
+    body: { errors: [{ errorMessage: expect.stringContaining('only owner of Gamma') }] },
+  })
+  await dora('PATCH', `${ROOT}/${id}/members/${ownerId}/role`, { role: 2 })
+  expect((await dora('DELETE', '/api/v1/users/me')).status).toBe(204)
 })
 
 it('keeps templates, and converts only what it can', async () => {

@@ -25,18 +25,26 @@ interface Tokens {
   readonly access_token: string
   readonly refresh_token: string
   readonly id_token: string
+  /** Of the browser in which it happened */
+  readonly cookie: string
   readonly signOut: () => Promise<void>
 }
 
 /** Goes through signing in as a browser does. */
-export async function signIn(url: string, clientId: string, email: string, isNew = true): Promise<Tokens> {
+export async function signIn(
+  url: string,
+  clientId: string,
+  email: string,
+  isNew = true,
+  { from, password = TEST_PASSWORD }: { readonly from?: string; readonly password?: string | undefined } = {},
+): Promise<Tokens> {
   const cookies = new Map<string, string>()
   const visit = async (address: string, init: RequestInit = {}) => {
     const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ')
     const response = await fetch(new URL(address, url), {
       redirect: 'manual',
       ...init,
-      headers: { ...init.headers, cookie },
+      headers: { ...init.headers, cookie, ...(from && { 'X-Forwarded-For': from }) },
     })
     for (const line of response.headers.getSetCookie()) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? []
@@ -64,7 +72,7 @@ export async function signIn(url: string, clientId: string, email: string, isNew
   })
   const form = await follow(await visit(`/identity/authorize?${question}`))
   const [, firstName = ''] = /^(\w+)/.exec(email) ?? []
-  const fields = { email, password: TEST_PASSWORD, ...(isNew && { firstName, lastName: 'Test' }) }
+  const fields = { email, password, ...(isNew && { firstName, lastName: 'Test' }) }
   const sent = await visit(`${form}${isNew ? '?register' : ''}`, { method: 'POST', body: new URLSearchParams(fields) })
   const callback = new URL(await follow(sent))
   if (callback.searchParams.get('state') !== 'given') throw new Error('The state was lost.')
@@ -85,7 +93,8 @@ export async function signIn(url: string, clientId: string, email: string, isNew
     const [, xsrf = ''] = /name="xsrf" value="(\w+)"/.exec(page) ?? []
     await visit('/identity/logout/confirm', { method: 'POST', body: new URLSearchParams({ xsrf, logout: 'yes' }) })
   }
-  return { ...tokens, signOut } as Tokens
+  const cookie = [...cookies].map(([name, value]) => `${name}=${value}`).join('; ')
+  return { ...tokens, cookie, signOut } as Tokens
 }
 
 interface Answer {
@@ -107,7 +116,7 @@ export function createCaller(url: string, token: string | null) {
       },
       ...(body !== undefined && { body: isForm ? body : JSON.stringify(body) }),
     })
-    const isJson = response.headers.get('Content-Type')?.includes('json')
+    const isJson = method !== 'HEAD' && response.headers.get('Content-Type')?.includes('json')
     return { status: response.status, headers: response.headers, body: isJson ? await response.json() : undefined }
   }
   return Object.assign(call, { token })

@@ -4,9 +4,9 @@ import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-s
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import {
-  emailIsSuperUser,
   getCurrentUser,
   isGuestUserId,
+  isStaff,
   setCurrentUser,
   setStatistics,
   type UserFields,
@@ -48,7 +48,7 @@ export const isNameless = ({ firstName, lastName, email }: UserNames & { readonl
 
 export const getIsCurrentUserAnonymous = (state: RootState): boolean => isAnonymousUser(getCurrentUser(state))
 export const isCurrentUserGuest = (state: RootState): boolean => isGuestUserId(getCurrentUser(state).id)
-export const isSuperUser = (state: RootState): boolean => emailIsSuperUser(getCurrentUser(state).email)
+export const isSuperUser = (state: RootState): boolean => isStaff(getCurrentUser(state))
 
 const DEVICE_KEY = 'deviceid'
 

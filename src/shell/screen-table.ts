@@ -1,7 +1,7 @@
 import type { LazyPart } from '@/core/async/load-part'
 import { matchesPath, matchPathParams } from '@/core/navigation/routes'
 import type { RootState } from '@/core/store/root-state'
-import { emailIsSuperUser, getCurrentUser } from '@/core/user/current-user'
+import { getCurrentUser, isStaff } from '@/core/user/current-user'
 import type { HeaderPlace } from '@/sharing/header/header'
 
 export interface ScreenProps {
@@ -13,7 +13,7 @@ const AUDIENCES = {
   /** Guests, too */
   everyone: () => true,
   /** In development there is often no account to sign in with, so there their pages are open. */
-  staff: (state: RootState) => import.meta.env.DEV || emailIsSuperUser(getCurrentUser(state).email),
+  staff: (state: RootState) => import.meta.env.DEV || isStaff(getCurrentUser(state)),
 }
 
 export interface ScreenRow {

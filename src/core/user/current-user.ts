@@ -109,8 +109,8 @@ intentRegistry.handler('authTokenSet', setAuthTokenState)
 export const isSignedIn = (state: RootState): boolean => Boolean(state.authToken)
 export const isGuestUserId = (userId: string): boolean => userId === GUEST_USER.id
 
-/** Staff see developer tools and unfinished features. */
-export function emailIsSuperUser(email: unknown): boolean {
+/** Staff see developer tools and unfinished features. Anybody may sign up with an address that isn't theirs. */
+export function isStaff({ email, emailConfirmed }: UserRecord): boolean {
   const domain = appConfig.staffEmailDomain
-  return domain !== '' && typeof email === 'string' && email.endsWith(`@${domain}`)
+  return domain !== '' && typeof email === 'string' && email.endsWith(`@${domain}`) && emailConfirmed !== false
 }

@@ -1,6 +1,6 @@
 import { getLocalStorageItem, setLocalStorageItem } from '../storage/local-storage'
 import { useStoreSelector } from '../store/access'
-import { emailIsSuperUser, getCurrentUser, type UserRecord } from './current-user'
+import { getCurrentUser, isStaff, type UserRecord } from './current-user'
 
 export interface FlagDefinition {
   name?: string
@@ -49,7 +49,7 @@ export function isFeatureFlagOn(flagKey: FlagKey): boolean {
 
 /** For features that only staff may try. */
 export function isFeatureFlagActive({ currentUser, flagKey }: { currentUser: UserRecord; flagKey: FlagKey }): boolean {
-  return emailIsSuperUser(currentUser.email) && isFeatureFlagOn(flagKey)
+  return isStaff(currentUser) && isFeatureFlagOn(flagKey)
 }
 
 export function useFeatureFlag(flagKey: FlagKey): boolean {

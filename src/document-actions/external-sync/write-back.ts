@@ -1,7 +1,5 @@
-import { HttpError } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { isPlainObject } from '@/core/values/records'
 import { setDocumentStatusAction, updateExternalSyncAction } from '@/documents/operations/document-edits'
 import { DOCUMENT_STATUS, type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
 import { changeDocument, findDocument } from '@/documents/store/documents-slice'
@@ -9,23 +7,11 @@ import { authorizeDrive } from '@/integrations/cloud-drives/authorization'
 import { DRIVES, driveKeyOfSource } from '@/integrations/cloud-drives/drives'
 import { tellDriveFailure } from '@/integrations/cloud-drives/use-drive'
 import { documentExportPath } from '@/services/endpoints'
+import { refusalOf } from '@/services/refusals'
 import { fileUploadCreate } from '@/services/uploads'
 import { withActions } from '@/ui/toasts/toast-actions'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { loadExport } from '../download'
-
-// ---- why a drive refuses ----
-
-/** The first word of the server's answer says what the user can do. */
-export function driveRefusalOf(failure: unknown): string | undefined {
-  if (!HttpError.is(failure)) return undefined
-  try {
-    const body = typeof failure.body === 'string' ? JSON.parse(failure.body) : failure.body
-    return isPlainObject(body) && Array.isArray(body.errors) ? body.errors[0]?.errorMessage : undefined
-  } catch {
-    return undefined
-  }
-}
 
 async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
   if (fileSource?.syncEnabled) await updateExternalSyncAction({ documentId: id, syncEnabled: false })
@@ -90,7 +76,7 @@ const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
 export async function handleExternalSyncError(failure: unknown, documentId: string): Promise<void> {
   const document = findDocument(documentId)
   if (!document || document.ownerId !== getCurrentUserId(getState())) return
-  const react = REACTIONS[driveRefusalOf(failure) ?? '']
+  const react = REACTIONS[refusalOf(failure) ?? '']
   if (react) await react(document)
   else messageCritical('exporting document', failure)
 }

@@ -2,11 +2,7 @@ import type { ReactNode } from 'react'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
-import {
-  driveRefusalOf,
-  exportDocumentToCloud,
-  reauthorizeFileSource,
-} from '@/document-actions/external-sync/write-back'
+import { exportDocumentToCloud, reauthorizeFileSource } from '@/document-actions/external-sync/write-back'
 import {
   setDocumentStatusAction,
   unlinkExternalStorageAction,
@@ -17,6 +13,7 @@ import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { type DriveKey, driveKeyOfSource } from '@/integrations/cloud-drives/drives'
 import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
+import { refusalOf } from '@/services/refusals'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { type MessageKey, T, translate } from '@/ui/messages/lookup'
@@ -50,7 +47,7 @@ function readonlySituation({ id, fileSource }: DocumentRecord): Situation {
     try {
       await updateExternalSyncAction({ documentId: id, syncEnabled: true })
     } catch (failure) {
-      const reason = driveRefusalOf(failure)
+      const reason = refusalOf(failure)
       messageError(reason === 'InsufficientPermission' ? 'Read-only permission' : 'The drive can’t be reached now.')
       throw failure
     }

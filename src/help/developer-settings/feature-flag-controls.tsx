@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import { emailIsSuperUser, getCurrentUser, type UserRecord } from '@/core/user/current-user'
+import { getCurrentUser, isStaff, type UserRecord } from '@/core/user/current-user'
 import { type FlagDefinition, type FlagKey, isFeatureFlagActive, toggleFeatureFlag } from '@/core/user/feature-flags'
 import { IconTitleSubtitle } from '@/ui/kit/avatar'
 import { Switch } from '@/ui/kit/checkbox-switch'
@@ -33,7 +33,7 @@ function FlagRow({ currentUser, flagKey, name, description }: FlagRowProps) {
 export function FeatureFlagControls({ flagsEnum }: { flagsEnum: Partial<Record<FlagKey, FlagDefinition>> }) {
   const currentUser = useStoreSelector(getCurrentUser)
   const flags = Object.entries(flagsEnum) as [FlagKey, FlagDefinition][]
-  if (!emailIsSuperUser(currentUser.email) || flags.length === 0) return null
+  if (!isStaff(currentUser) || flags.length === 0) return null
   return (
     <section className="flex flex-col gap-3 text-sm">
       <h3 className="text-lg font-semibold">Feature Flag Controls</h3>

@@ -70,6 +70,7 @@ export const isAnonymousSession = ({ profile }: Pick<StoredSession, 'profile'>):
 /** What the profile calls the fields of a user */
 const CLAIMS = {
   email: 'email',
+  emailConfirmed: 'email_verified',
   secondaryEmail: 'secondaryEmail',
   secondaryEmailConfirmed: 'secondaryEmailConfirmed',
   avatar: 'picture',

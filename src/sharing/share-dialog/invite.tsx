@@ -1,12 +1,12 @@
 import { type KeyboardEvent, useState } from 'react'
 import { trackEvent } from '@/account/usage-events'
-import { HttpError } from '@/core/errors'
 import { uniqueValues } from '@/core/values/lists'
 import { pluralize } from '@/core/values/text'
 import { getRoleText } from '@/document-actions/share-access'
 import { inviteUsersAction } from '@/documents/operations/document-edits'
 import type { DocumentRecord } from '@/documents/store/document-records'
 import type { DocumentRole } from '@/documents/store/role-permissions'
+import { refusalOf } from '@/services/refusals'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -23,11 +23,6 @@ const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
 function addressLabel(address: string): string {
   const words = address.split('@')[0]?.split('.') ?? []
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' ')
-}
-
-function reasonOf(failure: unknown): string {
-  const body = HttpError.is(failure) ? (failure.body as { errors?: { errorMessage?: string }[] } | null) : null
-  return body?.errors?.[0]?.errorMessage ?? 'Invitation failed.'
 }
 
 interface Pending {
@@ -125,7 +120,9 @@ export function Invite({ document, openShareSettings }: InviteProps) {
     const outcomes = await inviteUsersAction({ documentId: document.id }, { role, emails })
     const refused = emails.flatMap((address, place): Pending[] => {
       const outcome = outcomes[place]
-      return outcome?.status === 'rejected' ? [{ address, refusal: reasonOf(outcome.reason) }] : []
+      return outcome?.status === 'rejected'
+        ? [{ address, refusal: refusalOf(outcome.reason) ?? 'Invitation failed.' }]
+        : []
     })
     const count = emails.length - refused.length
     if (count > 0) messageSuccess(`${count} email ${pluralize('invitation', count)} sent.`)

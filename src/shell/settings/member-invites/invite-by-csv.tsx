@@ -1,6 +1,7 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { organizationMemberInvitesPath } from '@/services/endpoints'
-import { buildUploadForm, xhrUpload } from '@/services/upload-requests'
+import { refusalOf } from '@/services/refusals'
+import { buildUploadForm, toUploadError, xhrUpload } from '@/services/upload-requests'
 import { Button } from '@/ui/kit/button/button'
 import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { ModalHeader, SubTitle } from '@/ui/kit/form-blocks'
@@ -50,7 +51,7 @@ function DropZone({ onChoose }: { readonly onChoose: (file: File) => void }) {
 export function InviteByCsv({ organizationId, onInvited, onClose }: InviteFormProps) {
   const [file, setFile] = useState<File>()
   const [progress, setProgress] = useState<number>()
-  const [hasFailed, setHasFailed] = useState(false)
+  const [failure, setFailure] = useState<Error>()
   const abort = useRef<() => void>(undefined)
   useEffect(() => () => abort.current?.(), [])
 
@@ -60,11 +61,11 @@ export function InviteByCsv({ organizationId, onInvited, onClose }: InviteFormPr
     running?.()
     setFile(undefined)
     setProgress(undefined)
-    setHasFailed(false)
+    setFailure(undefined)
   }
   function send(): void {
     if (!file) return
-    setHasFailed(false)
+    setFailure(undefined)
     setProgress(0)
     const list = new File([file], 'invites.csv', { type: 'text/csv' })
     const form = buildUploadForm(list, { data: { emailNewUser: false, assignLicense: true } })
@@ -76,18 +77,24 @@ export function InviteByCsv({ organizationId, onInvited, onClose }: InviteFormPr
         onInvited()
         onClose()
       },
-      onFail() {
+      onFail(reason) {
         // Whoever cancels knows it.
         if (!abort.current) return
         abort.current = undefined
         setProgress(undefined)
-        setHasFailed(true)
+        setFailure(toUploadError(reason))
       },
     })
   }
   function content() {
     if (!file) return <DropZone onChoose={setFile} />
-    if (hasFailed) return <UploadFailed filename={file.name} onRetry={send} onDismiss={forget} />
+    if (failure) {
+      // Another try can't help against what is wrong in the list.
+      const reason = refusalOf(failure)
+      return (
+        <UploadFailed filename={file.name} reason={reason} onDismiss={forget} {...(!reason && { onRetry: send })} />
+      )
+    }
     if (progress === undefined) return <UploadUnstarted filename={file.name} onCancel={forget} />
     return <UploadInProgress filename={file.name} size={1} progress={progress} onCancel={forget} />
   }
@@ -103,7 +110,7 @@ export function InviteByCsv({ organizationId, onInvited, onClose }: InviteFormPr
         <Button cta size="sm" className="text-sm" onClick={onClose}>
           Cancel
         </Button>
-        <Button {...MAIN_BUTTON} disabled={!file || progress !== undefined || hasFailed} onClick={send}>
+        <Button {...MAIN_BUTTON} disabled={!file || progress !== undefined || failure !== undefined} onClick={send}>
           Import
         </Button>
       </div>

@@ -88,16 +88,18 @@ export function UploadSuccessful({ filename, onDelete, ...rest }: RowProps & { o
 }
 
 interface UploadFailedProps extends RowProps {
+  /** What is wrong with the file itself */
+  reason?: string | undefined
   onDismiss?: () => void
   onRetry?: () => void
 }
 
-export function UploadFailed({ filename, onDismiss, onRetry, className, ...rest }: UploadFailedProps) {
+export function UploadFailed({ filename, reason, onDismiss, onRetry, className, ...rest }: UploadFailedProps) {
   return (
     <Container role="alert" className={cx('text-negative border-negative flex-wrap', className)} {...rest}>
       <QlIcon icon={ICON_DEFINITIONS.circleCross} className="shrink-0 text-xl" />
       <FileName>{filename}</FileName>
-      <span>Error uploading.</span>
+      <span>{reason ?? 'Error uploading.'}</span>
       {onRetry && (
         <Button link size="xs" color="danger" onClick={onRetry}>
           Retry

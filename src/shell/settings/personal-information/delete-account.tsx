@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { authLogout } from '@/account/session'
 import { deleteAccount } from '@/services/account'
+import { refusalOf } from '@/services/refusals'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Alert } from '@/ui/kit/alert'
@@ -8,12 +9,17 @@ import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Input } from '@/ui/kit/input/input'
 import { Tooltip } from '@/ui/kit/tooltip'
-import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 
 /** Deletes only for whoever types the address of the account. */
 export function DeleteAccountButton({ email }: { readonly email: string }) {
   const [typed, setTyped] = useState('')
-  const remove = () => deleteAccount().then(authLogout, (failure) => void messageCritical('deleting account', failure))
+  const remove = () =>
+    deleteAccount().then(authLogout, (failure) => {
+      const reason = refusalOf(failure)
+      if (reason) messageError(reason)
+      else messageCritical('deleting account', failure)
+    })
   return (
     <Dialog.Root onOpenChange={() => setTyped('')}>
       <div className="flex items-center gap-1.5">
@@ -46,6 +52,7 @@ export function DeleteAccountButton({ email }: { readonly email: string }) {
         <Dialog.Title className="text-center font-semibold text-lg">Permanently delete your account?</Dialog.Title>
         <Dialog.Description className="mt-2 text-center text-fore-200 text-sm">
           You'll no longer have access to any of your cloud documents or be able to log into Quillory PDF.
+          <span className="mt-2 block">Documents that you own are deleted for everybody you share them with, too.</span>
         </Dialog.Description>
         {/* biome-ignore lint/a11y/noLabelWithoutControl: the input stands in it. */}
         <label className="mt-5 flex flex-col gap-1.5 text-sm">

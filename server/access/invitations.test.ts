@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { upload } from '../testing/documents'
+import { type Caller, startTestServer } from '../testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+let ann: Caller
+let ben: Caller
+let benId: string
+beforeAll(async () => {
+  server = await startTestServer()
+  ann = await server.register('ann')
+  ben = await server.register('ben')
+  benId = (await ben('GET', '/identity/userinfo')).body.sub
+})
+afterAll(() => server.stop())
+
+async function invite(by: Caller, documentId: string, invitee: string, inviteeRole: string): Promise<string> {
+  await by('POST', `/api/v1/documents/${documentId}/invites`, { invitee, inviteeRole })
+  const [mail] = await server.db.selectFrom('mails').selectAll().orderBy('id', 'desc').execute()
+  return /invites\/([\w-]+)\/accept/.exec(mail?.text ?? '')?.[1] ?? ''
+}
+const accept = (token: string) => ben('POST', `/api/v1/documents/consumeinvitation/${token}`)
+
+describe('whoever came by an invitation as an admin', () => {
+  const cases = [
+    { decided: 'removed', by: 'the same invitation', status: 404, role: undefined },
+    { decided: 'removed', by: 'one that they wrote themselves', status: 404, role: undefined },
+    { decided: 'Reader', by: 'the same invitation', status: 200, role: 'Reader' },
+    { decided: 'Reader', by: 'one that they wrote themselves', status: 404, role: 'Reader' },
+  ]
+  it.each(cases)('and is $decided now, gets no more by $by', async ({ decided, by, status, role }) => {
+    const { id } = await upload(ann)
+    const first = await invite(ann, id, 'ben@test.example', 'Admin')
+    await accept(first)
+    const own = await invite(ben, id, 'ben@elsewhere.example', 'Admin')
+    const address = `/api/v1/documents/${id}/users/${benId}`
+    await (decided === 'removed' ? ann('DELETE', address) : ann('POST', address, { role: decided }))
+    expect((await accept(by === 'the same invitation' ? first : own)).status).toBe(status)
+    expect((await ben('GET', `/api/v1/documents/${id}`)).body.document?.role).toBe(role)
+  })
+})

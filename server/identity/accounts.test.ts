@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { signIn, startTestServer } from '../testing/test-server'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer({ BEHIND_PROXY: '1', PAGE_ORIGINS: 'capacitor://localhost https://app.example' })
+})
+afterAll(() => server.stop())
+
+it('confirms an address when its link is opened, also where nobody is signed in', async () => {
+  const ann = await server.register('ann')
+  const isConfirmed = async () => (await ann('GET', '/identity/userinfo')).body.email_verified
+  expect(await isConfirmed()).toBe(false)
+  const [mail] = await server.db.selectFrom('mails').selectAll().where('recipient', '=', 'ann@test.example').execute()
+  const [link = ''] = /http\S+/.exec(mail?.text ?? '') ?? []
+  expect(await (await fetch(link)).text()).toContain('Your address is confirmed')
+  expect(await isConfirmed()).toBe(true)
+})
+
+it('keeps all settings that are saved at once, up to a limit for all of them', async () => {
+  const ben = await server.register('ben')
+  const save = (settings: object) => ben('POST', '/api/v1/users/me/settings', { settings })
+  const names = Array.from({ length: 20 }, (_, index) => `setting${index}`)
+  await Promise.all(names.map((name) => save({ [name]: true })))
+  expect(Object.keys((await ben('GET', '/api/v1/users/me/settings')).body.settings).sort()).toEqual(names.sort())
+  const long = 'x'.repeat(200_000)
+  expect([(await save({ long })).status, (await save({ longer: long })).status]).toEqual([204, 400])
+  expect((await save({ setting0: false })).status).toBe(204)
+})
+
+it('asks before it signs out whoever comes by a foreign link', async () => {
+  const cleo = await server.register('cleo')
+  const { cookie, id_token } = cleo.tokens
+  const visit = async (query: string) =>
+    (await fetch(`${server.url}/identity/logout${query}`, { headers: { cookie } })).text()
+  expect(await visit('')).not.toContain('<script')
+  const own = `?id_token_hint=${id_token}&post_logout_redirect_uri=${encodeURIComponent('com-quillory://pdf/')}`
+  expect(await visit(own)).toContain('submit()')
+})
+
+it('counts wrong passwords for each address, also behind a proxy', async () => {
+  const guess = (from: string) => signInFrom(from, 'a wrong one')
+  const signInFrom = (from: string, password?: string) =>
+    signIn(server.url, server.settings.clientId, 'dan@test.example', false, { from, password })
+  await server.register('dan')
+  for (let count = 0; count < 10; count++) await expect(guess('192.0.2.1')).rejects.toThrow()
+  await expect(signInFrom('192.0.2.1')).rejects.toThrow()
+  // Whoever asks can write more in front of what the proxy adds.
+  await expect(signInFrom('192.0.2.9, 192.0.2.1')).rejects.toThrow()
+  expect(await signInFrom('192.0.2.2')).toBeDefined()
+})
+
+it('answers pages of the other origins in its settings, and no others', async () => {
+  const ask = async (origin: string) => {
+    const headers = { Origin: origin, 'Access-Control-Request-Method': 'PATCH' }
+    const response = await fetch(`${server.url}/api/v1/documents`, { method: 'OPTIONS', headers })
+    return response.headers.get('Access-Control-Allow-Origin')
+  }
+  expect([await ask('capacitor://localhost'), await ask('https://other.example')]).toEqual([
+    'capacitor://localhost',
+    null,
+  ])
+})
