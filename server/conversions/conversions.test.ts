@@ -88,6 +88,15 @@ it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their 
   expect(pages[1]?.text).toBe('Signed in May')
 })
 
+it.runIf(has.office).each([
+  ['txt', Buffer.from('Gr\xfc\xdfe', 'latin1'), 'Grüße'],
+  ['csv', 'Größe;Preis\n"12; 5";1,50', 'Größe Preis 12; 5 1,50'],
+  ['html', '<meta charset="utf-8"><h1>Größe</h1><p>Zwölf</p>', 'Größe Zwölf'],
+])('a PDF of a %s file holds all that it says', async (kind, content, text) => {
+  const pages = await readPages(await convert(kind, 'pdf', content))
+  expect(pages.map((page) => page.text).join('|')).toContain(text)
+})
+
 it.runIf(has.ghostscript)('an archive copy has the same pages, and brings its fonts along', async () => {
   const bytes = await convert('pdf', 'pdfa', CONTRACT)
   const before = await readPages(CONTRACT)

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { createConcurrentTaskQueue } from '@/core/async/task-queue'
 import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
+import { findSeparator, settleEncoding } from './plain-text'
 import { findPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
 import { dropOldPictures } from './rich-text'
 
@@ -48,13 +49,23 @@ const isWhole = (before: PdfSummary, after: PdfSummary) =>
 /** Smaller letters, until each page has room on one */
 const SCALES = [1, 0.95, 0.88, 0.8]
 
+/** How the office program has to read a file that doesn't say it by itself */
+async function findReader(path: string): Promise<string | undefined> {
+  // The usual reader of web pages loses what stands before the first heading, and the heading.
+  if (path.endsWith('.html')) return 'HTML (StarWriter)'
+  if (!/\.(txt|csv)$/.test(path)) return undefined
+  const text = await settleEncoding(path)
+  // 34: cells may stand in quotes; 76: UTF-8
+  return path.endsWith('.csv') ? `Text - txt - csv (StarCalc):${findSeparator(text).charCodeAt(0)},34,76,1` : undefined
+}
+
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
 export async function createConverter(reader: PdfReader) {
   const has = { ...(await findPrograms()), drawings: false, nothing: true }
   const queue = createConcurrentTaskQueue({ maxConcurrent: 2 })
 
   async function toPdf(folder: string, file: string): Promise<string> {
-    await runOffice(folder, file, 'pdf')
+    await runOffice(folder, file, 'pdf', await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
     await reader.checkOpening(made)
     return made

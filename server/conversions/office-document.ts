@@ -1,6 +1,7 @@
+import { paragraphDirection, runBidiClass } from '@/core/text/bidi'
 import { groupedBy } from '@/core/values/lists'
-import type { Paragraph } from './flowing-pages'
-import { type DrawnFigure, escapeMarkup, readFontName, type WrittenPage } from './written-pages'
+import type { Paragraph, TextRun } from './flowing-pages'
+import { type DrawnFigure, escapeMarkup, readFontName, textOfParagraph, type WrittenPage } from './written-pages'
 
 const SPACES = ['office', 'style', 'text', 'draw']
   .map((name) => `xmlns:${name}="urn:oasis:names:tc:opendocument:xmlns:${name === 'draw' ? 'drawing' : name}:1.0"`)
@@ -15,21 +16,42 @@ const MARGIN = 24
 
 const points = (length: number) => `${Math.round(length * 10) / 10}pt`
 
-/** Styles by what they say, each written once */
+type Attributes = Readonly<Record<string, string | undefined>>
+
+function element(name: string, attributes: Attributes, content = ''): string {
+  const written = Object.entries(attributes).flatMap(([key, value]) =>
+    value === undefined ? [] : [` ${key}="${escapeMarkup(value)}"`],
+  )
+  return `<${name}${written.join('')}>${content}</${name}>`
+}
+
+/** European letters, Chinese ones, and those that join or run from right to left each have their own. */
+const forAllScripts = (name: string, value: string | undefined): Attributes => ({
+  [`fo:${name}`]: value,
+  [`style:${name}-asian`]: value,
+  [`style:${name}-complex`]: value,
+})
+
+type WriteStyle = (name: string) => string
+
+/** Gives a style its name. Those that say the same are one. */
 class Styles {
   private readonly names = new Map<string, string>()
+  readonly written: string[] = []
 
-  constructor(private readonly prefix: string) {}
-
-  name(content: string): string {
-    const known = this.names.get(content) ?? `${this.prefix}${this.names.size + 1}`
-    this.names.set(content, known)
-    return known
+  nameOf(write: WriteStyle): string {
+    const content = write('')
+    const known = this.names.get(content)
+    if (known) return known
+    const name = `S${this.names.size + 1}`
+    this.names.set(content, name)
+    this.written.push(write(name))
+    return name
   }
-
-  write = (toElement: (name: string, content: string) => string): string =>
-    [...this.names].map(([content, name]) => toElement(name, content)).join('\n')
 }
+
+const isRightToLeft = (paragraph: Paragraph) =>
+  paragraphDirection([...textOfParagraph(paragraph)].map(runBidiClass)) === 'rtl'
 
 const hasText = ({ blocks }: WrittenPage) => blocks.some(({ kind }) => kind === 'text')
 
@@ -54,53 +76,89 @@ function alignPages(pages: readonly WrittenPage[]): WrittenPage[] {
   })
 }
 
+function styleOfRun({ font }: TextRun, size: number): WriteStyle {
+  const { family, isBold, isItalic } = readFontName(font)
+  const properties = element('style:text-properties', {
+    ...forAllScripts('font-family', family),
+    ...forAllScripts('font-size', points(size)),
+    ...forAllScripts('font-weight', isBold ? 'bold' : undefined),
+    ...forAllScripts('font-style', isItalic ? 'italic' : undefined),
+  })
+  return (name) => element('style:style', { 'style:name': name, 'style:family': 'text' }, properties)
+}
+
+function styleOfPaper({ width, height, left, right }: WrittenPage): WriteStyle {
+  const properties = element('style:page-layout-properties', {
+    'fo:page-width': points(width),
+    'fo:page-height': points(height),
+    'style:print-orientation': width > height ? 'landscape' : 'portrait',
+    'fo:margin-top': points(MARGIN),
+    'fo:margin-bottom': points(MARGIN),
+    'fo:margin-left': points(left),
+    'fo:margin-right': points(right),
+  })
+  return (name) => element('style:page-layout', { 'style:name': name }, properties)
+}
+
+function writeFigure({ png, width, height }: DrawnFigure, page: WrittenPage, scale: number): string {
+  const room = { width: page.width - page.left - page.right, height: page.height - 2 * MARGIN - 16 }
+  const fit = Math.min(scale, room.width / width, room.height / height)
+  return element(
+    'draw:frame',
+    { 'text:anchor-type': 'as-char', 'svg:width': points(width * fit), 'svg:height': points(height * fit) },
+    element('draw:image', {}, element('office:binary-data', {}, Buffer.from(png).toString('base64'))),
+  )
+}
+
 /**
  * The text as an office program keeps it, which makes every other format of it. Where its fonts need more room than those
  * of the file, a scale below 1 keeps each page on one.
  */
 export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): string {
-  const [papers, paragraphs, runs] = [new Styles('Paper'), new Styles('P'), new Styles('T')]
+  const [styles, papers] = [new Styles(), new Styles()]
 
-  const writeText = ({ runs: parts, size }: Paragraph) =>
-    parts
-      .map(({ text, font }) => {
-        const { family, isBold, isItalic } = readFontName(font)
-        const style = runs.name(
-          `${family && `fo:font-family="${escapeMarkup(family)}" `}fo:font-size="${points(size * scale)}"${isBold ? ' fo:font-weight="bold"' : ''}${isItalic ? ' fo:font-style="italic"' : ''}`,
-        )
-        const content = escapeMarkup(text).replace(/\t/g, '<text:tab/>')
-        return `<text:span text:style-name="${style}">${content}</text:span>`
+  const writeText = ({ runs, size }: Paragraph) =>
+    runs
+      .map((run) => {
+        const text = escapeMarkup(run.text).replace(/\t/g, '<text:tab/>')
+        const style = styles.nameOf(styleOfRun(run, size * scale))
+        return `<text:span text:style-name="${style}">${text}</text:span>`
       })
       .join('')
 
-  const writeFigure = ({ png, width, height }: DrawnFigure, page: WrittenPage) => {
-    const room = { width: page.width - page.left - page.right, height: page.height - 2 * MARGIN - 16 }
-    const fit = Math.min(scale, room.width / width, room.height / height)
-    const size = `svg:width="${points(width * fit)}" svg:height="${points(height * fit)}"`
-    const data = Buffer.from(png).toString('base64')
-    return `<draw:frame text:anchor-type="as-char" ${size}><draw:image><office:binary-data>${data}</office:binary-data></draw:image></draw:frame>`
-  }
+  const looksOf = (paragraph: Paragraph): Attributes => ({
+    'fo:margin-left': points(paragraph.indent),
+    'fo:margin-top': points(paragraph.spaceAbove * scale ** 3),
+    'fo:text-align': paragraph.isCentred ? 'center' : undefined,
+    'style:writing-mode': isRightToLeft(paragraph) ? 'rl-tb' : undefined,
+  })
 
   let lastPaper = ''
   const writePage = (page: WrittenPage) => {
-    const paper = papers.name(
-      `fo:page-width="${points(page.width)}" fo:page-height="${points(page.height)}" style:print-orientation="${page.width > page.height ? 'landscape' : 'portrait'}" fo:margin-top="${points(MARGIN)}" fo:margin-bottom="${points(MARGIN)}" fo:margin-left="${points(page.left)}" fo:margin-right="${points(page.right)}"`,
+    const layout = styles.nameOf(styleOfPaper(page))
+    const paper = papers.nameOf((name) =>
+      element('style:master-page', { 'style:name': name, 'style:page-layout-name': layout }),
     )
-    // A new paper begins a new page by itself.
+    // Another paper begins a new page by itself.
     const isNewPaper = paper !== lastPaper
     lastPaper = paper
     const blocks = page.blocks.length > 0 ? page.blocks : [undefined]
     return blocks
       .map((block, place) => {
-        const isFirst = place === 0
-        const looks =
-          block?.kind === 'text'
-            ? `fo:margin-left="${points(block.indent)}" fo:margin-top="${points(isFirst ? 0 : block.spaceAbove * scale ** 3)}"${block.isCentred ? ' fo:text-align="center"' : ''}`
-            : ''
-        const start = isFirst && isNewPaper ? ` style:master-page-name="${paper}"` : ''
-        const pageBreak = isFirst && !isNewPaper ? ' fo:break-before="page"' : ''
-        const style = paragraphs.name(`${start}><style:paragraph-properties ${looks}${pageBreak}/>`)
-        const content = block?.kind === 'text' ? writeText(block) : block ? writeFigure(block, page) : ''
+        const start = place === 0
+        const properties = element('style:paragraph-properties', {
+          ...(block?.kind === 'text' && looksOf(block)),
+          ...(start && { 'fo:margin-top': '0pt', 'fo:break-before': isNewPaper ? undefined : 'page' }),
+        })
+        const master = start && isNewPaper ? paper : undefined
+        const style = styles.nameOf((name) =>
+          element(
+            'style:style',
+            { 'style:name': name, 'style:family': 'paragraph', 'style:master-page-name': master },
+            properties,
+          ),
+        )
+        const content = block?.kind === 'text' ? writeText(block) : block ? writeFigure(block, page, scale) : ''
         return `<text:p text:style-name="${style}">${content}</text:p>`
       })
       .join('\n')
@@ -110,12 +168,10 @@ export function toOfficeDocument(pages: readonly WrittenPage[], scale: number): 
   return `<?xml version="1.0" encoding="UTF-8"?>
 <office:document ${SPACES} office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text">
 <office:automatic-styles>
-${papers.write((name, content) => `<style:page-layout style:name="${name}"><style:page-layout-properties ${content}/></style:page-layout>`)}
-${paragraphs.write((name, content) => `<style:style style:name="${name}" style:family="paragraph"${content}</style:style>`)}
-${runs.write((name, content) => `<style:style style:name="${name}" style:family="text"><style:text-properties ${content}/></style:style>`)}
+${styles.written.join('\n')}
 </office:automatic-styles>
 <office:master-styles>
-${papers.write((name) => `<style:master-page style:name="${name}" style:page-layout-name="${name}"/>`)}
+${papers.written.join('\n')}
 </office:master-styles>
 <office:body><office:text>
 ${body}

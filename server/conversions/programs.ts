@@ -38,12 +38,18 @@ export function findPrograms(): Promise<Readonly<Record<Program, boolean>>> {
 }
 
 /** Of a file in the folder, in the same place with the new ending */
-export const runOffice = (folder: string, file: string, filter: string) =>
+export const runOffice = (folder: string, file: string, filter: string, reader?: string) =>
   runShutIn(
     folder,
     [
       PROGRAMS.office,
-      ...['-env:UserInstallation=file:///tmp/profile', '--headless', '--convert-to', filter, '--outdir', '/work'],
+      ...[
+        '-env:UserInstallation=file:///tmp/profile',
+        '--headless',
+        ...(reader ? [`--infilter=${reader}`] : []),
+        '--convert-to',
+        filter,
+      ],
       file,
     ],
     PATIENCE,

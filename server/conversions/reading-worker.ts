@@ -49,7 +49,9 @@ function isBlank(page: EnginePage): boolean {
 const summarize = ({ pages }: EngineDocument): PdfSummary =>
   pages.map((page, index) => {
     const { width, height } = page.view()
-    return { width, height, isBlank: index < LOOKED_AT && isBlank(page) }
+    // Sheets beyond five metres are measured in larger units.
+    const unit = page.dictionary.number('UserUnit') ?? 1
+    return { width: width * unit, height: height * unit, isBlank: index < LOOKED_AT && isBlank(page) }
   })
 
 async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown> {
