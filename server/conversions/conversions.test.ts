@@ -2,15 +2,16 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { newId } from '@/core/values/ids'
 import { EngineDocument } from '@/engine/document'
 import { loadNodeEngine } from '@/engine/node-engine'
 import { readPlainText } from '@/engine/page-characters'
 import { samplePdf } from '@/engine/sample-pdf'
 import { startTestServer } from '../testing/test-server'
-import { findPrograms, withFolder } from './programs'
+import { foundPrograms, withFolder } from './programs'
 import { runShutIn } from './shut-in'
 
-const has = await findPrograms()
+const has = await foundPrograms
 const missing = Object.entries(has).flatMap(([name, isThere]) => (isThere ? [] : [name]))
 if (missing.length > 0) console.warn(`Not installed, so not tested: ${missing.join(', ')}`)
 
@@ -140,5 +141,11 @@ it('says why a file is refused', async () => {
     ['pdf', 'txt', new Uint8Array(100 * 2 ** 20 + 1), /400.*"Invalid"/],
   ]
   for (const [from, to, content, reason] of cases) await expect(convert(from, to, content)).rejects.toThrow(reason)
+  const form = new FormData()
+  form.set('file', new Blob([LOCKED]), 'a.pdf')
+  expect(await ann('POST', `/api/v1/resources/${newId()}`, form)).toMatchObject({
+    status: 422,
+    body: { type: 'passwordRequired' },
+  })
   expect(server.environment.missingConversions).toHaveProperty('dwg-to-pdf')
 })

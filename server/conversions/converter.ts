@@ -4,7 +4,7 @@ import { createConcurrentTaskQueue } from '@/core/async/task-queue'
 import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
 import { findSeparator, settleEncoding } from './plain-text'
-import { findPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
+import { foundPrograms, type Program, runArchiving, runOffice, withFolder } from './programs'
 import { dropOldPictures } from './rich-text'
 
 const PDF = 'application/pdf'
@@ -61,13 +61,13 @@ async function findReader(path: string): Promise<string | undefined> {
 
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
 export async function createConverter(reader: PdfReader) {
-  const has = { ...(await findPrograms()), drawings: false, nothing: true }
+  const has = { ...(await foundPrograms), drawings: false, nothing: true }
   const queue = createConcurrentTaskQueue({ maxConcurrent: 2 })
 
   async function toPdf(folder: string, file: string): Promise<string> {
     await runOffice(folder, file, 'pdf', await findReader(join(folder, 'files', file)))
     const made = join(folder, 'files', 'source.pdf')
-    await reader.checkOpening(made)
+    if ((await reader.summarize(made)).length === 0) throw new Error('Nothing came out.')
     return made
   }
 

@@ -20,22 +20,17 @@ const PROGRAMS = { office: 'soffice', ghostscript: 'gs' } as const
 
 export type Program = keyof typeof PROGRAMS
 
-const isUsable = (name: Program) =>
-  withFolder((folder) => runShutIn(folder, [PROGRAMS[name], '--version'], PATIENCE)).then(
+const isThere = (name: Program) =>
+  withFolder((folder) => runShutIn(folder, ['/bin/sh', '-c', `command -v ${PROGRAMS[name]}`], PATIENCE)).then(
     () => true,
     () => false,
   )
 
-let found: Promise<Readonly<Record<Program, boolean>>> | undefined
-
-/** Which are on this machine and can be shut in */
-export function findPrograms(): Promise<Readonly<Record<Program, boolean>>> {
-  found ??= Promise.all([isUsable('office'), isUsable('ghostscript')]).then(([office, ghostscript]) => ({
-    office,
-    ghostscript,
-  }))
-  return found
-}
+/** Which are on this machine and can be shut in. Looked up while the database starts. */
+export const foundPrograms: Promise<Readonly<Record<Program, boolean>>> = Promise.all([
+  isThere('office'),
+  isThere('ghostscript'),
+]).then(([office, ghostscript]) => ({ office, ghostscript }))
 
 /** Of a file in the folder, in the same place with the new ending */
 export const runOffice = (folder: string, file: string, filter: string, reader?: string) =>

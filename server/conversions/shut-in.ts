@@ -7,6 +7,7 @@ const run = promisify(execFile)
 const SHOWN = [
   ...['bin', 'sbin', 'lib', 'lib32', 'lib64', 'usr/bin', 'usr/sbin', 'usr/lib', 'usr/lib32', 'usr/lib64'],
   ...['usr/libexec', 'usr/share', 'usr/local/share/fonts', 'var/cache/fontconfig', 'var/lib/ghostscript'],
+  'opt/libreoffice*',
   ...['etc/alternatives', 'etc/fonts', 'etc/ghostscript', 'etc/ld.so.cache', 'etc/libreoffice'],
   ...['dev/null', 'dev/random', 'dev/urandom', 'dev/zero'],
 ]
@@ -21,6 +22,7 @@ folder=$1 shown=$2; shift 2
 root=$folder/root
 mkdir -p "$root"
 mount -t tmpfs none "$root"
+cd /
 for place in $shown; do
   [ -e "/$place" ] || continue
   mkdir -p "$(dirname "$root/$place")"
