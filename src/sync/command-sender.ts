@@ -6,6 +6,7 @@ import { getAtPath } from '@/core/store/state-paths'
 import type { PageKey } from '@/core/values/document-keys'
 import { DAY_MS } from '@/core/values/numbers'
 import { withFieldsOf } from './changed-fields'
+import { ClosedDocuments } from './closed-documents'
 import { type FoldedCommand, foldCommands } from './command-folding'
 import {
   answerCommands,
@@ -17,7 +18,7 @@ import {
   readWaitingCommands,
   tellRefusal,
 } from './command-queue'
-import { noteTried, type QueuedCommand, readTried, type SentTogether } from './command-store'
+import { type QueuedCommand, type SentTogether, triedNote } from './command-store'
 import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
 import { incomingCommandToChange } from './server-annotations/incoming-commands'
 import { buildCommandBatch, filesToSend } from './server-annotations/outgoing-commands'
@@ -26,7 +27,6 @@ const MOST_IN_POST = 50
 const FIRST_PAUSE_MS = 500
 const LONGEST_PAUSE_MS = 10_000
 const LOOK_AGAIN_MS = 10_000
-const LONGEST_REFUSAL_MS = 600_000
 /** As often somebody else may be faster before a change waits for a while. */
 const MOST_JOINS = 5
 
@@ -162,26 +162,11 @@ function pause(ms: number, signal: AbortSignal): Promise<void> {
   })
 }
 
-/** Documents that take nothing now. Each is tried again, at first soon and then more and more rarely. */
-class ClosedDocuments {
-  readonly #tries = new Map<string, { readonly at: number; readonly pause: number }>()
-  readonly isOpen = ({ pageKey }: Pick<QueuedCommand, 'pageKey'>): boolean =>
-    (this.#tries.get(pageKey.documentId)?.at ?? 0) <= Date.now()
-  readonly open = (documentId: string): boolean => this.#tries.delete(documentId)
-  /** Whether that is news */
-  close(documentId: string): boolean {
-    const last = this.#tries.get(documentId)
-    const pause = last ? Math.min(last.pause * 2, LONGEST_REFUSAL_MS) : LOOK_AGAIN_MS
-    this.#tries.set(documentId, { at: Date.now() + pause, pause })
-    return !last
-  }
-}
-
 async function send(userId: string, signal: AbortSignal): Promise<void> {
   const waiting = new Map<string, QueuedCommand>()
-  let tried: readonly SentTogether[] = await readTried(userId).catch(() => [])
+  let tried: readonly SentTogether[] = (await triedNote.read(userId).catch(() => undefined)) ?? []
   let wake = () => {}
-  const closed = new ClosedDocuments()
+  const closed = await ClosedDocuments.of(userId)
 
   /** Whether the server has answered; else the document is closed. */
   async function tryPost(commands: readonly Sent[]): Promise<boolean> {
@@ -205,7 +190,7 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
       const next = takePost(left)
       const sentNow = new Set(next.flatMap(({ ids }) => ids))
       tried = [...tried.filter((ids) => !ids.some((id) => sentNow.has(id))), ...next.map(({ ids }) => ids)]
-      await noteTried(userId, tried).catch(reportError)
+      await triedNote.write(userId, tried).catch(reportError)
       if (!(await tryPost(next))) {
         left = left.filter(closed.isOpen)
         continue
@@ -231,7 +216,7 @@ async function send(userId: string, signal: AbortSignal): Promise<void> {
     for (const { ids } of answers) for (const id of ids) waiting.delete(id)
   })
   const stopOpening = onDocumentOpening((documentId) => {
-    if (closed.open(documentId)) wake()
+    if (closed.tryAgain(documentId)) wake()
   })
   const detach = attachCommandSender((commands) => {
     for (const queued of commands) if (queued.userId === userId) waiting.set(queued.id, queued)

@@ -28,7 +28,6 @@ export const commandsFromText = (text: string): QueuedCommand[] =>
 /** Keeps every command until the server has answered it, over a crash and the end of the session too. */
 const database = createKeyValueStore<string>('unsentAnnotationCommands')
 
-const TRIED = '!tried '
 const isCommand = (key: string) => !key.startsWith('!')
 
 /** So many are written or read without a pause: drawing goes on meanwhile. */
@@ -98,17 +97,22 @@ export async function forgetStoredCommands(ids: readonly string[]): Promise<void
 /** The ids of commands that were sent as one. */
 export type SentTogether = readonly string[]
 
-/**
- * Notes what is about to be sent. If no answer comes, it has to go again just as it was: the server tells by the id
- * whether it has it already.
- */
-export const noteTried = (userId: string, groups: readonly SentTogether[]): Promise<unknown> =>
-  database.set(TRIED + userId, JSON.stringify(groups))
+/** What the sender has to know of each user in its next session */
+const note = <T>(name: string) => ({
+  write: (userId: string, value: T): Promise<unknown> => database.set(`!${name} ${userId}`, JSON.stringify(value)),
+  async read(userId: string): Promise<T | undefined> {
+    const record = await database.get(`!${name} ${userId}`)
+    return record ? JSON.parse(record.val) : undefined
+  },
+})
 
-export async function readTried(userId: string): Promise<SentTogether[]> {
-  const record = await database.get(TRIED + userId)
-  return record ? JSON.parse(record.val) : []
-}
+/**
+ * What is about to be sent. If no answer comes, it has to go again just as it was: the server tells by the id whether it has
+ * it already.
+ */
+export const triedNote = note<readonly SentTogether[]>('tried')
+/** The ids of documents that took nothing when they were last tried */
+export const closedNote = note<readonly string[]>('closed')
 
 /** Whoever worked without an account takes it all along into theirs. */
 export async function giveStoredCommands(from: string, to: string): Promise<void> {
