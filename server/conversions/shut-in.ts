@@ -3,12 +3,12 @@ import { promisify } from 'node:util'
 
 const run = promisify(execFile)
 
-/** What programs need of the machine: themselves, their libraries and settings, and fonts */
+/** What programs need of the machine: themselves, their libraries and settings, fonts, and the usual paper */
 const SHOWN = [
   ...['bin', 'sbin', 'lib', 'lib32', 'lib64', 'usr/bin', 'usr/sbin', 'usr/lib', 'usr/lib32', 'usr/lib64'],
   ...['usr/libexec', 'usr/share', 'usr/local/share/fonts', 'var/cache/fontconfig', 'var/lib/ghostscript'],
   'opt/libreoffice*',
-  ...['etc/alternatives', 'etc/fonts', 'etc/ghostscript', 'etc/ld.so.cache', 'etc/libreoffice'],
+  ...['etc/alternatives', 'etc/fonts', 'etc/ghostscript', 'etc/ld.so.cache', 'etc/libreoffice', 'etc/papersize'],
   ...['dev/null', 'dev/random', 'dev/urandom', 'dev/zero'],
 ]
 
