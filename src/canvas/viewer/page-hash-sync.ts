@@ -82,8 +82,9 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
       go()
       return
     }
-    // The viewport is about to show these pages from their beginning.
-    const stop = viewport.onSceneTransformEvent(() => {
+    // The viewport is about to show these pages, from their beginning or where it stood with some of them.
+    const stop = viewport.onSceneChangeEvent(() => {
+      if (!viewport.isReady || viewport.getScene() !== scene) return
       stop()
       go()
     })
@@ -92,7 +93,8 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
 
   useEffect(() => {
     if (!isEnabled || !pageParameter) return
-    viewer.go(Number(pageParameter) - 1, { duration: 0 })
+    const pageNumber = Number(pageParameter)
+    if (Number.isInteger(pageNumber)) viewer.go(pageNumber - 1, { duration: 0 })
     replaceLocation(withSearchParams({ page: null }))
   }, [isEnabled, pageParameter, viewer])
 

@@ -117,6 +117,15 @@ export class ViewportNavigation extends ViewportMotion {
     return this.transform(bound)
   }
 
+  /** When nothing covers the scene any more, it glides back to where it can be without that. */
+  setCovered(covered: Sides): void {
+    this.covered = covered
+    if (!this.currentTransformation) return
+    const target = this.getTargetTransformation()
+    const bound = this.getBoundTransformation(target)
+    if (!sameZoomAndOffset(target, bound)) this.animateTransform(bound, {}, BY_ITSELF)
+  }
+
   goTo(target: GoToTarget = {}, animation: ViewportAnimation = {}, options?: TransformOptions): boolean {
     const { itemIndex, fitMode } = target
     const place = this.#placeOf({ ...target, ...(fitMode && VIEWPORT_FIT_MODES[fitMode]) })

@@ -53,6 +53,10 @@ export class ViewportSpace {
   /** Pixels that the scene may be moved beyond its ends */
   translationPadding = 100
   maxScale = MAX_VIEWPORT_SCALE
+  /** How much of the padding covers nothing, in pixels: paper can be seen there, too. */
+  room = 0
+  /** What lies over the view for a while, in pixels: the scene can be moved out from behind it. */
+  covered: Sides = ZERO_INSETS
   protected dimensions: Size = { width: Number.NaN, height: Number.NaN }
   protected padding: Sides | undefined
   readonly #keepsInView: (() => SceneRect)[] = []
@@ -224,8 +228,8 @@ export class ViewportSpace {
     const x = axisBounds(view.left, view.right, sceneWidth * scale, padding)
     const y = axisBounds(view.top, view.bottom, sceneHeight * scale, padding)
     return {
-      left: Math.max(x.min, view.left - kept.left),
-      right: Math.min(x.max, view.right - kept.right),
+      left: Math.max(x.min - this.covered.right, view.left - kept.left),
+      right: Math.min(x.max + this.covered.left, view.right - kept.right),
       top: Math.max(y.min, view.top - kept.top),
       bottom: Math.min(y.max, view.bottom - kept.bottom),
     }

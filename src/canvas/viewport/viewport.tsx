@@ -61,6 +61,7 @@ export function EViewport({
   const [viewport] = useState(() => new ViewportInstance(viewer, { padding, noPadding }))
   viewport.translationPadding = translationPadding
   viewport.maxScale = maxScale
+  viewport.room = room
   const latest = useLatestRef({ zoomBehavior, onClick, onScroll })
   const [input] = useState(() => new ViewportInput(viewport, latest))
   useEffect(() => viewport.container && input.listen(viewport.container), [viewport, input])

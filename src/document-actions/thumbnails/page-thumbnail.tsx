@@ -1,5 +1,6 @@
 import { memo, useMemo } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
+import { Graphics } from '@/canvas/graphics/graphics'
 import { ListBase, StaticAnnotation } from '@/canvas/renderers/annotation'
 import { PageOfFile } from '@/canvas/viewer/page-image'
 import { useIsLater } from '@/core/hooks/timers'
@@ -20,7 +21,12 @@ interface MarkupsProps {
 function Markups(page: MarkupsProps) {
   const isWanted = useIsLater(MARKUPS_DELAY)
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, page.pageKey), shallowEqualObjects)
-  return isWanted && <ListBase {...visibility} {...page} annotationComponent={StaticAnnotation} />
+  if (!isWanted) return null
+  return (
+    <Graphics dimensions={page.dimensions} className="absolute top-0 left-0">
+      <ListBase {...visibility} {...page} annotationComponent={StaticAnnotation} />
+    </Graphics>
+  )
 }
 
 interface PageThumbnailProps {

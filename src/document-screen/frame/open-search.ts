@@ -16,6 +16,7 @@ const COMMANDS: readonly Command[] = [
     id: 'openSearch',
     label: 'canvas.searchDrawer',
     shortcuts: [keyboardShortcuts.search],
+    worksInFields: true,
     // An open search has its own answer to the key.
     hasKeys: ({ ui }) => !ui.canvasSearching,
     run() {

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import { useStoreSelector } from '@/core/store/access'
 import { FailureView } from '@/ui/failures/failure-view'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { type MessageKey, messageText } from '@/ui/messages/lookup'
-import { closeDocument } from './close-document'
+import { closeDocument, nextDocumentId } from './close-document'
 
 const FailedDocument = () => (
   <span className="relative block">
@@ -27,20 +28,16 @@ interface OverlayProps {
 }
 
 /** Stands in for a document that can't be shown, says why, and leads on. */
-export const Overlay = ({
-  documentId,
-  icon = <FailedDocument />,
-  name,
-  title,
-  description,
-  children,
-}: OverlayProps) => (
-  <main className="dark size-full">
-    <FailureView className="bg-desk" icon={icon} name={name} title={messageText(title)} description={description}>
-      {children}
-      <Button variant="outline" color="secondary" shape="pill" onClick={() => closeDocument(documentId)}>
-        {messageText('document.close')}
-      </Button>
-    </FailureView>
-  </main>
-)
+export function Overlay({ documentId, icon = <FailedDocument />, name, title, description, children }: OverlayProps) {
+  const hasNext = useStoreSelector((state) => nextDocumentId(state, documentId) !== undefined)
+  return (
+    <main className="dark size-full">
+      <FailureView className="bg-desk" icon={icon} name={name} title={messageText(title)} description={description}>
+        {children}
+        <Button variant="outline" color="secondary" shape="pill" onClick={() => closeDocument(documentId)}>
+          {messageText(hasNext ? 'document.close' : 'document.closeAndReturn')}
+        </Button>
+      </FailureView>
+    </main>
+  )
+}

@@ -13,6 +13,7 @@ export const SEARCH_COMMANDS = {
     id: 'find',
     label: 'canvas.searchDrawer',
     shortcuts: [keyboardShortcuts.search],
+    worksInFields: true,
     run: ({ field }) => {
       field.current?.focus()
       field.current?.select()

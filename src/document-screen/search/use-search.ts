@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import type { ViewerTarget } from '@/canvas/viewport/viewer-interface'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { throttle } from '@/core/async/calls'
 import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
-import type { PagePoint } from '@/core/geometry/points'
 import { quadToRect } from '@/core/geometry/quads'
-import { type EdgeRect, rectCenter } from '@/core/geometry/rectangles'
+import { type EdgeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
@@ -16,14 +16,30 @@ import { buildSearchRegexp, groupSearchResults, placeAt, positionOf } from './gr
 
 const STORING_MS = 200
 
-/** The middle of a hit. A page that is as wide as the view stays where it is and only moves up or down. */
-function centreOf(box: EdgeRect<'page'>, pageIndex: number, viewport: ViewportInstance): PagePoint {
+/** Pixels between a hit and the panel beside it */
+const BESIDE_PANEL = 24
+
+/**
+ * The middle of a hit. A page that is as wide as the view stays where it is and only moves up or down, unless the hit
+ * would lie behind an open panel: then it moves out from there.
+ */
+function placeOf(box: EdgeRect<'page'>, pageIndex: number, viewport: ViewportInstance): ViewerTarget {
   const centre = rectCenter(box)
   const { dimensions } = getPageById(viewport.viewer.getPages()[pageIndex] ?? '')(getState()) ?? {}
-  if (!dimensions) return centre
+  if (!dimensions) return { point: centre }
   const { width, matrix } = dimensions
-  if (width * viewport.getTargetScale() > viewport.getContentDimensions().width + 1) return centre
-  return transformPoint({ ...transformPoint(centre, matrix), x: width / 2 }, invertMatrix(matrix))
+  const scale = viewport.getTargetScale()
+  const view = viewport.getContentDimensions()
+  const isWide = width * scale > view.width + 1
+  const hit = transformRect(box, matrix)
+  const middle = isWide ? (hit.left + hit.right) / 2 : width / 2
+  const [start, end] = [hit.left, hit.right].map((x) => view.width / 2 + (x - middle) * scale) as [number, number]
+  const { covered } = viewport
+  const hidden =
+    Math.max(0, covered.left && covered.left + BESIDE_PANEL - start) ||
+    Math.min(0, covered.right && view.width - covered.right - BESIDE_PANEL - end)
+  const point = isWide ? centre : transformPoint({ ...transformPoint(centre, matrix), x: middle }, invertMatrix(matrix))
+  return { point, left: -hidden / scale }
 }
 
 /** Brings a hit into view; with a zoom, also close to the reader. */
@@ -33,10 +49,8 @@ function useShowHit() {
     const [quad] = getState().ui.canvasSearchResults?.results[pageIndex]?.[index]?.quads ?? []
     if (!quad || !viewport) return
     const box = quadToRect(quad) as EdgeRect<'page'>
-    const place = isClose
-      ? { box, boxViewportRatio: 0.5, noHighlight: true }
-      : { point: centreOf(box, pageIndex, viewport) }
-    viewport.viewer.go({ index: pageIndex, ...place })
+    if (isClose) viewport.viewer.go({ index: pageIndex, box, boxViewportRatio: 0.5, noHighlight: true })
+    else viewport.viewer.go({ index: pageIndex, ...placeOf(box, pageIndex, viewport) })
   })
 }
 

@@ -8,8 +8,8 @@ import { isDialogFocused } from '../kit/dialog/dialog-focus'
 import { type Command, runCommand } from './command'
 
 /**
- * Lets the keys of these commands work while the component is there. They rest while somebody writes, or answers a dialog
- * or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the browser leaves it alone.
+ * Lets the keys of these commands work while the component is there. Most rest while somebody writes, and all
+ * while somebody answers a dialog or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the browser leaves it alone.
  * With `capture`, they come before all others that have the same keys.
  */
 export function useCommandKeys<Context>(
@@ -22,14 +22,14 @@ export function useCommandKeys<Context>(
   },
 ): void {
   const listen = (event: KeyboardEvent) => {
+    if (isDialogFocused(options?.home?.current) || hasEventMark(event, 'preventViewportScroll')) return
+    const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
     if (
-      isTextEntryTarget(event) ||
-      isDialogFocused(options?.home?.current) ||
-      hasEventMark(event, 'preventViewportScroll')
+      !command ||
+      (isTextEntryTarget(event) && !command.worksInFields) ||
+      command.hasKeys?.(getState(), context) === false
     )
       return
-    const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
-    if (!command || command.hasKeys?.(getState(), context) === false) return
     event.preventDefault()
     markEvent(event, 'preventViewportScroll')
     // A held key would switch on and off and on.

@@ -31,6 +31,8 @@ export interface Command<Context = unknown> {
   readonly isOn?: Answer<Context, boolean>
   /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
   readonly hasKeys?: Answer<Context, boolean>
+  /** Its keys also work while somebody writes: they type nothing. */
+  readonly worksInFields?: boolean
   /** Destroys something: a menu shows it in red. */
   readonly isDanger?: boolean
   /** What fails, fails with an error: the user is told. */

@@ -35,7 +35,10 @@ export function findVisiblePart(
 ): EdgeRect | null {
   const page = pageBox(viewport, itemIndex, place)
   const view = viewport.getVisibleArea()
-  const room = Math.min(rectWidth(view), rectHeight(view)) * (reach === 'whole' ? 0 : reach)
+  const room =
+    reach === 'whole'
+      ? 0
+      : Math.min(rectWidth(view), rectHeight(view)) * reach + viewport.room / viewport.getTargetScale()
   const part = page && (reach === 'whole' ? page : intersectRects(page, inflateRect(view, room)))
   return part ? rectRelativeTo<string>(viewport.alignToPixels(part), page) : null
 }

@@ -1,12 +1,13 @@
-import { type ComponentProps, type CSSProperties, useLayoutEffect } from 'react'
+import { type ComponentProps, type CSSProperties, useEffect, useLayoutEffect } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import type { Sides } from '@/core/geometry/rectangles'
+import { type Sides, ZERO_INSETS } from '@/core/geometry/rectangles'
 import { canvasPanelLayoutStore } from '../panel-layout'
 import { PanelRegistryContext } from '../panel-registry'
 import { getPassingSizes } from '../passing-sizes'
 import type { PanelRegistry } from '../side-panel-table'
 import { CanvasWidthProvider } from './canvas-breakpoint'
 import { CanvasGridContext, type CanvasLayout, type Furniture, useCanvasLayout } from './canvas-layout'
+import type { SlotSize } from './slot-sizes'
 
 const EASING = '200ms ease-in-out'
 
@@ -50,6 +51,14 @@ function useViewportPadding({ top, right, bottom, left }: Sides): void {
   }, [viewport, top, right, bottom, left])
 }
 
+/** Panels that aren't pinned lie over the pages. */
+function useCoveredSides({ slots, isMobile }: CanvasLayout): void {
+  const viewport = useViewport()
+  const coverOf = ({ pinned, collapsed, pixelSize }: SlotSize) => (isMobile || pinned || collapsed ? 0 : pixelSize)
+  const [left, right] = [coverOf(slots.left), coverOf(slots.right)]
+  useEffect(() => viewport?.setCovered({ ...ZERO_INSETS, left, right }), [viewport, left, right])
+}
+
 /**
  * Lies over the pages and gives everything around them its place:
  *
@@ -66,6 +75,7 @@ function useViewportPadding({ top, right, bottom, left }: Sides): void {
 export function CanvasGrid({ panelRegistry, isMobile, furniture, style, ...rest }: CanvasGridProps) {
   const layout = useCanvasLayout(panelRegistry, isMobile, furniture)
   useViewportPadding(layout.viewportPadding)
+  useCoveredSides(layout)
   const isResizing = canvasPanelLayoutStore.useSelector((state) => state.isResizing)
   return (
     <PanelRegistryContext value={panelRegistry}>

@@ -33,19 +33,6 @@ interface SlotSizeInput {
   readonly headerWidths: Readonly<Record<string, number>>
 }
 
-/** How large a panel wants to be, as far as its row in the table allows that */
-function resolvePanelSize(
-  panelId: string | null,
-  axis: PanelAxis,
-  registry: PanelRegistry,
-  panelSizes: PanelLayoutState['panelSizes'],
-): number {
-  const panel = registry[panelId ?? '']
-  if (!panelId || !panel) return 0
-  const wanted = panelSizes[panelId]?.[axis] ?? panel.defaultSize[axis] ?? 0
-  return Math.max(panel.minSize[axis] ?? 0, Math.min(panel.maxSize[axis] ?? Infinity, wanted))
-}
-
 export function computeSlotSize(
   slot: SlotName,
   available: number,
@@ -58,11 +45,16 @@ export function computeSlotSize(
   const panelId = panel ? active : null
   const pinned = state.pinned && !isMobile
   const collapsed = state.collapsed && panelId !== null
-  const headerWidth = axis === 'width' ? (headerWidths[panelId ?? ''] ?? 0) : 0
-  const min = Math.max(panel?.minSize[axis] ?? 0, headerWidth)
+  // Two panels in one slot are equally large: there must be room for both.
+  const shown = state.activePanels.flatMap((id) => registry[id] ?? [])
+  const largest = (sizes: readonly (number | undefined)[]) => Math.max(0, ...sizes.map((size) => size ?? 0))
+  const header = axis === 'width' ? largest(state.activePanels.map((id) => headerWidths[id])) : 0
+  const min = Math.max(header, largest(shown.map(({ minSize }) => minSize[axis])))
   const share = Math.max(min, Math.floor(available * SLOT_MAX_FRACTIONS[slot]))
   const max = Math.max(min, Math.min(share, panel?.maxSize[axis] ?? Infinity))
-  const pixelSize = panelId ? clamp(resolvePanelSize(panelId, axis, registry, panelLayout.panelSizes), min, max) : 0
+  const wanted =
+    panelLayout.panelSizes[panelId ?? '']?.[axis] ?? largest(shown.map(({ defaultSize }) => defaultSize[axis]))
+  const pixelSize = panelId ? clamp(wanted, min, max) : 0
   const openSize = pinned ? pixelSize : 0
   return { panelId, pinned, collapsed, min, max, pixelSize, gridSize: collapsed ? COLLAPSED_SLOT_SIZE : openSize }
 }
