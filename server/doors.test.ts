@@ -23,6 +23,7 @@ const DOORS: readonly Door[] = [
     routes: `
       GET /outbox
       GET /identity/confirm/:token
+      GET /identity/inter.woff2
       GET /identity/password
       GET /identity/password/:token
       POST /identity/password

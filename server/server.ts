@@ -43,6 +43,7 @@ import { createSigningHub } from './hub/signing'
 import { accountRoutes } from './identity/account-routes'
 import { moveAvatars } from './identity/avatars'
 import { confirmationRoutes } from './identity/email-confirmation'
+import { fontRoutes } from './identity/page-frame'
 import { passwordRoutes } from './identity/password-pages'
 import { createProvider } from './identity/provider'
 import { createSignInPages } from './identity/sign-in-pages'
@@ -60,6 +61,7 @@ const ROUTES: Routes = {
   ...confirmationRoutes,
   ...conversionRoutes,
   ...feedbackRoutes,
+  ...fontRoutes,
   ...organizationRoutes,
   ...templateRoutes,
   ...documentRoutes,

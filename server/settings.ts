@@ -31,6 +31,8 @@ export interface Settings {
   readonly readingProgram: string
   /** The WebAssembly of the PDF engine */
   readonly engineFile: string
+  /** The application's typeface, for the server's own pages */
+  readonly fontFile: string
   readonly clientId: string
   /** Of other pages, as the page's own settings of these names */
   readonly fileLoaderOrigins: string
@@ -84,6 +86,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),
     pictureProgram: resolve('build/server/picture-worker.js'),
     readingProgram: resolve('build/server/reading-worker.js'),
+    fontFile: resolve('src/ui/style/fonts/inter.woff2'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',

@@ -115,7 +115,7 @@ async function leaveOrganizations(db: Queries, userId: string): Promise<void> {
   for (const { id, name, others, owners } of rows) {
     if (others === 0) await db.deleteFrom('organizations').where('id', '=', id).execute()
     else if (owners === 0)
-      throw invalid(`You are the only owner of ${name}. Make somebody else an owner in its list of members first.`)
+      throw invalid(`You are the only owner of ${name}. Make somebody else Account Owner in the User Directory first.`)
   }
 }
 

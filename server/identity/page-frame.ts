@@ -1,28 +1,45 @@
+import { readFile } from 'node:fs/promises'
 import { html, raw } from 'hono/html'
+import { SCALE, SHARED_COLORS, THEME_COLORS } from '@/ui/style/token-table'
+import { type Routes, withoutToken } from '../http/call'
 
-/** As the application looks, in light and dark, in one small file that needs nothing else. */
+const FONT = '/identity/inter.woff2'
+
+type Colors = Readonly<Record<keyof typeof THEME_COLORS.light, string>>
+
+const colors = (theme: Colors, back: keyof Colors, card: keyof Colors, soft: keyof Colors) =>
+  `--back: ${theme[back]}; --card: ${theme[card]}; --fore: ${theme['shade-900']}; --soft: ${theme[soft]}; ` +
+  `--line: ${theme['shade-400']}; --focus: ${theme['primary-500']}; --bad: ${theme['danger-500']}`
+
+/** As the application looks, in light and dark, in one small file. */
 const STYLE = `
-:root { color-scheme: light dark; --back: #f1f1f1; --card: #fff; --fore: #15191f; --soft: #626975; --line: #cacbce; --ink: #2f4ea0; --bad: #b3261e }
-@media (prefers-color-scheme: dark) { :root { --back: #15191f; --card: #2b313c; --fore: #f1f1f1; --soft: #b4b9c1; --line: #626975; --ink: #4a6bc4; --bad: #ff9d94 } }
+@font-face { font-family: Inter; src: url("${FONT}") format("woff2"); font-weight: 100 900; font-display: swap }
+:root { color-scheme: light dark; ${colors(THEME_COLORS.light, 'back-300', 'back-100', 'shade-500')} }
+@media (prefers-color-scheme: dark) { :root { ${colors(THEME_COLORS.dark, 'back-100', 'back-200', 'shade-700')} } }
 * { box-sizing: border-box }
 body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 16px; background: var(--back); color: var(--fore);
-  font: 400 14px/1.4 -apple-system, BlinkMacSystemFont, Inter, Helvetica, Arial, sans-serif }
-main { width: min(100%, 360px); padding: 32px; background: var(--card); border-radius: 7px; box-shadow: 1px 4px 15px #0003 }
-h1 { margin: 0 0 4px; font-size: 22px; font-weight: 600 }
+  font: 400 ${SCALE['text-base']}/1.4 -apple-system, BlinkMacSystemFont, Inter, Helvetica, Arial, sans-serif; -webkit-font-smoothing: antialiased; overflow-wrap: anywhere }
+main { width: min(100%, 360px); padding: 32px; background: var(--card); border-radius: ${SCALE['radius-2xl']}; box-shadow: ${SCALE['shadow-md']} }
+h1 { margin: 0 0 4px; font-size: ${SCALE['text-3xl']}; font-weight: 600 }
+h2 { margin: 24px 0 4px; font-size: ${SCALE['text-xl']}; font-weight: 600 }
 p { margin: 0 0 16px; color: var(--soft) }
-label { display: block; margin: 12px 0 4px; font-size: 13px; font-weight: 500 }
-input { width: 100%; height: 40px; padding: 0 12px; font: inherit; font-size: 16px; color: inherit; background: transparent; border: 1px solid var(--line); border-radius: 5px }
-input:focus-visible, button:focus-visible, a:focus-visible { outline: 2px solid var(--ink); outline-offset: 1px }
-button { width: 100%; height: 40px; margin: 24px 0 16px; font: inherit; font-weight: 600; color: #fff; background: var(--ink); border: 0; border-radius: 5px; cursor: pointer }
-a { color: inherit }
+label { display: block; margin: 12px 0 4px; font-size: ${SCALE['text-sm']}; font-weight: 500 }
+input { width: 100%; height: 40px; padding: 0 12px; font: inherit; font-size: 16px; color: inherit; background: transparent; border: 1px solid var(--line); border-radius: ${SCALE['radius-lg']} }
+:focus-visible { outline: 2px solid var(--focus); outline-offset: 1px }
+button { width: 100%; height: 40px; margin: 24px 0 16px; font: inherit; font-weight: 600; letter-spacing: 0.01em; color: #fff; background: ${SHARED_COLORS['ink-400']}; border: 0; border-radius: 99px; cursor: pointer }
+button:hover { background: color-mix(in srgb, ${SHARED_COLORS['ink-400']}, #000 14%) }
+button:active { transform: scale(0.96) }
+a { color: inherit; text-underline-offset: 2px }
 [role=alert] { margin: 12px 0 0; color: var(--bad) }
 .names { display: grid; grid-template-columns: 1fr 1fr; gap: 0 12px }
 .end { margin: 0; text-align: center }
+.end a { display: inline-block; padding: 6px 4px }
+@media (pointer: coarse) { .end a { padding: 12px 8px } }
 .brand { display: flex; align-items: center; gap: 8px; margin-bottom: 24px; font-weight: 600; text-decoration: none }
 `
 
 export const PAGE_HEADERS = {
-  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; form-action 'self' com-quillory:; frame-ancestors 'none'; base-uri 'none'`,
+  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; form-action 'self' com-quillory:; frame-ancestors 'none'; base-uri 'none'`,
   'Referrer-Policy': 'no-referrer',
   'Cache-Control': 'no-store',
 }
@@ -78,3 +95,10 @@ export const field = (name: string, label: string, type: string, complete: strin
 </div>`
 
 export const failureLine = (failure: string | undefined) => (failure ? html`<p role="alert">${failure}</p>` : '')
+
+export const fontRoutes: Routes = {
+  [`GET ${FONT}`]: withoutToken(async ({ settings }) => {
+    const headers = { 'Content-Type': 'font/woff2', 'Cache-Control': 'public, max-age=604800' }
+    return new Response(new Uint8Array(await readFile(settings.fontFile)), { headers })
+  }),
+}

@@ -104,7 +104,7 @@ function readAddresses(text: string): readonly string[] {
   const lines = text.split(/[\r\n]+/).filter((line) => /\w/.test(line))
   const found = lines.map((line, index) => {
     const address = /[^\s@,;:<>"']+@[^\s@,;:<>"']+/.exec(line)?.[0]
-    return address ?? (index === 0 && !line.includes('@') ? undefined : line.trim())
+    return address ?? (index === 0 && !line.includes('@') ? undefined : line.trim().slice(0, 100))
   })
   return uniqueValues(found.filter((address) => address !== undefined))
 }

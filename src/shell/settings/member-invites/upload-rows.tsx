@@ -99,7 +99,7 @@ export function UploadFailed({ filename, reason, onDismiss, onRetry, className, 
     <Container role="alert" className={cx('text-negative border-negative flex-wrap', className)} {...rest}>
       <QlIcon icon={ICON_DEFINITIONS.circleCross} className="shrink-0 text-xl" />
       <FileName>{filename}</FileName>
-      <span>{reason ?? 'Error uploading.'}</span>
+      {reason ? <span className="order-last w-full min-w-0">{reason}</span> : <span>Error uploading.</span>}
       {onRetry && (
         <Button link size="xs" color="danger" onClick={onRetry}>
           Retry
