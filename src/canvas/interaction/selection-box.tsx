@@ -159,7 +159,10 @@ export function SelectionBox({ interaction, children, ...options }: SelectionBox
   return (
     <g
       data-selection-box
-      aria-label={`Selection box for ${count} annotation${count === 1 ? '' : 's'}`}
+      {...(count > 0 && {
+        role: 'group',
+        'aria-label': `Selection box for ${count} annotation${count === 1 ? '' : 's'}`,
+      })}
       onPointerUp={(event) => interaction.releaseSelection(event.nativeEvent)}
     >
       {children}

@@ -24,8 +24,8 @@ export function PageNumberInput({ currentPage, ...rest }: PageNumberInputProps) 
   const field = useFieldContext<string>()
   return (
     <div className="flex items-end gap-2">
-      <LabelInputField className="flex-1" {...rest} />
-      <Button outline ghost size="sm" className="h-9" onClick={() => field.handleChange(String(currentPage))}>
+      <LabelInputField className="min-w-0 flex-1" {...rest} />
+      <Button outline ghost size="sm" className="h-9 shrink-0" onClick={() => field.handleChange(String(currentPage))}>
         {messageText('canvas.hyperlink.form.button.useCurrentPage')}
       </Button>
     </div>

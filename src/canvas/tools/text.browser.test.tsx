@@ -104,6 +104,25 @@ test('a finger on another page ends the writing and keeps the words', async () =
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Stays' }]))
 })
 
+test('a finger at the lower edge of the view writes there', async () => {
+  open('text')
+  await realInput.touch('start', [400, 775])
+  await realInput.touch('end')
+  // The view makes room, and the tap ends with the events of a mouse.
+  await wait(300)
+  expect(document.activeElement).toBe(area())
+})
+
+test('the buttons below a text stay in view while it grows', async () => {
+  open('text')
+  await click([400, 600])
+  await userEvent.keyboard('a{Enter}b{Enter}c{Enter}d{Enter}e{Enter}f{Enter}g{Enter}h{Enter}i')
+  await vi.waitFor(() => {
+    expect(area()?.getBoundingClientRect().height).toBeGreaterThan(150)
+    expect(find('[aria-label="Text Cancel Gripper"]').getBoundingClientRect().bottom).toBeLessThan(800)
+  })
+})
+
 test('signs behind which browsers break lines are typed, deleted and kept like letters', async () => {
   open('text')
   await click([300, 300])

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { ColoredIcon } from '@/ui/icons/colored-icon'
 import type { IconDefinition } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { takeFocusForKeys } from '@/ui/kit/key-focus'
 import { Popover } from '@/ui/kit/popover'
 import { PropertyLayout } from '@/ui/kit/property-panel'
 import { useSelectionMenu } from './menu/menu-context'
@@ -40,7 +41,7 @@ export function BarWindow({ label, icon, color, width = 260, onEscape, children 
         aria-label={label}
         className="flex flex-col gap-3 p-3"
         style={{ width: `min(${width}px, calc(100vw - 16px))` }}
-        onOpenAutoFocus={(event) => event.preventDefault()}
+        onOpenAutoFocus={takeFocusForKeys}
         onEscapeKeyDown={onEscape}
       >
         <PropertyLayout variant="popover">{children}</PropertyLayout>

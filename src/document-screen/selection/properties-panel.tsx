@@ -1,13 +1,12 @@
 import { type ReactNode, useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { getSelectionMenu, setSelectionMenuSectionOpen } from '@/documents/store/viewer-state'
-import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { IconButton } from '@/ui/kit/button/icon-button'
 import { PropertyPanelBase, PropertySection, SectionSettingsProvider } from '@/ui/kit/property-panel'
 import { getEditorTranslation, getFunctionMessage } from '@/ui/messages/lookup'
 import { PropertySourceProvider } from '../tool-properties/property-source'
 import { SubjectField } from '../tool-properties/subject-editor'
-import { collapseSelectionMenu, pinSelectionPanel, useIsSelectionPanelPinned } from './menu-state'
+import { ExpansionButton } from './expansion-button'
+import { pinSelectionPanel, useIsSelectionPanelPinned } from './menu-state'
 import { PinButton } from './pin-button'
 import { isSelectionMenuShown, useSelectionData } from './selection-data'
 import { useSelectionFacts } from './selection-facts'
@@ -46,13 +45,7 @@ function Header() {
   return (
     <header className="flex shrink-0 items-start gap-1 py-2 pr-2 pl-4">
       <SelectionSummary />
-      {!isPinned && (
-        <IconButton
-          label={getEditorTranslation('selectionMenu.collapse')}
-          icon={ICON_DEFINITIONS.closeUtility}
-          onClick={collapseSelectionMenu}
-        />
-      )}
+      {!isPinned && <ExpansionButton isExpanded />}
       <PinButton
         pinLabel={getEditorTranslation('selectionMenu.pinToPanel')}
         unpinLabel={getEditorTranslation('selectionMenu.unpinFromPanel')}

@@ -7,10 +7,12 @@ import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
 import { CommandButton } from '@/ui/commands/command-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { keepFocusForKeys } from '@/ui/kit/key-focus'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { isMixed, PropertySourceProvider, useProperty } from '../tool-properties/property-source'
 import { BAR_WINDOW, BarWindow } from './bar-item'
+import { ExpansionButton } from './expansion-button'
 import { GoToItem } from './go-to-link'
 import { useSelectionMenu } from './menu/menu-context'
 import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
@@ -54,7 +56,7 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
         side={side}
         align="end"
         className="w-max min-w-60"
-        onCloseAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={keepFocusForKeys}
       >
         <SelectionMenuItems target={target} />
         <DropdownMenu.Separator />
@@ -111,15 +113,7 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
       ),
     ],
     [
-      !isExpanded && !isCompact && canEditSome && (
-        <IconButton
-          key="expand"
-          label={getEditorTranslation('selectionMenu.expand')}
-          icon={ICON_DEFINITIONS.openUtility}
-          side={side}
-          onClick={expandSelectionMenu}
-        />
-      ),
+      !isExpanded && !isCompact && canEditSome && <ExpansionButton key="expand" isExpanded={false} side={side} />,
       <SubjectEditor key="more">
         <MoreMenu target={target} />
       </SubjectEditor>,

@@ -18,6 +18,7 @@ import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { takeFocusForKeys } from '@/ui/kit/key-focus'
 import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
 import { Popover } from '@/ui/kit/popover'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -177,7 +178,8 @@ export function SelectionDetails() {
         side={side}
         align="start"
         className="w-104 overflow-hidden p-0"
-        onOpenAutoFocus={(event) => event.preventDefault()}
+        aria-label={getEditorTranslation('selectionMenu.details')}
+        onOpenAutoFocus={takeFocusForKeys}
       >
         <SelectionHistory />
       </Popover.Content>

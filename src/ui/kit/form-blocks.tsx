@@ -1,5 +1,5 @@
 import { Select as SelectPrimitive } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useId } from 'react'
 import { cx } from '../style/class-names'
 import { Switch } from './checkbox-switch'
 import { Dialog } from './dialog/dialog'
@@ -32,13 +32,16 @@ export function CheckboxItem({ label, value, onValueChange, className, ...rest }
 
 interface AppSettingsLabelProps extends ComponentProps<'div'> {
   label: ReactNode
+  labelId?: string
   description?: ReactNode
 }
 
-export function AppSettingsLabel({ label, description, className, children, ...rest }: AppSettingsLabelProps) {
+export function AppSettingsLabel({ label, labelId, description, className, children, ...rest }: AppSettingsLabelProps) {
   return (
     <div className={cx('flex flex-col gap-1', className)} {...rest}>
-      <span className="text-sm font-semibold">{label}</span>
+      <span id={labelId} className="text-sm font-semibold">
+        {label}
+      </span>
       {description && <span className="text-fore-200 text-xs">{description}</span>}
       {children}
     </div>
@@ -47,9 +50,11 @@ export function AppSettingsLabel({ label, description, className, children, ...r
 
 /** Makes a whole settings block open the select that it stands in. */
 export function SelectTrigger(props: Pick<AppSettingsLabelProps, 'label' | 'description'>) {
+  const labelId = useId()
   return (
-    <SelectPrimitive.Trigger className="w-full cursor-pointer text-left">
-      <AppSettingsLabel {...props}>
+    // What stands in a combobox is its value, not its name.
+    <SelectPrimitive.Trigger aria-labelledby={labelId} className="w-full cursor-pointer text-left">
+      <AppSettingsLabel labelId={labelId} {...props}>
         <Select.Button as="span" size="sm" variant="outline" ghost>
           <SelectPrimitive.Value placeholder="Select an option" />
         </Select.Button>

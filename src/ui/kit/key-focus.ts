@@ -10,3 +10,13 @@ export const KEY_FOCUS = {
   onPointerMoveCapture: ({ currentTarget }: SyntheticEvent<HTMLElement>) =>
     currentTarget.removeAttribute('data-key-focus'),
 }
+
+/** For what a menu over the pages does when it closes: its button gets the focus back only from the keys. */
+export function keepFocusForKeys(event: Event): void {
+  if (event.target instanceof Element && !event.target.hasAttribute('data-key-focus')) event.preventDefault()
+}
+
+/** For a window beside the pages: whoever opens it by the pointer goes on with the page, and the keys belong there. */
+export function takeFocusForKeys(event: Event): void {
+  if (!document.activeElement?.matches(':focus-visible')) event.preventDefault()
+}

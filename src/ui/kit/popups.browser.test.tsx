@@ -3,10 +3,12 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ThemeStyleProvider } from '../style/themes'
 import { Button } from './button/button'
+import { IconButton } from './button/icon-button'
 import { Dialog } from './dialog/dialog'
+import { Input } from './input/input'
 import { DropdownMenu } from './menu'
 import { find, mount } from './mount'
-import { PopConfirm } from './popover'
+import { PopConfirm, Popover } from './popover'
 import { Tooltip } from './tooltip'
 
 const press = (name: string) => userEvent.click(page.getByRole('button', { name, exact: true }))
@@ -120,4 +122,43 @@ test('a dialog that a menu opened gives the focus back to the menu’s button', 
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
   expect(document.activeElement?.textContent).toBe('More')
+})
+
+test('one Escape closes a popover in which a tooltip is shown', async () => {
+  mount(
+    <Popover.Root defaultOpen>
+      <Popover.Trigger>Open</Popover.Trigger>
+      <Popover.Content>
+        <IconButton label="Pin" />
+      </Popover.Content>
+    </Popover.Root>,
+  )
+  await userEvent.keyboard('{Tab}')
+  await vi.waitFor(() => expect(find('[data-tooltip]').textContent).toBe('Pin'))
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Open'))
+})
+
+function Rename() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <Button onClick={() => setIsOpen(true)}>Rename</Button>
+      <Dialog.Root open={isOpen} onOpenChange={setIsOpen}>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Name</Dialog.Title>
+          <Input autoFocus aria-label="Title" />
+        </Dialog.Content>
+      </Dialog.Root>
+    </>
+  )
+}
+
+test('a dialog gives the focus back, also when a field of it has taken it first', async () => {
+  mount(<Rename />)
+  await press('Rename')
+  await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toBe('Title'))
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Rename'))
 })

@@ -42,6 +42,21 @@ export interface TooltipProps extends RootProps, PopupProps, Omit<ComponentProps
   portal?: boolean
 }
 
+/** How many frames the layers below may need until they listen to keys again */
+const FRAMES = 10
+
+/** An open tooltip takes Escape for itself, though the key is meant for the window or menu in which it stands. */
+function passOnEscape(event: KeyboardEvent, frames = FRAMES): void {
+  const { target } = event
+  if (frames === 0 || !(target instanceof Element) || target.closest('[data-takes-escape]')) return
+  requestAnimationFrame(() => {
+    // Only layers hear it: they listen at the document, before the key reaches anything else.
+    const { key, code, keyCode } = event
+    const isTaken = !target.dispatchEvent(new KeyboardEvent(event.type, { key, code, keyCode, cancelable: true }))
+    if (!isTaken) passOnEscape(event, frames - 1)
+  })
+}
+
 function TooltipPopup({
   content,
   size = 'md',
@@ -53,7 +68,11 @@ function TooltipPopup({
 }: PopupProps) {
   const theme = useThemeClass(mode)
   return (
-    <Primitive.Content {...placement} className={cx('z-[1000]', theme, popupClassName)}>
+    <Primitive.Content
+      {...placement}
+      onEscapeKeyDown={(event) => passOnEscape(event)}
+      className={cx('z-[1000]', theme, popupClassName)}
+    >
       <div
         data-tooltip=""
         className={cx(

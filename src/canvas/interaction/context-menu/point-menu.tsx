@@ -1,5 +1,7 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
+import { useDocumentEvent } from '@/core/hooks/effects'
 import { UntilDone } from '@/ui/commands/command-menu'
+import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DropdownMenu } from '@/ui/kit/menu'
 
 export interface MenuPlace {
@@ -15,14 +17,36 @@ interface PointMenuProps {
   readonly children: ReactNode
 }
 
+/** Pixels between a menu and the edge of the window */
+const EDGE = 8
+
+/** The finger that has opened a menu by resting chooses nothing from it when it is lifted. */
+function keepFromMenu(event: TouchEvent): void {
+  const beganInMenu = event.target instanceof Element && event.target.closest('[data-context-menu]')
+  if (!beganInMenu && event.cancelable) event.preventDefault()
+}
+
 /** A menu that hangs from a point of the window. Another point gets a new one. */
 export function PointMenu({ at: { left, top }, label, onClose, children }: PointMenuProps) {
+  const point = useRef<HTMLSpanElement>(null)
+  const focus = useMenuFocusReturn()
+  useDocumentEvent('touchend', keepFromMenu, { capture: true, passive: false })
+
+  /** In the middle of a phone, neither side of the point has room for the menu: then it covers the point. */
+  function place(menu: HTMLElement | null) {
+    focus.ref(menu)
+    if (!menu || !point.current) return
+    const farthest = window.innerWidth - EDGE - menu.offsetWidth - 1
+    const fitsBeside = left <= farthest || left >= menu.offsetWidth + EDGE + 1
+    if (!fitsBeside) point.current.style.left = `${Math.max(farthest, 0)}px`
+  }
   return (
     <DropdownMenu.Root key={`${left},${top}`} open modal={false} onOpenChange={(isOpen) => isOpen || onClose()}>
       <DropdownMenu.Trigger asChild>
-        <span aria-hidden className="pointer-events-none fixed size-0" style={{ left, top }} />
+        <span ref={point} aria-hidden className="pointer-events-none fixed size-0" style={{ left, top }} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content
+        ref={place}
         data-context-menu
         aria-label={label}
         aria-labelledby={undefined}
@@ -31,13 +55,11 @@ export function PointMenu({ at: { left, top }, label, onClose, children }: Point
         align="start"
         sideOffset={1}
         alignOffset={1}
-        collisionPadding={8}
-        className="w-max min-w-60 overflow-y-auto"
+        collisionPadding={EDGE}
+        className="w-max max-w-[calc(100vw-16px)] min-w-60 overflow-y-auto"
         // After a long press, the finger that is lifted gives the focus to the page.
         onFocusOutside={(event) => event.preventDefault()}
-        // An open tooltip would take the key for itself.
-        onKeyDown={({ key }) => key === 'Escape' && onClose()}
-        onCloseAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={focus.onCloseAutoFocus}
       >
         <UntilDone onDone={onClose}>{children}</UntilDone>
       </DropdownMenu.Content>

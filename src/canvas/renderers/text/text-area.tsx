@@ -80,6 +80,8 @@ function areaPlace({ bounds, matrix, scaleX, scaleY }: TextLayout) {
   }
 }
 
+/** Pixels below the box for the buttons that keep or forget what is written */
+const BUTTONS_ROOM = 40
 const JUMP_MARGIN = { top: 64, right: 64, bottom: 96, left: 64 }
 /** Milliseconds, until the view has made room for a phone's keyboard */
 const JUMP_DELAY = 200
@@ -90,13 +92,20 @@ function useTextInView({ bounds, matrix }: TextLayout, dimensions: PageDimension
   const { left = 0, top = 0 } = viewport?.getSceneItemLayout(viewportIndex) ?? ZERO_RECT
   const onPage = transformRect(bounds, multiplyMatrices(matrix, dimensions.matrix))
   const box: SceneRect = offsetRect(onPage, left, top)
-  useKeepInView(viewport, box)
+  useKeepInView(viewport, { ...box, bottom: box.bottom + BUTTONS_ROOM / (viewport?.getTargetScale() || 1) })
   const latest = useRef(box)
   latest.current = box
   useEffect(() => {
     const timer = setTimeout(() => viewport?.jumpIntoView(latest.current, { margin: JUMP_MARGIN }), JUMP_DELAY)
     return () => clearTimeout(timer)
   }, [viewport])
+}
+
+/** A tap ends with the events of a mouse. Where the view has made room meanwhile, they would hit the page and end the writing. */
+function useFocusBesideTap(): void {
+  const isPressed = useRef(false)
+  useDocumentEvent('pointerdown', () => (isPressed.current = true), { capture: true })
+  useDocumentEvent('mousedown', (event) => isPressed.current || event.preventDefault(), { capture: true })
 }
 
 const isDelete = ({ key }: KeyboardEvent) => key === 'Delete' || key === 'Backspace'
@@ -112,6 +121,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const wasEmpty = useRef(false)
   useTextInView(layout, dimensions, viewportIndex)
   useKeptText(text)
+  useFocusBesideTap()
 
   // Before the browser draws, and within the tap that began it: else a phone shows no keyboard.
   useLayoutEffect(() => {

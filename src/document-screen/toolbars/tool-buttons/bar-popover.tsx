@@ -1,7 +1,6 @@
 import type { ComponentProps } from 'react'
-import { KEY_FOCUS } from '@/ui/kit/key-focus'
+import { KEY_FOCUS, keepFocusForKeys } from '@/ui/kit/key-focus'
 import { Popover } from '@/ui/kit/popover'
-import { keepFocusForKeys } from './tool-button'
 
 /** What opens from a button of a toolbar */
 export const BarPopover = (props: ComponentProps<typeof Popover.Content>) => (

@@ -17,11 +17,6 @@ export function keepUsedKeys(event: KeyboardEvent): void {
   if (event.isDefaultPrevented()) markEvent(event.nativeEvent, 'preventViewportScroll')
 }
 
-/** For what a menu over the pages does when it closes: its button gets the focus back only from the keys. */
-export function keepFocusForKeys(event: Event): void {
-  if (event.target instanceof Element && !event.target.hasAttribute('data-key-focus')) event.preventDefault()
-}
-
 /** The corner of a button that has more to choose */
 export const MoreMark = () => (
   <span

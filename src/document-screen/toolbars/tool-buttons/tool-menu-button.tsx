@@ -3,8 +3,9 @@ import { type ComponentProps, useState } from 'react'
 import { type Command, runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { useCommand } from '@/ui/commands/use-command'
+import { keepFocusForKeys } from '@/ui/kit/key-focus'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { type BarButton, keepFocusForKeys, ToolButton } from './tool-button'
+import { type BarButton, ToolButton } from './tool-button'
 
 interface ToolMenuButtonProps extends ComponentProps<typeof BarButton> {
   /** What the menu has to choose from */

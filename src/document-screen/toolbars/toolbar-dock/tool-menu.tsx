@@ -66,6 +66,7 @@ export function ToolMenuContainer({
         side={side}
         sideOffset={10}
         {...bounds}
+        aria-label="Tool Menu"
         className={cx(className, isHidden && 'hidden')}
         onOpenAutoFocus={(event) => {
           // Whoever came by the pointer goes on drawing, and the keys belong to the page.

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import { useViewport, useViewportEvent, useViewportEventDone } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
@@ -92,6 +92,7 @@ function ZoomMenu({ viewport }: { readonly viewport: ViewportInstance }) {
 function ZoomLabel() {
   const viewport = useViewport()
   const text = useRef<HTMLSpanElement>(null)
+  const textId = useId()
   const update = () => {
     if (text.current && viewport?.scene?.width) text.current.textContent = `${currentPercent(viewport)}%`
   }
@@ -106,9 +107,10 @@ function ZoomLabel() {
           id="zoom-label"
           size={null}
           aria-label={getEditorTranslation('canvas.currentZoom')}
+          aria-describedby={textId}
           className="h-control w-11 justify-center rounded-md text-xs font-medium tabular-nums hover:bg-back-200"
         >
-          <span ref={text} />
+          <span ref={text} id={textId} />
         </Button>
       </Popover.Trigger>
       <Popover.Content side="top" align="end" sideOffset={8}>

@@ -12,12 +12,12 @@ import { useFocusReturn } from './focus-return'
 function Content({
   mode,
   className,
-  onOpenAutoFocus,
+  children,
   onCloseAutoFocus,
   ...rest
 }: ComponentProps<typeof Primitive.Content> & { mode?: ThemeName }) {
   const theme = useThemeClass(mode)
-  const focus = useFocusReturn({ onOpenAutoFocus, onCloseAutoFocus })
+  const focus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Overlay
@@ -35,8 +35,11 @@ function Content({
           className,
         )}
         {...rest}
-        {...focus}
-      />
+        onCloseAutoFocus={focus.onCloseAutoFocus}
+      >
+        {focus.note}
+        {children}
+      </Primitive.Content>
     </Primitive.Portal>
   )
 }

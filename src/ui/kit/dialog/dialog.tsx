@@ -65,7 +65,7 @@ export function DialogContent(props: DialogContentProps) {
       mode,
       overlayClassName,
       className,
-      onOpenAutoFocus,
+      children,
       onCloseAutoFocus,
       onEscapeKeyDown,
       ...rest
@@ -74,7 +74,7 @@ export function DialogContent(props: DialogContentProps) {
   ] = parseSize(props)
   const theme = useThemeClass(mode)
   const container = useAppRoot()
-  const focus = useFocusReturn({ onOpenAutoFocus, onCloseAutoFocus })
+  const focus = useFocusReturn(onCloseAutoFocus)
   return (
     <Primitive.Portal container={container}>
       <Primitive.Overlay
@@ -91,7 +91,7 @@ export function DialogContent(props: DialogContentProps) {
       <Primitive.Content
         {...(!focusTrap && { onPointerDownOutside: stay, onInteractOutside: stay })}
         {...rest}
-        {...focus}
+        onCloseAutoFocus={focus.onCloseAutoFocus}
         onEscapeKeyDown={leaveEscapeToEditors(onEscapeKeyDown)}
         className={cx(
           theme,
@@ -104,7 +104,10 @@ export function DialogContent(props: DialogContentProps) {
           withShadow && 'elevation-xl',
           className,
         )}
-      />
+      >
+        {focus.note}
+        {children}
+      </Primitive.Content>
     </Primitive.Portal>
   )
 }

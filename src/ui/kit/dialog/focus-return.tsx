@@ -1,0 +1,51 @@
+import { type RefObject, useRef, useState } from 'react'
+
+/** For menus without a button: what had the focus before */
+const menuOpeners = new WeakMap<Element, HTMLElement>()
+
+/** Where the focus was, or what is behind the menu that is about to close. */
+export function openerOf(element: Element | null): HTMLElement | null {
+  const menu = element?.closest('[role="menu"]')
+  if (menu) {
+    return menuOpeners.get(menu) ?? openerOf(document.getElementById(menu.getAttribute('aria-labelledby') ?? ''))
+  }
+  return element instanceof HTMLElement && element !== document.body ? element : null
+}
+
+/** Brings the focus back from a menu that no button has opened. */
+export function useMenuFocusReturn() {
+  const [opener] = useState(() => openerOf(document.activeElement))
+  return {
+    ref: (menu: HTMLElement | null) => void (menu && opener && menuOpeners.set(menu, opener)),
+    onCloseAutoFocus(event: Event) {
+      event.preventDefault()
+      // What was pressed or opened meanwhile may have it already.
+      if (document.activeElement === document.body) opener?.focus({ preventScroll: true })
+    },
+  }
+}
+
+function OpenerNote({ opener }: { readonly opener: RefObject<HTMLElement | null> }) {
+  useState(() => {
+    opener.current = openerOf(document.activeElement)
+  })
+  return null
+}
+
+/**
+ * Brings the focus back to where it was when a dialog opened. The primitives know only their own trigger, and most
+ * dialogs are opened by a state. The note belongs into the dialog: a field of it may take the focus before anybody is
+ * told that it opened.
+ */
+export function useFocusReturn(onCloseAutoFocus: ((event: Event) => void) | undefined) {
+  const opener = useRef<HTMLElement | null>(null)
+  return {
+    note: <OpenerNote opener={opener} />,
+    onCloseAutoFocus(event: Event) {
+      onCloseAutoFocus?.(event)
+      if (event.defaultPrevented || !opener.current?.isConnected) return
+      event.preventDefault()
+      opener.current.focus()
+    },
+  }
+}
