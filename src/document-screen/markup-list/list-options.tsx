@@ -33,7 +33,7 @@ interface ChoiceProps {
 
 /** A line that tells what is chosen, and opens the other choices */
 const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
-  <Submenu label={`${label}: ${choices.find(([choice]) => choice === value)?.[1] ?? ''}`}>
+  <Submenu hasPictures={false} label={`${label}: ${choices.find(([choice]) => choice === value)?.[1] ?? ''}`}>
     <DropdownMenu.RadioGroup value={value} onValueChange={onChange}>
       {choices.map(([choice, name]) => (
         <DropdownMenu.MenuItem key={choice} type="radio" select showIndicator value={choice} className="min-h-control">
@@ -49,7 +49,6 @@ function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps
   const columns = Object.values(MARKUP_LIST_COLUMNS)
   return (
     <>
-      <DropdownMenu.Separator />
       <DropdownMenu.Label className="px-2 pt-1 pb-0.5 text-2xs font-semibold text-fore-200">Columns</DropdownMenu.Label>
       {columns
         .filter(({ label }) => label)
@@ -96,6 +95,7 @@ function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps
       <DropdownMenu.Item select className="min-h-control" onSelect={onReset}>
         Reset
       </DropdownMenu.Item>
+      <DropdownMenu.Separator />
     </>
   )
 }
@@ -122,8 +122,8 @@ export function ListOptions({ viewMode, canSwitchView, ...advanced }: ListOption
             Advanced View
           </DropdownMenu.MenuItem>
         )}
+        {canSwitchView && <DropdownMenu.Separator />}
         {isAdvanced && <AdvancedOptions {...advanced} />}
-        <DropdownMenu.Separator />
         <DropdownMenu.MenuItem
           type="checkbox"
           select

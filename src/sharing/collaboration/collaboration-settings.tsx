@@ -119,7 +119,8 @@ export function UniqueColorsToggle() {
   return (
     <Tooltip content={label} size="xs" side="bottom">
       {/* A switch has states of its own. */}
-      <span className="flex">
+      <span className="flex items-center gap-1.5 text-xs text-fore-200">
+        Unique colors
         <Switch
           size="sm"
           aria-label={label}
