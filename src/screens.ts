@@ -182,6 +182,12 @@ export const SCREENS: readonly ScreenRow[] = [
     theme: 'dark',
   },
   {
+    // The native window begins here, before it knows which page to show.
+    route: '/webview/init',
+    audience: 'everyone',
+    Screen: lazyPart(async () => () => null),
+  },
+  {
     route: '/dev/signing',
     audience: 'staff',
     Screen: lazyPart(async () => (await import('@/dev/signing-host')).default),

@@ -6,6 +6,7 @@ import { WindowDrop } from '@/builder/file-drop/window-drop'
 import { useUserColors } from '@/canvas/live/user-colors'
 import { lazyPart } from '@/core/async/load-part'
 import { HistoryRouter } from '@/core/navigation/browser-history'
+import { matchPathParams } from '@/core/navigation/routes'
 import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
 import { ErrorBoundary } from '@/ui/failures/error-boundary'
@@ -19,7 +20,7 @@ import { AppDialogs } from './dialogs'
 import { Events } from './events'
 import { useBatchOfAddress } from './open-batch'
 import { OpeningFile } from './opening-file'
-import { findScreen, maySee, type ScreenRow } from './screen-table'
+import { type ScreenRow, selectScreen } from './screen-table'
 import { Splash } from './splash'
 
 // The first screen shows before the icons are there.
@@ -67,14 +68,15 @@ interface AppProps {
 }
 
 function ShownScreen({ screens }: AppProps) {
-  const row = findScreen(screens, useLocation())
-  const isAllowed = useStoreSelector(maySee(row))
+  const location = useLocation()
+  const row = useStoreSelector(selectScreen(screens, location))
   useEffect(() => {
     for (const { isLikelyNext, Screen } of screens) if (isLikelyNext) Screen.load().catch(() => undefined)
   }, [screens])
   const isGated = useStoreSelector(getIsCurrentUserAnonymous) && appPlatform() === 'phone'
-  if (!row || !isAllowed) return null
-  const { Screen, params, route, theme, header } = row
+  if (!row) return null
+  const { Screen, route, theme, header } = row
+  const params = matchPathParams(location, route)
   const screen = (
     // What fails on one screen must not cover the next.
     <ErrorBoundary key={route}>

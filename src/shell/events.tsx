@@ -1,8 +1,9 @@
-import { Suspense, useMemo } from 'react'
+import { Suspense, useEffect, useMemo } from 'react'
 import { lazyPart } from '@/core/async/load-part'
+import { setUnsaved } from '@/core/storage/unsaved-work'
 import { useStoreSelector } from '@/core/store/access'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
-import { getFileUploads } from '@/services/uploads'
+import { getFileUploads, hasActiveUploads } from '@/services/uploads'
 
 const EventsTray = lazyPart(async () => (await import('@/sharing/uploads-tray/events-tray')).EventsTray)
 
@@ -11,6 +12,8 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   const hasUploads = useStoreSelector((state) => Object.keys(getFileUploads(state)).length > 0)
   const documents = useStoreSelector(getDocumentEntries)
   const hasRevoked = useMemo(() => Object.values(documents).some(({ accessRevoked }) => accessRevoked), [documents])
+  const isUploading = useStoreSelector(hasActiveUploads)
+  useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
   if (!hasUploads && !hasRevoked) return null
   return (
     <Suspense>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { matchPathParams } from '@/core/navigation/routes'
 import { newId } from '@/core/values/ids'
 import { SCREENS } from '@/screens'
 import { findScreen } from './screen-table'
@@ -16,5 +17,7 @@ test.each([
   const row = findScreen(SCREENS, { pathname })
   expect(row?.route).toBe(route)
   expect(row?.audience === 'everyone').toBe(isForAll)
-  expect(row?.isPrefix ?? false).toBe(pathname !== '/' && !pathname.endsWith(row?.params.documentId ?? '-'))
+  expect(row?.isPrefix ?? false).toBe(
+    pathname !== '/' && !pathname.endsWith((row && matchPathParams({ pathname }, row.route).documentId) ?? '-'),
+  )
 })

@@ -1,5 +1,5 @@
 import type { LazyPart } from '@/core/async/load-part'
-import { matchesPath, matchPathParams } from '@/core/navigation/routes'
+import { matchesPath } from '@/core/navigation/routes'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, isStaff } from '@/core/user/current-user'
 import type { HeaderPlace } from '@/sharing/header/header'
@@ -31,12 +31,14 @@ export interface ScreenRow {
   readonly isLikelyNext?: boolean
 }
 
-export function findScreen(screens: readonly ScreenRow[], location: { readonly pathname: string }) {
-  const row = screens.find(({ route, isPrefix }) => matchesPath(location, route, { exact: !isPrefix }))
-  return row && { ...row, params: matchPathParams(location, row.route) }
-}
+export const findScreen = (screens: readonly ScreenRow[], location: { readonly pathname: string }) =>
+  screens.find(({ route, isPrefix }) => matchesPath(location, route, { exact: !isPrefix }))
 
-export const maySee =
-  (row: Pick<ScreenRow, 'audience'> | undefined) =>
-  (state: RootState): boolean =>
-    row !== undefined && AUDIENCES[row.audience](state)
+/** The screen of an address. To whoever may not see it, it isn't there. */
+export const selectScreen =
+  (screens: readonly ScreenRow[], location: { readonly pathname: string }) =>
+  (state: RootState): ScreenRow | undefined =>
+    findScreen(
+      screens.filter(({ audience }) => AUDIENCES[audience](state)),
+      location,
+    )

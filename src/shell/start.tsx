@@ -7,6 +7,7 @@ import { initWebViewBridge, isWebViewHost } from '@/core/platform/desktop-host'
 import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
+import { followBreakpoint } from '@/core/store/ui-state'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
@@ -37,9 +38,11 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
       .then(({ listenToPhone }) => listenToPhone())
       .catch((failure) => console.warn('The phone shell is not heard', failure))
   listenForOpenFile()
+  followBreakpoint()
+  const reports = appConfig.sentry[appPlatform() === 'phone' ? 'android' : 'web']
   void initCrashReporting({
-    sentryPublicKey: appConfig.sentry.web.publicKey,
-    sentryProjectId: appConfig.sentry.web.projectId,
+    sentryPublicKey: reports.publicKey,
+    sentryProjectId: reports.projectId,
     ingestHost: appConfig.sentryIngestHost,
     platform: appPlatform(),
     version: APP_VERSION,

@@ -54,7 +54,7 @@ export function WindowDrop({ children }: { readonly children?: ReactNode }) {
   return (
     <>
       {children}
-      <Suspense>{isDragging && <DropHint message="Drop the file to open it" className="fixed z-[9000]" />}</Suspense>
+      <Suspense>{isDragging && <DropHint message="Open document" className="fixed z-[9000]" />}</Suspense>
     </>
   )
 }

@@ -1,6 +1,6 @@
-import { getBreakpointIndex } from '../platform/screen-breakpoints'
+import { BREAKPOINT_QUERIES, getBreakpointIndex } from '../platform/screen-breakpoints'
 import { isPlainObject } from '../values/records'
-import { getState, hasStore, storeAccessor } from './access'
+import { dispatch, getState, hasStore, storeAccessor } from './access'
 import { shareValue } from './broadcast'
 import { intentRegistry, registerStartValue } from './intents'
 import type { RootState } from './root-state'
@@ -121,6 +121,12 @@ intentRegistry.intent('settingsModalOpen', () => uiSet('settingsModalOpen', true
 intentRegistry.intent('settingsModalClose', () => uiSet('settingsModalOpen', false))
 intentRegistry.intent('settingsModalSet', (isOpen) => uiSet('settingsModalOpen', isOpen))
 intentRegistry.handler('settingsModalToggle', (state) => toggled(state, 'settingsModalOpen'))
+
+/** From now on, `ui.breakpoint` changes with the window. */
+export function followBreakpoint(): void {
+  for (const { mq, value } of BREAKPOINT_QUERIES())
+    mq.addEventListener('change', () => mq.matches && dispatch('breakpointSet', value))
+}
 
 intentRegistry.handler('breakpointSet', (state, breakpoint) => ({
   ...withUi(state, { breakpoint }),

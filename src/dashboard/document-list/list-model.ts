@@ -1,12 +1,12 @@
 import { useEffect, useMemo } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
-import { trackEvent } from '@/account/usage-events'
 import { memoizeLast } from '@/core/async/calls'
 import { useWindowEvent } from '@/core/hooks/effects'
 import { getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
 import { shallowEqualArrays } from '@/core/values/lists'
+import { usePageViewAnalytics } from '@/document-actions/page-views'
 import { fetchDeletedDocumentsAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
 import {
   type DocumentSortKey,
@@ -16,9 +16,13 @@ import {
   getDocumentSort,
   hasDeletedFilter,
 } from '@/documents/store/document-filters'
-import { type DocumentRecord, isDocumentDeleted } from '@/documents/store/document-records'
-import { getDocumentEntries, getDocumentsFetchStatus, isDeletedListPending } from '@/documents/store/documents-slice'
-import { getTabs } from '@/documents/store/tabs'
+import { type DocumentRecord, isListable } from '@/documents/store/document-records'
+import {
+  countListedDocuments,
+  getDocumentEntries,
+  getDocumentsFetchStatus,
+  isDeletedListPending,
+} from '@/documents/store/documents-slice'
 import { getTagFolderHierarchy, type TagFolder } from '@/documents/store/tag-folders'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { type DashboardStatus, getDashboardStatus } from '../empty-states/dashboard-status'
@@ -26,17 +30,8 @@ import { sortDocuments, tagsOf, titleOf } from './document-order'
 
 type Entries = Readonly<Record<string, DocumentRecord>>
 
-/** A document without a title is still on its way. */
-const isListable = ({ id, title, isVirtual, accessRevoked }: DocumentRecord): boolean =>
-  Boolean(id && title) && !isVirtual && !accessRevoked
-
 const matchesSearchText = (text: string) => (document: DocumentRecord) =>
   titleOf(document).includes(text) || tagsOf(document).includes(text)
-
-const countListedDocuments = memoizeLast((entries: Entries) => {
-  const listed = Object.values(entries).filter((document) => isListable(document) && !isDocumentDeleted(document))
-  return { all: listed.length, cloud: listed.filter(({ isCloud }) => isCloud).length }
-})
 
 interface ListChoice {
   readonly entries: Entries
@@ -60,18 +55,6 @@ function createDocumentListSelector() {
     if (!shallowEqualArrays(ids, last)) last = ids
     return last
   }
-}
-
-const DASHBOARD_PAGE_VIEW_DELAY_MS = 3000
-
-function usePageViewAnalytics(eventName: string): void {
-  useEffect(() => {
-    const state = getState()
-    const { all, cloud } = countListedDocuments(getDocumentEntries(state))
-    const counts = { localfilescount: all - cloud, cloudfilescount: cloud, docsopencount: getTabs(state).length }
-    // Whoever leaves at once has been here, too.
-    setTimeout(() => trackEvent(eventName, counts), DASHBOARD_PAGE_VIEW_DELAY_MS)
-  }, [eventName])
 }
 
 const NOT_FETCHED = 'list of documents'

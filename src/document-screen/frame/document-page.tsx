@@ -5,6 +5,7 @@ import { DocumentViewer } from '@/canvas/viewer/document-viewer'
 import { lazyPart } from '@/core/async/load-part'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { usePageViewAnalytics } from '@/document-actions/page-views'
 import { offloadDocumentData, restoreDocumentData } from '@/documents/opening/document-offload'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { can } from '@/documents/store/role-permissions'
@@ -77,6 +78,7 @@ export function DocumentPage({ isResolved = true, ...props }: DocumentPageProps)
   usePanKey()
   usePenEraser()
   useSignatureTool()
+  usePageViewAnalytics('QuilloryPDF.PageView.Canvas')
   const role = useStoreSelector(getDocumentRole(props.documentKey))
   const isLive = useStoreSelector(isLiveDocument(props.documentKey.documentId))
   return (

@@ -17,6 +17,7 @@ export function togglePanel(panelId: string): void {
   const isOpen = activePanelOf(state) === panelId && !state.collapsed
   openPanel({ slot, panelId: isOpen ? null : panelId })
   if (panelId === 'search') trackEvent('QuilloryPDF.DocumentSearch')
+  if (panelId === 'annotationsHistory' && !isOpen) trackEvent('QuilloryPDF.ViewMarkupHistory')
 }
 
 /** The same where there is room for one thing over the pages */

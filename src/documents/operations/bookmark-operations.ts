@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { EMPTY_ARRAY } from '@/core/values/lists'
@@ -30,6 +31,7 @@ const postChange =
 export const addBookmarkAction =
   (bookmark: BookmarkRecord): Thunk<Promise<void>> =>
   (dispatch) => {
+    trackEvent('QuilloryPDF.BookmarkAdd')
     addBookmark(bookmark)
     return dispatch(postChange([bookmark], BOOKMARK_ACTIONS.ADD))
   }

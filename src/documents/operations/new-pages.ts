@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { copyAnnotationForPage, isOnlyInFile } from '@/annotations/records'
 import { UnexpectedError } from '@/core/errors'
@@ -77,8 +78,10 @@ async function insertBlankPage(pageKey: PageKey, isAfter: boolean, file: AnyDocu
 /** A blank page as large as the given one: before it at offset 0, behind it at 1. */
 export const insertBlankPageAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
-  () =>
-    changePages(pageKey.documentId, () => insertBlankPage(pageKey, offset > 0, document))
+  () => {
+    trackEvent('QuilloryPDF.PageInsert')
+    return changePages(pageKey.documentId, () => insertBlankPage(pageKey, offset > 0, document))
+  }
 
 // ---- copies ----
 
@@ -124,8 +127,9 @@ async function duplicatePage(pageKey: PageKey, file: AnyDocument): Promise<PageC
 /** A copy right behind the page, with its markups. */
 export const duplicatePageAction =
   (pageKey: PageKey, document: AnyDocument): Thunk<Promise<PageCopy>> =>
-  () =>
-    changePages(pageKey.documentId, async () => {
+  () => {
+    trackEvent('QuilloryPDF.PageInsert')
+    return changePages(pageKey.documentId, async () => {
       await fetchWholeIfCloud(pageKey.documentId)
       const copy = await duplicatePage(pageKey, document)
       addPage(pageKey.documentId, copy.page)
@@ -134,6 +138,7 @@ export const duplicatePageAction =
       if (copy.scale && isCloudDocumentKey(pageKey)(getState())) await putPageCalibration(copy.scale, copy.scale)
       return copy
     })
+  }
 
 interface CopyPlace {
   readonly pageKey: PageKey

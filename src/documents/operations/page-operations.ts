@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import { computePageDimensions, samePageDimensions, toPageDimensions } from '@/annotations/page-dimensions'
 import { PreconditionError, UnexpectedError } from '@/core/errors'
 import { normalizeDegrees, type QuarterTurns } from '@/core/geometry/angles'
@@ -83,8 +84,10 @@ async function removePage(pageKey: PageKey, file: AnyDocument): Promise<void> {
 
 export const deletePageAction =
   (pageKey: PageKey, document: AnyDocument): Thunk<Promise<void>> =>
-  () =>
-    changePages(pageKey.documentId, () => removePage(pageKey, document))
+  () => {
+    trackEvent('QuilloryPDF.PageDelete')
+    return changePages(pageKey.documentId, () => removePage(pageKey, document))
+  }
 
 // ---- moving ----
 
@@ -150,8 +153,10 @@ async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument
 /** The page and the one at the offset change places. */
 export const movePageAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
-  () =>
-    changePages(pageKey.documentId, () => exchangePages(pageKey, offset, document))
+  () => {
+    trackEvent('QuilloryPDF.PageRearrange')
+    return changePages(pageKey.documentId, () => exchangePages(pageKey, offset, document))
+  }
 
 async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
   const { page, document } = requirePage(pageKey)
@@ -176,8 +181,10 @@ async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Pr
 /** The page goes to the index, and those in between make room. */
 export const placePageAction =
   (pageKey: PageKey, index: number, document: AnyDocument): Thunk<Promise<void>> =>
-  () =>
-    changePages(pageKey.documentId, () => placePage(pageKey, index, document))
+  () => {
+    trackEvent('QuilloryPDF.PageRearrange')
+    return changePages(pageKey.documentId, () => placePage(pageKey, index, document))
+  }
 
 // ---- rotating ----
 

@@ -117,6 +117,10 @@ export const isCloudDocument = (document: MaybeDocument): boolean => document?.i
 /** Their pages lie in files of their own, each named by its page. */
 export const isCloudOrVirtual = (document: MaybeDocument): boolean =>
   Boolean(document?.isCloud) || Boolean(document?.isVirtual)
+/** A document without a title is still on its way. */
+export const isListable = ({ id, title, isVirtual, accessRevoked }: DocumentRecord): boolean =>
+  Boolean(id && title) && !isVirtual && !accessRevoked
+
 export const isDocumentDeleted = (document: MaybeDocument): boolean => Boolean(document?.deletedAt)
 export const isLocallyDeleted = (document: MaybeDocument): boolean =>
   isDocumentDeleted(document) && Boolean(document?.locallyDeletedAt)

@@ -10,7 +10,13 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
-import { type DocumentRecord, isCloudDocument, isDocumentDeleted, isLocallyDeleted } from './document-records'
+import {
+  type DocumentRecord,
+  isCloudDocument,
+  isDocumentDeleted,
+  isListable,
+  isLocallyDeleted,
+} from './document-records'
 import type { FilePage, PageRecord } from './page-records'
 import type { DocumentRole } from './role-permissions'
 import { parseDocument } from './stored-documents'
@@ -76,6 +82,11 @@ const isFetchInProgress = (status: DocumentsState['deletedFetchStatus']): boolea
 export const isDeletedListPending = (state: RootState): boolean =>
   [null, 'inProgress'].includes(getDeletedFetchStatus(state))
 export const isDeletedListLoading = (state: RootState): boolean => isFetchInProgress(getDeletedFetchStatus(state))
+
+export const countListedDocuments = memoizeLast((entries: Entries) => {
+  const listed = Object.values(entries).filter((document) => isListable(document) && !isDocumentDeleted(document))
+  return { all: listed.length, cloud: listed.filter(({ isCloud }) => isCloud).length }
+})
 
 const deletedAmong = memoizeLast((entries: Entries) => Object.values(entries).filter(isDocumentDeleted))
 const getDeletedDocuments = (state: RootState): readonly DocumentRecord[] => deletedAmong(getDocumentEntries(state))

@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { HyperlinkType } from '@/annotations/vocabulary'
@@ -137,6 +138,7 @@ export function openHyperlinkDestination(
   destination: HyperlinkDestination | null | undefined,
   documentKey: DocumentKey,
 ): boolean {
+  if (destination) trackEvent('QuilloryPDF.HyperlinkClick')
   switch (destination?.type) {
     case undefined:
       return false

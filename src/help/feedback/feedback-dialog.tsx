@@ -192,6 +192,7 @@ function FeedbackForm({
             </div>
           )}
         </form.AppField>
+        <form.ConfirmDiscardData />
         <DialogButtons onCancel={closeHelp}>
           <form.Submit allowNoChange {...MAIN_BUTTON}>
             Send

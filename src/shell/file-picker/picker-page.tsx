@@ -133,6 +133,7 @@ export function PickerPage() {
   const [selection, setSelection] = useState(NO_SELECTION)
   const documents = useDocuments(text)
   const count = selection.ids.size
+  const picture = <UserAvatar user={user} isAnonymous={isAnonymous} size="xs" />
   return (
     <div className="flex size-full flex-col bg-back-100 text-fore-100">
       <header className="flex flex-wrap items-center gap-4 p-4">
@@ -141,9 +142,25 @@ export function PickerPage() {
           <p className="text-fore-200 text-sm">Select PDFs from your Quillory PDF account</p>
         </div>
         <div className="order-last flex min-w-60 flex-1 sm:order-none">
-          <DocumentSearch value={text} onChange={setText} results={documents.length} />
+          <DocumentSearch
+            value={text}
+            onChange={setText}
+            results={documents.length}
+            placeholder="Search for keywords or tags"
+          />
         </div>
-        <UserAvatar user={user} isAnonymous={isAnonymous} size="xs" />
+        {isAnonymous ? (
+          <button
+            type="button"
+            aria-label="Log in with account"
+            className="rounded-full"
+            onClick={() => dispatch(signinAction())}
+          >
+            {picture}
+          </button>
+        ) : (
+          picture
+        )}
       </header>
       {isAnonymous && documents.length > 0 && <SignIn />}
       <main className="flex min-h-0 flex-1 flex-col">

@@ -107,8 +107,13 @@ function mergeMessage(state: RootState, id: string, fields: Partial<ToastMessage
   return { ...state, messages: { ...state.messages, collection } }
 }
 
+/** The toast may have gone meanwhile, and another one of that name have come: it has a timer of its own. */
 function removalTimer(id: string, timeout: number | 'none'): Timer | null {
-  return timeout === 'none' ? null : setTimeout(() => dispatch('messagesRemove', id), timeout)
+  if (timeout === 'none') return null
+  const timer = setTimeout(() => {
+    if (getMessage(getState(), id)?.timeoutId === timer) dispatch('messagesRemove', id)
+  }, timeout)
+  return timer
 }
 
 export function pushMessage(message: ToastFields, options: ToastOptions = {}): RemoveToast | undefined {
@@ -116,11 +121,8 @@ export function pushMessage(message: ToastFields, options: ToastOptions = {}): R
   const ownId = typeof children === 'string' ? children : newId()
   const { messageId: id = ownId, timeout = DEFAULT_MESSAGE_TIMEOUT, ...fields } = options
   if (fields.replace) dispatch('messagesRemove', fields.replace)
-  // Without this, the time of the earlier toast would end the one that renews it.
-  const shown = getMessage(getState(), id)
-  if (shown?.timeoutId) clearTimeout(shown.timeoutId)
   const timeoutId = removalTimer(id, timeout)
-  if (fields.extend && shown) {
+  if (fields.extend && getMessage(getState(), id)) {
     dispatch('messagesUpdate', id, { ...fields, timeoutId })
     return undefined
   }

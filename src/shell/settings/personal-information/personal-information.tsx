@@ -134,6 +134,7 @@ function ProfileForm({ user }: { readonly user: UserRecord }) {
                   <Button cta size="sm" className="text-sm" onClick={cancel}>
                     Cancel
                   </Button>
+                  <form.ConfirmDiscardData />
                   <form.Submit {...MAIN_BUTTON}>Save details</form.Submit>
                 </>
               ) : (
