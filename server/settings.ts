@@ -40,6 +40,7 @@ export interface Settings {
   readonly redirectHosts: string
   readonly addOnOrigins: string
   readonly staffEmailDomain: string
+  readonly supportUrl: string
   readonly termsUrl: string
   /** By which the drives know this application; those without aren't offered. */
   readonly gapiClientId: string
@@ -94,6 +95,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
     addOnOrigins: environment.ADD_ON_ORIGINS ?? '',
     staffEmailDomain: environment.STAFF_EMAIL_DOMAIN ?? '',
+    supportUrl: environment.SUPPORT_URL ?? '',
     termsUrl: environment.TERMS_URL ?? '',
     gapiClientId: environment.GOOGLE_DRIVE_CLIENT_ID ?? '',
     googleFontsApiKey: environment.GOOGLE_FONTS_API_KEY ?? '',

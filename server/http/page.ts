@@ -17,6 +17,7 @@ const FOR_PAGE = [
   'redirectHosts',
   'addOnOrigins',
   'staffEmailDomain',
+  'supportUrl',
   'termsUrl',
   'gapiClientId',
   'googleFontsApiKey',

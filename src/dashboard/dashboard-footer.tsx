@@ -1,5 +1,8 @@
+import { Slot } from 'radix-ui'
+import { type ReactElement, useState } from 'react'
 import { AccountMenu } from '@/account/account-menu'
 import { isAnonymousUser } from '@/account/profile'
+import { SignInButtons } from '@/account/sign-in-buttons'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
@@ -12,6 +15,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Logo } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { Drawer } from '@/ui/kit/dialog/drawer'
 import { FOOTER_BAR, FooterButton } from '@/ui/kit/footer-button'
 import { Popover } from '@/ui/kit/popover'
 import { CreateButton } from './create-button'
@@ -36,6 +40,22 @@ function HomeOrBack() {
       icon={ICON_DEFINITIONS.backToDocument}
       onClick={() => pushLocation(documentRoute({ documentId }))}
     />
+  )
+}
+
+/** Only who has an account has a place for files. */
+function SignInSheet({ children }: { readonly children: ReactElement }) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <Slot.Root onClick={() => setIsOpen(true)}>{children}</Slot.Root>
+      <Drawer withClose open={isOpen} onClose={() => setIsOpen(false)} label="Log in to upload files">
+        <div className="flex flex-col items-center gap-4 p-6 text-center">
+          <p className="px-8 font-semibold">Keep your documents safe, and have them on every device</p>
+          <SignInButtons />
+        </div>
+      </Drawer>
+    </>
   )
 }
 
@@ -66,7 +86,13 @@ export function DashboardFooter({ isSearching, onSearch }: DashboardFooterProps)
       {onSearch && (
         <FooterButton label="Search" icon={ICON_DEFINITIONS.search} aria-expanded={isSearching} onClick={onSearch} />
       )}
-      {!isAnonymous && (
+      {isAnonymous ? (
+        <SignInSheet>
+          <Button size={null} aria-label="Upload a file" className={SLOT}>
+            <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={24} />
+          </Button>
+        </SignInSheet>
+      ) : (
         <OpenButton size={null} aria-label="Upload a file" className={SLOT} options={{ forceUpload: true }}>
           <QlIcon icon={ICON_DEFINITIONS.cloudUpload} width={24} />
         </OpenButton>

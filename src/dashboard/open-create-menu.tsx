@@ -1,3 +1,4 @@
+import { Slot } from 'radix-ui'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
@@ -6,6 +7,7 @@ import { openNewDocumentDialog, openNotebook } from '@/builder/new-document/open
 import { openToolDialog } from '@/builder/open-tool-dialog'
 import { openQuickTool } from '@/builder/quick-tools'
 import { getHistory, takeSearchParam } from '@/core/navigation/browser-history'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { OpenButton } from '@/document-actions/open-button'
 import { availableDrives } from '@/integrations/cloud-drives/drives'
@@ -15,6 +17,7 @@ import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitio
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
+import { Drawer } from '@/ui/kit/dialog/drawer'
 import { Popover } from '@/ui/kit/popover'
 import { type MessageKey, T, translate } from '@/ui/messages/lookup'
 
@@ -119,8 +122,15 @@ function MenuBody({ close }: { readonly close: () => void }) {
   )
 }
 
+interface OpenCreateMenuProps {
+  /** The button that opens it */
+  readonly children: ReactNode
+  /** Something was chosen. */
+  readonly onDone?: () => void
+}
+
 /** All ways to begin: with a file of this device or of a drive, with an empty page, or with a tool */
-export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
+export function OpenCreateMenu({ children, onDone }: OpenCreateMenuProps) {
   const [isOpen, setIsOpen] = useState(false)
   const { pathname } = useLocation()
   // The bar that it stands in stays while the screens change.
@@ -131,11 +141,26 @@ export function OpenCreateMenu({ children }: { readonly children: ReactNode }) {
     if (takeSearchParam('syncOn').length > 0) dispatch(setUserSettingAction('autoSync', true))
     if (takeSearchParam('openMenu').length > 0) setIsOpen(true)
   }, [])
+  const isPhone = !useBreakpoint('md')
+  const close = () => {
+    setIsOpen(false)
+    onDone?.()
+  }
+  if (isPhone) {
+    return (
+      <>
+        <Slot.Root onClick={() => setIsOpen(true)}>{children}</Slot.Root>
+        <Drawer open={isOpen} onClose={() => setIsOpen(false)} label="Open or create" className="overflow-y-auto">
+          <MenuBody close={close} />
+        </Drawer>
+      </>
+    )
+  }
   return (
     <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
       <Popover.Trigger asChild>{children}</Popover.Trigger>
       <Popover.Content align="end" className="w-80 max-w-full overflow-y-auto">
-        <MenuBody close={() => setIsOpen(false)} />
+        <MenuBody close={close} />
       </Popover.Content>
     </Popover.Root>
   )

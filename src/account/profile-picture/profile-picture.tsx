@@ -3,6 +3,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { type AvatarUser, UserAvatar, type UserAvatarProps } from '@/ui/kit/user-avatar'
+import { messageError } from '@/ui/toasts/toasts-slice'
 import { PICTURE_TYPES } from './picture-crop'
 
 const AdjustPicture = lazyPart(async () => (await import('./adjust-picture')).AdjustPicture)
@@ -10,6 +11,7 @@ const AdjustPicture = lazyPart(async () => (await import('./adjust-picture')).Ad
 function choose(files: FileList | null): void {
   const file = [...(files ?? [])].find(({ type }) => PICTURE_TYPES.includes(type))
   if (file) showDialog(({ open, onClose }) => <AdjustPicture file={file} open={open} onDone={onClose} />)
+  else if (files?.length) messageError('Only a picture can be your profile picture, such as a PNG or JPEG file.')
 }
 
 interface ProfilePictureProps {

@@ -41,6 +41,8 @@ export interface Environment {
   missingConversions: Readonly<Record<string, string>>
   /** Gets what users say where there is no server to send it to */
   supportEmail: string
+  /** The page where people get help */
+  supportUrl: string
   /** The page with the terms and the privacy policy */
   termsUrl: string
   /** Hosts, parted by blanks, that a link to this page may lead on to after signing in */
@@ -88,6 +90,7 @@ const UNSET: Environment = {
   addOnOrigins: '',
   missingConversions: {},
   supportEmail: '',
+  supportUrl: '',
   termsUrl: '',
   redirectHosts: '',
 }

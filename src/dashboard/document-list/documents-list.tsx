@@ -145,7 +145,7 @@ export function DocumentsList(props: DocumentsListProps) {
             </div>
           )}
           {EmptyState && (
-            <div className="min-h-0 flex-1 overflow-auto">
+            <div data-empty-list className="min-h-0 flex-1 overflow-auto">
               <EmptyState />
             </div>
           )}

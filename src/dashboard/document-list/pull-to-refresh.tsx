@@ -21,7 +21,7 @@ export function PullToRefresh({ container }: PullToRefreshProps) {
   useEffect(() => {
     const [box, indicator] = [container.current, strip.current]
     if (!box || !indicator) return
-    const findList = () => box.querySelector<HTMLElement>('[role=listbox]')
+    const findList = () => box.querySelector<HTMLElement>('[role=listbox], [data-empty-list]')
     let start: number | undefined
     let pull = 0
     let isRefreshing = false

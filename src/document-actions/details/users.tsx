@@ -40,7 +40,7 @@ export function DocumentUsers({ document, size = 'md', avatarClassName }: Docume
           style={{ zIndex: MOST_SHOWN - index }}
         />
       ))}
-      {rest > 0 && <span className="ml-1 tabular-nums">+{rest}</span>}
+      {rest > 0 && <span className="ml-1 tabular-nums">{rest > 99 ? '99+' : `+${rest}`}</span>}
     </span>
   )
 }

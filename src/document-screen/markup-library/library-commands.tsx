@@ -2,7 +2,7 @@ import { startTransition } from 'react'
 import { recolorAnnotations } from '@/annotations/recolor'
 import { BadInputError } from '@/core/errors'
 import { chooseFile } from '@/core/files/choose-file'
-import { getState } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { newUpperUuid } from '@/core/values/ids'
 import { pluralize } from '@/core/values/text'
@@ -12,6 +12,7 @@ import { getMarkup, getMarkupsFetch } from '@/sync/markup-library/saved-markups'
 import type { Command } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { QlIcon } from '@/ui/icons/ql-icon'
 import { askUser } from '@/ui/kit/dialog/ask-user'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { messageCritical, messageError, messageInfo, messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -197,6 +198,7 @@ export const MARKUP_MENU: CommandGroups<LibraryTarget> = [
 export const IMPORT_MARKUPS: LibraryCommand = {
   id: 'library import',
   label: '!Import to library',
+  keepsMenuOpen: true,
   icon: ICON_DEFINITIONS.import,
   whyNot: whyNotChange,
   run: (target) => void importFromDevice(target),
@@ -204,8 +206,23 @@ export const IMPORT_MARKUPS: LibraryCommand = {
 
 const titlesOf = ({ library }: LibraryTarget) =>
   library.groups.flatMap(({ title, isFixed }) => (isFixed ? [] : (title ?? [])))
-const whyNotFold = (_: RootState, target: LibraryTarget) =>
-  titlesOf(target).length === 0 ? ('canvas.markupLibrary.noGroups' as const) : undefined
+const whyNotFold =
+  (isOpen: boolean) =>
+  (
+    state: RootState,
+    target: LibraryTarget,
+  ): '!All are open' | '!All are closed' | 'canvas.markupLibrary.noGroups' | undefined => {
+    const { collapsed } = selectLibraryView(state)
+    const titles = titlesOf(target)
+    if (titles.length === 0) return 'canvas.markupLibrary.noGroups'
+    if (titles.some((title) => collapsed.includes(title) !== isOpen)) return undefined
+    return isOpen ? '!All are closed' : '!All are open'
+  }
+
+const RefreshIcon = () => {
+  const isBusy = useStoreSelector((state) => getMarkupsFetch(state).status === 'inProgress')
+  return <QlIcon icon={ICON_DEFINITIONS.refresh} width={14} className={isBusy ? 'animate-spin' : undefined} />
+}
 
 /** Works on all that is shown: while somebody searches, on what was found by its name. */
 export const LIBRARY_MENU: CommandGroups<LibraryTarget> = [
@@ -234,7 +251,8 @@ export const LIBRARY_MENU: CommandGroups<LibraryTarget> = [
     {
       id: 'library refresh',
       label: '!Refresh library',
-      icon: ICON_DEFINITIONS.refresh,
+      icon: RefreshIcon,
+      keepsMenuOpen: true,
       run: () => refreshAndTell(true),
     },
   ],
@@ -243,13 +261,15 @@ export const LIBRARY_MENU: CommandGroups<LibraryTarget> = [
     {
       id: 'library expand',
       label: '!Expand all',
-      whyNot: whyNotFold,
+      whyNot: whyNotFold(false),
+      keepsMenuOpen: true,
       run: () => changeLibraryView({ collapsed: [] }),
     },
     {
       id: 'library collapse',
       label: '!Collapse all',
-      whyNot: whyNotFold,
+      whyNot: whyNotFold(true),
+      keepsMenuOpen: true,
       run: (target) => changeLibraryView({ collapsed: titlesOf(target) }),
     },
   ],
@@ -258,6 +278,7 @@ export const LIBRARY_MENU: CommandGroups<LibraryTarget> = [
       id: 'library recent',
       label: '!Recently used',
       icon: ICON_DEFINITIONS.history,
+      keepsMenuOpen: true,
       isOn: (state) => selectLibraryView(state).showRecent,
       run: () => changeLibraryView({ showRecent: !selectLibraryView(getState()).showRecent }),
     },

@@ -1,4 +1,5 @@
 import { authLogout } from '@/account/session'
+import { getPdfConfig } from '@/core/platform/environment'
 import { useStoreSelector } from '@/core/store/access'
 import { refreshAndTell } from '@/sync/markup-library/library-sync'
 import { getMarkups, getMarkupsFetch } from '@/sync/markup-library/saved-markups'
@@ -12,6 +13,7 @@ import { EmptyState } from '../panels/empty-state'
 /** Why the server doesn't open the library, and what helps */
 export function MarkupLibraryErrorState() {
   const isScopeMissing = useStoreSelector((state) => getMarkupsFetch(state).reason === 'missing_scope')
+  const { supportUrl } = getPdfConfig()
   return (
     <div className="flex flex-col items-center gap-2 p-4 text-center text-xs">
       <QlIcon icon={ICON_DEFINITIONS.warning} width={24} className="text-fore-300" />
@@ -28,7 +30,23 @@ export function MarkupLibraryErrorState() {
       ) : (
         <>
           <p className="font-semibold">Unable to access the Markup Library.</p>
-          <Button cta plain color="primary" shape="pill" size="xs" onClick={() => refreshAndTell(true)}>
+          <p className="text-fore-200">Please contact support.</p>
+          {supportUrl && (
+            <Button cta plain color="primary" shape="pill" size="xs" asChild>
+              <a href={supportUrl} target="_blank" rel="noreferrer">
+                Contact Support
+              </a>
+            </Button>
+          )}
+          <Button
+            cta
+            outline={supportUrl !== ''}
+            plain={supportUrl === ''}
+            color="primary"
+            shape="pill"
+            size="xs"
+            onClick={() => refreshAndTell(true)}
+          >
             Try again
           </Button>
         </>

@@ -1,5 +1,5 @@
 import { Combobox, ComboboxItem, ComboboxList, ComboboxProvider } from '@ariakit/react'
-import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { uniqueValues } from '@/core/values/lists'
 import { getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
@@ -44,6 +44,7 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
   const [text, setText] = useState('')
   const [error, setError] = useState<string>()
   const field = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
   const typed = normalizeTag(text)
   const offered = offeredTags(known, value, text)
   const isNew = typed !== '' && !value.includes(typed) && !offered.includes(typed)
@@ -60,6 +61,10 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
     // The form goes with the next one.
     event.preventDefault()
     add(typed)
+  }
+  /** What is typed counts, also when somebody goes on to "Save" without ending it. */
+  function addOnLeaving({ relatedTarget }: FocusEvent) {
+    if (typed && !list.current?.contains(relatedTarget)) add(typed)
   }
   return (
     <div className="flex flex-col gap-1.5">
@@ -85,11 +90,15 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
               showOnClick
               placeholder="E.g. Architecture"
               onKeyDown={addByEnter}
+              onBlur={addOnLeaving}
               render={<Input ghost variant="outline" size="sm" error={error} className="w-full" />}
             />
           </Popover.Anchor>
           <Popover.Content
+            ref={list}
             align="start"
+            // Below stands the button that ends the form.
+            side="top"
             className="w-(--radix-popover-trigger-width) p-1"
             onOpenAutoFocus={(event) => event.preventDefault()}
             onInteractOutside={(event) => event.target === field.current && event.preventDefault()}

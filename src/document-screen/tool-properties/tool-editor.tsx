@@ -74,7 +74,7 @@ export function ToolEditor({ toolId, documentKey, isExpanded = false, showPin = 
   return (
     <div {...frame}>
       <ToolEditorHeader tool={tool} showPin={showPin} />
-      <div className="flex min-h-0 flex-auto flex-col overflow-x-hidden overflow-y-auto overscroll-contain">
+      <div className="-mt-1 flex min-h-0 flex-auto flex-col overflow-x-hidden overflow-y-auto overscroll-contain pt-1">
         {TOOL_TRAITS[tool.name].panel === 'preview' && (
           <div className="mb-3 shrink-0 px-4">
             <ToolPreview tool={tool} documentKey={documentKey} height={90} />

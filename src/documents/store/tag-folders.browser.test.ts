@@ -34,7 +34,7 @@ const shown = () => {
 }
 
 test('a folder shows what is in none further down, and counts that, too', () => {
-  expect(shown()).toEqual(['home'])
+  expect(shown()).toEqual(['home', 'untagged'])
   showFolder(['a'])
   expect(shown()).toEqual(['outer'])
   expect(selectFolderCount(['a'])(getState())).toBe(2)

@@ -46,12 +46,14 @@ export const joinPath = (path: FolderPath): string => path.join(UNIT_SEPARATOR)
 
 /** A folder shows what isn't in one of its sub-folders. */
 export function isDirectlyInFolder(
-  tags: readonly string[] | undefined,
+  ownTags: readonly string[] | undefined,
   path: FolderPath,
   hierarchy: TagFolder,
 ): boolean {
   const folder = folderAt(hierarchy, path)
-  if (!tags || !folder) return false
+  const tags = ownTags ?? []
+  if (!folder) return false
+  // Documents of this device have none.
   return path.every((tag) => tags.includes(tag)) && !tags.some((tag) => Object.hasOwn(folder, tag))
 }
 
@@ -66,7 +68,7 @@ export function countByFolder(
     counts.set(key, (counts.get(key) ?? 0) + 1)
     for (const name in folder) if (tags.has(name)) enter(tags, folder[name] ?? {}, [...path, name])
   }
-  for (const { tags } of documents) if (tags) enter(new Set(tags), hierarchy, [])
+  for (const { tags } of documents) enter(new Set(tags), hierarchy, [])
   return counts
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { OpenCreateMenu } from '@/dashboard/late-parts'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -45,7 +46,20 @@ export const TabsDialog = ({ open, onClose }: ShownDialogProps) => (
   <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
     <Dialog.Content fullscreen aria-describedby={undefined} className="overflow-hidden">
       <Dialog.Title className="sr-only">Open documents</Dialog.Title>
-      <TabsList isCanvas onClose={onClose} className="h-full" />
+      <div className="flex h-full flex-col">
+        <TabsList isCanvas onClose={onClose} className="min-h-0 flex-1" />
+        <OpenCreateMenu onDone={onClose}>
+          <Button
+            size={null}
+            className="h-14 shrink-0 justify-center gap-2.5 border-fore-500 border-t font-semibold text-sm"
+          >
+            <span className="grid size-7 place-items-center rounded-full bg-ink-400 text-white">
+              <QlIcon icon={ICON_DEFINITIONS.plus} width={12} />
+            </span>
+            Open / Create
+          </Button>
+        </OpenCreateMenu>
+      </div>
     </Dialog.Content>
   </Dialog.Root>
 )

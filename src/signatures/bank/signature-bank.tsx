@@ -9,6 +9,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { askUser } from '@/ui/kit/dialog/ask-user'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { Field, PropertyPanelBase } from '@/ui/kit/property-panel'
 import { Swatches } from '@/ui/kit/swatches'
@@ -31,6 +32,15 @@ async function remove({ id }: Signature): Promise<void> {
       messageId: 'remove signature',
     })
   }
+}
+
+async function removeAfterAsking(signature: Signature): Promise<void> {
+  const isSure = await askUser({
+    title: `Remove ${signature.title ? `“${signature.title}”` : 'this signature'}?`,
+    description: 'It will be gone from all your devices. Documents that you signed with it stay as they are.',
+    confirmText: 'Remove',
+  })
+  if (isSure) await remove(signature)
 }
 
 interface TileProps {
@@ -63,7 +73,7 @@ function SignatureTile({ signature, isActive, color, onClick }: TileProps) {
             <IconButton label="More" icon={ICON_DEFINITIONS.ellipsis} className="size-6 rounded-full" />
           </DropdownMenu.Trigger>
           <DropdownMenu.Content>
-            <DropdownMenu.IconItem icon={ICON_DEFINITIONS.trash} onSelect={() => void remove(signature)}>
+            <DropdownMenu.IconItem icon={ICON_DEFINITIONS.trash} onSelect={() => void removeAfterAsking(signature)}>
               Remove
             </DropdownMenu.IconItem>
           </DropdownMenu.Content>

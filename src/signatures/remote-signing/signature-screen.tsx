@@ -5,7 +5,7 @@ import { getHistory } from '@/core/navigation/browser-history'
 import { toApiAnnotation } from '@/sync/server-annotations/annotation-records'
 import { FailureView } from '@/ui/failures/failure-view'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
-import { Logo, LogoWatermark } from '@/ui/icons/logo'
+import { LogoWatermark } from '@/ui/icons/logo'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -136,14 +136,35 @@ function FullSignaturePad({ strokes, setStrokes, hasToolsBelow }: FullPadProps) 
 }
 
 const Submitted = () => (
-  <main className="flex min-h-dvh flex-col items-center justify-center gap-4 bg-back-100 p-8 text-center text-fore-100">
-    <Logo auto width={72} className="opacity-60" />
-    <h1 className="flex items-center gap-2 text-xl font-semibold">
-      <QlIcon icon={ICON_DEFINITIONS.circleCheck} width={24} className="text-success-500" />
-      Signature submitted
-    </h1>
-    <p className="text-fore-200">Check your Quillory PDF app to accept your new signature</p>
+  <main className="flex min-h-dvh flex-col items-center justify-center gap-10 bg-back-100 p-8 text-center text-fore-100 md:flex-row md:gap-16">
+    <div className="flex max-w-80 flex-col items-center gap-4">
+      <LogoWatermark width={120} />
+      <h1 className="flex items-center gap-2 text-xl font-semibold">
+        <QlIcon icon={ICON_DEFINITIONS.circleCheck} width={24} className="text-success-500" />
+        Signature submitted
+      </h1>
+      <p className="text-fore-200">Check your Quillory PDF app to accept your new signature</p>
+    </div>
+    <div className="flex w-full max-w-80 items-end gap-4 rounded-xl border border-fore-500 bg-back-200 pt-6 pr-5 pl-6 text-left">
+      <p className="flex-1 self-center pb-6 font-semibold">Download our app for a more delightful experience</p>
+      <PhonePicture />
+    </div>
   </main>
+)
+
+/** A phone with a signed page on it, which stands on the lower edge of its card */
+const PhonePicture = () => (
+  <svg viewBox="0 0 80 104" role="img" aria-label="mobile app preview" className="w-[60px] shrink-0 md:w-20">
+    <path
+      d="M4 104V14A10 10 0 0 1 14 4h52a10 10 0 0 1 10 10v90"
+      className="fill-ink-500 stroke-fore-300"
+      strokeWidth="2"
+    />
+    <path d="M11 104V18h58v86" fill="#fff" />
+    <path d="M19 30h42M19 39h42M19 48h30" stroke="#CACBCE" strokeWidth="3" strokeLinecap="round" />
+    <path d="M22 78q6-16 9-2t9-5 12 2" fill="none" stroke="#3054B4" strokeWidth="2.5" strokeLinecap="round" />
+    <path d="M19 88h42" stroke="#878E97" strokeWidth="1.5" />
+  </svg>
 )
 
 /** Signs on this device for another one, which has shown the address of this page. */

@@ -64,10 +64,10 @@ export function UntilDone({ onDone, children }: UntilDoneProps) {
   )
 }
 
-function useSelect(whyNot: string | undefined, run: RunCommand): (event: Event) => void {
+function useSelect(whyNot: string | undefined, run: RunCommand, keepsOpen = false): (event: Event) => void {
   const runInMenu = use(RunInMenu)
   return (event) => {
-    if (whyNot || runInMenu) event.preventDefault()
+    if (whyNot || runInMenu || keepsOpen) event.preventDefault()
     if (whyNot) return
     if (runInMenu) runInMenu(run)
     else void run()
@@ -98,7 +98,7 @@ interface CommandItemProps<Context> {
 /** A command in a menu. One that can't be done says why, in place of its key, and leaves the menu open. */
 function CommandItem<Context>({ command, context, hasPictures }: CommandItemProps<Context>) {
   const { label, whyNot, isOn, run } = useCommand(command, context)
-  const select = useSelect(whyNot, run)
+  const select = useSelect(whyNot, run, command.keepsMenuOpen)
   const keys = command.shortcuts?.[0]?.getFormattedKeys()
   return (
     <DropdownMenu.MenuItem

@@ -33,6 +33,8 @@ export interface Command<Context = unknown> {
   readonly hasKeys?: Answer<Context, boolean>
   /** Its keys also work while somebody writes: they type nothing. */
   readonly worksInFields?: boolean
+  /** A menu stays open for what comes next. */
+  readonly keepsMenuOpen?: boolean
   /** Destroys something: a menu shows it in red. */
   readonly isDanger?: boolean
   /** What fails, fails with an error: the user is told. */

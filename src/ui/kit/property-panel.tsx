@@ -23,7 +23,12 @@ export function PropertyPanelBase({
   ref,
 }: Pick<ComponentProps<'div'>, 'children' | 'className' | 'style' | 'ref'>) {
   return (
-    <div ref={ref} style={style} className={cx('flex min-w-0 flex-auto flex-col gap-3 overflow-x-hidden', className)}>
+    <div
+      ref={ref}
+      style={style}
+      // Rings around what is chosen need some room above and below.
+      className={cx('-my-1 flex min-w-0 flex-auto flex-col gap-3 overflow-x-hidden py-1', className)}
+    >
       {children}
     </div>
   )

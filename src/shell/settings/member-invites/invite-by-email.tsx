@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { type OrganizationMember, type OrganizationRole, sendOrganizationInvites } from '@/services/organizations'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -25,10 +25,12 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
   const [email, setEmail] = useState('')
   const [role, setRole] = useState<OrganizationRole>('Member')
   const [isTyped, setIsTyped] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
   const mistake = validateInviteeEmail(email, members)
   const withTyped: Invitees = mistake ? invitees : new Map([...invitees, [email, role]])
 
   function add(): void {
+    field.current?.focus()
     setIsTyped(Boolean(mistake))
     if (mistake) return
     setInvitees(withTyped)
@@ -62,6 +64,7 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
       <div className="min-h-[220px]">
         <div className="flex flex-wrap items-center gap-2">
           <Input
+            ref={field}
             autoFocus
             ghost
             type="email"

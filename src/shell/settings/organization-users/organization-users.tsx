@@ -83,7 +83,7 @@ function useMemberColumns({
         canAssignRole(ownRole, original.role) ? (
           <RoleSelect
             size="xs"
-            className="w-[96px] sm:w-[128px]"
+            className="w-[124px] sm:w-[136px]"
             label={`Role of ${original.name}`}
             value={original.role}
             ownRole={ownRole}
