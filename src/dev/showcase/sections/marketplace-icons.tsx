@@ -1,3 +1,4 @@
+import type { ComponentType, SVGProps } from 'react'
 import { Logo, LogoCanvas, LogoWatermark } from '@/ui/icons/logo'
 import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
 import { PLATFORM_ICON_BY_PLATFORM, PlatformIconSet } from '@/ui/icons/platform-icons'
@@ -11,6 +12,20 @@ export const entry: SectionEntry = {
   title: 'Marketplace icons',
   words: 'Logo LogoWatermark LogoCanvas OneDriveIcon PlatformIconSet PlatformIconBadge brand platform',
 }
+
+/** Two tiles, the second partly below the first */
+const Pair = ({
+  of: Icon,
+  size = 80,
+}: {
+  readonly of: ComponentType<SVGProps<SVGSVGElement>>
+  readonly size?: number
+}) => (
+  <span className="flex">
+    <PlatformIconBadge component={Icon} size={size} className="z-1 shadow-md" />
+    <PlatformIconBadge component={Logo} size={size} className="shadow-md" style={{ marginLeft: -size / 5 }} />
+  </span>
+)
 
 export default function MarketplaceIcons({ id, mode }: SectionProps) {
   const isDarkMode = mode === 'dark'
@@ -55,6 +70,10 @@ export default function MarketplaceIcons({ id, mode }: SectionProps) {
         {Object.entries(PLATFORM_ICON_BY_PLATFORM).map(([name, Icon]) => (
           <PlatformIconBadge key={name} component={Icon} size={36} />
         ))}
+      </Row>
+      <Row label="What works together with us">
+        <Pair of={PlatformIconSet.Google} size={56} />
+        <Pair of={PlatformIconSet.Apple} />
       </Row>
     </Section>
   )
