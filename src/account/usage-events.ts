@@ -5,6 +5,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { getAtPath } from '@/core/store/state-paths'
 import { isSignedIn } from '@/core/user/current-user'
 import { SECOND_MS } from '@/core/values/numbers'
+import { isPlainObject } from '@/core/values/records'
 import { getAuthToken } from '@/services/http-client'
 import { decodeJwtPayload } from '@/services/session/stored-session'
 import { getDeviceId } from './profile'
@@ -39,8 +40,8 @@ const { QuilloryPDF, ...conversionEvents } = ANALYTICS_TAXONOMY
 const COUNTED_ONCE = ['QuilloryPDF.webHasCustomizedTool', 'QuilloryPDF.webHasAddedToolToToolbar']
 
 function findCounter(events: EventTree, name: string): EventCounter | undefined {
-  const node = getAtPath<EventTree | EventCounter | undefined>(events, name)
-  return node && ('count' in node || 'onceOnly' in node) ? (node as EventCounter) : undefined
+  const node = getAtPath<unknown>(events, name)
+  return isPlainObject(node) && ('count' in node || 'onceOnly' in node) ? (node as EventCounter) : undefined
 }
 
 export const getAnalyticsEvents = (): EventTree => getUserSetting('analyticsEvents')(getState())

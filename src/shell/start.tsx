@@ -8,6 +8,7 @@ import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
+import { bringBackLostDocuments } from '@/documents/operations/lost-documents'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
 import { openAuthGate } from './auth-gate/auth-gate'
@@ -54,6 +55,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     .then(({ pdfSdkClient }) => pdfSdkClient.load())
     .catch((failure) => console.warn('Starting the PDF worker failed', failure))
   await getPersistor()?.start()
+  await bringBackLostDocuments().catch((failure) => console.warn('Looking for lost documents failed', failure))
   await openAuthGate()
   await greeted
   // Without services, everything stays on the device.

@@ -37,12 +37,12 @@ const newLocalDocument = (id: string, user: UserRecord, fields: DocumentFields):
 const KEEP_AGAIN_MS = 10_000
 
 /** Whoever has made room on the disk expects the file to be kept then. */
-async function keepLater(id: string, pdf: File): Promise<void> {
+async function keepLater(id: string, pdf: File, title: string): Promise<void> {
   setUnsaved(id, true)
   const keep = async () => {
     await delayResolve(undefined, KEEP_AGAIN_MS)
     const isWanted = getDocumentById(id)(getState()) !== null && !(await hasStoredDocument(id))
-    if (isWanted) await putDocumentFile(id, pdf.type, pdf, id)
+    if (isWanted) await putDocumentFile(id, pdf.type, pdf, id, title)
   }
   await retry(keep, { attempts: Infinity })
   setUnsaved(id, false)
@@ -55,7 +55,7 @@ async function keepLater(id: string, pdf: File): Promise<void> {
  */
 async function keepFile(id: string, pdf: File, title: string, mustBeStored: boolean): Promise<void> {
   try {
-    await putDocumentFile(id, pdf.type, pdf, id)
+    await putDocumentFile(id, pdf.type, pdf, id, title)
     // Asks the browser not to clear this application's files when space gets short.
     navigator.storage?.persist?.().catch(() => undefined)
   } catch (failure) {
@@ -65,7 +65,7 @@ async function keepFile(id: string, pdf: File, title: string, mustBeStored: bool
       `"${title}" could not be kept on this device. Free some space, or download it before you close this page.`,
       id,
     )
-    void keepLater(id, pdf)
+    void keepLater(id, pdf, title)
   }
   setPendingDocumentFile(id, pdf)
 }

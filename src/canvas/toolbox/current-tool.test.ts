@@ -11,7 +11,7 @@ import {
   setToolProperties,
 } from './current-tool'
 import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
-import { addTools, favoriteToolbarsStore } from './favorite-toolbars'
+import { addToolbar, addTools, favoriteToolbarsStore } from './favorite-toolbars'
 import { selectShowFavoriteToolbar, selectShowStandardToolbar, setShowStandardToolbar } from './toolbar-visibility'
 
 const favorite = { ...TOOL_CATALOGUE.ink, id: 'my-red-pen', stroke: '#ff0000' }
@@ -85,6 +85,6 @@ it('pans when the toolbar of the current tool goes', () => {
 
 it('shows the favourite toolbar as soon as there is a tool of the user', () => {
   expect(selectShowFavoriteToolbar(getState())).toBe(false)
-  dispatch('canvasSetTools', { ...TOOL_CATALOGUE, [favorite.id]: favorite })
+  addToolbar({ id: 'mine', name: 'Mine', icon: 'star', toolIds: [favorite.id] })
   expect(selectShowFavoriteToolbar(getState())).toBe(true)
 })

@@ -6,7 +6,8 @@ import type { Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
 import { EMPTY_OBJECT } from '@/core/values/records'
-import { isCustomTool, selectCanvasTools, selectCurrentTool, setCurrentTool } from './current-tool'
+import { selectCurrentTool, setCurrentTool } from './current-tool'
+import { selectCurrentFavoriteToolbar } from './favorite-toolbars'
 
 declare module '@/core/store/ui-state' {
   interface UiState {
@@ -24,7 +25,7 @@ export const selectIsStandardToolbarMinimal = ({ ui }: RootState): boolean => ui
 export const selectShowStandardToolbar = getUserSetting('showStandardToolbar')
 /** Until the user decides, it shows when there is something on it. */
 export const selectShowFavoriteToolbar = (state: RootState): boolean =>
-  getUserSetting('showFavoriteToolbar')(state) ?? Object.values(selectCanvasTools(state)).some(isCustomTool)
+  getUserSetting('showFavoriteToolbar')(state) ?? Boolean(selectCurrentFavoriteToolbar(state)?.toolIds.length)
 export const selectGroupSettings = ({ ui }: RootState): Readonly<Record<string, string>> =>
   ui.groupSettings ?? EMPTY_OBJECT
 export const selectActiveToolGroup = selectUiValue('activeToolGroup')

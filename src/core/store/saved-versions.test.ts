@@ -9,11 +9,16 @@ it('brings the forms of earlier versions up to date, and leaves newer and damage
     documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, collection: { a: page }, pages: { two: { b: newer } } },
     canvasHistory: { undo: { doc: [step, {}], two: null }, redo: 5 },
     canvasTabs: 'damaged',
+    ui: { showStandardToolbar: false, showFavoriteToolbar: true },
+    userSettings: { showFavoriteToolbar: false },
   }
   const current = {
     documentsPages: { byDocument: { doc: ['a'], two: ['b'] }, pages: { doc: { a: page }, two: { b: newer } } },
     canvasHistory: { undo: { doc: { x: step, 1: {} }, two: null }, redo: 5 },
     canvasTabs: 'damaged',
+    ui: saved.ui,
+    userSettings: saved.userSettings,
+    earlyUserSettings: { showStandardToolbar: false },
   }
   expect(bringUpToDate(saved)).toEqual(current)
   expect(bringUpToDate({ ...current, _persist: { version: STATE_VERSION } })).toMatchObject(current)

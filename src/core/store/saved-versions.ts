@@ -2,8 +2,8 @@ import { isPlainObject, mapValues } from '../values/records'
 import { parseStored } from './stored-values'
 
 type Fields = Record<string, unknown>
-/** By root key: makes the next version's stored value of this one's. It changes nothing in place. */
-type Step = Readonly<Record<string, (stored: Fields) => unknown>>
+/** By root key: makes the next version's stored value of this one's, empty for none. It changes nothing in place. */
+type Step = Readonly<Record<string, (stored: Fields, saved: Fields) => unknown>>
 
 /** Once, every page was stored by itself; now one record holds those of a document. */
 function pagesByDocument({ collection, ...stored }: Fields): Fields {
@@ -26,12 +26,25 @@ const stepsById = (stored: Fields): Fields =>
       : stacks,
   )
 
+/** Once, each device had its own choice of toolbars; now it is a setting, and counts as one that isn't sent yet. */
+function toolbarSettings(unsent: Fields, { ui, userSettings }: Fields): Fields {
+  const settings = isPlainObject(userSettings) ? userSettings : {}
+  const chosen = ['showStandardToolbar', 'showFavoriteToolbar'].flatMap((name) => {
+    const isShown = isPlainObject(ui) ? ui[name] : undefined
+    return typeof isShown === 'boolean' && !(name in settings) ? [[name, isShown]] : []
+  })
+  return { ...Object.fromEntries(chosen), ...unsent }
+}
+
 /**
  * What is stored has a version; each step leads from one to the next. When the stored form of a root key changes, add a
  * step at the end, and never change one that users have. Steps know no other code, for that goes on changing. A window
  * with the version before may still be open and save: what gets another meaning needs another name, too.
  */
-const STEPS: readonly Step[] = [{ documentsPages: pagesByDocument, canvasHistory: stepsById }]
+const STEPS: readonly Step[] = [
+  { documentsPages: pagesByDocument, canvasHistory: stepsById },
+  { earlyUserSettings: toolbarSettings },
+]
 
 export const STATE_VERSION = STEPS.length
 
@@ -45,9 +58,11 @@ export function bringUpToDate(saved: Fields): Fields {
   const current = { ...saved }
   for (const step of STEPS.slice(versionOf(saved))) {
     for (const [key, change] of Object.entries(step)) {
-      const stored = current[key]
+      const stored = current[key] ?? {}
+      if (!isPlainObject(stored)) continue
       // What can't be brought up to date is damaged; loading it leaves out what makes no sense.
-      if (isPlainObject(stored)) current[key] = parseStored(() => change(stored), stored).value ?? stored
+      const next = parseStored(() => change(stored, saved), stored).value ?? stored
+      if (key in current || Object.keys(next).length > 0) current[key] = next
     }
   }
   return current

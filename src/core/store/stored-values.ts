@@ -103,7 +103,8 @@ export const recordParser =
     let record = stored
     for (const name of Object.keys(stored)) {
       const value = stored[name]
-      const check = checks[name]
+      // What every object inherits is the name of no field.
+      const check = name in {} ? () => false : checks[name]
       if (value === null || value === undefined || !check || check(value)) continue
       if (record === stored) record = { ...stored }
       leaveOut({ [name]: value })

@@ -6,7 +6,9 @@ import { setWholeState } from '@/core/store/store'
 import { setAnnotation } from '../annotations/collection'
 import { keepFile } from '../opening/sample-document'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
+import { setDocumentPages } from '../store/pages-slice'
 import { cleanUpEvictedDocumentsAction } from './document-sync'
+import { bringBackLostDocuments } from './lost-documents'
 
 test('a document whose file is gone leaves the list, unless something is drawn on it or the file still waits', async () => {
   addDocuments(['kept', 'drawn on', 'waiting', 'lost'].map((id) => ({ id, title: id })))
@@ -18,4 +20,16 @@ test('a document whose file is gone leaves the list, unless something is drawn o
   await cleanUpEvictedDocumentsAction()
   setUnsaved('waiting', false)
   expect(Object.keys(getDocumentEntries(getState()))).toEqual(['kept', 'drawn on', 'waiting', 'cloud'])
+})
+
+test('a document that the list has lost comes back, if it still has its pages and its file', async () => {
+  for (const documentId of ['whole', 'without a file']) {
+    setDocumentPages(documentId, [{ id: `page of ${documentId}`, index: 0, documentKey: { documentId } }])
+  }
+  await keepFile('whole', [{}])
+  await keepFile('without pages', [{}])
+  await bringBackLostDocuments()
+  expect(getDocumentEntries(getState())).toMatchObject({ whole: { id: 'whole', title: 'Restored document' } })
+  expect(getDocumentEntries(getState())).not.toHaveProperty(['without a file'])
+  expect(getDocumentEntries(getState())).not.toHaveProperty(['without pages'])
 })

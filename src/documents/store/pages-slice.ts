@@ -118,6 +118,9 @@ const { defineAction, defineSliceAction, getState: getPages, handleExternalActio
 
 // ---- selectors ----
 
+/** Of all documents whose pages are known here */
+export const getPagedDocumentIds = (state: RootState): Ids => Object.keys(getPages(state).byDocument)
+
 /** Takes the id of a document or its key. */
 export const getDocumentPageIds =
   (document: string | Pick<DocumentKey, 'documentId'>) =>

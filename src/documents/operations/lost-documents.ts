@@ -1,0 +1,26 @@
+import { getState } from '@/core/store/access'
+import { isVolatileDocumentKey } from '@/core/values/document-keys'
+import { documentStore } from '../storage/browser-storage'
+import type { DocumentRecord } from '../store/document-records'
+import { addDocuments, getDocumentEntries } from '../store/documents-slice'
+import { getDocumentPages, getPagedDocumentIds } from '../store/pages-slice'
+
+async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
+  const [page] = getDocumentPages(id)(getState())
+  if (!page || isVolatileDocumentKey(page.documentKey)) return undefined
+  const file = (await documentStore.get(id))?.val
+  return file && { id, title: file.fileName ?? 'Restored document', isReady: true }
+}
+
+/**
+ * Damage can take the list of documents. Whatever still has its pages and its file belongs into it: deleting a document
+ * takes both at once.
+ */
+export async function bringBackLostDocuments(): Promise<void> {
+  const state = getState()
+  const entries = getDocumentEntries(state)
+  const lost = getPagedDocumentIds(state).filter((id) => !Object.hasOwn(entries, id))
+  const found = await Promise.all(lost.map(makeAnew))
+  const documents = found.filter((document) => document !== undefined)
+  if (documents.length > 0) addDocuments(documents)
+}
