@@ -15,27 +15,32 @@ const accountChannel = (userId: string) => `@${userId}`
 
 /**
  * Writes events in the transaction that makes the change: they are passed on after it, in its order, or not at all.
- * Whoever writes them has locked the document or account by raising its number.
+ * Raising the number of the last one locks the document or account.
  */
-async function write(db: Queries, channel: string, last: number, events: readonly NewEvent[]): Promise<void> {
-  const first = last - events.length + 1
-  await db
-    .insertInto('events')
-    .values(
-      events.map(({ target, audience, payload }, index) => ({
-        channel,
-        number: first + index,
-        target,
-        audience: toJson(audience),
-        payload: toJson(payload),
-      })),
-    )
-    .execute()
+async function write(
+  db: Queries,
+  owner: 'documents' | 'users',
+  id: string,
+  events: readonly NewEvent[],
+): Promise<boolean> {
+  const channel = owner === 'users' ? accountChannel(id) : id
+  const rows = events.map(({ target, audience, payload }, place) => ({ place, target, audience, payload }))
   // Processes where nobody has the document open needn't look at what is for its listeners alone.
-  const isForListeners = events.every(({ audience }) => audience.to === 'listeners')
-  await sql`select pg_notify(${EVENTS_CHANNEL}, ${`${channel} ${first} ${last} ${isForListeners ? 'listeners' : 'all'}`})`.execute(
+  const who = events.every(({ audience }) => audience.to === 'listeners') ? 'listeners' : 'all'
+  const { rows: told } = await sql`
+    with raised as (
+      update ${sql.table(owner)} set last_event = last_event + ${events.length}::integer where id = ${id}
+      returning last_event as last, last_event - ${events.length}::integer + 1 as first
+    ), written as (
+      insert into events (channel, number, target, audience, payload)
+      select ${channel}, first + place, target, audience, payload
+      from raised, jsonb_to_recordset(${toJson(rows)}::jsonb)
+        as event (place integer, target text, audience jsonb, payload jsonb)
+    )
+    select pg_notify(${EVENTS_CHANNEL}, concat_ws(' ', ${channel}::text, first, last, ${who}::text)) from raised`.execute(
     db,
   )
+  return told.length > 0
 }
 
 export async function recordDocumentEvents(
@@ -44,13 +49,7 @@ export async function recordDocumentEvents(
   events: readonly NewEvent[],
 ): Promise<void> {
   if (events.length === 0) return
-  const { last_event } = await db
-    .updateTable('documents')
-    .set((row) => ({ last_event: row('last_event', '+', events.length) }))
-    .where('id', '=', documentId)
-    .returning('last_event')
-    .executeTakeFirstOrThrow()
-  await write(db, documentId, last_event, events)
+  if (!(await write(db, 'documents', documentId, events))) throw new Error('The document is gone.')
 }
 
 /** For all connections of one account */
@@ -60,12 +59,5 @@ export async function recordAccountEvent(
   payload: Readonly<Record<string, unknown>>,
   target: NewEvent['target'] = 'ReceiveSelf',
 ): Promise<void> {
-  const user = await db
-    .updateTable('users')
-    .set((row) => ({ last_event: row('last_event', '+', 1) }))
-    .where('id', '=', userId)
-    .returning('last_event')
-    .executeTakeFirst()
-  const event = { target, audience: { to: 'accounts', only: [userId] }, payload } as const
-  if (user) await write(db, accountChannel(userId), user.last_event, [event])
+  await write(db, 'users', userId, [{ target, audience: { to: 'accounts', only: [userId] }, payload }])
 }

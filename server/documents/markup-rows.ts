@@ -1,10 +1,12 @@
 import { type Selectable, sql } from 'kysely'
+import { jsonArrayFrom } from 'kysely/helpers/postgres'
+import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
-import type { Tables } from '../database/tables'
+import type { Role, Tables } from '../database/tables'
 import { writeFileUses } from '../files/file-rights'
 import { type Annotation, type Command, referencesOf, type StoredMarkup } from './markup-records'
-import { markupKey, type Outcome, type Situation } from './markup-rules'
+import { type CommandResult, markupKey, type Outcome, type Situation } from './markup-rules'
 
 export interface SentCommand {
   readonly userId: string
@@ -12,32 +14,57 @@ export interface SentCommand {
   readonly command: Command
 }
 
-/** What the commands touch, as it stands */
-export async function readSituation(
-  db: Queries,
-  documentId: string,
-  commands: readonly SentCommand[],
-): Promise<Situation> {
-  const pageIds = [...new Set(commands.map(({ pageId }) => pageId))]
-  const markupIds = [...new Set(commands.map(({ command }) => command.annotId))]
-  const [pages, markups, layers] = await Promise.all([
-    db.selectFrom('pages').select('id').where('document_id', '=', documentId).where('id', 'in', pageIds).execute(),
-    db
-      .selectFrom('markups')
-      .selectAll()
-      .where('document_id', '=', documentId)
-      .where('page_id', 'in', pageIds)
-      .where('id', 'in', markupIds)
-      .execute(),
-    db
-      .selectFrom('layers')
-      .select(['id', 'owner_id'])
-      .where('document_id', '=', documentId)
-      .where('is_personal', '=', true)
-      .execute(),
-  ])
+interface Found extends Situation {
+  /** Of those who sent the commands */
+  readonly roles: ReadonlyMap<string, Role>
+  /** What commands were answered before, by sender and id */
+  readonly answers: ReadonlyMap<string, CommandResult>
+}
+
+export const commandKey = (userId: string, { id }: Pick<Command, 'id'>) => `${userId} ${id}`
+
+/** What the commands touch, as it stands: in one question, for each one costs everybody who waits its way there. */
+export async function readSituation(db: Queries, documentId: string, commands: readonly SentCommand[]): Promise<Found> {
+  const userIds = uniqueValues(commands.map(({ userId }) => userId))
+  const pageIds = uniqueValues(commands.map(({ pageId }) => pageId))
+  const markupIds = uniqueValues(commands.map(({ command }) => command.annotId))
+  const ids = uniqueValues(commands.map(({ command }) => command.id))
+  const { roles, answers, pages, markups, layers } = await db
+    .selectNoFrom(({ selectFrom }) => [
+      jsonArrayFrom(
+        selectFrom('document_users')
+          .select(['user_id', 'role'])
+          .where('document_id', '=', documentId)
+          .where('user_id', 'in', userIds),
+      ).as('roles'),
+      jsonArrayFrom(
+        selectFrom('commands')
+          .select(['id', 'user_id', 'answer'])
+          .where('document_id', '=', documentId)
+          .where('id', 'in', ids),
+      ).as('answers'),
+      jsonArrayFrom(
+        selectFrom('pages').select('id').where('document_id', '=', documentId).where('id', 'in', pageIds),
+      ).as('pages'),
+      jsonArrayFrom(
+        selectFrom('markups')
+          .selectAll()
+          .where('document_id', '=', documentId)
+          .where('page_id', 'in', pageIds)
+          .where('id', 'in', markupIds),
+      ).as('markups'),
+      jsonArrayFrom(
+        selectFrom('layers')
+          .select(['id', 'owner_id'])
+          .where('document_id', '=', documentId)
+          .where('is_personal', '=', true),
+      ).as('layers'),
+    ])
+    .executeTakeFirstOrThrow()
   return {
     documentId,
+    roles: new Map(roles.map(({ user_id, role }) => [user_id, role])),
+    answers: new Map(answers.map((row) => [commandKey(row.user_id, row), row.answer as unknown as CommandResult])),
     pages: new Set(pages.map(({ id }) => id)),
     markups: new Map(markups.map((row) => [markupKey(row.page_id, row.id), toMarkup(row)])),
     personalLayers: new Map(layers.map(({ id, owner_id }) => [id, owner_id])),

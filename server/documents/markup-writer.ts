@@ -1,13 +1,12 @@
 import { isAtLeast } from '../access/access'
 import { type Database, isUnstorable } from '../database/database'
 import { toJson } from '../database/json'
-import type { Role } from '../database/tables'
 import { findForeign } from '../files/file-rights'
 import { ApiFailure, forbidden } from '../http/failures'
 import { lockDocument } from './changes'
 import { recordDocumentEvents } from './events'
 import { type Command, referencesOf, type StoredMarkup } from './markup-records'
-import { type Changed, readSituation, type SentCommand, writeMarkups, writeUses } from './markup-rows'
+import { type Changed, commandKey, readSituation, type SentCommand, writeMarkups, writeUses } from './markup-rows'
 import { type CommandResult, carryOut, eventsOf, markupKey } from './markup-rules'
 import { createModifiedNews } from './modified-news'
 
@@ -51,23 +50,8 @@ export function createMarkupWriter(db: Database) {
     const users = [...new Set(posts.map(({ userId }) => userId))]
     return db.transaction().execute(async (transaction) => {
       await lockDocument(transaction, documentId)
-      const roles = await transaction
-        .selectFrom('document_users')
-        .select(['user_id', 'role'])
-        .where('document_id', '=', documentId)
-        .where('user_id', 'in', users)
-        .execute()
-      const roleOf = new Map<string, Role>(roles.map(({ user_id, role }) => [user_id, role]))
-      const answers = await transaction
-        .selectFrom('commands')
-        .select(['id', 'user_id', 'answer'])
-        .where('document_id', '=', documentId)
-        .where('id', 'in', [...new Set(commands.map(({ command }) => command.id))])
-        .execute()
-      const answerOf = new Map(
-        answers.map((row) => [`${row.user_id} ${row.id}`, row.answer as unknown as CommandResult]),
-      )
       const situation = await readSituation(transaction, documentId, commands)
+      const answers = new Map(situation.answers)
       const foreignFor = new Map<string, ReadonlySet<string>>()
       for (const userId of users) {
         const own = commands.filter((entry) => entry.userId === userId)
@@ -78,19 +62,19 @@ export function createMarkupWriter(db: Database) {
       const changes: Changed[] = []
       const settled: { id: string; user_id: string; answer: string; document_id: string }[] = []
       const results = posts.map(({ userId, pages }) => {
-        const role = roleOf.get(userId)
+        const role = situation.roles.get(userId)
         // It was taken away just now.
         if (!role || !isAtLeast(role, 'Collaborator')) return forbidden()
         const sender = { userId, role, foreignFiles: foreignFor.get(userId) ?? new Set<string>() }
         return pages.map((page) =>
           page.commands.map((command) => {
-            const key = `${userId} ${command.id}`
-            const known = answerOf.get(key)
+            const key = commandKey(userId, command)
+            const known = answers.get(key)
             if (known) return known
             const { result, change } = carryOut(situation, sender, page.pageId, command)
             if (change) changes.push({ userId, change })
             if (result.isSuccess) {
-              answerOf.set(key, result)
+              answers.set(key, result)
               settled.push({ id: command.id, user_id: userId, answer: toJson(result), document_id: documentId })
             }
             return result

@@ -39,17 +39,18 @@ export function createModifiedNews(db: Database) {
     if (people.length === 0) return []
     const now = new Date()
     const { version } = await queries
+      .with('people', (own) =>
+        own
+          .updateTable('document_users')
+          .set({ modified: now })
+          .where('document_id', '=', documentId)
+          .where('user_id', 'in', people),
+      )
       .updateTable('documents')
       .set({ modified: now })
       .where('id', '=', documentId)
       .returning('version')
       .executeTakeFirstOrThrow()
-    await queries
-      .updateTable('document_users')
-      .set({ modified: now })
-      .where('document_id', '=', documentId)
-      .where('user_id', 'in', people)
-      .execute()
     const event = documentEvent(documentId, 'DocumentModified', {
       version,
       lastModified: now.toISOString(),
