@@ -83,7 +83,10 @@ test('a document without a file fails by name, and the others go on', async () =
 test('on a phone, a copy counts as saved once the shell has it, and a closed share sheet is no failure', async () => {
   const writeFile = vi.fn(async () => ({ uri: 'file:///Plan.pdf' }))
   const share = vi.fn().mockRejectedValue(new Error('Share canceled'))
-  const Plugins = { Filesystem: { writeFile }, Share: { share } }
+  const readFile = async ({ path }: { path: string }) => {
+    if (path !== 'Plan.pdf') throw new Error('File does not exist')
+  }
+  const Plugins = { Filesystem: { writeFile, readFile }, Share: { share } }
   vi.stubGlobal('Capacitor', { isNativePlatform: () => true, Plugins })
   const failed = `Failed to export document: Plan.pdf - ${document.id}`
   await shareDocumentFile(document.id)
@@ -97,4 +100,6 @@ test('on a phone, a copy counts as saved once the shell has it, and a closed sha
   expect(messages()).not.toContain('PDF saved to your Documents')
   await downloadDocuments([document.id])
   expect(messages()).toContain('PDF saved to your Documents')
+  // The original is there already.
+  expect(writeFile).toHaveBeenLastCalledWith(expect.objectContaining({ path: 'Plan (2).pdf' }))
 })

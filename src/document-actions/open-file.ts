@@ -28,18 +28,18 @@ const failures = new Listeners<[documentId: string]>()
 /** For the screen of a document that can't be shown, which says why */
 export const tellNotOpened = (documentId: string): void => failures.trigger(documentId)
 
-/** Until the document's pages are known, it is known that they won't be, or the user is elsewhere. */
-function untilShown(documentId: string): Promise<void> {
+/** Until the document's pages are known, it is known that they won't be, or the user is elsewhere. False for the second. */
+function untilShown(documentId: string): Promise<boolean> {
   const isSettled = () =>
     getDocumentPageIds(documentId)(getState()).length > 0 ||
     getHistory().location.pathname !== documentRoute({ documentId })
   return new Promise((resolve) => {
-    const finish = () => {
+    const finish = (isGood: boolean) => {
       for (const stop of stops) stop()
-      resolve()
+      resolve(isGood)
     }
-    const check = () => isSettled() && finish()
-    const onFailure = (failed: string) => failed === documentId && finish()
+    const check = () => isSettled() && finish(true)
+    const onFailure = (failed: string) => failed === documentId && finish(false)
     const stops = [store.subscribe(check), getHistory().listen(check), failures.add(onFailure)]
     check()
   })
@@ -72,8 +72,7 @@ export async function openFile(file: File, { withoutNavigation, ...upload }: Ope
     const { id } = await openLocalFile(file, upload)
     if (withoutNavigation) return true
     pushLocation(documentRoute({ documentId: id }))
-    await untilShown(id)
-    return true
+    return await untilShown(id)
   } catch (failure) {
     console.error('Opening a file failed', failure)
     const reason = isFetched ? await whyNot(file) : unreachable(file)

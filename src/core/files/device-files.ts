@@ -4,6 +4,8 @@ import { downloadBlob, packFiles } from './downloads'
 
 interface ShellPlugins {
   readonly Filesystem: {
+    /** Fails where there is no such file. */
+    readFile(file: { readonly path: string; readonly directory: 'DOCUMENTS' }): Promise<unknown>
     writeFile(file: {
       readonly path: string
       /** Base64 */
@@ -24,15 +26,30 @@ function shellPlugins(): ShellPlugins {
   return Capacitor.Plugins
 }
 
-async function writeToShell(file: File, directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
+async function writeToShell(file: File, directory: 'DOCUMENTS' | 'CACHE', path = file.name): Promise<string> {
   const data = (await blobToDataUrl(file)).replace(/^[^,]*,/, '')
-  const { uri } = await shellPlugins().Filesystem.writeFile({ path: file.name, data, directory, recursive: true })
+  const { uri } = await shellPlugins().Filesystem.writeFile({ path, data, directory, recursive: true })
   return uri
+}
+
+/** The phone would write over a file of the same name, perhaps over the very original. */
+async function freeName(name: string): Promise<string> {
+  const [, start, extension] = /^(.*?)(\.[^.]*)?$/s.exec(name) ?? []
+  for (let count = 1; ; count++) {
+    const path = count === 1 ? name : `${start} (${count})${extension ?? ''}`
+    const isTaken = await shellPlugins()
+      .Filesystem.readFile({ path, directory: 'DOCUMENTS' })
+      .then(
+        () => true,
+        () => false,
+      )
+    if (!isTaken) return path
+  }
 }
 
 /** Ends when the phone has the file; a browser tells by itself how far its download is. */
 export async function saveFile(file: File): Promise<void> {
-  if (appPlatform() === 'phone') await writeToShell(file, 'DOCUMENTS')
+  if (appPlatform() === 'phone') await writeToShell(file, 'DOCUMENTS', await freeName(file.name))
   else downloadBlob(file, file.name)
 }
 

@@ -1,5 +1,6 @@
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { useBackButtonHandler } from '@/ui/kit/back-button'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { EmptyState } from '../panels/empty-state'
 import { HitList, searchResultsHeight } from './hit-list'
@@ -36,6 +37,7 @@ export function SearchPanel({ documentKey }: SearchPanelProps) {
 /** The same on a phone: over the upper part of the pages */
 export function SearchDrawer({ documentKey }: SearchPanelProps) {
   const search = useSearch()
+  useBackButtonHandler(search.close)
   const { count, perPage } = search.hits
   return (
     <div data-search-drawer className="flex flex-col bg-back-100 text-fore-100 shadow-md">

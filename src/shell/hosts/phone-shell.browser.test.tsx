@@ -13,6 +13,7 @@ afterEach(() => vi.unstubAllGlobals())
 test.each([
   ['com-quillory://pdf/documents/1?page=2', '/documents/1?page=2'],
   ['com-quillory://pdf', '/'],
+  ['com-quillory://pdf/documents/1#3', '/documents/1#3'],
   ['https://pdf.example/documents/1?page=2', '/documents/1?page=2'],
   ['com-quillory://pdf/signin/callback/silent?code=1', undefined],
   ['com-quillory://pdf/content://files/1', undefined],

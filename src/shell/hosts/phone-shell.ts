@@ -30,9 +30,9 @@ interface PhonePlugins {
 export function placeOfLink(link: string): string | undefined {
   const isOwn = link.startsWith(APP_SCHEME)
   if (!isOwn && !URL.canParse(link)) return undefined
-  const { pathname, search } = new URL(isOwn ? link.slice(APP_SCHEME.length) || '/' : link, 'https://app')
+  const { pathname, search, hash } = new URL(isOwn ? link.slice(APP_SCHEME.length) || '/' : link, 'https://app')
   const isForPage = !pathname.includes(silentCallbackRoute()) && !pathname.startsWith('/content://')
-  return isForPage ? pathname + search : undefined
+  return isForPage ? pathname + search + hash : undefined
 }
 
 /** A file from another application. It stays in the cache until it is kept here. */

@@ -22,8 +22,9 @@ export function runTopBackButtonHandler(): boolean {
   return handler !== undefined
 }
 
-/** Answers the phone's back button while the component is shown. */
-export function useBackButtonHandler(handler: BackHandler): void {
+/** Answers the phone's back button while the component is shown and gives a handler. */
+export function useBackButtonHandler(handler: BackHandler | undefined): void {
   const latest = useLatestRef(handler)
-  useEffect(() => pushBackButtonHandler(() => latest.current()), [latest])
+  const isActive = handler !== undefined
+  useEffect(() => (isActive ? pushBackButtonHandler(() => latest.current?.()) : undefined), [isActive, latest])
 }

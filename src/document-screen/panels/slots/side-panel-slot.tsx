@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useRef } from 'react'
 import type { DocumentKey } from '@/core/values/document-keys'
+import { useBackButtonHandler } from '@/ui/kit/back-button'
 import { usePressBeside } from '@/ui/kit/press-beside'
 import { ClassicTransition } from '@/ui/kit/transition/transition'
 import { cx } from '@/ui/style/class-names'
@@ -41,7 +42,9 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
   const insets = useFloatingCardInsets(isCard, pixelSize)
   const box = useRef<HTMLDivElement>(null)
   const isOverlay = isOpen && !pinned && !isCard
-  usePressBeside(box, isOverlay ? () => canvasPanelLayoutStore.openPanel({ slot: name, panelId: null }) : undefined)
+  const close = () => canvasPanelLayoutStore.openPanel({ slot: name, panelId: null })
+  usePressBeside(box, isOverlay ? close : undefined)
+  useBackButtonHandler(isOverlay ? close : undefined)
   // What was open before a reload stands there at once.
   const isFirst = useRef(true)
   useEffect(() => {
