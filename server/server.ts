@@ -88,7 +88,6 @@ const FORMS = ['/identity/sign-in/*', '/identity/password/*', '/organizations/jo
 const allowPages = (origins: readonly string[]) =>
   cors({
     origin: [...origins],
-    allowHeaders: ['Authorization', 'Accept', 'Content-Type', 'Cache-Control', 'X-CorrelationId', 'X-Requested-With'],
     allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
     exposeHeaders: ['x-document-version', 'X-CorrelationId', 'Content-Length', 'Content-Type'],
     maxAge: 3600,

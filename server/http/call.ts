@@ -38,7 +38,7 @@ export interface Call extends Services {
   readonly request: Request
   readonly params: Readonly<Record<string, string>>
   readonly query: URLSearchParams
-  /** The address that the call came from */
+  /** The address that the call came from; empty where a proxy keeps it to itself */
   readonly address: string
 }
 

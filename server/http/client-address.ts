@@ -1,11 +1,19 @@
 import type { IncomingMessage } from 'node:http'
 import type { Settings } from '../settings'
 
-/** Whose a request is. A proxy writes that behind all that the request itself claimed. */
+/** Whose a request is; empty where nobody knows. */
 export function clientAddress(
-  request: Pick<IncomingMessage, 'headers' | 'socket'>,
-  { isBehindProxy }: Pick<Settings, 'isBehindProxy'>,
+  { headers, socket }: Pick<IncomingMessage, 'headers' | 'socket'>,
+  { isBehindProxy, publicUrl }: Pick<Settings, 'isBehindProxy' | 'publicUrl'>,
 ): string {
-  const told = isBehindProxy ? String(request.headers['x-forwarded-for'] ?? '').split(',') : []
-  return told.at(-1)?.trim() || (request.socket.remoteAddress ?? '')
+  // A proxy writes it behind all that the request itself claimed.
+  if (isBehindProxy)
+    return (
+      String(headers['x-forwarded-for'] ?? '')
+        .split(',')
+        .at(-1)
+        ?.trim() ?? ''
+    )
+  // Encrypted connections end at a proxy, too: its own address would make one person of all people.
+  return publicUrl.startsWith('https:') ? '' : (socket.remoteAddress ?? '')
 }

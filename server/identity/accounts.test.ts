@@ -28,14 +28,26 @@ it('keeps all settings that are saved at once, up to a limit for all of them', a
   expect((await save({ setting0: false })).status).toBe(204)
 })
 
-it('asks before it signs out whoever comes by a foreign link', async () => {
+it('signs out whoever chose to, also on a phone, and asks whoever comes by a foreign link', async () => {
   const cleo = await server.register('cleo')
   const { cookie, id_token } = cleo.tokens
   const visit = async (query: string) =>
     (await fetch(`${server.url}/identity/logout${query}`, { headers: { cookie } })).text()
+  const confirm = (page: string) => {
+    const body = new URLSearchParams({ xsrf: /name="xsrf" value="(\w+)"/.exec(page)?.[1] ?? '', logout: 'yes' })
+    return fetch(`${server.url}/identity/logout/confirm`, {
+      method: 'POST',
+      body,
+      headers: { cookie },
+      redirect: 'manual',
+    })
+  }
   expect(await visit('')).not.toContain('<script')
   const own = `?id_token_hint=${id_token}&post_logout_redirect_uri=${encodeURIComponent('com-quillory://pdf/')}`
-  expect(await visit(own)).toContain('submit()')
+  const page = await visit(own)
+  expect(page).toContain('submit()')
+  expect((await confirm(page)).headers.get('Location')).toBe('com-quillory://pdf/')
+  expect(await cleo('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
 })
 
 it('counts wrong passwords for each address, also behind a proxy', async () => {

@@ -38,11 +38,12 @@ a { color: inherit; text-underline-offset: 2px }
 .brand { display: flex; align-items: center; gap: 8px; margin-bottom: 24px; font-weight: 600; text-decoration: none }
 `
 
-export const PAGE_HEADERS = {
-  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; form-action 'self' com-quillory:; frame-ancestors 'none'; base-uri 'none'`,
+/** Signing in and out leads back to the page, which may be served elsewhere. */
+export const pageHeaders = (pageOrigins: readonly string[] = []) => ({
+  'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; font-src 'self'; form-action ${["'self'", 'com-quillory:', ...pageOrigins].join(' ')}; frame-ancestors 'none'; base-uri 'none'`,
   'Referrer-Policy': 'no-referrer',
   'Cache-Control': 'no-store',
-}
+})
 
 type Markup = ReturnType<typeof html>
 
@@ -72,7 +73,7 @@ export const pageFrame = (title: string, content: Markup) => html`<!doctype html
   </html>`
 
 export async function answerPage(title: string, content: Markup, status = 200): Promise<Response> {
-  const headers = { ...PAGE_HEADERS, 'Content-Type': 'text/html; charset=utf-8' }
+  const headers = { ...pageHeaders(), 'Content-Type': 'text/html; charset=utf-8' }
   return new Response(String(await pageFrame(title, content)), { status, headers })
 }
 

@@ -4,7 +4,7 @@ import { type KoaContextWithOIDC, Provider } from 'oidc-provider'
 import type { Database } from '../database/database'
 import type { Settings } from '../settings'
 import { createOidcStore } from './oidc-store'
-import { PAGE_HEADERS, pageFrame } from './page-frame'
+import { pageFrame, pageHeaders } from './page-frame'
 import { createSeal } from './secrets'
 import { SCOPES, TOKEN_SECONDS } from './tokens'
 
@@ -48,17 +48,16 @@ const PROFILE_CLAIMS = [
 
 const HOME = html`<p class="end"><a href="/">Back to Quillory PDF</a></p>`
 
-async function showPage(context: KoaContextWithOIDC, title: string, content: typeof HOME): Promise<void> {
-  context.set(PAGE_HEADERS)
-  context.type = 'html'
-  context.body = String(await pageFrame(title, content))
-}
-
 /** Signs people in by OpenID Connect. */
 export function createProvider(db: Database, settings: Settings, signingKey: JWK): Provider {
   const { publicUrl, pageOrigins, clientId, key } = settings
   const scope = SCOPES.join(' ')
   const phoneAddresses = new Set([...CALLBACKS, '/'].map((path) => `${PHONE_ADDRESS}${path}`))
+  const showPage = async (context: KoaContextWithOIDC, title: string, content: typeof HOME) => {
+    context.set(pageHeaders(pageOrigins))
+    context.type = 'html'
+    context.body = String(await pageFrame(title, content))
+  }
   // The phone shell serves its page under an address that leads nowhere else.
   const pages = [publicUrl, ...pageOrigins.filter((origin) => /^https?:/.test(origin))]
 

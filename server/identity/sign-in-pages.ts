@@ -10,7 +10,7 @@ import { createLimit } from '../http/limits'
 import type { Settings } from '../settings'
 import { checkNewPassword, failureText, isEmail, register, requirePassword } from './accounts'
 import { mailConfirmation } from './email-confirmation'
-import { type FormValues, failureLine, field, PAGE_HEADERS, pageFrame, readForm } from './page-frame'
+import { type FormValues, failureLine, field, pageFrame, pageHeaders, readForm } from './page-frame'
 
 interface FormState {
   readonly values?: FormValues
@@ -109,7 +109,7 @@ export function createSignInPages(db: Database, settings: Settings, provider: Pr
     const { incoming, outgoing } = context.env
     const { uid } = context.req.param()
     const answer = (page: ReturnType<typeof pageFrame>, status: 200 | 400 = 200) =>
-      context.html(page, status, PAGE_HEADERS)
+      context.html(page, status, pageHeaders(settings.pageOrigins))
     // Whoever goes back to here after signing in wants no other form.
     const endExpired = () => (context.req.method === 'GET' ? context.redirect('/', 303) : answer(EXPIRED, 400))
     try {

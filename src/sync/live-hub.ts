@@ -53,7 +53,11 @@ const waitBeforeRetry = (ms: number) =>
 async function connect(): Promise<HubConnection> {
   const { HubConnectionBuilder, LogLevel } = await loadPart(() => import('@microsoft/signalr'))
   const next = new HubConnectionBuilder()
-    .withUrl(notificationsPath({}), { accessTokenFactory: async () => (await getAuthToken()) ?? '' })
+    .withUrl(notificationsPath({}), {
+      accessTokenFactory: async () => (await getAuthToken()) ?? '',
+      // A server elsewhere lets no cookies in.
+      withCredentials: false,
+    })
     .withServerTimeout(SILENCE_MS)
     .withKeepAliveInterval(PING_MS)
     .configureLogging(LogLevel.None)

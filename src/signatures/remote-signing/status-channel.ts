@@ -34,7 +34,7 @@ export class SigningChannel {
   async #connect(): Promise<HubConnection> {
     const { HubConnectionBuilder, LogLevel } = await loadPart(() => import('@microsoft/signalr'))
     const connection = new HubConnectionBuilder()
-      .withUrl(clientGroupNotificationsPath({}), { accessTokenFactory })
+      .withUrl(clientGroupNotificationsPath({}), { accessTokenFactory, withCredentials: false })
       .configureLogging(LogLevel.None)
       .build()
     connection.on('ReceiveStatus', async (message) => (await this.#listener(message)) !== false)
