@@ -119,7 +119,7 @@ const projectsUnits = [
   'km',
 ] as const satisfies readonly UnitId[]
 
-export const depthUnits = projectsUnits
+export const depthUnits: readonly UnitId[] = projectsUnits
 
 /** Units for the paper side of a calibration. */
 export const FROM_UNITS: readonly UnitId[] = ['mm', 'cm', 'in']

@@ -18,6 +18,8 @@ export const BAR_WINDOW = {
 interface BarWindowProps {
   readonly label: string
   readonly icon: IconDefinition
+  /** There is a reason to read it. */
+  readonly isNamed?: boolean
   /** Of what it stands for */
   readonly color?: string | undefined
   readonly width?: number
@@ -26,12 +28,12 @@ interface BarWindowProps {
 }
 
 /** A button of the bar that opens a small window */
-export function BarWindow({ label, icon, color, width = 260, onEscape, children }: BarWindowProps) {
+export function BarWindow({ label, isNamed = false, icon, color, width = 260, onEscape, children }: BarWindowProps) {
   const { side } = useSelectionMenu()
   return (
     <Popover.Root>
       <Popover.Trigger asChild>
-        <IconButton label={label} side={side}>
+        <IconButton label={label} isNamed={isNamed} side={side}>
           <ColoredIcon icon={icon} width={16} color={color} />
         </IconButton>
       </Popover.Trigger>

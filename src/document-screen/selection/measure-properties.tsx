@@ -24,11 +24,12 @@ function LeaderLengthField() {
 }
 
 export function MeasureProperties() {
-  const types = new Set(useSelectionData().data.annotations.map(getAnnotationType))
+  const { annotations, pageKey } = useSelectionData().data
+  const types = new Set(annotations.map(getAnnotationType))
   const measured = [...types].filter((type) => isAreaType(type) || isLengthType(type))
   return (
     <>
-      <DepthInputs title={getEditorTranslation('canvas.toolProp.depth')} />
+      <DepthInputs title={getEditorTranslation('canvas.toolProp.depth')} pageId={pageKey?.pageId} />
       <CaptionAttributes
         hasAreas={measured.some(isAreaType)}
         hasLengths={measured.some(isLengthType)}

@@ -25,13 +25,15 @@ import { BAR_SECTIONS, type BarSection } from './selection-sections'
 import { SubjectEditor } from './subject-menu'
 
 function SectionItem({ section }: { readonly section: BarSection }) {
-  const { properties } = useSelectionData()
+  const { data, properties } = useSelectionData()
+  const missing = section.missing?.(data)
   const { label, mixedLabel, icon, color: [group, name] = ['outline', 'stroke'], Content } = section
   const color = useProperty(group, name)?.value
   const shown = section.color && typeof color === 'string' && isVisibleColor(color) ? color : undefined
   return (
     <BarWindow
-      label={section.color && isMixed(color) ? (mixedLabel ?? label) : label}
+      label={missing ?? (section.color && isMixed(color) ? (mixedLabel ?? label) : label)}
+      isNamed={missing !== undefined}
       icon={icon}
       color={shown}
       onEscape={properties.cancel}

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import type { EditGroup } from '@/documents/annotations/collection'
 import { ICON_DEFINITIONS, type IconDefinition, STATE_ICONS } from '@/ui/icons/icon-definitions'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -30,6 +31,12 @@ const having =
   (group: EditGroup, ...names: readonly PropertyName[]): SelectionSection['isShown'] =>
   ({ has }) =>
     names.length > 0 ? names.some((name) => has(group, name)) : has(group)
+
+/** Until it has a depth, a volume is none. */
+function isFlatVolume(annotation: AnnotationRecord): boolean {
+  const { captionSectionVisibility, depth } = unwrapReference(annotation) ?? annotation
+  return Boolean(captionSectionVisibility?.volume && !depth)
+}
 
 const StrokeContent = () => (
   <>
@@ -109,6 +116,8 @@ export interface BarSection extends SelectionSection {
   readonly color?: readonly [group: EditGroup, name: PropertyName]
   /** Where colours differ */
   readonly mixedLabel?: string
+  /** Without which the selection isn't finished. Its name stands in the bar. */
+  readonly missing?: (data: SelectionData) => string | undefined
 }
 
 /** In the bar, from left to right, each in a window of its own */
@@ -137,7 +146,11 @@ export const BAR_SECTIONS: readonly BarSection[] = [
     icon: ICON_DEFINITIONS.fontSize,
   },
   { ...LINE_STYLE, icon: ICON_DEFINITIONS.lineStyle },
-  { ...MEASURE, icon: ICON_DEFINITIONS.measurement },
+  {
+    ...MEASURE,
+    icon: ICON_DEFINITIONS.measurement,
+    missing: ({ annotations }) => (annotations.some(isFlatVolume) ? text('canvas.toolProp.depth') : undefined),
+  },
   { ...CAPTION, icon: ICON_DEFINITIONS.comment, color: ['caption', 'captionColor'] },
   { ...LINK, icon: STATE_ICONS.link },
 ]

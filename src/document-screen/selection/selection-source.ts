@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { type AnnotationRecord, unwrapReference } from '@/annotations/records'
 import { getSelectionPalette } from '@/annotations/tool-styles'
+import type { AnnotationType } from '@/annotations/vocabulary'
 import { useLatestRef } from '@/core/hooks/values'
 import { getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -48,6 +49,7 @@ function createReader(editable: Annotations) {
   const recordsOf = (group: EditGroup): Annotations => byGroup.get(group) ?? EMPTY_ARRAY
   return {
     recordsOf,
+    hasType: (type: AnnotationType) => inner.some((record) => record.type === type),
     read(group: EditGroup, name: PropertyName): unknown {
       const key = `${group} ${name}`
       if (!values.has(key)) values.set(key, commonValue(recordsOf(group), group, name))
@@ -64,7 +66,7 @@ export function useSelectionProperties(
 ): PropertySource {
   const latest = useLatestRef(selectedByPage)
   const source = useMemo((): PropertySource => {
-    const { recordsOf, read } = createReader(editable)
+    const { recordsOf, hasType, read } = createReader(editable)
 
     /** As they are now: what was deleted or locked elsewhere while the hand dragged is left out, and the others go on. */
     function currentByPage(): AnnotationsByPage {
@@ -76,6 +78,7 @@ export function useSelectionProperties(
     return {
       of: 'selection',
       has: (group, name) => recordsOf(group).some((record) => !name || editedField(record, group, name) !== null),
+      hasType,
       read(state, group, name) {
         const stored = read(group, name)
         const preview = getChangeset(state, documentKey)[group] ?? {}

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
 import type { CaptionSectionVisibility } from '@/annotations/records'
+import type { ToolDefinition } from '@/annotations/tool-catalogue'
+import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
 import { leaveByKey } from '@/ui/kit/input/typed-text'
@@ -92,6 +94,27 @@ function PlacementGroup({ label, value, onChange, choices }: PlacementGroupProps
         </RadioGroup.Item>
       ))}
     </RadioGroup.Root>
+  )
+}
+
+const LEADERS = [
+  { value: 'true', name: 'On leader lines', drawing: <path d="M2.5 15V4M13.5 15V4M2.5 6.5h11" /> },
+  { value: 'false', name: 'Without leader lines', drawing: <path d="M2.5 11.5v-7M13.5 11.5v-7M2.5 8h11" /> },
+] satisfies readonly Placement[]
+
+/** Whether new lengths stand beside what they measure, or on it */
+export function LeaderLengthChoice({ tool }: { readonly tool: ToolDefinition }) {
+  const label = getEditorTranslation('canvas.toolProp.leaderLength')
+  return (
+    <div className="flex items-center justify-between gap-2 text-xs">
+      {label}
+      <PlacementGroup
+        label={label}
+        value={String(tool.hasDefaultLeaderLength ?? true)}
+        onChange={(value) => canvasToolUpdate(tool, { hasDefaultLeaderLength: value === 'true' })}
+        choices={LEADERS}
+      />
+    </div>
   )
 }
 

@@ -6,7 +6,7 @@ import { getEditorTranslation } from '@/ui/messages/lookup'
 import { ColorControl } from './color-controls'
 import { isMixed, useProperty, usePropertySource } from './property-source'
 import { PropertyGroup } from './stroke-style-pickers'
-import { ThicknessControl } from './thickness-opacity'
+import { OpacityControl, ThicknessControl } from './thickness-opacity'
 
 type Choice = 'stroke' | 'dashed' | 'underline' | 'none'
 
@@ -119,6 +119,7 @@ export function HyperlinkPanel() {
       <LinkStylePicker />
       <div className="relative flex flex-col gap-3" inert={isPlain}>
         <ColorControl group="link" />
+        <OpacityControl group="link" />
         <ThicknessControl
           group="link"
           min={isPlain ? 0 : 0.5}

@@ -1,5 +1,4 @@
 import { type ComponentProps, useState } from 'react'
-import { getMeasurementUnit } from '@/account/settings'
 import {
   depthUnits,
   formatFractional,
@@ -14,10 +13,10 @@ import {
 } from '@/annotations/measurement/units'
 import { useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
+import { getUsualDepthUnit } from '@/documents/store/page-scales'
 import { Input, type InputProps } from '@/ui/kit/input/input'
 import { leaveByKey } from '@/ui/kit/input/typed-text'
 import { Select } from '@/ui/kit/select/select'
-import { getEditorTranslation } from '@/ui/messages/lookup'
 import { isMixed, type Mixed, useProperty, usePropertySource } from './property-source'
 
 interface MeasureValueInputProps extends Omit<InputProps, 'value' | 'onValueChange' | 'type'> {
@@ -72,21 +71,33 @@ const MAX_DEPTH = 9_999_999_999
 /** Quarters of an inch */
 const DEPTH_PRECISION = 2
 
+interface DepthInputsProps {
+  readonly title: string
+  /** Where it is measured */
+  readonly pageId: string | undefined
+}
+
 /** How deep an area is, which gives it walls and a volume */
-export function DepthInputs({ title, className }: { readonly title?: string; readonly className?: string }) {
+export function DepthInputs({ title, pageId }: DepthInputsProps) {
   const source = usePropertySource()
-  const userUnit = useStoreSelector(getMeasurementUnit)
+  const usualUnit = useStoreSelector((state) => getUsualDepthUnit(state, pageId))
+  // No depth has no unit: the stored one may be older than the page's scale. What is chosen or typed here holds.
+  const [chosenUnit, setChosenUnit] = useState<UnitId | null>(null)
   // Only inches as people write them need their own text: half of it is no length yet.
   const [typed, setTyped] = useState<{ readonly text: string; readonly unit: UnitId } | null>(null)
 
   const depth = useProperty('measure', 'depth')?.value ?? 0
-  const depthUnit = useProperty('measure', 'depthUnit')?.value ?? userUnit
-  const unit = isMixed(depthUnit) ? userUnit : depthUnit
+  const storedUnit = useProperty('measure', 'depthUnit')?.value
+  const depthUnit = depth === 0 ? (chosenUnit ?? usualUnit) : (storedUnit ?? usualUnit)
+  const unit = isMixed(depthUnit) ? usualUnit : depthUnit
   const fractional = !isMixed(depthUnit) && isFractionalUnit(depthUnit)
   const pending = typed?.unit === unit ? typed.text : null
   const error = pending ? fractionalMeasureError(pending, unit) : undefined
 
-  const preview = (value: number) => source.change('measure', { depth: value, depthUnit: unit }, false)
+  function preview(value: number) {
+    setChosenUnit(unit)
+    source.change('measure', { depth: value, depthUnit: unit }, false)
+  }
   function type(value: string | number) {
     if (!fractional) return preview(clamp(Number(value) || 0, 0, MAX_DEPTH))
     const text = String(value)
@@ -106,11 +117,11 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
   const formatted =
     fractional && !isMixed(depth) ? formatFractional({ unit, precision: DEPTH_PRECISION }, depth) : depth
   return (
-    <div className={className}>
+    <div>
       <div className="flex items-center gap-2">
-        {title && <span className="w-14 shrink-0 text-xs text-fore-200">{title}</span>}
+        <span className="w-14 shrink-0 text-xs text-fore-200">{title}</span>
         <MeasureValueInput
-          aria-label={title ?? getEditorTranslation('canvas.toolProp.depth')}
+          aria-label={title}
           size="xs"
           variant="outline"
           ghost
@@ -128,7 +139,10 @@ export function DepthInputs({ title, className }: { readonly title?: string; rea
           className="w-17 shrink-0 pointer-coarse:h-control"
           units={depthUnits}
           value={depthUnit}
-          onValueChange={(next) => source.change('measure', { depthUnit: next }, true)}
+          onValueChange={(next) => {
+            setChosenUnit(next)
+            source.change('measure', { depthUnit: next }, true)
+          }}
         />
       </div>
       {error && (

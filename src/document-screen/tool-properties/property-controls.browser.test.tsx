@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
@@ -13,6 +14,7 @@ import { makePageKey } from '@/core/values/document-keys'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canUndo, canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { canvasPageSelectionSet } from '@/documents/annotations/selection'
+import { setPageScaleAction } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsDelete } from '@/sync/annotation-intents/page-intents'
 import { find, mount } from '@/ui/kit/mount'
@@ -20,6 +22,7 @@ import { realInput } from '@/ui/kit/real-input'
 import { SelectionDataProvider, useSelectionData } from '../selection/selection-data'
 import { CaptionAttributes } from './caption-inputs'
 import { ColorControl } from './color-controls'
+import { DepthInputs } from './measurement-inputs'
 import { PropertySourceProvider } from './property-source'
 import { OpacityControl, ThicknessControl } from './thickness-opacity'
 import { useToolProperties } from './tool-source'
@@ -44,10 +47,8 @@ const Controls = () => (
   </div>
 )
 
-const SelectionControls = () => (
-  <PropertySourceProvider value={useSelectionData().properties}>
-    <Controls />
-  </PropertySourceProvider>
+const SelectionControls = ({ children = <Controls /> }: { children?: ReactNode }) => (
+  <PropertySourceProvider value={useSelectionData().properties}>{children}</PropertySourceProvider>
 )
 
 const ToolControls = ({ toolId, children = <Controls /> }: { toolId: string; children?: ReactNode }) => (
@@ -72,6 +73,23 @@ beforeEach(() => {
   setWholeState(createLegacyRootState())
   setDocumentPages('doc', [{ id: 'page', index: 0, dimensions }])
   setCurrentUser({ id: 'me' })
+})
+
+test('a depth is asked for in the unit of the page, whatever the user measures in, until another is chosen', async () => {
+  const wall = make({ id: 'wall', type: 'area', depth: 0, depthUnit: 'in', scale: METRIC_IDENTITY })
+  setWholeState(setPageAnnotations(getState(), pageKey, { wall }))
+  setPageScaleAction({ ...METRIC_IDENTITY, isImplicit: false, unit: 'm', documentId: 'doc', pageId: 'page' })
+  canvasPageSelectionSet(pageKey, ['wall'])
+  mount(
+    <SelectionDataProvider documentKey={documentKey} canMarkup>
+      <SelectionControls>
+        <DepthInputs title="Depth" pageId="page" />
+      </SelectionControls>
+    </SelectionDataProvider>,
+  )
+  await userEvent.fill(page.getByLabelText('Depth'), '2.5')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(stored('wall')).toMatchObject({ depth: 2.5, depthUnit: 'm' }))
 })
 
 describe('what is selected', () => {

@@ -59,6 +59,7 @@ export function PropertyGroups({ groups, children }: PropertyGroupsProps) {
   })
   const active = chosen && groups.includes(chosen) ? chosen : groups[0]
   if (!active) return null
+  const other = groups.length === 2 ? groups.find((group) => group !== active) : undefined
   return (
     <div className="flex min-w-0 flex-col gap-3">
       <div ref={measure}>
@@ -76,6 +77,8 @@ export function PropertyGroups({ groups, children }: PropertyGroupsProps) {
                 key={group}
                 value={group}
                 aria-label={label}
+                // Of two groups, whoever presses the one that is open means the other.
+                onClick={() => group === active && other && setChosen(other)}
                 className="min-w-8 gap-1.5 pointer-coarse:min-h-9"
               >
                 {form !== 'text' && <GroupIcon group={group} />}

@@ -12,13 +12,11 @@ import { OpacityControl, ThicknessControl } from './thickness-opacity'
 // What can be set, group by group, for the tool in hand and for the selection alike. Each control shows itself only where
 // something has its property.
 
-/** Measured lengths end in few ways, and alike unless the user wants it otherwise. */
+/** Measured lengths end in few ways, and alike unless the user wants it otherwise: so do other lines together with them. */
 function LineEnds() {
-  const ends = useProperty('outline', 'endStyle')
-  const source = usePropertySource()
-  const isMeasured = useStoreSelector((state) => source.read(state, 'outline', 'type') === 'length')
-  if (!ends) return null
-  return isMeasured ? <LengthEndsPicker /> : <LineEndsPicker />
+  const { hasType } = usePropertySource()
+  if (!useProperty('outline', 'endStyle')) return null
+  return hasType('length') ? <LengthEndsPicker /> : <LineEndsPicker />
 }
 
 /** Dashes, borders and ends of lines */
@@ -99,7 +97,7 @@ export function TextBorderProperties() {
         defaultOpen
         settingsKey={['text', 'lineStyle']}
       >
-        <StrokeStylePicker />
+        <StrokeStylePicker label={getEditorTranslation('canvas.toolProp.borderStyle')} />
       </PropertySection>
     </>
   )

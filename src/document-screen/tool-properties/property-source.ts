@@ -1,5 +1,6 @@
 import { createContext, useContext, useMemo } from 'react'
 import type { Palette } from '@/annotations/palettes'
+import type { AnnotationType } from '@/annotations/vocabulary'
 import { UnexpectedError } from '@/core/errors'
 import { useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
@@ -23,6 +24,8 @@ export interface PropertySource {
   readonly of: 'tool' | 'selection'
   /** Whether there is anything that has the group, and this property of it */
   readonly has: (group: EditGroup, name?: PropertyName) => boolean
+  /** Whether any markup of this kind is among what it edits */
+  readonly hasType: (type: AnnotationType) => boolean
   readonly read: <Name extends PropertyName>(
     state: RootState,
     group: EditGroup,

@@ -65,11 +65,10 @@ function LineSample({ dashes }: { readonly dashes?: string | undefined }) {
 const textOf = (value: unknown) => (typeof value === 'number' ? String(value) : '')
 
 /** The dashes of a line, or of the border around a text */
-export function StrokeStylePicker() {
+export function StrokeStylePicker({ label = getEditorTranslation('canvas.toolProp.dashPattern') }) {
   const color = useProperty('outline', 'stroke')
   const dashes = useProperty('outline', 'strokeStyle')
   if (!dashes) return null
-  const label = getEditorTranslation('canvas.toolProp.dashPattern')
   return (
     <Field label={label}>
       <PropertyGroup.Root

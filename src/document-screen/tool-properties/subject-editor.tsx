@@ -135,17 +135,22 @@ function SubjectButton({ children, className, ...rest }: ButtonProps) {
   )
 }
 
-interface SubjectFieldProps extends Omit<SubjectPopoverProps, 'children'> {
+interface SubjectFieldProps extends Omit<SubjectPopoverProps, 'children' | 'prefix'> {
   /** Shown where there is no subject */
   readonly fallback?: string | undefined
+  /** Says what the text is, where it might be taken for something else. */
+  readonly prefix?: string
   readonly buttonClassName?: string
 }
 
-export function SubjectField({ fallback, buttonClassName, ...popover }: SubjectFieldProps) {
+export function SubjectField({ fallback, prefix, buttonClassName, ...popover }: SubjectFieldProps) {
   const { value, placeholder = getEditorTranslation('canvas.subject.placeholder') } = popover
   return (
     <SubjectPopover {...popover}>
-      <SubjectButton className={buttonClassName}>{value || fallback || placeholder}</SubjectButton>
+      <SubjectButton className={buttonClassName}>
+        {prefix}
+        {value || fallback || placeholder}
+      </SubjectButton>
     </SubjectPopover>
   )
 }

@@ -87,6 +87,7 @@ export function ToolEditorHeader({ tool, showPin = true, subtitle, actions }: To
             align="start"
             value={tool.subject ?? ''}
             fallback={name}
+            prefix="Subject: "
             buttonClassName="-ml-1"
             onUpdate={(subject) => canvasToolUpdate(tool, { subject })}
           />

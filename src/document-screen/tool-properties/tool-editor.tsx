@@ -84,7 +84,7 @@ export function ToolEditor({ toolId, documentKey, isExpanded = false, showPin = 
         {hasToolPanel(tool) && (
           <PropertySourceProvider value={source}>
             <SectionSettingsProvider {...sections} isExpanded={isExpanded}>
-              <ToolPropertyPanel tool={tool} isExpanded={isExpanded} />
+              <ToolPropertyPanel tool={tool} documentKey={documentKey} isExpanded={isExpanded} />
             </SectionSettingsProvider>
           </PropertySourceProvider>
         )}

@@ -2,10 +2,11 @@ import type { ReactNode } from 'react'
 import { isAreaType, isLengthType } from '@/annotations/kinds'
 import type { CatalogueToolId, ToolDefinition } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import type { DocumentKey } from '@/core/values/document-keys'
 import { SignatureBank } from '@/signatures/bank/signature-bank'
 import { PropertyPanelBase, PropertySection, type SectionSettings } from '@/ui/kit/property-panel'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { CaptionAttributes } from './caption-inputs'
+import { CaptionAttributes, LeaderLengthChoice } from './caption-inputs'
 import { ColorControl } from './color-controls'
 import { HyperlinkPanel } from './hyperlink-panel'
 import { InkPanel } from './ink-panel'
@@ -23,9 +24,11 @@ import {
 import { SpellCheckSwitch } from './spell-check-switch'
 import { StampPropertyPanel } from './stamp-panel'
 import { OpacityControl, ThicknessControl } from './thickness-opacity'
+import { usePageIdInView } from './tool-preview'
 
 interface ToolPanelProps {
   readonly tool: ToolDefinition
+  readonly documentKey: DocumentKey | null
   /** All that there is, one below the other; else one group at a time */
   readonly isExpanded: boolean
 }
@@ -120,15 +123,16 @@ const CalloutPanel = ({ isExpanded }: ToolPanelProps) => (
   </>
 )
 
-const Measured = ({ tool: { type } }: Pick<ToolPanelProps, 'tool'>) => (
+const Measured = ({ tool, tool: { type }, documentKey }: Pick<ToolPanelProps, 'tool' | 'documentKey'>) => (
   <>
-    <DepthInputs title={text('canvas.toolProp.depth')} />
+    <DepthInputs title={text('canvas.toolProp.depth')} pageId={usePageIdInView(documentKey)} />
     <CaptionAttributes
       hasAreas={isAreaType(type)}
       hasLengths={isLengthType(type)}
       hasPlacement={type === 'length'}
       hasSegments={type === 'polyLength'}
     />
+    {type === 'length' && <LeaderLengthChoice tool={tool} />}
   </>
 )
 
@@ -139,9 +143,9 @@ const AreaPanel = (props: ToolPanelProps) => (
   </>
 )
 
-const LengthPanel = ({ tool }: ToolPanelProps) => (
+const LengthPanel = (props: ToolPanelProps) => (
   <>
-    <Measured tool={tool} />
+    <Measured {...props} />
     <ColorControl group="outline" />
     <ThicknessControl />
     <LineStyleSection settingsKey={['length', 'lineStyle']} />

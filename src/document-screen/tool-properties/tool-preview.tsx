@@ -100,13 +100,21 @@ function SampleWords() {
   )
 }
 
+/** The page on which the tool will be used, as far as can be told */
+export function usePageIdInView(documentKey: DocumentKey | null): string | undefined {
+  const index = useCurrentPageIndex(useViewport())
+  return (
+    useStoreSelector((state) => documentKey && getPageAtIndex(documentKey.documentId, index)(state)?.id) ?? undefined
+  )
+}
+
 function useSample(tool: ToolDefinition, documentKey: DocumentKey | null): AnnotationRecord | null {
-  const page = useCurrentPageIndex(useViewport())
+  const pageId = usePageIdInView(documentKey)
   const unit = useStoreSelector(getMeasurementUnit)
   const stamp = useStoreSelector((state) => (tool.name === 'stamp' ? stampForTool(state, tool)?.annotation : undefined))
   const scale = useStoreSelector((state) => {
     if (!documentKey || !isMeasurementType(tool.type)) return null
-    return resolveScale(state, { pageId: getPageAtIndex(documentKey.documentId, page)(state)?.id })
+    return resolveScale(state, { pageId })
   })
   return useMemo(() => {
     if (stamp) return stamp

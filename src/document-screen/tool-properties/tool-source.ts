@@ -70,6 +70,7 @@ function createToolSource(toolId: string, quickChoice: number | undefined): Prop
       const tool = selectToolRecord(getState(), toolId)
       return Boolean(tool && getStyleGroups(tool).includes(group) && (!name || editedField(tool, group, name)))
     },
+    hasType: (type) => selectToolRecord(getState(), toolId)?.type === type,
     read(state, group, name) {
       const tool = selectToolRecord(state, toolId)
       if (!tool) return undefined

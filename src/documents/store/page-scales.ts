@@ -12,6 +12,7 @@ import {
 import {
   convertLength,
   decimalEquivalentUnit,
+  depthUnits,
   isImperialUnit,
   pdfUnitFromApi,
   pdfUnitToApi,
@@ -114,6 +115,12 @@ interface ScalePlace {
 /** A preset that the markup names, else the page's scale, else 1:1. */
 export const resolveScale = (state: RootState, place?: ScalePlace, scaleId?: string | null): MeasurementScale =>
   getPresetScale(scaleId) ?? getPageScale(state, place?.pageId) ?? defaultIdentityScale(state)
+
+/** Depths are given as the page is measured. Where nobody has said how, or not in a unit for depths, the user's own holds. */
+export function getUsualDepthUnit(state: RootState, pageId: string | undefined): UnitId {
+  const scale = getPageScale(state, pageId)
+  return scale && !scale.isImplicit && depthUnits.includes(scale.unit) ? scale.unit : getMeasurementUnit(state)
+}
 
 const scaleSelector =
   ({ pageId, scaleId }: ScalePlace & { readonly scaleId?: string | null }) =>

@@ -80,6 +80,20 @@ test('whoever puts the calibration away is asked again; whoever closes the dialo
   expect([measurements(), scale()]).toEqual([[], undefined])
 })
 
+test('a length typed before its unit is chosen stays as it is, and is shown with the decimals of that unit', async () => {
+  setSettings({ measurementUnit: 'fractional_in' })
+  await measure()
+  await press('Calibrate')
+  await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+  await trace([100, 400], [388, 400])
+  await expect.element(page.getByLabelText('On paper', { exact: true })).toHaveValue(4)
+  await userEvent.keyboard('30')
+  await userEvent.click(page.getByLabelText('Unit in reality'))
+  await userEvent.click(page.getByRole('option', { name: 'Meters (m)', exact: true }))
+  await press('Apply scale')
+  await vi.waitFor(() => expect(scale()).toMatchObject({ toValue: 30, unit: 'm', precision: 2 }))
+})
+
 test('an untouched dialog leaves the page at 1:1, also for whoever measures in inches', async () => {
   setSettings({ measurementUnit: 'in' })
   await measure()

@@ -1,6 +1,5 @@
 import { useStore } from '@tanstack/react-form'
 import { type ReactNode, useState } from 'react'
-import { getPresetScale } from '@/annotations/measurement/scales'
 import { usePageCountOfKey } from '@/canvas/viewer/document-pages'
 import { getState } from '@/core/store/access'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
@@ -24,7 +23,9 @@ import {
   pageScaleFormDefaults,
   scaleFormErrors,
   selectPagesToScale,
+  shownUnit,
   toScaleChoice,
+  usualPrecision,
 } from './scale-form-values'
 
 interface SectionProps {
@@ -90,11 +91,10 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
   const isSubmitting = useStore(form.store, (state) => state.isSubmitting)
   const errors = scaleFormErrors(values, pageCount)
   const change = (changes: Partial<PageScaleFormValues>) => {
-    for (const [key, value] of Object.entries(changes)) form.setFieldValue(key as keyof PageScaleFormValues, value)
+    const edits = { ...usualPrecision(values, { ...values, ...changes }), ...changes }
+    for (const [key, value] of Object.entries(edits)) form.setFieldValue(key as keyof PageScaleFormValues, value)
   }
-  const { isCustomScale, presetScaleId, toUnit, precision, applyTo } = values
-  const preset = getPresetScale(presetScaleId)
-  const shownUnit = isCustomScale ? toUnit : (preset?.unit ?? toUnit)
+  const { precision, applyTo } = values
 
   return (
     <form.AppForm>
@@ -108,7 +108,7 @@ export function PageScaleForm({ pageKey, prefill, onSubmit, onCancel }: PageScal
               <Select.Root value={String(precision)} onValueChange={(value) => change({ precision: Number(value) })}>
                 <Select.TriggerButton aria-label="Precision" outline ghost size="md" />
                 <Select.Content>
-                  {precisionOptions(shownUnit).map(({ value, label }) => (
+                  {precisionOptions(shownUnit(values)).map(({ value, label }) => (
                     <Select.Item key={value} value={value}>
                       {label}
                     </Select.Item>

@@ -1,4 +1,4 @@
-import { type FocusEvent, type ReactNode, useId } from 'react'
+import { type FocusEvent, type ReactNode, useId, useState } from 'react'
 import { getPresetScale } from '@/annotations/measurement/scales'
 import { convertToValueOnUnitChange, FROM_UNITS, isFractionalUnit } from '@/annotations/measurement/units'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -7,7 +7,7 @@ import { Button } from '@/ui/kit/button/button'
 import { MeasureValueInput, UnitSelect } from '../../tool-properties/measurement-inputs'
 import { presetChoice } from '../scale-picker/scale-options'
 import { SearchableScaleInput } from '../scale-picker/searchable-scale-input'
-import type { PageScaleFormValues, scaleFormErrors } from './scale-form-values'
+import { type PageScaleFormValues, type scaleFormErrors, typedInUnit } from './scale-form-values'
 import { startCalibration } from './start-calibration'
 
 interface KindProps {
@@ -45,6 +45,7 @@ interface ScaleFieldsProps {
 /** A scale is one of a list, or so much on paper for so much in reality. */
 export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsProps) {
   const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit } = values
+  const [isTyped, setIsTyped] = useState(false)
   const name = useId()
   const preset = getPresetScale(presetScaleId)
   return (
@@ -94,7 +95,10 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           fractional={isFractionalUnit(toUnit)}
           value={toValue}
           error={errors.toValue}
-          onValueChange={(value) => change({ isCustomScale: true, toValue: value })}
+          onValueChange={(value) => {
+            setIsTyped(true)
+            change({ isCustomScale: true, toValue: value })
+          }}
         />
         <UnitSelect
           aria-label="Unit in reality"
@@ -106,7 +110,7 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           onValueChange={(unit) =>
             change({
               isCustomScale: true,
-              toValue: convertToValueOnUnitChange(toUnit, unit, toValue),
+              toValue: (isTyped && typedInUnit(toValue, unit)) || convertToValueOnUnitChange(toUnit, unit, toValue),
               toUnit: unit,
             })
           }

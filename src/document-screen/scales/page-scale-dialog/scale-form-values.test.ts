@@ -14,6 +14,7 @@ import {
   scaleFormErrors,
   selectPagesToScale,
   toScaleChoice,
+  typedInUnit,
 } from './scale-form-values'
 
 const page = makePageKey({ pageId: 'p1', index: 0, documentKey: { documentId: 'd' } })
@@ -83,6 +84,15 @@ test.each<[Partial<PageScaleFormValues>, object]>([
   [{ applyTo: 'choose', pageRange: '2-4' }, { pageRange: 'Max page is 3' }],
 ])('%o is told as %o', (changes, messages) => {
   expect(scaleFormErrors({ ...defaults(), isCustomScale: true, ...changes }, 3)).toEqual(messages)
+})
+
+test.each([
+  ['30', 'm', 30],
+  [30, 'fractional_ft_in', '30′'],
+  ['5′-6″', 'm', undefined],
+  ['', 'm', undefined],
+] as const)('%s, typed before %s was chosen, is %s', (typed, unit, length) => {
+  expect(typedInUnit(typed, unit)).toBe(length)
 })
 
 test('a typed scale', () => {

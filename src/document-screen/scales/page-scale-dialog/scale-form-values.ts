@@ -1,10 +1,11 @@
 import { getMeasurementUnit } from '@/account/settings'
-import { getPresetScale } from '@/annotations/measurement/scales'
+import { getPresetScale, IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import {
   convertLength,
   decimalEquivalentUnit,
   FROM_UNITS,
   formatToValueForDisplay,
+  isFractionalUnit,
   isImperialUnit,
   toValueToLength,
   type UnitId,
@@ -77,6 +78,27 @@ export function pageScaleFormDefaults(
     pageRange: '',
     saveAsDefault: false,
   }
+}
+
+/** The unit in which the page will be measured */
+export const shownUnit = ({ isCustomScale, presetScaleId, toUnit }: PageScaleFormValues): UnitId =>
+  (isCustomScale ? undefined : getPresetScale(presetScaleId)?.unit) ?? toUnit
+
+/** Four halvings of an inch are common, four decimals aren't: the precision changes with the kind of unit. */
+export function usualPrecision(
+  before: PageScaleFormValues,
+  after: PageScaleFormValues,
+): Pick<PageScaleFormValues, 'precision'> | undefined {
+  const isFractional = isFractionalUnit(shownUnit(after))
+  if (isFractional === isFractionalUnit(shownUnit(before))) return undefined
+  return { precision: (isFractional ? IMPERIAL_IDENTITY : METRIC_IDENTITY).precision }
+}
+
+/** A length that was just typed is meant in the unit that is chosen after it, unless its marks say another. */
+export function typedInUnit(value: string | number, unit: UnitId): string | number | undefined {
+  const length = Number(value)
+  if (!length) return undefined
+  return formatToValueForDisplay(length, unit, TYPED_PRECISION)
 }
 
 type Messages = Partial<Record<keyof PageScaleFormValues, string>>
