@@ -3,7 +3,9 @@ import { isTextType } from '@/annotations/kinds'
 import { type AnnotationRecord, isReferenceAnnotation } from '@/annotations/records'
 import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import { editAnnotations } from '@/canvas/interaction/annotation-flags'
-import { dispatch } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
+import { getAnnotation } from '@/documents/annotations/collection'
+import { canvasPageAnnotationsCreate } from '@/sync/annotation-intents/page-intents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { BarWindow } from './bar-item'
@@ -24,8 +26,13 @@ export function NoteItem() {
       ? autosizeTextAnnotation(written, page.dimensions, { heightOnly: true })
       : written
   }
-  const save = (content: string) =>
-    void dispatch(editAnnotations(pageKey, [single.id], (annotation) => write(annotation, content)))
+  function save(content: string): void {
+    if (!pageKey || !single) return
+    // Somebody may have deleted the markup, but not these words.
+    if (!getAnnotation(getState(), pageKey, single.id))
+      void canvasPageAnnotationsCreate(pageKey, write(single, content))
+    else void dispatch(editAnnotations(pageKey, [single.id], (annotation) => write(annotation, content)))
+  }
   return (
     <BarWindow label={NOTE} icon={ICON_DEFINITIONS.note} width={280} onEscape={() => (isDone.current = true)}>
       {isEditable ? (

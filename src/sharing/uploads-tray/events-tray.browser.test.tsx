@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { HttpError } from '@/core/errors'
 import { addDocuments, documentsSlice } from '@/documents/store/documents-slice'
-import { fileUploadSetAction, fileUploadsDeleteAction } from '@/services/uploads'
+import { failUpload, fileUploadSetAction, fileUploadsDeleteAction } from '@/services/uploads'
 import { mount } from '@/ui/kit/mount'
 import { EventsTray } from './events-tray'
 
@@ -11,24 +11,28 @@ const upload = (id: string, fields: object) =>
 
 beforeEach(() => {
   documentsSlice.resetToInitialState()
-  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c'])
+  fileUploadsDeleteAction('cloudDocument', ['a', 'b', 'c', 'd'])
 })
 
 test('uploads show how far they are and why they fail; what is cleared are those that have ended', async () => {
   addDocuments([
     { id: 'a', title: 'Plan' },
     { id: 'b', title: 'Scan' },
+    { id: 'd', title: 'Odd' },
     // Kept in step with a drive
     { id: 'c', title: 'Sheet', fileSource: { name: 'GoogleDrive', id: 'x' } },
   ])
   upload('a', { status: 'inProgress', progress: 0.426 })
   upload('b', { status: 'failed', error: new HttpError(422, '', '{"type":"invalidPDF","errors":[]}') })
   upload('c', { status: 'inProgress' })
+  upload('d', { status: 'succeeded', progress: 1 })
+  failUpload('cloudDocument', 'd', { type: 'processingFailed' })
   mount(<EventsTray documentId={undefined} />)
-  await page.getByRole('button', { name: 'Uploads: 2' }).click()
+  await page.getByRole('button', { name: 'Uploads: 3' }).click()
   await expect.element(page.getByText('Cloud uploads error')).toBeVisible()
   await expect.element(page.getByText('Uploading 42%')).toBeVisible()
   await expect.element(page.getByText(/has an invalid PDF format/)).toBeVisible()
+  await expect.element(page.getByText(/went wrong while syncing/)).toBeVisible()
   await page.getByRole('button', { name: 'Clear all' }).click()
   await expect.element(page.getByText('Scan')).not.toBeInTheDocument()
   await expect.element(page.getByText('Plan')).toBeVisible()
