@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { downloadBlob } from '@/core/files/downloads'
+import { standInPhone } from '@/core/platform/stand-in-hosts'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
@@ -81,25 +82,21 @@ test('a document without a file fails by name, and the others go on', async () =
 })
 
 test('on a phone, a copy counts as saved once the shell has it, and a closed share sheet is no failure', async () => {
-  const writeFile = vi.fn(async () => ({ uri: 'file:///Plan.pdf' }))
-  const share = vi.fn().mockRejectedValue(new Error('Share canceled'))
-  const readFile = async ({ path }: { path: string }) => {
-    if (path !== 'Plan.pdf') throw new Error('File does not exist')
-  }
-  const Plugins = { Filesystem: { writeFile, readFile }, Share: { share } }
-  vi.stubGlobal('Capacitor', { isNativePlatform: () => true, Plugins })
+  // The original is there already.
+  const phone = standInPhone(new Map([['DOCUMENTS/Plan.pdf', 'original']]))
+  phone.Share.share.mockRejectedValue(new Error('Share canceled'))
   const failed = `Failed to export document: Plan.pdf - ${document.id}`
   await shareDocumentFile(document.id)
-  expect(share).toHaveBeenCalledWith(expect.objectContaining({ url: 'file:///Plan.pdf' }))
+  expect(phone.Share.share).toHaveBeenCalledWith(expect.objectContaining({ url: 'file:///CACHE/Plan.pdf' }))
   expect(messages()).not.toContain(failed)
 
   vi.spyOn(console, 'error').mockReturnValue()
-  writeFile.mockRejectedValueOnce(new Error('No room'))
+  phone.Filesystem.writeFile.mockRejectedValueOnce(new Error('No room'))
   await downloadDocuments([document.id])
   expect(messages()).toContain(failed)
   expect(messages()).not.toContain('PDF saved to your Documents')
   await downloadDocuments([document.id])
   expect(messages()).toContain('PDF saved to your Documents')
-  // The original is there already.
-  expect(writeFile).toHaveBeenLastCalledWith(expect.objectContaining({ path: 'Plan (2).pdf' }))
+  expect([...phone.files.keys()]).toEqual(['DOCUMENTS/Plan.pdf', 'CACHE/Plan.pdf', 'DOCUMENTS/Plan (2).pdf'])
+  expect(phone.files.get('DOCUMENTS/Plan.pdf')).toBe('original')
 })

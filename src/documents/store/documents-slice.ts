@@ -225,6 +225,17 @@ const takeList = defineSliceAction(
   { noBroadcast: true },
 )
 
+/** Which of a document's pages are at hand, each window knows for itself. */
+function fromOtherWindow(stored: DocumentRecord | undefined, listed: DocumentRecord): DocumentRecord {
+  if (!stored) return listed
+  const { offloaded, dataOffloaded, hasRemoteResources } = stored
+  const own = Object.entries({ offloaded, dataOffloaded, hasRemoteResources }).filter(
+    ([, value]) => value !== undefined,
+  )
+  const shared = without(mergeListed(stored, listed), 'offloaded', 'dataOffloaded', 'hasRemoteResources')
+  return { ...shared, ...Object.fromEntries(own) }
+}
+
 /** In the window that has fetched the list, nothing is left to do. */
 const takeListChanges = defineSliceAction(
   'setListChanges',
@@ -233,7 +244,7 @@ const takeListChanges = defineSliceAction(
     if (isKnown && removedIds.every((id) => !state.entries[id]) && state.fetchStatus === 'success') return state
     const entries = { ...state.entries }
     for (const id of removedIds) delete entries[id]
-    for (const document of changed) entries[document.id] = document
+    for (const document of changed) entries[document.id] = fromOtherWindow(entries[document.id], document)
     return { ...state, entries, fetchStatus: 'success' }
   },
 )

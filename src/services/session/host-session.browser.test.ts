@@ -1,29 +1,14 @@
 import { afterAll, expect, test, vi } from 'vitest'
+import { standInWindow } from '@/core/platform/stand-in-hosts'
 
-type Request = { type: string; data: { requestId: string } }
-
-/** The window around the page, with somebody who signs in there */
-const page = window as unknown as { chrome?: object; sendWebviewMessage?(message: object): void }
-const chromeBefore = page.chrome
 let token: string | null = null
-const host = {
-  postMessage(text: string) {
-    const { type, data } = JSON.parse(text) as Request
-    const answers: Record<string, object> = {
-      'auth/getAuthToken': { authToken: token },
-      'auth/getUserProfile': { userProfile: { id: 'ada', email: 'ada@test.example' } },
-      'auth/authenticate': { success: false },
-      'auth/logout': {},
-    }
-    asked.push(type)
-    queueMicrotask(() => page.sendWebviewMessage?.({ type: 'response', data: { ...answers[type], ...data } }))
-  },
-}
-const asked: string[] = []
-page.chrome = { webview: host }
-afterAll(() => {
-  page.chrome = chromeBefore
+let canSignIn = false
+const { asked, leave } = standInWindow({
+  'auth/getAuthToken': () => ({ authToken: token }),
+  'auth/getUserProfile': { userProfile: { id: 'ada', email: 'ada@test.example' } },
+  'auth/authenticate': () => ({ success: canSignIn }),
 })
+afterAll(leave)
 
 test('the desktop application signs people in, and keeps their session', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => undefined)
@@ -37,8 +22,10 @@ test('the desktop application signs people in, and keeps their session', async (
   await expect(hostHooks.getAuthToken()).rejects.toMatchObject({ uniqueCode: 'NOT_SIGNED_IN' })
   // Whoever closes the window for signing in goes on as before.
   await hostSession.startSignIn({})
+  // Nothing is saved here: a new page would take a guest's documents along.
   token = 's3cret'
-  await openHostSession()
+  canSignIn = true
+  await hostSession.startSignIn({})
   expect([getCurrentUser(getState()).email, isSignedIn(getState())]).toEqual(['ada@test.example', true])
   asked.length = 0
   expect(await Promise.all([hostHooks.getAuthToken(), hostHooks.getAuthToken()])).toEqual(['s3cret', 's3cret'])

@@ -17,7 +17,7 @@ import {
 import { deepEqual } from '@/core/values/deep-equal'
 import { setAuthHooks } from '@/services/http-client'
 import { readAnonymousCredentials } from '@/services/session/anonymous-account'
-import { hostHooks, hostSession, openHostSession } from '@/services/session/host-session'
+import { hostHooks, hostSession, hostSessionChanged, openHostSession } from '@/services/session/host-session'
 import { canSignIn, profileToUser, readSession, type SessionProfile } from '@/services/session/stored-session'
 import {
   getAccessToken,
@@ -112,12 +112,24 @@ async function getToken(): Promise<string> {
   }
 }
 
+/** Shows whoever is signed in in the application around the page. */
+async function followHost(isFromOtherWindow: boolean): Promise<void> {
+  const known = getCurrentUserRecord(getState())
+  await openHostSession().catch(warn('Asking the application who is signed in'))
+  const isLeft =
+    known && !isAnonymousUser(known) && (!isSignedIn(getState()) || getCurrentUser(getState()).id !== known.id)
+  if (isLeft && isFromOtherWindow) await beginAnew()
+  else refreshAccount()
+}
+
 /** Lets requests be sent in the name of whoever is signed in. Called once, when the saved state is there. */
 export async function openAuthGate(): Promise<void> {
   if (isWebViewHost()) {
     setSignInSession(hostSession)
     setAuthHooks(hostHooks)
-    openHostSession().then(refreshAccount, warn('Asking the application who is signed in'))
+    hostSessionChanged.add((isFromOtherWindow) => void followHost(isFromOtherWindow))
+    // Until it has said who is there, nobody sees the page of a guest.
+    await followHost(false)
   } else if (canSignIn) {
     setSignInSession({ startSignIn: startSignInRedirect, signOut: signOutRedirect, updateStoredProfile })
     setAuthHooks({

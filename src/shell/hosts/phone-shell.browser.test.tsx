@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
+import { standInPhone } from '@/core/platform/stand-in-hosts'
 import { openFile } from '@/document-actions/open-file'
 import { pushBackButtonHandler } from '@/ui/kit/back-button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
@@ -23,17 +24,8 @@ test.each([
 })
 
 test('back closes what is open, then leads home, then out; a file goes from the cache once it is kept here', async () => {
-  const listeners: Record<string, (value?: unknown) => void> = {}
-  const addListener = (event: string, listener: (value?: unknown) => void) => {
-    listeners[event] = listener
-  }
-  const minimizeApp = vi.fn()
-  const deleteFile = vi.fn()
-  const readFile = async () => ({ data: btoa('%PDF') })
-  const Filesystem = { readFile, deleteFile }
-  vi.stubGlobal('Capacitor', {
-    Plugins: { App: { addListener, minimizeApp }, ViewIntent: { addListener }, Filesystem },
-  })
+  const phone = standInPhone(new Map(['a', 'b'].map((name) => [`CACHE/${name}`, btoa('%PDF')])))
+  const { minimizeApp } = phone.App
   listenToPhone()
   replaceLocation('/documents/1')
   mount(
@@ -48,24 +40,23 @@ test('back closes what is open, then leads home, then out; a file goes from the 
 
   const close = vi.fn()
   const remove = pushBackButtonHandler(close)
-  listeners.backButton?.()
+  phone.tell('backButton')
   remove()
   expect([close.mock.calls.length, minimizeApp.mock.calls.length]).toEqual([1, 0])
-  listeners.backButton?.()
+  phone.tell('backButton')
   await expect.element(question).not.toBeInTheDocument()
   expect(getHistory().location.pathname).toBe('/documents/1')
-  listeners.backButton?.()
+  phone.tell('backButton')
   expect(getHistory().location.pathname).toBe('/')
   expect(minimizeApp).not.toHaveBeenCalled()
-  listeners.backButton?.()
+  phone.tell('backButton')
   expect(minimizeApp).toHaveBeenCalledOnce()
 
   vi.mocked(openFile).mockResolvedValueOnce(false)
-  listeners.onView?.({ path: 'a', type: 'application/pdf' })
+  phone.tell('onView', { path: 'a', type: 'application/pdf' })
   await vi.waitFor(() => expect(openFile).toHaveBeenCalledOnce())
-  listeners.onView?.({ path: 'b', name: 'Plan.pdf', type: 'application/pdf' })
-  await vi.waitFor(() => expect(deleteFile).toHaveBeenCalled())
-  expect(deleteFile).toHaveBeenCalledExactlyOnceWith({ path: 'b', directory: 'CACHE' })
+  phone.tell('onView', { path: 'b', name: 'Plan.pdf', type: 'application/pdf' })
+  await vi.waitFor(() => expect([...phone.files.keys()]).toEqual(['CACHE/a']))
   const [file] = vi.mocked(openFile).mock.lastCall ?? []
   expect([file?.name, await file?.text()]).toEqual(['Plan.pdf', '%PDF'])
 })

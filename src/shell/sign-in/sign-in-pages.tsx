@@ -82,7 +82,8 @@ function StartPage({ start }: { readonly start: typeof signinAction }) {
   useEffect(() => {
     // Unless something goes wrong, the browser leaves the page.
     const left = dispatch(start({ noRedirect: true, ...(isExternal && { redirectData: { external: true } }) }))
-    void left.finally(() => setBack(true))
+    // Inside the desktop application, the page stays.
+    void left.finally(() => (isSignedIn(getState()) ? replaceLocation(rootRoute()) : setBack(true)))
   }, [isExternal, start])
   return isBack ? <SignInAgain>Keep your documents safe, and have them on every device</SignInAgain> : <Splash />
 }
