@@ -1,8 +1,8 @@
 import { sql } from 'kysely'
-import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
+import { type Check, hasFields, isListOf } from '@/core/values/checks'
 import { changeMembership, endMembership } from '../access/membership'
 import { cleanText, toJson } from '../database/json'
-import { changeSync, isSyncChange, type SyncChange } from '../drives/sync-settings'
+import { changeSync, isSource, isSyncChange, type SyncChange } from '../drives/sync-settings'
 import {
   type AccountCall,
   forAccounts,
@@ -34,7 +34,7 @@ const isNewDocument = hasFields({
   name: isTitle,
   resourceId: isId,
   pages: isPageList,
-  source: maybe(hasFields({ name: isText })),
+  source: maybe(isSource),
 })
 
 async function createDocument({ db, caller }: AccountCall, document: NewDocument): Promise<{ documentId: string }> {

@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { newId } from '@/core/values/ids'
 import { upload } from '../testing/documents'
 import { startStandInDrive } from '../testing/stand-in-drive'
 import { type Caller, startTestServer } from '../testing/test-server'
@@ -74,25 +75,62 @@ it('writes a document back into its drive, unless somebody has changed it there'
   expect([await write('mine wins', 'manual=true&overwrite=true'), drive.state.file.content]).toEqual([204, 'mine wins'])
   drive.state.isReadOnly = true
   expect(await write('refused')).toBe('InsufficientPermission')
+  const enable = async () =>
+    (await ann('PATCH', `/api/v1/documents/${place.id}`, { externalSyncEnabled: true })).body?.errors?.[0].errorMessage
+  expect(await enable()).toBe('InsufficientPermission')
+  drive.state.isReadOnly = false
+  expect(await enable()).toBeUndefined()
 })
 
-it('asks the owner for a document that was changed since it went to its drive', async () => {
-  const place = await upload(ann, 'Notes')
-  const source = { name: 'Dropbox', id: 'id:notes', sourceUserId: 'dbid:ann', lastSyncDate: new Date(0).toISOString() }
+const AT = '2020-01-01T00:00:00.000Z'
+
+/** A document that was changed long after its last way to the drive */
+async function uploadFrom(source: object) {
+  const { id } = await upload(ann, 'Notes')
+  const full = { name: 'Dropbox', id: 'id:notes', sourceUserId: 'dbid:ann', lastSyncDate: AT, ...source }
   await server.db
     .updateTable('documents')
-    .set({ source: JSON.stringify(source) })
-    .where('id', '=', place.id)
+    .set({ source: JSON.stringify(full) })
+    .where('id', '=', id)
     .execute()
-  const asked = async () => {
-    await requestSyncs(server.db)
-    const { rows } = await sql`select from events where channel = ${place.id}
-      and payload->>'actionPerformed' = 'ExternalSyncRequesting'`.execute(server.db)
-    return rows.length
-  }
-  expect(await asked()).toBe(0)
+  return id
+}
+
+async function timesAsked(id: string) {
+  await requestSyncs(server.db)
+  const { rows } = await sql`select from events where channel = ${id}
+    and payload->>'actionPerformed' = 'ExternalSyncRequesting'`.execute(server.db)
+  return rows.length
+}
+
+it('asks the owner for a document that was changed since it went to its drive', async () => {
+  const id = await uploadFrom({})
+  expect(await timesAsked(id)).toBe(0)
   const change = { externalSyncEnabled: true, externalSyncFrequency: 60 }
-  expect((await ann('PATCH', `/api/v1/documents/${place.id}`, change)).status).toBe(204)
-  expect([await asked(), await asked()]).toEqual([1, 1])
-  expect((await ann('PATCH', `/api/v1/documents/${place.id}`, { externalSyncFrequency: 30 })).status).toBe(400)
+  expect((await ann('PATCH', `/api/v1/documents/${id}`, change)).status).toBe(204)
+  expect([await timesAsked(id), await timesAsked(id)]).toEqual([1, 1])
+  for (const externalSyncFrequency of [30, 60.5, 'often'])
+    expect((await ann('PATCH', `/api/v1/documents/${id}`, { externalSyncFrequency })).status).toBe(400)
+})
+
+it('lets settings that make no sense harm their own document alone', async () => {
+  const senseless = { syncFrequency: 'often', lastSyncDate: 'yesterday', requested: 'never', syncEnabled: true }
+  await uploadFrom(senseless)
+  expect(await timesAsked(await uploadFrom({ syncEnabled: true }))).toBe(1)
+  const { document } = await upload(ann)
+  const source = { name: 'Dropbox', syncFrequency: 'often' }
+  const { status } = await ann('POST', '/api/v2/documents', { ...document, id: newId(), source })
+  expect(status).toBe(400)
+})
+
+it('waits as long as the owner wants for this drive, where the document says nothing itself', async () => {
+  const lastSyncDate = new Date(Date.now() - 10 * 60_000).toISOString()
+  const source = { syncEnabled: true, lastSyncDate }
+  const save = (seconds: number) =>
+    ann('POST', '/api/v1/users/me/settings', { settings: { common_DropboxSyncFrequency: seconds } })
+  await save(3600)
+  const id = await uploadFrom(source)
+  expect([await timesAsked(id), await timesAsked(await uploadFrom({ ...source, syncFrequency: 120 }))]).toEqual([0, 1])
+  await save(300)
+  expect(await timesAsked(id)).toBe(1)
 })

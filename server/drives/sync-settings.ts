@@ -1,5 +1,5 @@
-import { sql } from 'kysely'
-import { hasFields, isFlag, isText } from '@/core/values/checks'
+import { type RawBuilder, sql } from 'kysely'
+import { type Check, hasFields, isFlag, isText } from '@/core/values/checks'
 import { omitByValue } from '@/core/values/records'
 import type { Database } from '../database/database'
 import { ownEvent } from '../documents/changes'
@@ -22,11 +22,22 @@ export interface SyncChange {
   readonly sourceUserEmail?: string
 }
 
+const isFrequency: Check = (value) =>
+  Number.isInteger(Number(value)) && Number(value) >= SHORTEST_SYNC && Number(value) < 2 ** 31
+
 export const isSyncChange = hasFields({
   externalSyncEnabled: maybe(isFlag),
-  externalSyncFrequency: maybe((value) => Number(value) >= SHORTEST_SYNC && Number(value) < 2 ** 31),
+  externalSyncFrequency: maybe(isFrequency),
   sourceUserId: maybe(isText),
   sourceUserEmail: maybe(isText),
+})
+
+/** Where the file of a new document lies */
+export const isSource = hasFields({
+  name: isText,
+  syncEnabled: maybe(isFlag),
+  syncFrequency: maybe(isFrequency),
+  lastSyncDate: maybe((value) => isText(value) && !Number.isNaN(Date.parse(String(value)))),
 })
 
 /** The source with the changes. Whoever switches syncing on hears at once what would keep it from working. */
@@ -52,20 +63,31 @@ export async function changeSync(call: DocumentCall, change: SyncChange): Promis
     await answerRefusals(
       accounts
         .tokenFor(drive, String(changed.sourceUserId))
-        .then((token) => drive.readVersion(token, changed as unknown as Parameters<typeof drive.readVersion>[1])),
+        .then((token) => drive.requireWritable(token, changed as unknown as Parameters<typeof drive.readVersion>[1])),
     )
   }
   return changed
 }
 
+// One row that makes no sense would end the question for all: texts are compared as texts, and only digits are read.
+const asText = (time: RawBuilder<unknown>) =>
+  sql`to_char(${time} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"') collate "C"`
+const asSeconds = (text: RawBuilder<unknown>) =>
+  sql`case when ${text} ~ '^[0-9]{2,9}$' then greatest((${text})::int, ${SHORTEST_SYNC}) end`
+const SYNCED = sql`source->>'lastSyncDate'`
+/** As the owner's settings name it: one vendor's two drives share it. */
+const USUAL = sql`(select settings->>('common_' || replace(source->>'name', 'SharePoint', 'OneDrive') || 'SyncFrequency')
+  from users where users.id = owner_id)`
+
 /** Asks the pages of their owners for documents that were changed since they last went to their drives. */
 export async function requestSyncs(db: Database): Promise<void> {
+  const wait = sql`coalesce(${asSeconds(sql`source->>'syncFrequency'`)}, ${asSeconds(USUAL)}, ${SHORTEST_SYNC})`
   const { rows } = await sql<{ id: string; owner_id: string }>`
-    update documents set source = source || jsonb_build_object('requested', now())
+    update documents set source = source || jsonb_build_object('requested', ${asText(sql`now()`)})
     where deleted is null and source->>'syncEnabled' = 'true'
-      and modified > coalesce((source->>'lastSyncDate')::timestamptz, '-infinity')
-      and now() - greatest((source->>'lastSyncDate')::timestamptz, (source->>'requested')::timestamptz)
-        > make_interval(secs => coalesce((source->>'syncFrequency')::int, ${SHORTEST_SYNC}))
+      and ${asText(sql`modified`)} > coalesce(${SYNCED}, '')
+      and ${asText(sql`(now() - make_interval(secs => ${wait}))`)}
+        > coalesce(greatest(${SYNCED}, source->>'requested'), '')
     returning id, owner_id`.execute(db)
   for (const { id, owner_id } of rows)
     await db

@@ -53,6 +53,8 @@ interface DriveVersion {
 interface Vendor<Id extends DriveId> {
   readProfile(addresses: DriveAddresses<Id>, token: string): Promise<DriveProfile>
   readVersion(addresses: DriveAddresses<Id>, token: string, file: DriveFile): Promise<DriveVersion>
+  /** Refuses for a file that is gone, or that this user may only read. */
+  requireWritable(addresses: DriveAddresses<Id>, token: string, file: DriveFile): Promise<void>
   write(addresses: DriveAddresses<Id>, token: string, file: DriveFile, content: Blob): Promise<DriveVersion>
 }
 
@@ -95,6 +97,12 @@ const google: Vendor<'googledrive'> = {
     if (trashed) throw new DriveFailure('ExternalFileNotFound')
     return { revision: headRevisionId, modified: modifiedTime }
   },
+  async requireWritable({ files }, token, { id }) {
+    const fields = 'fields=capabilities/canModifyContent,trashed&supportsAllDrives=true'
+    const { capabilities, trashed } = await ask(token, `${files}/${encodeURIComponent(id)}?${fields}`)
+    if (trashed) throw new DriveFailure('ExternalFileNotFound')
+    if (capabilities?.canModifyContent === false) throw new DriveFailure('InsufficientPermission')
+  },
   async write({ content }, token, { id }, file) {
     const query = 'uploadType=media&supportsAllDrives=true&fields=headRevisionId,modifiedTime'
     const url = `${content}/${encodeURIComponent(id)}?${query}`
@@ -126,6 +134,11 @@ const microsoft: Vendor<'onedrive'> = {
     return { providerUserId: id, email: mail ?? userPrincipalName, name: displayName, supportingProperties }
   },
   readVersion: async ({ files }, token, file) => microsoftVersion(await ask(token, microsoftFile(files, file))),
+  // Nothing tells it but the attempt: an upload that is begun and called off changes nothing.
+  async requireWritable({ files }, token, file) {
+    const { uploadUrl } = await ask(token, `${microsoftFile(files, file)}/createUploadSession`, asJson({}))
+    await fetch(uploadUrl, { method: 'DELETE', signal: AbortSignal.timeout(30_000) }).catch(() => undefined)
+  },
   async write({ files }, token, file, content) {
     const place = microsoftFile(files, file)
     if (content.size <= PIECE) {
@@ -155,6 +168,10 @@ const dropbox: Vendor<'dropbox'> = {
   async readVersion({ files }, token, { id }) {
     const { rev, server_modified } = await ask(token, `${files}/files/get_metadata`, asJson({ path: id }))
     return { revision: rev, modified: server_modified }
+  },
+  async requireWritable({ files }, token, { id }) {
+    const { sharing_info } = await ask(token, `${files}/files/get_metadata`, asJson({ path: id }))
+    if (sharing_info?.read_only) throw new DriveFailure('InsufficientPermission')
   },
   async write({ content }, token, { id }, file) {
     const { rev, server_modified } = await ask(token, `${content}/files/upload`, {
@@ -207,6 +224,7 @@ export function openDrive(settings: Settings, id: DriveId) {
     renew: (refreshToken: string) => grant({ grant_type: 'refresh_token', refresh_token: refreshToken }),
     readProfile: (token: string) => vendor.readProfile(addresses, token),
     readVersion: (token: string, file: DriveFile) => vendor.readVersion(addresses, token, file),
+    requireWritable: (token: string, file: DriveFile) => vendor.requireWritable(addresses, token, file),
     write: (token: string, file: DriveFile, content: Blob) => vendor.write(addresses, token, file, content),
   }
 }

@@ -1,5 +1,5 @@
 import { type HubConnection, HubConnectionBuilder, LogLevel, Subject } from '@microsoft/signalr'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
 import { post, share, upload } from '../testing/documents'
 import { type Caller, startTestServer } from '../testing/test-server'
@@ -101,4 +101,29 @@ it('tells all windows of an account of its changes', async () => {
   await ann('POST', '/identity/api/v2/profile', { company: 'Acme' })
   for (const { heard } of [first, second])
     await expect.poll(() => heard).toContainEqual(expect.objectContaining({ target: 'ReceiveSelf', company: 'Acme' }))
+})
+
+it('lets one tab bring a document into its drive each time that all are asked', async () => {
+  const { id } = await upload(ann)
+  const tabs = [await connect(ann), await connect(ann)]
+  await tabs[0]?.connection.invoke('DocumentListenStart', id, 'anybody')
+  const askedAt = (requested: string) =>
+    server.db
+      .updateTable('documents')
+      .set({ source: JSON.stringify({ name: 'Dropbox', requested }) })
+      .where('id', '=', id)
+      .execute()
+  const confirm = async (tab: number) => tabs[tab]?.connection.invoke('ConfirmExternalSync', id, `tab ${tab}`)
+  const winners = () =>
+    tabs[0]?.heard.flatMap(({ actionPerformed, uniqueId }) =>
+      actionPerformed === 'ExternalSyncConfirmed' ? uniqueId : [],
+    )
+  await askedAt('first')
+  await confirm(0)
+  // The clock's next minute is no new question.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  await confirm(1).finally(() => vi.useRealTimers())
+  await askedAt('second')
+  await confirm(1)
+  await expect.poll(winners).toEqual(['tab 0', 'tab 1'])
 })

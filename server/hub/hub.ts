@@ -196,8 +196,14 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
   /** Of all tabs that could export a document now, one does. */
   async function confirmSync({ userId }: Client, documentId: string, uniqueId: string): Promise<void> {
     if (!(await requireAccess(db, documentId, userId, 'Owner').catch(() => null))) throw new RefusedCall('Forbidden')
-    const id = `external-sync-${Math.floor(Date.now() / 60_000)}`
     await db.transaction().execute(async (transaction) => {
+      const document = await transaction
+        .selectFrom('documents')
+        .select('source')
+        .where('id', '=', documentId)
+        .executeTakeFirst()
+      // Each time that the pages are asked, one answer counts.
+      const id = `external-sync-${document?.source?.requested}`
       const won = await transaction
         .insertInto('commands')
         .values({ document_id: documentId, id, user_id: userId, answer: '{}' })

@@ -29,7 +29,7 @@ export async function startStandInDrive() {
     const version = { rev: state.file.rev, server_modified: state.file.modified }
     if (pathname === '/users/get_current_account')
       return answer({ account_id: 'dbid:ann', email: 'Ann@Drive.example', name: { display_name: 'Ann' } })
-    if (pathname === '/files/get_metadata') return answer(version)
+    if (pathname === '/files/get_metadata') return answer({ ...version, sharing_info: { read_only: state.isReadOnly } })
     if (state.isReadOnly) return answer({}, 403)
     state.file = { rev: `${Number(state.file.rev) + 1}`, modified: new Date().toISOString(), content: body }
     return answer({ rev: state.file.rev, server_modified: state.file.modified })
