@@ -58,7 +58,7 @@ export async function getDeviceId(): Promise<string> {
   return getLocalStorageItem(DEVICE_KEY) ?? setLocalStorageItem(DEVICE_KEY, newId())
 }
 
-type StartOptions = Omit<SignInOptions, 'getAcrValues'> & { acrValues?: Readonly<Record<string, string>> }
+export type StartOptions = Omit<SignInOptions, 'getAcrValues'> & { acrValues?: Readonly<Record<string, string>> }
 
 /** What the identity server is told about a sign-in besides who asks: pairs of a key and a value. */
 const startWith =
@@ -78,6 +78,14 @@ const startWith =
       messageError(reason, { messageId: 'sign in' })
     }
   }
+
+/** Leads back to this page, which finds these marks in its address then. */
+export function redirectWith(...marks: readonly string[]): NonNullable<StartOptions['redirectData']> {
+  const { pathname, search } = window.location
+  const query = new URLSearchParams(search)
+  for (const mark of marks) query.set(mark, 'true')
+  return { redirect: { pathname, search: `?${query}` } }
+}
 
 export const signinAction = startWith('')
 export const signupAction = startWith('register:register ')

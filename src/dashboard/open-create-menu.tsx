@@ -1,16 +1,15 @@
 import { Slot } from 'radix-ui'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
-import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
+import { getIsCurrentUserAnonymous, redirectWith, signinAction } from '@/account/profile'
 import { setUserSettingAction } from '@/account/settings-changes'
 import { openNewDocumentDialog, openNotebook } from '@/builder/new-document/open-dialog'
 import { openToolDialog } from '@/builder/open-tool-dialog'
 import { openQuickTool } from '@/builder/quick-tools'
-import { getHistory, takeSearchParam } from '@/core/navigation/browser-history'
+import { takeSearchParam } from '@/core/navigation/browser-history'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { OpenButton } from '@/document-actions/open-button'
-import { availableDrives } from '@/integrations/cloud-drives/drives'
 import { CloudStorage } from '@/integrations/cloud-drives/storage-panel'
 import { isAutoUploadOn } from '@/sync/local-documents'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
@@ -60,10 +59,7 @@ function AutoUpload({ isOn }: { readonly isOn: boolean }) {
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   function toggle() {
     if (!isGuest) return dispatch(setUserSettingAction('autoSync', !isOn))
-    const { pathname, search } = getHistory().location
-    const query = new URLSearchParams(search)
-    query.set('syncOn', 'true')
-    return dispatch(signinAction({ redirectData: { redirect: { pathname, search: `?${query}` } } }))
+    return dispatch(signinAction({ redirectData: redirectWith('syncOn') }))
   }
   const state = isOn ? 'on' : 'off'
   const autoUpload = <span className="text-ink-400 dark:text-ink-300">{translate('submenu.autoSync')}</span>
@@ -94,15 +90,7 @@ function MenuBody({ close }: { readonly close: () => void }) {
         <OpenButton size={null} className={ITEM}>
           <ItemContent icon={ICON_DEFINITIONS.openDocumentAlt} text="open.folder" />
         </OpenButton>
-        {availableDrives().length > 0 && (
-          <div className="px-4 py-2">
-            <p className="flex items-center gap-3 pb-2 text-sm font-semibold">
-              <QlIcon icon={ICON_DEFINITIONS.cloudExternal} width={22} className="text-ink-400 dark:text-ink-300" />
-              {translate('submenu.section.open.3rdParty.title')}
-            </p>
-            <CloudStorage inert={!isOn && !isGuest} onDone={close} />
-          </div>
-        )}
+        <CloudStorage inert={!isOn && !isGuest} onDone={close} />
       </Section>
       <Section title="create">
         <Item icon={ICON_DEFINITIONS.newDocument} text="create.new" onClick={choose(() => openNewDocumentDialog())} />

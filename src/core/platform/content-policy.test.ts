@@ -15,3 +15,11 @@ test('the page reaches itself and the services of its settings, nobody else', ()
   expect(rule(policy, 'script-src')).toBe("script-src 'self' 'wasm-unsafe-eval'")
   expect(rule(contentPolicy({}), 'connect-src')).toBe("connect-src 'self' blob: data:")
 })
+
+test('files and pictures of drives are shown, but nothing that lies beside them is run', () => {
+  const policy = contentPolicy({ onedriveClientId: 'pdf', gapiClientId: 'pdf' })
+  const [pictures, files] = ['https://*.googleusercontent.com', 'https://*.sharepoint.com']
+  expect(rule(policy, 'img-src')).toContain(pictures)
+  expect(rule(policy, 'connect-src')).toContain(files)
+  expect(rule(policy, 'script-src')).not.toMatch(/usercontent|sharepoint/)
+})

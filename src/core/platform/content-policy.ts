@@ -31,7 +31,8 @@ const FONT_ORIGINS = ['https://www.googleapis.com', 'https://fonts.gstatic.com']
  */
 export function contentPolicy(environment: Partial<Environment>): string {
   const services = originsOf(environment)
-  const drives = driveOrigins(environment)
+  const { services: drives, contents } = driveOrigins(environment)
+  const loaders = wordsOf(environment.fileLoaderOrigins)
   const fonts = environment.googleFontsApiKey ? FONT_ORIGINS : []
   const rules = {
     'default-src': ["'self'"],
@@ -39,10 +40,10 @@ export function contentPolicy(environment: Partial<Environment>): string {
     'script-src': ["'self'", "'wasm-unsafe-eval'", ...drives],
     // Components bring rules and attributes of their own.
     'style-src': ["'self'", "'unsafe-inline'"],
-    'img-src': ["'self'", 'blob:', 'data:', ...services, ...drives],
+    'img-src': ["'self'", 'blob:', 'data:', ...services, ...drives, ...contents],
     'font-src': ["'self'", 'blob:', 'data:', ...fonts],
-    'connect-src': ["'self'", 'blob:', 'data:', ...services, ...drives, ...fonts],
-    'frame-src': ["'self'", ...services, ...wordsOf(environment.fileLoaderOrigins), ...drives],
+    'connect-src': ["'self'", 'blob:', 'data:', ...services, ...drives, ...contents, ...loaders, ...fonts],
+    'frame-src': ["'self'", ...services, ...loaders, ...drives],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'self'"],

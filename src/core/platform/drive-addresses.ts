@@ -1,5 +1,8 @@
+import { uniqueValues } from '../values/lists'
+import { wordsOf } from '../values/text'
 import type { Environment } from './environment'
 
+/** `contents` are the hosts, parted by blanks, of files and of people's pictures: what lies there is never run. */
 const ADDRESSES = {
   googledrive: {
     authorize: 'https://accounts.google.com/o/oauth2/v2/auth',
@@ -10,12 +13,15 @@ const ADDRESSES = {
     content: 'https://www.googleapis.com/upload/drive/v3/files',
     picker: 'https://apis.google.com/js/api.js',
     pickerFrame: 'https://docs.google.com',
+    contents: 'https://*.googleusercontent.com',
   },
   onedrive: {
     authorize: 'https://login.microsoftonline.com/common/oauth2/v2.0/authorize',
     token: 'https://login.microsoftonline.com/common/oauth2/v2.0/token',
     files: 'https://graph.microsoft.com/v1.0',
     picker: 'https://js.live.net/v7.2/OneDrive.js',
+    contents:
+      'https://*.sharepoint.com https://*.1drv.com https://*.livefilestore.com https://*.microsoftpersonalcontent.com',
   },
   dropbox: {
     authorize: 'https://www.dropbox.com/oauth2/authorize',
@@ -23,6 +29,7 @@ const ADDRESSES = {
     files: 'https://api.dropboxapi.com/2',
     content: 'https://content.dropboxapi.com/2',
     picker: 'https://www.dropbox.com/static/api/2/dropins.js',
+    contents: 'https://dl-web.dropbox.com https://*.dropboxusercontent.com',
   },
 } as const
 
@@ -48,8 +55,11 @@ export const driveAddresses = <Id extends DriveId>(
 ): DriveAddresses<Id> => ({ ...ADDRESSES[id], ...(given ? JSON.parse(given)[id] : undefined) })
 
 /** What the page must be allowed to reach, for drives that are set up */
-export function driveOrigins(environment: Partial<Environment>): string[] {
-  const used = DRIVE_IDS.filter((id) => driveClientId(environment, id))
-  const addresses = used.flatMap((id) => Object.values<string>(driveAddresses(environment, id)))
-  return [...new Set(addresses.map((address) => new URL(address).origin))]
+export function driveOrigins(environment: Partial<Environment>): Readonly<Record<'services' | 'contents', string[]>> {
+  const used = DRIVE_IDS.filter((id) => driveClientId(environment, id)).map((id) => driveAddresses(environment, id))
+  const services = used.flatMap(({ contents: _, ...addresses }) => Object.values<string>(addresses))
+  return {
+    services: uniqueValues(services.map((address) => new URL(address).origin)),
+    contents: used.flatMap(({ contents }) => wordsOf(contents)),
+  }
 }

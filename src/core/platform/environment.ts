@@ -33,7 +33,7 @@ export interface Environment {
   appDownloadUrl: string
   /** A film that shows newcomers what the application does */
   introVideoUrl: string
-  /** Origins, parted by blanks, of pages that may hand over files and fetch them */
+  /** Origins, parted by blanks, of pages that may hand over files and fetch them, and of files that chats link to */
   fileLoaderOrigins: string
   /** Origins, parted by blanks, of mail add-ons that may get documents from the picker */
   addOnOrigins: string

@@ -38,12 +38,13 @@ const OnlyHere = () => (
 
 /** Where the document lives */
 export function LocationItem({ document, withHint = false }: CellProps & { readonly withHint?: boolean }) {
-  const { icon: Icon, name } = getDocumentSource(document)
+  const source = getDocumentSource(document)
+  const { icon: Icon } = source
   return (
     <span className="flex items-center gap-1.5">
       {Icon && <Icon width={14} className="shrink-0" />}
       <span className="truncate">
-        <DocumentSourceName name={name} short />
+        <DocumentSourceName source={source} short />
       </span>
       {withHint && !document.isCloud && <OnlyHere />}
     </span>

@@ -10,6 +10,7 @@ import {
 import { getDocumentEntries, isDeletedListLoading } from '@/documents/store/documents-slice'
 import { isTagFolderMode, isTagFoldersFlagOn } from '@/documents/store/tag-folders'
 import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
+import { useIntegrationManifests } from '@/integrations/platform/queries'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DashboardModeSwitch, TagFoldersSection } from '../tag-folders/tag-folders-section'
@@ -39,6 +40,7 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
   const isTrashLoading = useStoreSelector(isDeletedListLoading)
   const sourceTypes = selectSourceTypes(useStoreSelector(getDocumentEntries))
+  const { data: services = [] } = useIntegrationManifests()
   const driveFilters = useDriveFilters()
   const isFolderMode = useStoreSelector(isTagFolderMode)
   const hasSwitch = isTagFoldersFlagOn() && !isFolderMode
@@ -62,7 +64,8 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
           {sourceTypes.map((type) => {
             const { icon: Logo } = getFileSourceInfo({ name: type, integrationPlatformType: type })
             const filter = { key: 'external', args: [type] }
-            return <Filter key={type} {...common(filter)} label={type} icon={Logo && <Logo width={15} />} />
+            const label = services.find((service) => service.type === type)?.name ?? type
+            return <Filter key={type} {...common(filter)} label={label} icon={Logo && <Logo width={15} />} />
           })}
         </CollapseSection>
       )}

@@ -38,11 +38,12 @@ const Cycle = ({ label, isBack = false, ...rest }: CycleProps) => (
 
 /** Where the document lives */
 export function SourceMark({ document }: { readonly document: DocumentRecord }) {
-  const { icon: Icon, name } = getDocumentSource(document)
+  const source = getDocumentSource(document)
+  const { icon: Icon } = source
   return (
     <span className="absolute top-0 -right-4 flex h-6 -translate-y-1/2 items-center gap-1.5 rounded-full border border-fore-500 bg-back-100 px-2 font-semibold text-2xs text-fore-200 whitespace-nowrap elevation-xs dark:bg-back-300">
       {Icon && <Icon width={13} />}
-      <DocumentSourceName name={name} />
+      <DocumentSourceName source={source} />
     </span>
   )
 }

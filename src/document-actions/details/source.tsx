@@ -1,5 +1,10 @@
 import type { DocumentRecord } from '@/documents/store/document-records'
-import { type FileSourceInfo, getFileSourceInfo, type SourceLogo } from '@/integrations/cloud-drives/file-sources'
+import {
+  type FileSourceInfo,
+  getFileSourceInfo,
+  PlatformName,
+  type SourceLogo,
+} from '@/integrations/cloud-drives/file-sources'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { translate } from '@/ui/messages/lookup'
@@ -21,11 +26,13 @@ export function getDocumentSource(document: DocumentRecord | null | undefined): 
 }
 
 interface SourceNameProps {
-  readonly name: string | undefined
+  readonly source: FileSourceInfo
   readonly short?: boolean
 }
 
-export function DocumentSourceName({ name, short = false }: SourceNameProps) {
+export function DocumentSourceName({ source, short = false }: SourceNameProps) {
+  const { name, integrationPlatformType: type } = source
+  if (type) return <PlatformName integrationType={type}>{name}</PlatformName>
   if (name === CLOUD.name) return translate(short ? 'dashboard.cloudDocument.short' : 'dashboard.cloudDocument')
   if (name === LOCAL.name) return translate(short ? 'dashboard.localDocument.short' : 'dashboard.localDocument')
   return name

@@ -10,16 +10,20 @@ import { documentExportPath } from '@/services/endpoints'
 import { refusalOf } from '@/services/refusals'
 import { fileUploadCreate } from '@/services/uploads'
 import { withActions } from '@/ui/toasts/toast-actions'
-import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { loadExport } from '../download'
 
 async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
   if (fileSource?.syncEnabled) await updateExternalSyncAction({ documentId: id, syncEnabled: false })
 }
 
-/** Signs in to the drive again, as the person whose file it is. */
-export const reauthorizeFileSource = (documentId: string): Promise<void> =>
-  tellDriveFailure(async () => {
+/** Documents that wait for their users to sign in to a drive, and then go back there by themselves again */
+const waiting = new Set<string>()
+
+/** Signs in to the drive again, as the person whose file it is; false for anybody else, or nobody. */
+export async function reauthorizeFileSource(documentId: string): Promise<boolean> {
+  let isDone = false
+  await tellDriveFailure(async () => {
     const source = findDocument(documentId)?.fileSource
     const key = driveKeyOfSource(source)
     if (!source || !key) return
@@ -30,6 +34,9 @@ export const reauthorizeFileSource = (documentId: string): Promise<void> =>
     if (!account) return
     if (sourceUserId && sourceUserId !== account.providerUserId) {
       setDocumentStatusAction(documentId, DOCUMENT_STATUS.incorrectAccount)
+      messageError(`You signed in as ${account.email}. Sign in as ${sourceUserEmail ?? 'the owner of the file'}.`, {
+        messageId: `drive ${documentId}`,
+      })
       return
     }
     if (!sourceUserId || !sourceUserEmail) {
@@ -37,19 +44,31 @@ export const reauthorizeFileSource = (documentId: string): Promise<void> =>
       await updateExternalSyncAction({ documentId, sourceUserId: userId, sourceUserEmail: email })
     }
     changeDocument(documentId, { status: 0 })
+    forgetMessage(`drive ${documentId}`)
+    isDone = true
+    if (waiting.delete(documentId))
+      await updateExternalSyncAction({ documentId, syncEnabled: true }).catch((failure) =>
+        handleExternalSyncError(failure, documentId),
+      )
   })
+  return isDone
+}
 
 type Reaction = (document: DocumentRecord) => unknown
 
 const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
-  // A window that opens long after a click would be blocked.
-  NoValidAccessToken: ({ id }) =>
+  // A window that opens long after a click would be blocked. Until somebody signs in, each attempt would fail.
+  NoValidAccessToken(document) {
+    const { id, fileSource } = document
     messageError(
       withActions('Invalid authentication token. Please reauthorize your account and try again.', {
         'Sign in': () => reauthorizeFileSource(id),
       }),
-      { messageId: `drive ${id}` },
-    ),
+      { messageId: `drive ${id}`, timeout: 'none' },
+    )
+    if (fileSource?.syncEnabled) waiting.add(id)
+    return disableSync(document)
+  },
   ExternalFileNotFound(document) {
     setDocumentStatusAction(document.id, DOCUMENT_STATUS.notFound)
     messageError('The file you are attempting to sync does not exist in the external storage.')
@@ -103,7 +122,8 @@ export async function exportDocumentToCloud(
     await fileUploadCreate({ id: documentId, kind: 'exportDocument', path, file: await exportDocument(documentId) })
     const fileSource = findDocument(documentId)?.fileSource
     const lastSyncDate = new Date().toISOString()
-    changeDocument(documentId, { isSyncing: false, ...(fileSource && { fileSource: { ...fileSource, lastSyncDate } }) })
+    const synced = fileSource && { fileSource: { ...fileSource, lastSyncDate } }
+    changeDocument(documentId, { isSyncing: false, status: 0, ...synced })
     return true
   } catch (failure) {
     changeDocument(documentId, { isSyncing: false })

@@ -1,8 +1,12 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { pushLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
-import { exportDocumentToCloud, reauthorizeFileSource } from '@/document-actions/external-sync/write-back'
+import {
+  exportDocumentToCloud,
+  handleExternalSyncError,
+  reauthorizeFileSource,
+} from '@/document-actions/external-sync/write-back'
 import {
   setDocumentStatusAction,
   unlinkExternalStorageAction,
@@ -31,8 +35,10 @@ interface Choice {
   /** The beginning of its message keys */
   readonly text: string
   readonly look?: 'main' | 'danger'
-  /** Leaves the dialog open when it fails. */
+  /** Leaves the dialog open when it fails, or answers false. */
   readonly run?: () => Promise<unknown> | undefined
+  readonly button?: string
+  readonly footer?: string
   readonly children?: ReactNode
 }
 
@@ -48,7 +54,9 @@ function readonlySituation({ id, fileSource }: DocumentRecord): Situation {
       await updateExternalSyncAction({ documentId: id, syncEnabled: true })
     } catch (failure) {
       const reason = refusalOf(failure)
-      messageError(reason === 'InsufficientPermission' ? 'Read-only permission' : 'The drive can’t be reached now.')
+      if (reason === 'InsufficientPermission') messageError('Read-only permission')
+      else if (reason) await handleExternalSyncError(failure, id)
+      else messageError('The drive can’t be reached now.')
       throw failure
     }
   }
@@ -77,9 +85,7 @@ const conflictSituation = ({ id }: DocumentRecord): Situation => ({
     {
       text: 'conflict.overwrite',
       look: 'main',
-      async run() {
-        if (!(await exportDocumentToCloud(id, { isOverwrite: true, isManual: true }))) throw new Error('Refused')
-      },
+      run: () => exportDocumentToCloud(id, { isOverwrite: true, isManual: true }),
     },
     { text: 'conflict.disableSync', run: () => updateExternalSyncAction({ documentId: id, syncEnabled: false }) },
   ],
@@ -88,7 +94,12 @@ const conflictSituation = ({ id }: DocumentRecord): Situation => ({
 const notFoundSituation = ({ id }: DocumentRecord): Situation => ({
   text: 'notFound',
   choices: [
-    { text: 'notFound.keep', look: 'main', run: () => unlinkExternalStorageAction(id) },
+    {
+      text: 'notFound.keep',
+      look: 'main',
+      run: () => unlinkExternalStorageAction(id),
+      footer: 'notFound.keep.footer',
+    },
     {
       text: 'notFound.delete',
       look: 'danger',
@@ -104,9 +115,17 @@ const notFoundSituation = ({ id }: DocumentRecord): Situation => ({
   ],
 })
 
-const accountSituation = ({ id }: DocumentRecord): Situation => ({
+const accountSituation = ({ id, fileSource }: DocumentRecord): Situation => ({
   text: 'incorrectAccount',
-  choices: [{ text: 'incorrectAccount', look: 'main', run: () => reauthorizeFileSource(id) }],
+  choices: [
+    {
+      text: 'incorrectAccount',
+      look: 'main',
+      run: () => reauthorizeFileSource(id),
+      button: fileSource?.sourceUserEmail ? 'incorrectAccount.button' : 'incorrectAccount.button.alt',
+      footer: 'incorrectAccount.footer',
+    },
+  ],
 })
 
 const SITUATIONS: Readonly<Record<number, ((document: DocumentRecord) => Situation) | undefined>> = {
@@ -119,15 +138,18 @@ const SITUATIONS: Readonly<Record<number, ((document: DocumentRecord) => Situati
 /** What a document in a drive needs from its user: a right, a decision, or another account */
 export function ExternalDocumentDialog({ documentId }: { readonly documentId: string }) {
   const document = useStoreSelector(getDocumentById(documentId))
+  const [leftId, setLeftId] = useState<string>()
   const situation = document && SITUATIONS[document.status ?? 0]?.(document)
-  if (!situation) return null
+  if (!situation || leftId === documentId) return null
   const { name: sourceName = 'the drive', icon: Logo } = getFileSourceInfo(document.fileSource)
   const values = { sourceName, title: document.title ?? '' }
   const say = (key: string) => <T t={`document.external.${key}` as MessageKey} {...values} />
   const close = () => setDocumentStatusAction(documentId, 0)
   const isAccount = situation.text === 'incorrectAccount'
+  // Without the right account the document isn't in order, whoever looks away.
+  const leave = isAccount ? () => setLeftId(documentId) : close
   return (
-    <Dialog.Root open onOpenChange={(isOpen) => isOpen || close()}>
+    <Dialog.Root open onOpenChange={(isOpen) => isOpen || leave()}>
       <Dialog.Content mode="dark" focusTrap={false} className={isAccount ? 'w-140 p-6' : 'w-240 p-6'}>
         <div className="flex items-start gap-3 pr-8">
           {Logo && <Logo width={isAccount ? 52 : 28} />}
@@ -141,7 +163,7 @@ export function ExternalDocumentDialog({ documentId }: { readonly documentId: st
         </div>
         <Dialog.Close className="absolute top-3 right-3" />
         <div className="mt-6 grid grid-cols-[repeat(auto-fit,minmax(220px,1fr))] gap-3">
-          {situation.choices.map(({ text, look, run, children }) => (
+          {situation.choices.map(({ text, look, run, children, footer, button = `${text}.button` }) => (
             <section key={text} className="flex flex-col gap-2 rounded-xl border border-fore-500 p-4">
               <h3 className="font-semibold">
                 {isAccount ? document.fileSource?.sourceUserEmail : say(`${text}.title`)}
@@ -156,16 +178,16 @@ export function ExternalDocumentDialog({ documentId }: { readonly documentId: st
                 color={look === 'danger' ? 'danger' : 'primary'}
                 onClick={async () => {
                   try {
-                    await run?.()
-                    close()
+                    if ((await run?.()) !== false) close()
                   } catch (failure) {
                     // The user has been told, and can choose again.
                     console.warn('A choice for a document in a drive failed', failure)
                   }
                 }}
               >
-                {children ? 'Refresh' : say(`${text}.button`)}
+                {children ? 'Refresh' : say(button)}
               </Button>
+              {footer && <p className="text-2xs text-fore-200">{say(footer)}</p>}
             </section>
           ))}
         </div>

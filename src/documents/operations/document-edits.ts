@@ -16,6 +16,7 @@ import {
   patchDocument,
   setDocumentTags,
 } from '@/services/document-requests'
+import { forgetFiltersOfTags } from '../store/document-filters'
 import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
 import {
   addDocuments,
@@ -66,6 +67,7 @@ export async function updateDocumentTagsAction(
       tags: uniqueValues([...added, ...(document.tags ?? [])]).filter((tag) => !removed.includes(tag)),
     })),
   )
+  forgetFiltersOfTags(removed)
   return failures
 }
 

@@ -7,6 +7,8 @@ import {
   DOCUMENT_SORT_OPTIONS,
   type DocumentsFilter,
   documentMatchesFilters,
+  forgetFiltersOfTags,
+  getDocumentFilters,
   getDocumentSort,
   setDocumentFilters,
   setDocumentSortAction,
@@ -79,6 +81,16 @@ test.each([
   const [single] = filters
   if (filters.length > 1 || !single) return
   expect(countMatchingDocuments(single, getDocumentEntries(getState()), 'me')).toBe(expected.split(' ').length)
+})
+
+test('a tag that no document has any more filters nothing', () => {
+  setDocumentFilters([cloud, b])
+  const tagged = DOCUMENTS.filter(({ tags }) => tags?.includes('b'))
+  addDocuments(tagged.map((document) => ({ ...document, tags: [] })))
+  expect(getDocumentFilters(getState())).toEqual([cloud])
+  forgetFiltersOfTags(['b'])
+  addDocuments(tagged)
+  expect(getDocumentFilters(getState())).toEqual([cloud])
 })
 
 test('the trash has an order of its own', () => {

@@ -154,19 +154,27 @@ export const setDocumentFilters = filtersSlice.defineSetterAction('setDocumentFi
 export const setDocumentSortBy = filtersSlice.defineSetterAction('setDocumentSortBy', 'sortBy')
 export const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocumentSortBy', 'deletedSortBy')
 
-const effectiveFilters = memoizeLast((stored: Filters, hierarchy: TagFolder | null): Filters => {
-  const filters: Filters = stored.length > 0 ? stored : [DOCUMENT_FILTERS.all]
-  if (hasDeletedFilter(filters)) return filters
-  if (!hierarchy) return filters.filter((filter) => !isTagFolderFilter(filter))
-  const [folder] = filters.filter(isTagFolderFilter)
-  // The folder may have been deleted since, here or elsewhere.
-  const path = nearestFolder(hierarchy, (folder?.args[0] as FolderPath | undefined) ?? [])
-  return [tagFolderFilter(path), ...filters.filter((filter) => !isTagFolderFilter(filter))]
-})
+const effectiveFilters = memoizeLast(
+  (stored: Filters, hierarchy: TagFolder | null, tags: readonly string[]): Filters => {
+    // A tag that no document has any more can't be switched off either.
+    const left = stored.filter((filter) => !isTagFilter(filter) || tags.includes(String(filter.args[0])))
+    const filters: Filters = left.length > 0 ? left : [DOCUMENT_FILTERS.all]
+    if (hasDeletedFilter(filters)) return filters
+    if (!hierarchy) return filters.filter((filter) => !isTagFolderFilter(filter))
+    const [folder] = filters.filter(isTagFolderFilter)
+    // The folder may have been deleted since, here or elsewhere.
+    const path = nearestFolder(hierarchy, (folder?.args[0] as FolderPath | undefined) ?? [])
+    return [tagFolderFilter(path), ...filters.filter((filter) => !isTagFolderFilter(filter))]
+  },
+)
 
 /** Those that hold now: what is kept also knows the folder of a mode that is off. */
 export const getDocumentFilters = (state: RootState): Filters =>
-  effectiveFilters(filtersSlice.getState(state).filters, isTagFolderMode(state) ? getTagFolderHierarchy(state) : null)
+  effectiveFilters(
+    filtersSlice.getState(state).filters,
+    isTagFolderMode(state) ? getTagFolderHierarchy(state) : null,
+    getAllTags(state),
+  )
 
 export const isTrashView = (state: RootState): boolean => hasDeletedFilter(getDocumentFilters(state))
 
@@ -189,7 +197,9 @@ export interface FilterContext {
 
 type Predicate = (document: DocumentRecord, argument: unknown, context: FilterContext) => boolean
 
-const sourceName = ({ fileSource }: DocumentRecord): string => fileSource?.name?.toLowerCase() ?? ''
+/** Documents of an integration platform are filed under its service. */
+const sourceName = ({ fileSource }: DocumentRecord): string =>
+  (fileSource?.integrationPlatformType ?? fileSource?.name ?? '').toLowerCase()
 
 const FILTER_PREDICATES: Readonly<Record<string, Predicate | undefined>> = {
   all: () => true,
@@ -368,6 +378,15 @@ export function chooseFilter(
 export function selectDocumentFilterAction(filter: DocumentsFilter, choice?: FilterChoice): void {
   const state = store.getState()
   setDocumentFilters(chooseFilter(getDocumentFilters(state), filter, getAllTags(state), choice))
+}
+
+/** A tag that is given again later filters nothing by itself. */
+export function forgetFiltersOfTags(tags: readonly string[]): void {
+  const state = store.getState()
+  const gone = tags.filter((tag) => !getAllTags(state).includes(tag)).map(tagFilter)
+  const { filters } = filtersSlice.getState(state)
+  const left = without(filters, gone)
+  if (left.length < filters.length) setDocumentFilters(left)
 }
 
 /** For what a filter shows besides the presets: each drive or service that a document came from */

@@ -125,6 +125,8 @@ test('the trash keeps in mind what the server may not know yet', () => {
     entries: { a: deleted },
     fetchStatus: null,
   })
+  const onItsWay = { entries: { a: record('a', { isSyncing: true }) } }
+  expect(persist?.load(onItsWay)).toMatchObject({ entries: { a: expect.not.objectContaining({ isSyncing: true }) } })
 })
 
 test('a user who leaves is forgotten everywhere', () => {

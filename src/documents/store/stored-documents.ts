@@ -56,8 +56,11 @@ const parseFields = recordParser<DocumentRecord>(DOCUMENT_CHECKS)
 
 /** The id is known from where the record stands. */
 export function parseDocument(stored: unknown, id: string): DocumentRecord | undefined {
-  const document = parseFields(stored)
-  if (!document || document.id === id) return document
+  const parsed = parseFields(stored)
+  if (!parsed) return undefined
+  // The way into a drive ended with the page that was on it.
+  const { isSyncing: _ended, ...document } = parsed
+  if (document.id === id) return document
   leaveOut({ id: document.id })
   return { ...document, id }
 }

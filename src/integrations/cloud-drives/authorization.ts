@@ -1,4 +1,3 @@
-import { trackEvent } from '@/account/usage-events'
 import { getHistory } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
@@ -10,9 +9,9 @@ import { omitByValue } from '@/core/values/records'
 import { driveCodePath } from '@/services/endpoints'
 import { authFetch, authorizationHeader } from '@/services/http-client'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { addDriveAccount, type DriveAccount, type DriveAccountWithToken } from './connected-accounts'
+import { addDriveAccount, type DriveAccount, type DriveAccountWithToken, tellUse } from './connected-accounts'
 
-interface AuthorizationOptions {
+export interface AuthorizationOptions {
   /** The account that is expected: a name or an address, as the vendor knows it */
   readonly loginHint?: string | undefined
   /** Asks for name and password also of somebody who is signed in there. */
@@ -59,9 +58,6 @@ function authorizeUrl(drive: DriveId, state: string, { loginHint, mustSignIn }: 
   }
   return `${driveAddresses(config, drive).authorize}?${new URLSearchParams(omitByValue(query, undefined) as never)}`
 }
-
-const tellUse = (drive: DriveId, event: string, { trigger, platform = 'web' }: AuthorizationOptions = {}) =>
-  trackEvent(`QuilloryPDF.3rdPartySync.${event}`, { source: drive, platform, ...(trigger && { trigger }) })
 
 async function exchangeCode(drive: DriveId, code: string, options: AuthorizationOptions): Promise<DriveAccount> {
   const account = (await authFetch({
@@ -140,6 +136,7 @@ export async function authorizeDrive(
 // ---- in this window, which comes back ----
 
 const REDIRECT = 'thirdPartyRedirectData'
+const FAILED = 'An error occurred during authentication'
 
 interface Redirect extends AuthorizationOptions {
   readonly provider: DriveId
@@ -182,12 +179,18 @@ export async function receiveConsent(query: URLSearchParams): Promise<string | n
   const asked = takeRedirect()
   // Nobody here has asked for it: it would tie a stranger's drive to this user.
   if (asked?.state !== state) return rootRoute()
-  if (error === 'access_denied') messageError('Third party authentication was cancelled')
+  // Back there, the page would ask for the same again at once.
+  if (!code) {
+    const isRefusal = error === 'access_denied'
+    messageError(isRefusal ? 'Third party authentication was cancelled' : FAILED)
+    return rootRoute()
+  }
   try {
-    if (code) await exchangeCode(asked.provider, code, asked)
+    await exchangeCode(asked.provider, code, asked)
   } catch (failure) {
     console.warn('Connecting a drive failed', failure)
-    messageError('An error occurred during authentication')
+    messageError(FAILED)
+    return rootRoute()
   }
   return `${asked.redirect.pathname}${asked.redirect.search}`
 }

@@ -20,11 +20,14 @@ export interface CloudFile {
 // biome-ignore lint/suspicious/noExplicitAny: each vendor tells of its files in a form of its own
 type Answer = any
 
+async function answered(response: Response): Promise<Response> {
+  if (!response.ok) throw new HttpError(response.status, response.statusText, await response.text())
+  return response
+}
+
 async function ask(account: UsableAccount, url: string, init: RequestInit = {}): Promise<Response> {
   const headers = { ...init.headers, Authorization: `Bearer ${account.token}` }
-  const response = await fetch(url, { ...init, headers, referrerPolicy: 'no-referrer' })
-  if (!response.ok) throw new HttpError(response.status, response.statusText, undefined)
-  return response
+  return answered(await fetch(url, { ...init, headers, referrerPolicy: 'no-referrer' }))
 }
 
 interface FileCalls {
@@ -59,7 +62,11 @@ const microsoft: FileCalls = {
     const sourceName = driveType && (driveType === 'documentLibrary' ? 'SharePoint' : 'OneDrive')
     return { id, name, size, url: webUrl, mimeType: file?.mimeType ?? '', driveId, sourceName }
   },
-  download: (account, file) => ask(account, `${microsoftItem(file)}/content`),
+  // Its content lies with another host, and browsers follow no redirect there with a token: the address needs none.
+  async download(account, file) {
+    const item: Answer = await (await ask(account, microsoftItem(file))).json()
+    return answered(await fetch(item['@microsoft.graph.downloadUrl'], { referrerPolicy: 'no-referrer' }))
+  },
 }
 
 const dropbox: FileCalls = {

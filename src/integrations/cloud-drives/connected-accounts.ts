@@ -1,3 +1,4 @@
+import { trackEvent } from '@/account/usage-events'
 import { HttpError } from '@/core/errors'
 import { DRIVE_IDS, type DriveId, driveAddresses } from '@/core/platform/drive-addresses'
 import { getPdfConfig } from '@/core/platform/environment'
@@ -70,6 +71,19 @@ export const getDriveAccounts =
   (drive: DriveId) =>
   (state: RootState): AccountMap =>
     slice.getState(state)[drive]
+
+// ---- usage counts ----
+
+interface Use {
+  readonly trigger?: string | undefined
+  readonly platform?: string | undefined
+}
+
+export const tellUse = (
+  drive: DriveId,
+  event: 'Established' | 'Disconnected' | 'Removed',
+  { trigger, platform = 'web' }: Use = {},
+): unknown => trackEvent(`QuilloryPDF.3rdPartySync.${event}`, { source: drive, platform, ...(trigger && { trigger }) })
 
 // ---- tokens ----
 
@@ -149,6 +163,7 @@ export async function findUsableAccount(drive: DriveId, key: string): Promise<Us
 
 export async function disconnectDriveAccount(drive: DriveId, accountId: string): Promise<void> {
   await httpDelete(driveAccountDisconnectPath)({ integration: drive, accountId })
+  tellUse(drive, 'Disconnected')
   tokens.delete(tokenKey(drive, accountId))
   const accounts = getDriveAccounts(drive)(getState())
   const account = accounts[accountId]
@@ -159,6 +174,7 @@ export async function removeDriveAccount(drive: DriveId, accountId: string): Pro
   await httpDelete(driveAccountRemovePath)({ integration: drive, accountId }).catch((failure) => {
     if (!HttpError.is(failure) || failure.status !== 404) throw failure
   })
+  tellUse(drive, 'Removed')
   tokens.delete(tokenKey(drive, accountId))
   const { [accountId]: _removed, ...accounts } = getDriveAccounts(drive)(getState())
   setAccounts(drive, accounts)

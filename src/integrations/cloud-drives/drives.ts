@@ -25,10 +25,12 @@ export const DRIVES: Readonly<Record<DriveKey, DriveKind>> = {
   dropbox: { sourceName: 'Dropbox', drive: 'dropbox', accountName: 'Dropbox', hasOneAccount: true },
 }
 
+export const DRIVE_KEYS = Object.keys(DRIVES) as DriveKey[]
+
 /** Whoever runs the services has registered the application with them. */
 export const availableDrives = (): DriveKey[] => {
   const config = getPdfConfig()
-  return (Object.keys(DRIVES) as DriveKey[]).filter((key) => driveClientId(config, DRIVES[key].drive))
+  return DRIVE_KEYS.filter((key) => driveClientId(config, DRIVES[key].drive))
 }
 
 /** The drive that a document's file lies in, as far as this application reaches it */

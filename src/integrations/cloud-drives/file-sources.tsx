@@ -2,7 +2,7 @@ import { type ComponentProps, type ComponentType, Suspense, type SVGProps } from
 import { lazyPart } from '@/core/async/load-part'
 import type { FileSource } from '@/documents/store/document-records'
 import { OneDriveIcon } from '@/ui/icons/one-drive-icon'
-import type { IntegrationLogoIcon } from '../platform/integration-icon'
+import type { IntegrationLogoIcon, IntegrationName } from '../platform/integration-icon'
 
 type LogoProps = Pick<SVGProps<SVGSVGElement>, 'width' | 'className'>
 export type SourceLogo = ComponentType<LogoProps>
@@ -34,6 +34,30 @@ const DropboxLogo = drawing('0 0 24 24', [
   ['M18 9.5l-6 3.8 6 3.8 6-3.8zM6 18.4l6 3.8 6-3.8-6-3.9z', '#0061ff'],
 ])
 
+const stroke = (fill: string, ...paths: string[]) => paths.map((path) => [path, fill] as const)
+const SlackLogo = drawing('0 0 24 24', [
+  ...stroke(
+    '#36c5f0',
+    'M9 1a2.2 2.2 0 0 0 0 4.4h2.2V3.2A2.2 2.2 0 0 0 9 1z',
+    'M3.2 6.8H9a2.2 2.2 0 0 1 0 4.4H3.2a2.2 2.2 0 0 1 0-4.4z',
+  ),
+  ...stroke(
+    '#2eb67d',
+    'M23 9a2.2 2.2 0 0 0-4.4 0v2.2h2.2A2.2 2.2 0 0 0 23 9z',
+    'M17.2 3.2V9a2.2 2.2 0 0 1-4.4 0V3.2a2.2 2.2 0 0 1 4.4 0z',
+  ),
+  ...stroke(
+    '#ecb22e',
+    'M15 23a2.2 2.2 0 0 0 0-4.4h-2.2v2.2A2.2 2.2 0 0 0 15 23z',
+    'M20.8 17.2H15a2.2 2.2 0 0 1 0-4.4h5.8a2.2 2.2 0 0 1 0 4.4z',
+  ),
+  ...stroke(
+    '#e01e5a',
+    'M1 15a2.2 2.2 0 0 0 4.4 0v-2.2H3.2A2.2 2.2 0 0 0 1 15z',
+    'M6.8 20.8V15a2.2 2.2 0 0 1 4.4 0v5.8a2.2 2.2 0 0 1-4.4 0z',
+  ),
+])
+
 interface SourceKind {
   readonly name: string
   readonly icon?: SourceLogo
@@ -45,7 +69,7 @@ const SOURCE_KINDS: Readonly<Record<string, SourceKind | undefined>> = {
   onedrive: { name: 'OneDrive', icon: OneDriveIcon },
   sharepoint: { name: 'SharePoint', icon: SharePointLogo },
   dropbox: { name: 'Dropbox', icon: DropboxLogo },
-  slack: { name: 'Slack' },
+  slack: { name: 'Slack', icon: SlackLogo },
   box: { name: 'Box' },
 }
 
@@ -57,6 +81,17 @@ export interface FileSourceInfo extends Partial<SourceKind> {
 /** Few have documents of such services; what asks them is fetched for those. */
 const PlatformLogo = lazyPart<ComponentProps<typeof IntegrationLogoIcon>>(
   async () => (await import('../platform/integration-icon')).IntegrationLogoIcon,
+)
+
+const LazyName = lazyPart<ComponentProps<typeof IntegrationName>>(
+  async () => (await import('../platform/integration-icon')).IntegrationName,
+)
+
+/** As its service calls itself */
+export const PlatformName = (props: ComponentProps<typeof IntegrationName>) => (
+  <Suspense fallback={props.children}>
+    <LazyName {...props} />
+  </Suspense>
 )
 
 const drawPlatformLogo =

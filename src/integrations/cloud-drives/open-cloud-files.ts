@@ -1,18 +1,19 @@
 import { HttpError } from '@/core/errors'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
-import { pushLocation } from '@/core/navigation/browser-history'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { getDocumentAnnotations } from '@/documents/annotations/collection'
 import { deleteDocumentsAction } from '@/documents/operations/document-sync'
-import type { DocumentRecord, FileSource } from '@/documents/store/document-records'
-import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { type DocumentRecord, type FileSource, isCloudDocument } from '@/documents/store/document-records'
+import { findDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { createLocalDocument, uploadDocumentToCloud } from '@/sync/local-documents'
 import { forgetMessage, messageError, pushMessage } from '@/ui/toasts/toasts-slice'
 import { type CloudFile, downloadCloudFile } from './cloud-files'
 import type { UsableAccount } from './connected-accounts'
 import { DRIVES, type DriveKey } from './drives'
 import { getFileSourceInfo } from './file-sources'
+import { nativeAppLink } from './native-links'
 
 const OPENING = 'OPEN_EXTERNAL_DOCUMENT'
 const NOT_OPENED = 'EXTERNAL_DOCUMENT_FAIL_OPEN'
@@ -74,6 +75,8 @@ export async function openCloudFiles(
   account: UsableAccount,
   files: readonly CloudFile[],
 ): Promise<readonly DocumentRecord[]> {
+  // Opening leaves this address.
+  const platform = new URLSearchParams(getHistory().location.search).get('openInPlatform')
   const { name } = getFileSourceInfo({ name: DRIVES[key].sourceName })
   const opening = { type: 'info', children: `Opening file from ${name}...` } as const
   pushMessage(opening, { messageId: OPENING, timeout: 'none' })
@@ -90,5 +93,8 @@ export async function openCloudFiles(
   } finally {
     forgetMessage(OPENING)
   }
+  const shared = documents.find(({ id }) => isCloudDocument(findDocument(id)))
+  const link = shared && nativeAppLink(platform, shared.id)
+  if (link) window.location.replace(link)
   return documents
 }

@@ -1,5 +1,5 @@
 import { onceResettable } from '@/core/async/calls'
-import { UnexpectedError } from '@/core/errors'
+import { HttpError, UnexpectedError } from '@/core/errors'
 import { PDF_AND_IMAGE_ACCEPT, PDF_AND_IMAGE_EXTENSIONS } from '@/core/files/file-types'
 import { loadScript } from '@/core/files/load-script'
 import { type DriveId, driveAddresses, driveClientId } from '@/core/platform/drive-addresses'
@@ -100,6 +100,9 @@ const loadDropbox = loadedOnce(() =>
   }),
 )
 
+/** The vendor's picker has an account of its own, which needn't be the one that was chosen here. */
+export class OtherAccount extends Error {}
+
 const pickFromDropbox: Pick = async (account) => {
   await loadDropbox()
   const { Dropbox } = vendors
@@ -112,7 +115,9 @@ const pickFromDropbox: Pick = async (account) => {
     }
   })
   const describe = async ({ id, link }: VendorScript) => ({
-    ...(await FILE_CALLS.dropbox.describe(account, { id })),
+    ...(await FILE_CALLS.dropbox.describe(account, { id }).catch((failure) => {
+      throw HttpError.is(failure) && String(failure.body).includes('not_found') ? new OtherAccount() : failure
+    })),
     url: link,
   })
   return files && Promise.all(files.map(describe))

@@ -13,7 +13,7 @@ async function run({ behaviour }: IntegrationAction, payload: Payload): Promise<
   const response = await fetchIntegrationPlatform(path, {
     method: 'POST',
     headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
-    body: JSON.stringify({ ...payload, ...behaviour.body }),
+    body: JSON.stringify({ standardPayload: payload, ...behaviour.body }),
   })
   if (!response.ok) throw new HttpError(response.status, response.statusText, await response.text())
 }

@@ -1,10 +1,14 @@
+import { useIsMutating, useMutation } from '@tanstack/react-query'
+import { queryClient } from '@/core/async/query-client'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { type DocumentRecord, isCloudDocument } from '@/documents/store/document-records'
+import { Loading } from '@/ui/kit/loading'
 import { DropdownMenu } from '@/ui/kit/menu'
+import { cx } from '@/ui/style/class-names'
 import { executeAction } from './actions'
 import { IntegrationIcon } from './integration-icon'
-import { documentPayload } from './manifests'
+import { documentPayload, type IntegrationEntry } from './manifests'
 import { type IntegrationEntries, useIntegrationEntries } from './queries'
 
 /** The connected services that can do something with a document */
@@ -16,19 +20,38 @@ export function useDocumentServices(document: DocumentRecord): readonly Integrat
   return services.filter(({ manifest, entries }) => manifest.connected && entries.length > 0)
 }
 
-/** What a service can do, in a menu */
-export const ServiceItems = ({ entries }: Pick<IntegrationEntries, 'entries'>) =>
-  entries.map(({ component, integrationType, action, payload, whyNot }) => (
+function ServiceItem({ component, integrationType, action, payload, whyNot }: IntegrationEntry) {
+  // In every menu that shows it, and in the next one
+  const mutationKey = ['integrations', 'action', integrationType, action?.type, payload.bookId]
+  const isRunning = useIsMutating({ mutationKey }, queryClient) > 0
+  const { mutate } = useMutation(
+    { mutationKey, mutationFn: async () => action && executeAction(action, payload) },
+    queryClient,
+  )
+  return (
     <DropdownMenu.Item
-      key={component.label}
       title={whyNot}
       disabled={!action || whyNot !== undefined}
-      onSelect={() => action && void executeAction(action, payload)}
+      // It keeps the focus, so that the keys still work in the menu.
+      aria-disabled={isRunning}
+      aria-busy={isRunning}
+      className={cx(isRunning && 'opacity-50')}
+      select={action?.behaviour.type === 'command'}
+      onSelect={() => isRunning || mutate()}
     >
-      {component.icon && <IntegrationIcon integrationType={integrationType} icon={component.icon} width={15} />}
+      {isRunning ? (
+        <Loading width={15} />
+      ) : (
+        component.icon && <IntegrationIcon integrationType={integrationType} icon={component.icon} width={15} />
+      )}
       {component.label}
     </DropdownMenu.Item>
-  ))
+  )
+}
+
+/** What a service can do, in a menu */
+export const ServiceItems = ({ entries }: Pick<IntegrationEntries, 'entries'>) =>
+  entries.map((entry) => <ServiceItem key={entry.component.label} {...entry} />)
 
 /** What all of them can do, below the document's own menu */
 export const IntegrationItems = ({ document }: { readonly document: DocumentRecord }) =>

@@ -19,6 +19,9 @@ interface IntegrationFrameProps {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
+const LEVELS = ['fatal', 'error', 'warning', 'log', 'info', 'debug'] as const
+const levelOf = (level: unknown) => LEVELS.find((known) => known === level) ?? 'info'
+
 /** A page of an outside service. It speaks with the application by messages alone. */
 export function IntegrationFrame(props: IntegrationFrameProps) {
   const { page, accessToken, onTokenWanted, openPage, closePage, exportPdf } = props
@@ -50,7 +53,7 @@ export function IntegrationFrame(props: IntegrationFrameProps) {
     if (source !== frame.current?.contentWindow || sender !== origin || !isPlainObject(data)) return
     switch (data.type) {
       case 'log':
-        addBreadcrumb({ level: 'info', category: 'integration-iframe', message: textOf(data.message) })
+        addBreadcrumb({ level: levelOf(data.level), category: 'integration-iframe', message: textOf(data.message) })
         break
       case 'request-init':
         onTokenWanted()

@@ -45,6 +45,15 @@ export function IntegrationLogoIcon({ integrationType, alt, className, ...rest }
   )
 }
 
+interface NameProps {
+  readonly integrationType: string
+  /** Until the platform has said its name */
+  readonly children: string | undefined
+}
+
+export const IntegrationName = ({ integrationType, children }: NameProps) =>
+  useIntegrationManifest(integrationType)?.name ?? children
+
 interface IntegrationIconProps extends Omit<QlIconProps, 'icon'> {
   integrationType: string
   /** A name out of the manifest. */

@@ -33,14 +33,14 @@ interface HoverCardProps {
 
 /** Names a document in full, and says where it lives. */
 export function HoverCard({ document, left }: HoverCardProps) {
-  const { name } = getDocumentSource(document)
-  const isLocal = name === 'Local'
+  const source = getDocumentSource(document)
+  const isLocal = source.name === 'Local'
   const [title, text] = isLocal
     ? [
         getAppTranslation('dashboard.document.type.local.tooltip.title'),
         getAppTranslation('dashboard.document.type.local.tooltip.description'),
       ]
-    : [document.title, document.accessRevoked ? 'Access revoked' : <DocumentSourceName key="name" name={name} />]
+    : [document.title, document.accessRevoked ? 'Access revoked' : <DocumentSourceName key="name" source={source} />]
   return (
     <div
       role="tooltip"

@@ -36,7 +36,8 @@ interface TabsListItemProps extends OpenTab {
 }
 
 function TabsListItem({ tab, document, layout, isActive, onOpen, onRemove, onStep }: TabsListItemProps) {
-  const { icon: Icon, name } = getDocumentSource(document)
+  const source = getDocumentSource(document)
+  const { icon: Icon } = source
   const isGrid = layout === 'grid'
   const moveByKey = (event: KeyboardEvent) => {
     const step = event.altKey ? STEPS[event.key] : undefined
@@ -76,7 +77,7 @@ function TabsListItem({ tab, document, layout, isActive, onOpen, onRemove, onSte
             <span className="block truncate font-medium text-sm">{document.title}</span>
             <span className={cx('flex items-center gap-1.5 text-2xs text-fore-200', isGrid && 'justify-center')}>
               {Icon && <Icon width={12} />}
-              <DocumentSourceName name={name} short />
+              <DocumentSourceName source={source} short />
             </span>
           </span>
         </RouterLink>

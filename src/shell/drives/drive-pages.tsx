@@ -4,14 +4,17 @@ import { HttpError } from '@/core/errors'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { getHistory, pushLocation, replaceLocation } from '@/core/navigation/browser-history'
 import { appendQueryParams, documentRoute, rootRoute } from '@/core/navigation/routes'
+import { getPdfConfig } from '@/core/platform/environment'
 import { dispatch, getState } from '@/core/store/access'
 import { newId } from '@/core/values/ids'
+import { wordsOf } from '@/core/values/text'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { authorizeDriveHere, receiveConsent } from '@/integrations/cloud-drives/authorization'
 import { type CloudFile, FILE_CALLS } from '@/integrations/cloud-drives/cloud-files'
 import { findUsableAccount } from '@/integrations/cloud-drives/connected-accounts'
 import { DRIVES, type DriveKey } from '@/integrations/cloud-drives/drives'
 import { type HandedFiles, readHandedFiles } from '@/integrations/cloud-drives/handed-files'
+import { nativeAppLink } from '@/integrations/cloud-drives/native-links'
 import { openCloudFiles } from '@/integrations/cloud-drives/open-cloud-files'
 import { createLocalDocument } from '@/sync/local-documents'
 import { Logo } from '@/ui/icons/logo'
@@ -77,7 +80,10 @@ export function OpenFromDrive({ params: { integration = '' } }: ScreenProps) {
     }
     const handed = state ? readHandedFiles(state) : null
     // Without files, whoever comes here picks them in the menu for opening.
-    if (!state) return replaceLocation(rootRoute({}, { openMenu: true }))
+    if (!state) {
+      const openInPlatform = query().get('openInPlatform') ?? undefined
+      return replaceLocation(rootRoute({}, { openMenu: true, openInPlatform }))
+    }
     if (!handed) {
       messageError('We cannot proceed with the request due to an invalid state parameter')
       return goHome()
@@ -95,11 +101,6 @@ export function OpenFromDrive({ params: { integration = '' } }: ScreenProps) {
 
 // ---- signing in to a drive for a native application ----
 
-const NATIVE_LINKS: Readonly<Record<string, string>> = {
-  uwp: 'quillorypdf:openDocument=',
-  apple: 'com.quillory.quillorypdf://open/documents/',
-}
-
 export function ReauthorizeDrive({ params: { integration = '' } }: ScreenProps) {
   useWork(async () => {
     if (isCurrentUserGuest(getState())) return void (await dispatch(signinAction({})))
@@ -113,9 +114,9 @@ export function ReauthorizeDrive({ params: { integration = '' } }: ScreenProps) 
       }
       return authorizeDriveHere(DRIVES[integration as DriveKey].drive, options, back)
     }
-    const link = NATIVE_LINKS[asked.get('openInPlatform')?.toLowerCase() ?? '']
     const documentId = asked.get('documentId')
-    if (link && documentId) window.location.replace(link + encodeURIComponent(documentId))
+    const link = documentId && nativeAppLink(asked.get('openInPlatform'), documentId)
+    if (link) window.location.replace(link)
     else goHome()
   })
   return <Splash />
@@ -124,6 +125,12 @@ export function ReauthorizeDrive({ params: { integration = '' } }: ScreenProps) 
 // ---- a file from a chat ----
 
 const CHAT_KEYS = ['tempUrl', 'filename', 'fileId', 'fileMimeType']
+
+/** Anybody can make such a link: only the application's own services and those of its settings are asked. */
+const isFileOrigin = (origin: string) =>
+  [window.location.origin, new URL(getPdfConfig().apiUrl || '/', window.location.href).origin]
+    .concat(wordsOf(getPdfConfig().fileLoaderOrigins))
+    .includes(origin)
 
 export function OpenFromChat() {
   const [hasFailed, setHasFailed] = useState(false)
@@ -135,9 +142,14 @@ export function OpenFromChat() {
       asked.get('fileId') ?? newId(),
       asked.get('fileMimeType') ?? 'application/pdf',
     ]
-    if (!/^https?:/.test(address) || !PDF_AND_IMAGE_MIME_LIST.includes(mimeType)) return setHasFailed(true)
+    if (!URL.canParse(address) || !PDF_AND_IMAGE_MIME_LIST.includes(mimeType)) return setHasFailed(true)
     const known = Object.values(getDocumentEntries(getState())).find(({ fileSource }) => fileSource?.id === id)
     if (known) return replaceLocation(documentRoute({ documentId: known.id }))
+    const { origin } = new URL(address)
+    if (!isFileOrigin(origin)) {
+      messageError(`Files of ${origin} can’t be opened here. Whoever runs this application can allow it.`)
+      return setHasFailed(true)
+    }
     const further = Object.fromEntries([...asked].filter(([key]) => !CHAT_KEYS.includes(key)))
     try {
       const response = await fetch(appendQueryParams(address, further))

@@ -25,7 +25,7 @@ function SignInAgain({ children }: { readonly children: string }) {
     <main className="flex size-full flex-col items-center justify-center gap-5 bg-back-100 p-6 text-center text-fore-100">
       <LogoWatermark width={150} />
       <p className="max-w-sm">{children}</p>
-      <SignInButtons noRedirect />
+      <SignInButtons options={{ noRedirect: true }} />
       <RouterLink to={rootRoute()} className="text-sm text-fore-200 underline underline-offset-2">
         Go on without an account
       </RouterLink>
