@@ -24,7 +24,7 @@ async function withFavorites<T>(measure: () => Promise<T>): Promise<T> {
   dispatch(setCurrentTool('tool3'))
   const screen = (
     <div style={{ position: 'relative', width: 1200, height: 900 }}>
-      <FavoritesBar documentKey={documentKey} />
+      <FavoritesBar documentKey={documentKey} corner={document.body} />
     </div>
   )
   return withScreen(screen, async () => {

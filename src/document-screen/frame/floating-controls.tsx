@@ -7,7 +7,6 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
-import { useRightSlotInset } from '../panels/floating-card'
 import { isLiveDocument } from '../route/live-document'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
@@ -28,21 +27,6 @@ const PresenterAlerts = lazyPart(
 
 interface PartProps {
   readonly documentKey: DocumentKey
-}
-
-/** The user's own tools, beside the card with their properties */
-function Favorites({ documentKey }: PartProps) {
-  const { inset, canAnimate } = useRightSlotInset(true)
-  return (
-    <div
-      className={`pointer-events-none absolute inset-0 ${canAnimate ? 'transition-[right] duration-200' : ''}`}
-      style={{ right: inset }}
-    >
-      <Suspense>
-        <FavoritesBar documentKey={documentKey} />
-      </Suspense>
-    </div>
-  )
 }
 
 const FloatingBar = ({ children }: { readonly children: ReactNode }) => (
@@ -74,6 +58,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   const isLive = useStoreSelector(isLiveDocument(documentKey.documentId))
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
+  const [corner, setCorner] = useState<HTMLElement | null>(null)
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {isLive && (
@@ -114,14 +99,18 @@ export function FloatingControls({ documentKey }: PartProps) {
             dock={(bar) => <div className="pointer-events-auto">{bar}</div>}
           />
         </FloatingSlot>
-        {hasViewerControls && (
-          <FloatingSlot name="bottom-right">
+        <FloatingSlot name="bottom-right" ref={setCorner}>
+          {hasViewerControls && (
             <FloatingBar>
               <ViewerControls documentKey={documentKey} isFloating />
             </FloatingBar>
-          </FloatingSlot>
+          )}
+        </FloatingSlot>
+        {hasFavorites && corner && (
+          <Suspense>
+            <FavoritesBar documentKey={documentKey} corner={corner} />
+          </Suspense>
         )}
-        {hasFavorites && <Favorites documentKey={documentKey} />}
         {/* Over all that floats here, and below the panels that open over the pages */}
         <div ref={setSelectionLayer} className="absolute isolate z-5" />
         <PageScaleDialog documentKey={documentKey} />

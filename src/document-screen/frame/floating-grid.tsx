@@ -1,4 +1,5 @@
 import { type ComponentProps, useRef } from 'react'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '@/ui/style/class-names'
 import { useFloatingControls } from '../toolbars/floating-grid/use-floating-controls'
 
@@ -8,7 +9,7 @@ const PLACES = {
   'top-right': 'col-start-3 row-start-1 justify-end self-start',
   'bottom-left': 'col-start-1 row-start-3 items-end',
   bottom: 'col-start-2 row-start-3 flex-col items-center justify-end',
-  'bottom-right': 'col-start-3 row-start-3 items-end justify-end',
+  'bottom-right': 'col-start-3 row-start-3 flex-col-reverse items-end',
 } as const
 
 interface FloatingSlotProps extends ComponentProps<'div'> {
@@ -16,11 +17,16 @@ interface FloatingSlotProps extends ComponentProps<'div'> {
 }
 
 /** What stands here takes the pointer itself; beside it, the pages do. */
-export function FloatingSlot({ name, className, ...rest }: FloatingSlotProps) {
+export function FloatingSlot({ name, className, ref, ...rest }: FloatingSlotProps) {
   const slot = useRef<HTMLDivElement>(null)
   useFloatingControls(slot)
   return (
-    <div ref={slot} data-floating-slot={name} className={cx('flex min-w-0 gap-2', PLACES[name], className)} {...rest} />
+    <div
+      ref={useMergedRefs(slot, ref)}
+      data-floating-slot={name}
+      className={cx('flex min-w-0 gap-2', PLACES[name], className)}
+      {...rest}
+    />
   )
 }
 

@@ -28,9 +28,9 @@ export function toggleOnlyPanel(panelId: string): void {
   if (!isOpen) togglePanel(panelId)
 }
 
-/** The panels that any slot shows */
-export const useOpenPanels = (): readonly string[] =>
+/** The panels that any slot shows; with `pinned`, only those that stay open whatever is pressed */
+export const useOpenPanels = (which?: 'pinned'): readonly string[] =>
   canvasPanelLayoutStore.useSelector(
-    ({ slots }) => Object.values(slots).flatMap(({ activePanels }) => activePanels),
+    ({ slots }) => Object.values(slots).flatMap(({ activePanels, pinned }) => (pinned || !which ? activePanels : [])),
     (a, b) => a.join() === b.join(),
   )

@@ -18,6 +18,7 @@ const TOGGLES = Object.entries(SIDE_PANELS).flatMap(([id, { label, toggle }]) =>
 
 function PanelToggles() {
   const open = useOpenPanels()
+  const pinned = useOpenPanels('pinned')
   const isAnyOpen = TOGGLES.some(({ id }) => open.includes(id))
   return TOGGLES.map(({ id, label, name, icon, openIcon }) => {
     const isOpen = open.includes(id)
@@ -28,6 +29,7 @@ function PanelToggles() {
         aria-label={name}
         icon={isOpen ? openIcon : icon}
         isOpen={isOpen}
+        isPinned={pinned.includes(id)}
         isMuted={isAnyOpen && !isOpen}
         onClick={() => togglePanel(id)}
       />

@@ -1,10 +1,9 @@
-import { useEffect } from 'react'
 import { getIsCurrentUserAnonymous, signupAction } from '@/account/profile'
 import { PALETTES, quickColors } from '@/annotations/palettes'
 import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { dispatch, useStoreSelector } from '@/core/store/access'
-import { deleteSignatureAction, fetchSignaturesIfStaleAction, type Signature } from '@/sync/signatures'
+import { deleteSignatureAction, type Signature } from '@/sync/signatures'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -18,7 +17,7 @@ import { cx } from '@/ui/style/class-names'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { openNewSignature } from '../capture/new-signature-dialog'
 import { SignaturePicture } from './signature-picture'
-import { selectSignatures } from './signatures-list'
+import { useSignatures } from './signatures-list'
 
 const COLORS = ['none', ...quickColors(PALETTES.signature)]
 const PICTURE = { width: 88, height: 48 }
@@ -102,13 +101,10 @@ const EmptyState = ({ onClick }: { readonly onClick: () => void }) => (
 
 /** The user's signatures, and which of them the tool places */
 export function SignatureBank({ tool }: { readonly tool: ToolDefinition }) {
-  const signatures = useStoreSelector(selectSignatures)
+  const signatures = useSignatures()
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   const { color = 'none', signatureId } = tool
   const add = () => openNewSignature(tool)
-  useEffect(() => {
-    fetchSignaturesIfStaleAction().catch((failure) => console.warn('Fetching signatures failed', failure))
-  }, [])
   return (
     <PropertyPanelBase>
       {!signatures.some(({ id }) => id === signatureId) && <EmptyState onClick={add} />}

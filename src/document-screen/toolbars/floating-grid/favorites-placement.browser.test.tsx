@@ -15,7 +15,7 @@ const handle = () => page.getByRole('button', { name: 'Drag toolbar' })
 const place = () => find('[data-toolbar-place]').dataset.toolbarPlace
 const screen = (width: number) => (
   <div style={{ position: 'relative', width, height: 700 }}>
-    <FavoritesBar documentKey={{ documentId: 'plan' }} />
+    <FavoritesBar documentKey={{ documentId: 'plan' }} corner={document.body} />
   </div>
 )
 

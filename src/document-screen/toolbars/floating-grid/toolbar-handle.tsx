@@ -1,5 +1,6 @@
 import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { defineShortcut, type KeyName, matchesShortcut } from '@/core/keyboard/keys'
 import { type Command, runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
@@ -58,6 +59,8 @@ export function ToolbarHandle({ placement, canMove, start, move, stop }: Toolbar
       }}
       onStart={() => {
         wasDragged.current = true
+        // What is open beside the toolbar would hang over the places where it can go.
+        closeToolMenu()
         start()
       }}
       onMove={(...moved) => wasDragged.current && move(...moved)}
@@ -74,7 +77,9 @@ export function ToolbarHandle({ placement, canMove, start, move, stop }: Toolbar
           className="size-9 text-fore-300"
           onClick={(event) => {
             leaveFocusToPage(event)
-            if (!wasDragged.current) setToolbarCollapse('collapsed')
+            if (wasDragged.current) return
+            closeToolMenu()
+            setToolbarCollapse('collapsed')
           }}
           onContextMenu={(event) => {
             event.preventDefault()

@@ -36,11 +36,15 @@ interface ChosenToolProps {
 
 /** What the open group's tool draws with. While it rests, a press anywhere takes it in hand again. */
 export function ChosenTool({ tool, documentKey, strip, editor }: ChosenToolProps) {
-  const { hasProperties, toggle, anchor, isOpen, isHidden, setIsOpen } = editor
+  const { isPinned, toggle, anchor, isOpen, isHidden, setIsOpen } = editor
+  /** Pinned beside the pages, they stand only there. */
+  const hasProperties = editor.hasProperties && !isPinned
   const isResting = useStoreSelector(selectIsGroupToolResting)
   const hasSelection = useStoreSelector((state) => !isSelectionEmpty(getBookSelection(state, documentKey)))
-  // The eraser has nothing that would open the rest.
-  const hasStrip = strip !== 'none' || !hasProperties
+  // The eraser has nothing but its strip.
+  const hasStrip = editor.hasProperties ? !isPinned && strip !== 'none' : true
+  const canBeFavorite = !tool.noFavorite && (strip !== 'none' || editor.hasProperties)
+  if (!hasStrip && !hasProperties && !canBeFavorite) return null
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the tool's own button does the same for the keyboard.
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
@@ -63,7 +67,7 @@ export function ChosenTool({ tool, documentKey, strip, editor }: ChosenToolProps
             />
           </Toolbar.Button>
         )}
-        {!tool.noFavorite && (strip !== 'none' || hasProperties) && (
+        {canBeFavorite && (
           <Toolbar.Button asChild>
             <AddToFavorite />
           </Toolbar.Button>

@@ -92,9 +92,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
           ))
         )}
       </SharedActive>
-      {chosen && tool && !editor.isPinned && (
-        <ChosenTool tool={tool} documentKey={documentKey} strip={strip} editor={editor} />
-      )}
+      {chosen && tool && <ChosenTool tool={tool} documentKey={documentKey} strip={strip} editor={editor} />}
       {chosen && <ToolbarDivider />}
       <Toolbar.Button asChild>
         <IconButton

@@ -7,6 +7,7 @@ import {
   useToolMenuUpdates,
 } from '@/canvas/toolbox/tool-menu'
 import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { runCommand } from '@/ui/commands/command'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
@@ -14,14 +15,23 @@ import { fetchMarkupLibrary } from '../../markup-library/library-parts'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 import { ToolButton } from '../tool-buttons/tool-button'
 import { ToolEditorPopover } from '../tool-property-strip/tool-editor-popover'
+import type { MenuSide } from '../toolbar-dock/tool-menu'
 
 /** By then, the pages have what they need. */
 const AFTER_PAGES_MS = 3000
 
 const LIBRARY = TOOL_COMMANDS.markupLibrary
 
+interface LibraryButtonProps {
+  readonly documentKey: DocumentKey
+  /** Where the pages are */
+  readonly side?: MenuSide
+  /** The first press only takes the tool, as it does for those beside it. */
+  readonly takesFirst?: boolean
+}
+
 /** Takes the tool that places saved markups, and shows them. While properties are pinned, they stand there. */
-export function LibraryButton({ documentKey }: { readonly documentKey: DocumentKey }) {
+export function LibraryButton({ documentKey, side = 'bottom', takesFirst = false }: LibraryButtonProps) {
   const [isOpen, setIsOpen] = useState(false)
   const isPinned = useIsSelectionPanelPinned()
   const button = useRef<HTMLButtonElement>(null)
@@ -35,8 +45,9 @@ export function LibraryButton({ documentKey }: { readonly documentKey: DocumentK
   })
   function toggle() {
     closeToolMenu()
+    const wasInHand = LIBRARY.isOn?.(getState(), { documentKey })
     void runCommand(LIBRARY, { documentKey })
-    setIsOpen(!isOpen)
+    setIsOpen(!isOpen && !isPinned && (wasInHand || !takesFirst))
   }
   return (
     <SharedActive>
@@ -47,6 +58,7 @@ export function LibraryButton({ documentKey }: { readonly documentKey: DocumentK
           aria-expanded={isOpen}
           command={LIBRARY}
           documentKey={documentKey}
+          side={side}
           hasMenu
           onClick={toggle}
         />
@@ -54,6 +66,7 @@ export function LibraryButton({ documentKey }: { readonly documentKey: DocumentK
       <ToolEditorPopover
         toolId="markupLibrary"
         documentKey={documentKey}
+        side={side}
         anchor={button}
         isOpen={isOpen && !isPinned}
         isHidden={false}

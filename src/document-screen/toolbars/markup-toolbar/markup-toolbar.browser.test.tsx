@@ -5,6 +5,7 @@ import { selectCurrentTool, selectToolRecord, setCurrentTool } from '@/canvas/to
 import { dispatch, getState } from '@/core/store/access'
 import { setDocument } from '@/documents/store/documents-slice'
 import { mount } from '@/ui/kit/mount'
+import { pinSelectionPanel, unpinAndCloseSelectionPanel } from '../../selection/menu-state'
 import { MarkupToolbar } from './markup-toolbar'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -90,6 +91,16 @@ it('puts tools into menus when it gets narrower, and back when it gets wider', a
   expect(bar.querySelector('.w-max')?.getBoundingClientRect().width).toBeLessThanOrEqual(390)
   redraw(draw(1300))
   await expect.element(button('Enable Area Tool')).toBeVisible()
+})
+
+it('keeps a tool among the favorites also while its properties are pinned beside the pages', async () => {
+  dispatch(setCurrentTool('rectangle'))
+  mount(draw(1400))
+  await expect.element(button('More properties')).toBeVisible()
+  pinSelectionPanel(true)
+  await expect.element(button('More properties')).not.toBeInTheDocument()
+  await expect.element(button('Add tool to favorite toolbar')).toBeVisible()
+  unpinAndCloseSelectionPanel()
 })
 
 describe('the colours and widths at hand', () => {

@@ -1,4 +1,6 @@
 import { Toolbar } from 'radix-ui'
+import { useContext } from 'react'
+import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
 import {
   selectIsStandardToolbarMinimal,
   selectShowFavoriteToolbar,
@@ -15,6 +17,7 @@ import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
 import { TOOLBAR_SIZE } from '../../chrome-metrics'
+import { CanvasGridContext } from '../../panels/grid/canvas-layout'
 import { BasicTools } from '../tool-buttons/basic-tools'
 import { keepUsedKeys, leaveFocusToPage } from '../tool-buttons/tool-button'
 import { selectGroupTool, selectOpenGroup } from '../tool-selection'
@@ -40,6 +43,14 @@ export function useMarkupToolbarHeight(): number {
   const isCompact = useIsToolbarCompact()
   const isOpen = useStoreSelector(selectOpenGroup) !== null
   return isOpen && !isCompact ? 2 * TOOLBAR_SIZE : TOOLBAR_SIZE
+}
+
+/** The button that brings the header back lies over the corner. */
+function HeaderButtonRoom({ className }: { readonly className?: string }) {
+  const isHeaderHidden = useStoreSelector(selectIsCanvasHeaderCollapsed)
+  const hasRoom = useBreakpoint('lg')
+  const beside = useContext(CanvasGridContext)?.slots.left.gridSize ?? 0
+  return <div className={cx('shrink-0', isHeaderHidden && hasRoom && beside === 0 && 'min-w-[38px]', className)} />
 }
 
 function FavoritesSwitch() {
@@ -94,6 +105,7 @@ function CompactRow({ documentKey, content }: RowProps) {
     <FittingRow forms={COMPACT_FORMS} content={content} className="h-full">
       {({ hasSwitch, groupsInMenu = false, isTight, ...tools }) => (
         <div className={cx('flex flex-1 items-center', isTight && '**:data-toolbar-divider:hidden')}>
+          <HeaderButtonRoom />
           <BasicTools documentKey={documentKey} />
           <ToolbarDivider />
           <GroupButtons documentKey={documentKey} isMenu={groupsInMenu} />
@@ -136,7 +148,7 @@ function ExpandedRows({ documentKey, content }: RowProps) {
       <FittingRow forms={GROUP_FORMS} content="groups" style={{ height: TOOLBAR_SIZE }}>
         {({ isNamed, isMenu }) => (
           <>
-            <div className="min-w-fit flex-1 basis-0" />
+            <HeaderButtonRoom className="flex-1 basis-0" />
             <BasicTools documentKey={documentKey} />
             <ToolbarDivider />
             <GroupButtons documentKey={documentKey} isMenu={isMenu} isNamed={isNamed} />

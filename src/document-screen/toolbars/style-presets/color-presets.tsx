@@ -1,5 +1,5 @@
 import { Toolbar } from 'radix-ui'
-import { useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { selectToolRecord } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { useStoreSelector } from '@/core/store/access'
@@ -32,6 +32,34 @@ interface ColorPresetProps extends ColorPresetsProps {
 
 const isBright = (color: string) => !color.startsWith('#') || perceivedBrightness(parseHexColor(color)) > 0.6
 
+interface ColorButtonProps extends ComponentProps<typeof Toolbar.Button> {
+  readonly index: number
+  readonly color: string
+  readonly isActive: boolean
+}
+
+export const ColorButton = ({ index, color, isActive, ...rest }: ColorButtonProps) => (
+  <Toolbar.Button
+    aria-label={`Color Picker Preset ${index + 1}`}
+    aria-pressed={isActive}
+    className="relative flex size-5 shrink-0 cursor-pointer items-center justify-center rounded-sm shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] ring-fore-400 hover:ring-2 pointer-coarse:before:absolute pointer-coarse:before:-inset-1.5"
+    style={{ background: swatchBackground(color) }}
+    onClickCapture={leaveFocusToPage}
+    {...rest}
+  >
+    {isActive && (
+      <QlIcon icon={ICON_DEFINITIONS.check} width={12} className={isBright(color) ? 'text-black' : 'text-white'} />
+    )}
+  </Toolbar.Button>
+)
+
+/** The colours of a strip */
+export const ColorRow = ({ children }: { readonly children: ReactNode }) => (
+  <fieldset aria-label="Colors" className="flex gap-1.5 px-1 pointer-coarse:gap-3 pointer-coarse:px-2">
+    {children}
+  </fieldset>
+)
+
 /** A press draws with this colour; the next one replaces it by another. */
 function ColorPreset({ toolId, part, withNone, index, color, isActive, onUse }: ColorPresetProps) {
   const [isOpen, setIsOpen] = useState(false)
@@ -51,21 +79,7 @@ function ColorPreset({ toolId, part, withNone, index, color, isActive, onUse }: 
   return (
     <Popover.Root open={isOpen} onOpenChange={toggle}>
       <Popover.Trigger asChild>
-        <Toolbar.Button
-          aria-label={`Color Picker Preset ${index + 1}`}
-          aria-pressed={isActive}
-          className="relative flex size-5 shrink-0 cursor-pointer items-center justify-center rounded-sm shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] ring-fore-400 hover:ring-2 pointer-coarse:before:absolute pointer-coarse:before:-inset-1.5"
-          style={{ background: swatchBackground(color) }}
-          onClickCapture={leaveFocusToPage}
-        >
-          {isActive && (
-            <QlIcon
-              icon={ICON_DEFINITIONS.check}
-              width={12}
-              className={isBright(color) ? 'text-black' : 'text-white'}
-            />
-          )}
-        </Toolbar.Button>
+        <ColorButton index={index} color={color} isActive={isActive} />
       </Popover.Trigger>
       <BarPopover sideOffset={14} aria-label={`Color Picker Preset ${index + 1}`}>
         <ColorPickerMenu color={color} withNone={withNone} onChange={use} onCancel={cancel} />
@@ -88,7 +102,7 @@ export function ColorPresets({ toolId, part, withNone }: ColorPresetsProps) {
   // The same colour may stand there twice.
   const active = used !== undefined && isInUse(colors?.[used]) ? used : colors?.findIndex(isInUse)
   return (
-    <fieldset aria-label="Colors" className="flex gap-1.5 px-1 pointer-coarse:gap-3 pointer-coarse:px-2">
+    <ColorRow>
       {colors?.map((color, index) => (
         <ColorPreset
           // biome-ignore lint/suspicious/noArrayIndexKey: a preset is its place; its colour changes.
@@ -98,6 +112,6 @@ export function ColorPresets({ toolId, part, withNone }: ColorPresetsProps) {
           onUse={() => setUsed(index)}
         />
       ))}
-    </fieldset>
+    </ColorRow>
   )
 }

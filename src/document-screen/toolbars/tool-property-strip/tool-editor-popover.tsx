@@ -4,14 +4,14 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 import { ToolEditor } from '../../tool-properties/tool-editor'
-import { ToolMenuContainer } from '../toolbar-dock/tool-menu'
+import { type MenuSide, ToolMenuContainer } from '../toolbar-dock/tool-menu'
 
 /** All properties of a tool, below one of its buttons. While they are pinned beside the pages, they stand only there. */
 export function useToolEditor(toolId: string | undefined) {
   const isPinned = useIsSelectionPanelPinned()
   const [open, setOpen] = useState<{ readonly toolId: string; readonly isHidden: boolean }>()
   const isOpen = !isPinned && toolId !== undefined && open?.toolId === toolId
-  const setIsOpen = (next: boolean) => setOpen(next && toolId ? { toolId, isHidden: false } : undefined)
+  const setIsOpen = (next: boolean) => setOpen(next && toolId && !isPinned ? { toolId, isHidden: false } : undefined)
   useToolMenuUpdates((update) => {
     if (update.action === TOOL_MENU_ACTIONS.CLOSE) return setIsOpen(false)
     if (!toolId || isPinned || update.isStandaloneTool || !isStandardToolMenuOpen(update)) return
@@ -28,14 +28,22 @@ interface ToolEditorPopoverProps extends Pick<ReturnType<typeof useToolEditor>, 
   readonly documentKey: DocumentKey
   /** Where it opens */
   readonly anchor: RefObject<HTMLElement | null>
+  readonly side?: MenuSide
 }
 
-export function ToolEditorPopover({ toolId, documentKey, anchor, setIsOpen, ...state }: ToolEditorPopoverProps) {
+export function ToolEditorPopover({
+  toolId,
+  documentKey,
+  anchor,
+  side = 'bottom',
+  setIsOpen,
+  ...state
+}: ToolEditorPopoverProps) {
   return (
     <ToolMenuContainer
       {...state}
       onClose={() => setIsOpen(false)}
-      side="bottom"
+      side={side}
       anchor={anchor}
       className="flex flex-col lg:w-[260px]"
     >

@@ -19,6 +19,7 @@ import { useToolProperties } from '../../tool-properties/tool-source'
 import { type ColoredPart, ColorPresets } from '../style-presets/color-presets'
 import { ThicknessPresets, type ThicknessRange } from '../style-presets/thickness-presets'
 import { leaveFocusToPage } from '../tool-buttons/tool-button'
+import { SignatureStrip } from './signature-strip'
 
 interface StripProps {
   readonly tool: ToolDefinition
@@ -167,6 +168,7 @@ export function ToolPropertyStrip({ tool, hasWidths }: StripProps) {
       />
     )
   }
+  if (tool.name === 'signature') return <SignatureStrip tool={tool} hasColors={hasWidths} />
   if (!part) return null
   return (
     <PropertySourceProvider value={source}>

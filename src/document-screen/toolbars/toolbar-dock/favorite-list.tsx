@@ -59,8 +59,7 @@ export function FavoriteList({
                   toolId={toolId}
                   order={order}
                   isDragged={toolId === draggedId}
-                  isMenuOpen={menu !== null && 'toolId' in menu && menu.toolId === toolId}
-                  setMenu={setMenu}
+                  menu={menu}
                   onReplace={() => setMenu({ view: 'toolPicker', replacedId: toolId })}
                 />
               </Fragment>

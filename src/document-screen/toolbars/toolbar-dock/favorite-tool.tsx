@@ -1,7 +1,7 @@
 import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
-import { closeToolMenu, type FavoriteMenu } from '@/canvas/toolbox/tool-menu'
+import { closeToolMenu, type FavoriteMenu, selectFavoriteMenu, setFavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import type { ToolbarTool } from '@/canvas/toolbox/toolbar-records'
 import { PAGE_TOOL_COMPONENTS } from '@/canvas/tools/page-tools'
 import { matchesShortcut } from '@/core/keyboard/keys'
@@ -27,10 +27,18 @@ const HOLD_MS = 400
 export const isReadyTool = ({ name, displayOnly }: ToolbarTool): boolean =>
   displayOnly || PAGE_TOOL_COMPONENTS[name] !== null
 
-export function chooseFavorite({ id }: ToolbarTool, documentKey: DocumentKey): void {
+const isAbout = (menu: FavoriteMenu | null | undefined, toolId: string) =>
+  menu != null && 'toolId' in menu && menu.toolId === toolId
+
+/** Takes a tool in hand. The one that is there opens and closes its properties, and what can't be used here tells why. */
+export function pressFavorite({ id, displayOnly }: ToolbarTool, documentKey: DocumentKey): void {
+  const wasOpen = isAbout(selectFavoriteMenu(getState()), id)
+  const wasInHand = selectCurrentTool(getState()) === id
   closeToolMenu()
   dispatch(clearSelection(documentKey))
-  if (selectCurrentTool(getState()) !== id) dispatch(setCurrentTool(id))
+  if (!wasInHand) dispatch(setCurrentTool(id))
+  if ((displayOnly || wasInHand) && !wasOpen)
+    dispatch(setFavoriteMenu({ view: displayOnly ? 'toolInfo' : 'toolEditor', toolId: id }))
 }
 
 /** Why the tool can't be taken in hand */
@@ -44,12 +52,11 @@ interface FavoriteToolProps extends FavoritePlace {
   readonly tool: ToolbarTool
   readonly documentKey: DocumentKey
   readonly isDragged: boolean
-  /** Its properties are shown beside it. */
-  readonly isMenuOpen: boolean
-  readonly setMenu: (menu: FavoriteMenu | null) => void
+  /** What is open beside the toolbar */
+  readonly menu: FavoriteMenu | null
 }
 
-function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...place }: FavoriteToolProps) {
+function FavoriteTool({ tool, documentKey, isDragged, menu, ...place }: FavoriteToolProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [hasCommands, setHasCommands] = useState(false)
   const isOn = useStoreSelector((state) => selectCurrentTool(state) === tool.id)
@@ -57,8 +64,6 @@ function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...pl
   useEffect(() => {
     if (isOn) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' })
   }, [isOn])
-
-  const ownMenu: FavoriteMenu = { view: tool.displayOnly ? 'toolInfo' : 'toolEditor', toolId: tool.id }
 
   function runByKey(event: KeyboardEvent) {
     const command = favoriteCommands(place)
@@ -86,16 +91,14 @@ function FavoriteTool({ tool, documentKey, isDragged, isMenuOpen, setMenu, ...pl
           data-toolbar-item={isOn ? 'active' : ''}
           data-favorite-tool={tool.id}
           label={isOn ? `Open ${tool.visibleName} properties` : tool.visibleName}
-          aria-expanded={isMenuOpen}
+          aria-expanded={isAbout(menu, tool.id)}
           aria-label={`Favorite Tool ${tool.visibleName}`}
           side={place.side}
           isOn={isOn}
           whyNot={whyNot}
           className="relative size-9 scroll-m-9 text-fore-100"
           onClick={(event) => {
-            chooseFavorite(tool, documentKey)
-            // The tool in hand opens and closes its properties.
-            setMenu((tool.displayOnly || isOn) && !isMenuOpen ? ownMenu : null)
+            pressFavorite(tool, documentKey)
             leaveFocusToPage(event)
           }}
           onContextMenu={(event) => {

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { selectFavoriteMenu } from '@/canvas/toolbox/tool-menu'
 import { useFavoriteToolbars } from '@/canvas/toolbox/toolbar-sync'
 import { useResizeObserverRef } from '@/core/hooks/elements'
@@ -7,6 +7,8 @@ import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { cx } from '@/ui/style/class-names'
+import { FLOATING_GRID_GAP } from '../../chrome-metrics'
+import { useRightSlotInset } from '../../panels/floating-card'
 import { DropPlaces } from '../floating-grid/drop-places'
 import { type Room, shownPlacement, type ToolbarPlacement, toolbarFits } from '../floating-grid/placement'
 import { ToolbarHandle } from '../floating-grid/toolbar-handle'
@@ -22,17 +24,26 @@ import { MinimalToolbar } from './minimal-toolbar'
 import { ToolbarDock } from './toolbar-dock'
 import { useSavedEdits } from './use-saved-edits'
 
-/** At the sides, the corners stay free for what floats there. */
+/**
+ * At the sides, the corners stay free for what floats there. In the middle of an edge, the toolbar stays where it is when
+ * the card with properties opens, and the trash has room beside it.
+ */
 const PLACES: Readonly<Record<ToolbarPlacement, string>> = {
-  top: 'inset-x-2.5 top-2.5 justify-center',
-  bottom: 'inset-x-2.5 bottom-2.5 justify-center',
+  top: 'inset-x-[max(72px,var(--beside-card))] top-2.5 justify-center',
+  bottom: 'inset-x-[max(72px,var(--beside-card))] bottom-2.5 justify-center',
   left: 'inset-y-[100px] left-2.5 items-center',
-  right: 'inset-y-[100px] right-2.5 items-center',
+  right: 'inset-y-[100px] right-(--beside-card) items-center',
   rightDock: 'inset-y-0 right-0 *:h-full *:rounded-none *:border-y-0 *:border-r-0 *:shadow-none',
 }
 
+interface FavoritesBarProps {
+  readonly documentKey: DocumentKey
+  /** Where the folded toolbar stands */
+  readonly corner: HTMLElement
+}
+
 /** The user's own tools at an edge of the room that it is given; folded to a small square where that is narrow */
-export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKey }) {
+export function FavoritesBar({ documentKey, corner }: FavoritesBarProps) {
   useFavoriteToolbars()
   useSavedEdits()
   const isLarge = useBreakpoint('lg')
@@ -55,7 +66,9 @@ export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKe
   const placement = drag?.target ?? wanted
   const fits = !size || toolbarFits(placement, size)
   const isCollapsed = !drag && (collapse === 'collapsed' || (!fits && collapse !== 'expanded'))
-  useFloatingControls(isCollapsed ? room : holder)
+  const folded = useRef<HTMLDivElement>(null)
+  useFloatingControls(isCollapsed ? folded : holder)
+  const { inset, canAnimate } = useRightSlotInset(true)
   useEffect(() => {
     if (hasMenu) setToolbarCollapse('expanded')
     else if (fits && collapse === 'expanded' && isLarge) setToolbarCollapse('auto')
@@ -65,17 +78,19 @@ export function FavoritesBar({ documentKey }: { readonly documentKey: DocumentKe
     <div
       ref={useMergedRefs(room, observe)}
       data-toolbar-place={isCollapsed ? undefined : placement}
-      className="absolute inset-0"
+      className="pointer-events-none absolute inset-0"
+      style={{ '--beside-card': `${inset + FLOATING_GRID_GAP}px` } as CSSProperties}
     >
       {drag && size && <DropPlaces room={size} drag={drag} />}
       {isCollapsed ? (
-        <MinimalToolbar onExtend={() => setToolbarCollapse('expanded')} />
+        <MinimalToolbar ref={folded} corner={corner} onExtend={() => setToolbarCollapse('expanded')} />
       ) : (
         <div
           ref={holder}
           className={cx(
             'absolute flex',
             drag ? 'items-center justify-center' : ['*:pointer-events-auto', PLACES[placement]],
+            !drag && canAnimate && 'transition-[right] duration-200',
           )}
         >
           <ToolbarDock

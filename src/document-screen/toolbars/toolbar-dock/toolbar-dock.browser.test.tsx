@@ -14,6 +14,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { setDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { setToolbarCollapse } from '../floating-grid/toolbar-place'
 import { FavoritesBar } from './favorites-bar'
 
 const documentKey = { documentId: 'plan' }
@@ -46,18 +47,19 @@ beforeEach(async () => {
   setDocument({ id: 'plan', title: 'Plan', role: 'owner' })
   favoriteToolbarsStore.resetToInitialState()
   dispatch(setFavoriteMenu(null))
+  setToolbarCollapse('auto')
   addTools(names.map((name) => ({ ...TOOL_CATALOGUE[name], id: `my ${name}` })))
   addToolbar({ id: GUEST_TOOLBAR_ID, name: 'Mine', icon: 'star', toolIds: names.map((name) => `my ${name}`) })
   dispatch(setCurrentTool('pan'))
   mount(
     <div style={{ position: 'relative', width: 1200, height: 800 }}>
-      <FavoritesBar documentKey={documentKey} />
+      <FavoritesBar documentKey={documentKey} corner={document.body} />
     </div>,
   )
   await vi.waitFor(() => button('my ink'))
 })
 
-test('a digit or a click takes a tool in hand, another click opens its properties', async () => {
+test('a digit or a click takes a tool in hand, another one opens its properties', async () => {
   await userEvent.keyboard('2')
   expect(inHand()).toBe('my line')
   await userEvent.keyboard('0')
@@ -73,8 +75,16 @@ test('a digit or a click takes a tool in hand, another click opens its propertie
   await vi.waitFor(() => expect(document.querySelector('[data-tool-editor]')).toBeNull())
   await userEvent.click(button('my ink'))
   await vi.waitFor(() => find('[data-tool-editor]'))
-  await userEvent.click(button('my ink'))
+  await userEvent.keyboard('1')
   await vi.waitFor(() => expect(document.querySelector('[data-tool-editor]')).toBeNull())
+})
+
+test('folds with the properties that are open beside it', async () => {
+  await userEvent.keyboard('11')
+  await vi.waitFor(() => find('[data-tool-editor]'))
+  await userEvent.click(find('[data-toolbar-handle]'))
+  await expect.element(page.getByRole('button', { name: 'Show favorite tools' })).toBeVisible()
+  expect(document.querySelector('[data-tool-editor]')).toBeNull()
 })
 
 test('the tool in hand is dragged to another place, or into the trash', async () => {

@@ -14,6 +14,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
 import { isHorizontalPlacement, MENU_SIDES, type ToolbarPlacement } from '../floating-grid/placement'
+import { LibraryButton } from '../markup-toolbar/library-button'
 import { BasicTools } from '../tool-buttons/basic-tools'
 import { keepUsedKeys, leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolbarSwitcher } from '../toolbar-switcher/toolbar-switcher'
@@ -94,13 +95,14 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
         )}
         <FavoriteList {...place} {...drag} isHorizontal={isHorizontal} gapIndex={tile.place} />
         {divider}
+        {!hasMarkupToolbar && <LibraryButton documentKey={documentKey} side={side} takesFirst />}
         <AddToolButton
           side={side}
           isOn={menu?.view === 'toolPicker'}
           onClick={() => setMenu(menu ? null : { view: 'toolPicker' })}
         />
         {end}
-        {drag.draggedId && <Trash ref={trash} isHorizontal={isHorizontal} isOpen={isOverTrash} />}
+        {drag.draggedId && <Trash ref={trash} placement={placement} isOpen={isOverTrash} />}
       </Toolbar.Root>
       <FavoriteMenuView {...place} bar={bar} isHidden={isHidden} onAdd={add} dragOf={tile.dragOf} />
       {tile.picture}
@@ -131,19 +133,31 @@ const AddToolButton = (props: AddToolButtonProps) => (
   </Toolbar.Button>
 )
 
+const BESIDE_ROW = 'top-1/2 right-full mr-5 -translate-y-1/2'
+const ABOVE_COLUMN = 'bottom-full left-1/2 mb-5 -translate-x-1/2'
+
+/** Where there is room beside the toolbar */
+const TRASH_PLACES: Readonly<Record<ToolbarPlacement, string>> = {
+  top: BESIDE_ROW,
+  bottom: BESIDE_ROW,
+  left: ABOVE_COLUMN,
+  right: ABOVE_COLUMN,
+  rightDock: 'top-6 right-full mr-5',
+}
+
 interface TrashProps {
   readonly ref: Ref<HTMLDivElement>
-  readonly isHorizontal: boolean
+  readonly placement: ToolbarPlacement
   /** A tool lies over it. */
   readonly isOpen: boolean
 }
 
-const Trash = ({ ref, isHorizontal, isOpen }: TrashProps) => (
+const Trash = ({ ref, placement, isOpen }: TrashProps) => (
   <div
     ref={ref}
     className={cx(
       'absolute flex size-[42px] animate-in items-center justify-center rounded-full border bg-back-100 fade-in-0 transition-transform',
-      isHorizontal ? 'top-1/2 right-full mr-5 -translate-y-1/2' : 'bottom-full left-1/2 mb-5 -translate-x-1/2',
+      TRASH_PLACES[placement],
       isOpen ? 'scale-125 border-danger-500 text-danger-500' : 'border-shade-200 text-fore-200',
     )}
   >

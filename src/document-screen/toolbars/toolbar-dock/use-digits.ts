@@ -6,9 +6,9 @@ import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { Command } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
-import { chooseFavorite } from './favorite-tool'
+import { pressFavorite } from './favorite-tool'
 
-/** 1 to 9 take the first tools in hand, 0 the last one. */
+/** 1 to 9 press the first tools, 0 the last one. */
 export function useDigits(tools: readonly ToolbarTool[], documentKey: DocumentKey): void {
   const commands = useMemo(
     () =>
@@ -19,7 +19,7 @@ export function useDigits(tools: readonly ToolbarTool[], documentKey: DocumentKe
           label: '!Favorite tool',
           shortcuts: [defineShortcut(String(digit) as KeyName)],
           hasKeys: (state) => tool !== undefined && can('document/markup', getDocumentRole(documentKey)(state)),
-          run: () => tool && chooseFavorite(tool, documentKey),
+          run: () => tool && pressFavorite(tool, documentKey),
         }
       }),
     [tools, documentKey],

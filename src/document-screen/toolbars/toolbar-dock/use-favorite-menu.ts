@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import {
   type FavoriteMenu,
   isStandardToolMenuOpen,
@@ -16,6 +16,9 @@ export function useFavoriteMenu() {
   const wanted = useStoreSelector(selectFavoriteMenu) ?? null
   const menu = isPinned && wanted?.view === 'toolEditor' ? null : wanted
   const [isHidden, setIsHidden] = useState(false)
+  useEffect(() => {
+    if (wanted !== menu) dispatch(setFavoriteMenu(menu))
+  }, [wanted, menu])
 
   function setMenu(next: FavoriteMenu | null) {
     setIsHidden(false)
