@@ -112,8 +112,7 @@ test('an area that crosses itself says so and waits until it is mended, also whi
 test('a finger sets points, with taps and by drags, and ends with a tap on the first one', async () => {
   open('area')
   const tap = async (at: Point) => {
-    await realInput.touch('start', at)
-    await realInput.touch('end')
+    await realInput.tap(at)
     await wait(50)
   }
   await tap(A)

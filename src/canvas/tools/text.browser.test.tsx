@@ -95,19 +95,16 @@ test('a finger on another page ends the writing and keeps the words', async () =
       </div>
     )),
   )
-  await realInput.touch('start', [200, 300])
-  await realInput.touch('end')
+  await realInput.tap([200, 300])
   await vi.waitFor(() => expect(document.activeElement).toBe(area()))
   await userEvent.keyboard('Stays')
-  await realInput.touch('start', [650, 300])
-  await realInput.touch('end')
+  await realInput.tap([650, 300])
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Stays' }]))
 })
 
 test('a finger at the lower edge of the view writes there', async () => {
   open('text')
-  await realInput.touch('start', [400, 775])
-  await realInput.touch('end')
+  await realInput.tap([400, 775])
   // The view makes room, and the tap ends with the events of a mouse.
   await wait(300)
   expect(document.activeElement).toBe(area())

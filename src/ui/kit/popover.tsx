@@ -9,6 +9,7 @@ import {
   useId,
 } from 'react'
 import { UnexpectedError } from '@/core/errors'
+import { useMergedRefs } from '@/core/hooks/refs'
 import { useControllableState } from '@/core/hooks/state'
 import { cx } from '../style/class-names'
 import type { ThemeName } from '../style/style-values'
@@ -32,6 +33,13 @@ export interface PopoverContentProps extends ComponentProps<typeof Primitive.Con
   container?: HTMLElement | null
 }
 
+/** A popover is named like the button that opens it, unless it says more. */
+function nameByTrigger(popover: HTMLElement | null): void {
+  if (!popover || popover.ariaLabel || popover.hasAttribute('aria-labelledby')) return
+  const trigger = document.querySelector(`[aria-controls="${CSS.escape(popover.id)}"]`)
+  popover.ariaLabel = trigger?.ariaLabel || trigger?.textContent || null
+}
+
 export function PopoverContent({
   align = 'center',
   sideOffset = 4,
@@ -39,6 +47,7 @@ export function PopoverContent({
   container,
   className,
   onEscapeKeyDown,
+  ref,
   ...rest
 }: PopoverContentProps) {
   const theme = useThemeClass(mode)
@@ -47,6 +56,7 @@ export function PopoverContent({
     <Primitive.Portal container={container ?? appRoot}>
       <div className={cx('contents', theme)}>
         <Primitive.Content
+          ref={useMergedRefs(nameByTrigger, ref)}
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}

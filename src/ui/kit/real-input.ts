@@ -52,6 +52,14 @@ function mouse(
   })
 }
 
+const TOUCH_EVENTS = { start: 'touchStart', move: 'touchMove', end: 'touchEnd' } as const
+
+const touch = (type: keyof typeof TOUCH_EVENTS, ...fingers: Point[]) =>
+  send('Input.dispatchTouchEvent', {
+    type: TOUCH_EVENTS[type],
+    touchPoints: fingers.map((at, id) => ({ ...onPage(at), id })),
+  })
+
 /** For tests: input that takes the way of a real hand, through hit testing, pointer capture and native defaults. */
 export const realInput = {
   wheel: (at: Point, [deltaX, deltaY]: Point, ...modifiers: Modifier[]) =>
@@ -85,11 +93,8 @@ export const realInput = {
     }),
 
   /** All fingers that are on the screen now */
-  touch: (type: 'start' | 'move' | 'end', ...fingers: Point[]) => {
-    const names = { start: 'touchStart', move: 'touchMove', end: 'touchEnd' }
-    return send('Input.dispatchTouchEvent', {
-      type: names[type],
-      touchPoints: fingers.map((at, id) => ({ ...onPage(at), id })),
-    })
-  },
+  touch,
+
+  /** A finger at one place. Sent together, like a click */
+  tap: (at: Point) => Promise.all([touch('start', at), touch('end')]),
 }

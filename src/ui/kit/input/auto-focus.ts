@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
 
 export type AutoFocus = boolean | 'select'
 
@@ -16,7 +17,10 @@ export function useAutoFocus(
     }
     take()
     if (autoFocus === 'select') ref.current?.select()
-    const timer = setTimeout(take, SECOND_TRY_MS)
+    const timer = setTimeout(() => {
+      // Whoever types in another field already would go on in this one.
+      if (!isTextEntryTarget({ target: document.activeElement })) take()
+    }, SECOND_TRY_MS)
     return () => clearTimeout(timer)
   }, [ref, autoFocus])
 }

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an input tells its text before its event, and takes the focus twice', async () => {
+test('an input tells its text before its event, and takes the focus twice, but from no other field', async () => {
   const log: string[] = []
   mount(
     <>
@@ -29,7 +29,7 @@ test('an input tells its text before its event, and takes the focus twice', asyn
         onValueChange={(value) => log.push(value)}
         onChange={({ type }) => log.push(type)}
       />
-      <input id="b" />
+      <button type="button" id="b" />
     </>,
   )
   const input = find<HTMLInputElement>('#a')
@@ -39,6 +39,11 @@ test('an input tells its text before its event, and takes the focus twice', asyn
   await vi.waitFor(() => expect(document.activeElement).toBe(input))
   await userEvent.keyboard('x')
   expect(log).toEqual(['x', 'change'])
+
+  mount([<Input key="c" autoFocus />, <input key="d" id="d" />])
+  find('#d').focus()
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(document.activeElement).toBe(find('#d'))
 })
 
 test('a value that changes while the user types waits until the field is left', async () => {
