@@ -4,7 +4,7 @@ import { transformAnnotation } from '@/annotations/transform'
 import { normalizeQuarterTurns } from '@/core/geometry/angles'
 import { quarterTurnMatrix } from '@/core/geometry/matrices'
 import type { PagePoint } from '@/core/geometry/points'
-import type { Thunk } from '@/core/store/access'
+import { getState, type Thunk } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
@@ -12,6 +12,7 @@ import { getPageById } from '@/documents/store/pages-slice'
 import { canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
 import { withComputedBounds } from '../renderers/annotation-bounds'
 import { setCurrentTool } from '../toolbox/current-tool'
+import { withStampWords } from '../toolbox/stamp-words'
 import { canvasStampsCreate, type StampEntry } from '../toolbox/stamps'
 import { canJoinGroup, isGroupableType } from './group-rules'
 import { placeUpright } from './placing'
@@ -32,10 +33,14 @@ const asPart = (annotation: AnnotationRecord): AnnotationRecord => ({
   isLocked: false,
 })
 
-/** The parts of a stamp on the page of the markup that is to show them, which keeps its own fields. */
+/**
+ * The parts of a stamp on the page of the markup that is to show them, which keeps its own fields. They lie upright, and
+ * say what holds there today.
+ */
 export function fillStamp(stamp: AnnotationRecord, parts: Annotations): AnnotationRecord {
   const { pageId, userId, turns } = stamp
-  return { ...stamp, childAnnotations: parts.map((part) => ({ ...part, pageId, userId, turns })) }
+  const filled = parts.map(withStampWords(getState(), pageId))
+  return { ...stamp, childAnnotations: filled.map((part) => ({ ...part, pageId, userId, turns })) }
 }
 
 /** Puts an upright stamp with its centre on the point, as the page is turned. Nothing where it shows nothing. */

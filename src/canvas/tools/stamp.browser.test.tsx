@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
-import { rectCenter, transformRect } from '@/core/geometry/rectangles'
+import { normalizeAnnotation } from '@/annotations/records'
+import { makeRect, rectCenter, transformRect } from '@/core/geometry/rectangles'
 import { dispatch, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -42,4 +44,24 @@ test.for([0, 1])('a click and a drag place upright stamps on a page with %i quar
   const [first, second] = seen.map(rectCenter)
   // As far apart as the pointer went, at whatever scale the page is shown
   expect(((second?.y ?? 0) - (first?.y ?? 0)) / ((second?.x ?? 0) - (first?.x ?? 0))).toBeCloseTo(2)
+})
+
+test('a placed stamp says who has placed it, and when; other braces are words like any', async () => {
+  await page.viewport(800, 820)
+  setWholeState(initialState)
+  setCurrentUser({ id: 'me', firstName: 'Ada', lastName: 'King' })
+  const content = '{{author.full_name}}, {{ date | formatDate: "YYYY" }}{{author.email}} {{mine}}'
+  const text = normalizeAnnotation({ type: 'text', strokeWidth: 12, bounds: makeRect(0, 0, 200, 20), content })
+  const annotation = normalizeAnnotation({ type: 'stamp', childAnnotations: [text] })
+  dispatch('canvasStampsAdd', { id: 'own', annotation })
+  dispatch(setCurrentTool('stamp', { stampId: 'own' }))
+  mount(
+    <div style={{ width: 800, height: 800 }}>
+      <SampleToolPage toolId="stamp" />
+    </div>,
+  )
+  await realInput.mouse('move', [300, 200])
+  await realInput.click([300, 200])
+  const filled = `Ada King, ${new Date().getFullYear()} {{mine}}`
+  await vi.waitFor(() => expect(stamps()).toMatchObject([{ childAnnotations: [{ content: filled }] }]))
 })

@@ -73,6 +73,21 @@ test.each([0, 1, 2, 3])('a text near the edges of a page turned %s times lies on
   expect([box.width > 2 * box.height, box.right <= right + 1, box.bottom <= bottom + 1]).toEqual([true, true, true])
 })
 
+test('two braces offer the words that a stamp fills in; Escape closes their list, and then ends the writing', async () => {
+  const list = () => document.querySelector('[role=listbox]')
+  open('text')
+  await click([300, 300])
+  // Within braces, the testing tool looks for names of keys.
+  await userEvent.keyboard('On {{{{int')
+  await vi.waitFor(() => expect(list()?.textContent).toContain('Date and time (international)'))
+  await userEvent.keyboard('{Enter} {{{{')
+  await vi.waitFor(() => expect(list()).not.toBeNull())
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(list()).toBeNull())
+  await userEvent.keyboard('x{Escape}')
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'On {{date.intlDateTime}} {{x' }]))
+})
+
 test('nothing is kept of an empty box, and the press that ends the writing places no other', async () => {
   open('text')
   await click([400, 300])

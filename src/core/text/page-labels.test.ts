@@ -40,6 +40,7 @@ test.each([
   ['{{ page | number: "roman-upper", 1, "page-n-of-p" }}', 'Page IV of XII'],
   ['{{page|bates:"000100","ABC-"}} / {{page}}', 'ABC-000103 / 4'],
   [`${dateToken('MMM DD, YYYY')}, ${dateToken('DD/MM/YYYY')}`, 'Jan 05, 2024, 05/01/2024'],
+  [`${dateToken('YYYY-MM-DD hh:mm A')}, ${dateToken('soon')}`, '2024-01-05 12:00 AM, 01/05/2024'],
   ['{{ page.num }}{{ author | formatDate: "YYYY-MM-DD" }}{{ page number }}', ''],
   ['{{ page | number: "decimal", 10 | nonsense }} {plain}', '13 {plain}'],
   [

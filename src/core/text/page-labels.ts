@@ -84,6 +84,27 @@ export function pageNumberLabel(numbering: PageNumbering, position: number, page
 }
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+const DATE_PARTS: Readonly<Record<string, (date: Date) => string>> = {
+  YYYY: (date) => String(date.getFullYear()),
+  MMM: (date) => MONTHS[date.getMonth()] ?? '',
+  MM: (date) => twoDigits(date.getMonth() + 1),
+  DD: (date) => twoDigits(date.getDate()),
+  HH: (date) => twoDigits(date.getHours()),
+  hh: (date) => twoDigits(date.getHours() % 12 || 12),
+  mm: (date) => twoDigits(date.getMinutes()),
+  ss: (date) => twoDigits(date.getSeconds()),
+  A: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
+}
+const DATE_PART = /YYYY|MMM|MM|DD|HH|hh|mm|ss|\bA\b/g
+const USUAL_DATE = 'MM/DD/YYYY'
+
+/** What names no part of a date is no format. */
+export function formatDate(date: Date, format: string): string {
+  const known = format.search(DATE_PART) >= 0 ? format : USUAL_DATE
+  return known.replace(DATE_PART, (part) => DATE_PARTS[part]?.(date) ?? part)
+}
 
 interface PageOfTotal {
   num: number
@@ -95,16 +116,7 @@ const asPage = (value: unknown) => value as PageOfTotal
 const FILTERS = new Map<string, Filter>([
   [
     'formatDate',
-    (value, [format = 'MM/DD/YYYY']) => {
-      const date = value instanceof Date ? value : new Date(String(value))
-      const day = String(date.getDate()).padStart(2, '0')
-      const month = String(date.getMonth() + 1).padStart(2, '0')
-      const year = date.getFullYear()
-      if (format === 'DD/MM/YYYY') return `${day}/${month}/${year}`
-      if (format === 'YYYY-MM-DD') return `${year}-${month}-${day}`
-      if (format === 'MMM DD, YYYY') return `${MONTHS[date.getMonth()]} ${day}, ${year}`
-      return `${month}/${day}/${year}`
-    },
+    (value, [format = USUAL_DATE]) => formatDate(value instanceof Date ? value : new Date(String(value)), format),
   ],
   [
     'number',
@@ -145,21 +157,25 @@ function applyFilter(value: unknown, step: string): unknown {
 const FILTER_STEP = /(?:"(?:\\.|[^"\\])*"|[^|])+/g
 
 /**
- * Fills the placeholders of a header or footer: {{date}} or {{page}}, mostly with filters behind them, as in
+ * Fills placeholders with what their sources are: {{date}} or {{page}}, mostly with filters behind them, as in
  * {{page | number: "roman-upper", 1, "page-n-of-p"}}.
  */
-export function renderPageTemplate(template: string, page: number, total: number): string {
-  const sources = new Map<string, unknown>([
-    ['date', new Date()],
-    ['page', { num: page, total, toString: () => String(page) }],
-  ])
-  return template.replace(/\{\{([^}]*)\}\}/g, (_, inside: string) => {
+export function fillTemplate(
+  template: string,
+  sources: Readonly<Record<string, unknown>>,
+  fillUnknown: (placeholder: string) => string,
+): string {
+  return template.replace(/\{\{([^}]*)\}\}/g, (placeholder, inside: string) => {
     const [, source = '', filters] = /^\s*([\w.]+)\s*(?:\|(.*))?$/s.exec(inside) ?? []
-    if (!sources.has(source)) return ''
+    if (!Object.hasOwn(sources, source)) return fillUnknown(placeholder)
     const steps = filters?.match(FILTER_STEP)?.slice(0, MAX_FILTERS) ?? []
-    return String(steps.reduce(applyFilter, sources.get(source)))
+    return String(steps.reduce(applyFilter, sources[source]))
   })
 }
+
+/** For headers and footers */
+export const renderPageTemplate = (template: string, page: number, total: number): string =>
+  fillTemplate(template, { date: new Date(), page: { num: page, total, toString: () => String(page) } }, () => '')
 
 // A quote or brace within an argument would end the placeholder; the JSON escapes read back unchanged.
 function placeholder(source: string, filter: string, args: readonly (string | number)[]): string {

@@ -43,11 +43,11 @@ function StampTile({ stamp, isActive, isSelected, disabled = false, onClick }: S
       disabled={disabled}
       onClick={onClick}
       className={cx(
-        'relative h-15 min-w-0 justify-center rounded-lg border-2 bg-white p-1 hover:bg-white',
-        isActive && isSelected === undefined ? 'border-ink-400' : 'border-transparent ring-1 ring-fore-500',
+        'relative h-12 min-w-0 justify-center rounded-lg border-2 bg-white hover:bg-white',
+        isActive && isSelected === undefined ? 'border-ink-400' : 'border-fore-500',
       )}
     >
-      <AnnotationPreview annotation={stamp.annotation} width={70} height={35} center />
+      <AnnotationPreview annotation={stamp.annotation} width={60} height={30} center />
       {isSelected !== undefined && (
         <Checkbox.Root
           size="xs"

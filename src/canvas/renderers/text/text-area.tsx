@@ -15,6 +15,7 @@ import { alphaHex, isVisibleColor } from '@/core/values/colors'
 import { Graphics } from '../../graphics/graphics'
 import type { SceneRect } from '../../viewport/scene'
 import { useKeepInView, useViewport } from '../../viewport/viewport-context'
+import { useStampWordList } from './stamp-word-list'
 import { textLayoutOf } from './text-renderer'
 import { TEXT_EDITOR_STYLE } from './text-style'
 import { copyWithoutJoiners, fromAreaText, joinWords, keepWordsWhole, toAreaText } from './unbroken-words'
@@ -119,6 +120,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const area = useRef<HTMLTextAreaElement>(null)
   const spellCheck = useStoreSelector(selectUiValue('spellCheckTextbox'))
   const wasEmpty = useRef(false)
+  const stampWords = useStampWordList(area, text.pageId)
   useTextInView(layout, dimensions, viewportIndex)
   useKeptText(text)
   useFocusBesideTap()
@@ -149,6 +151,7 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
   const onKeyDown = (event: KeyboardEvent) => {
     // These keys choose among the words that an input method offers.
     if (event.nativeEvent.isComposing) return
+    if (stampWords.takeKey(event)) return event.preventDefault()
     if (event.key !== 'Escape' && !isSubmit(event)) return
     event.preventDefault()
     onDone()
@@ -179,7 +182,9 @@ export function TextArea({ text, dimensions, viewportIndex, onChange, onDone, on
         onBlur={onDone}
         onKeyDown={onKeyDown}
         onKeyUp={onKeyUp}
+        {...stampWords.areaProps}
       />
+      {stampWords.list}
     </Graphics.ForeignObject>
   )
 }
