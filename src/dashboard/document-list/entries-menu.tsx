@@ -2,6 +2,7 @@ import { type MouseEvent, type ReactNode, Suspense, useState } from 'react'
 import { isAskedByKey } from '@/canvas/interaction/gestures/context-menu'
 import { useStoreSelector } from '@/core/store/access'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
+import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { ActionItems } from '../late-parts'
 import { type SelectionProps, selectDocuments } from './selection'
@@ -17,6 +18,7 @@ function entryOf(event: MouseEvent<HTMLElement>): HTMLElement | null {
 export function EntriesMenu({ selection, setSelection, children }: SelectionProps & { readonly children: ReactNode }) {
   const entries = useStoreSelector(getDocumentEntries)
   const [place, setPlace] = useState<{ readonly left: number; readonly top: number } | null>(null)
+  const focus = useMenuFocusReturn(place !== null)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the list inside has the focus, and its keys
     <div
@@ -37,7 +39,7 @@ export function EntriesMenu({ selection, setSelection, children }: SelectionProp
         <DropdownMenu.Trigger asChild>
           <span aria-hidden className="fixed size-0" style={place ?? undefined} />
         </DropdownMenu.Trigger>
-        <DropdownMenu.Content align="start">
+        <DropdownMenu.Content align="start" {...focus}>
           <Suspense>
             <ActionItems documents={[...selection.ids].flatMap((id) => entries[id] ?? [])} withOpening />
           </Suspense>

@@ -13,6 +13,7 @@ import { getDocumentRole } from '@/documents/worker/open-documents'
 import { runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { IconButton } from '@/ui/kit/button/icon-button'
+import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -59,6 +60,7 @@ interface FavoriteToolProps extends FavoritePlace {
 function FavoriteTool({ tool, documentKey, isDragged, menu, ...place }: FavoriteToolProps) {
   const button = useRef<HTMLButtonElement>(null)
   const [hasCommands, setHasCommands] = useState(false)
+  const focus = useMenuFocusReturn(hasCommands)
   const isOn = useStoreSelector((state) => selectCurrentTool(state) === tool.id)
   const whyNot = useWhyNotTool(tool, documentKey)
   useEffect(() => {
@@ -114,7 +116,7 @@ function FavoriteTool({ tool, documentKey, isDragged, menu, ...place }: Favorite
         <DropdownMenu.Trigger asChild>
           <span aria-hidden className="pointer-events-none absolute inset-0" />
         </DropdownMenu.Trigger>
-        <DropdownMenu.Content side={place.side} align="start">
+        <DropdownMenu.Content side={place.side} align="start" {...focus}>
           <CommandItems groups={favoriteCommands(place)} context={place} />
         </DropdownMenu.Content>
       </DropdownMenu.Root>

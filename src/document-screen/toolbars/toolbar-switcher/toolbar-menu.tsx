@@ -3,6 +3,7 @@ import type { FavoriteToolbarRecord } from '@/canvas/toolbox/toolbar-records'
 import type { Command } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
+import { useMenuFocusReturn } from '@/ui/kit/dialog/focus-return'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { PopConfirm, Popover } from '@/ui/kit/popover'
 import { deleteToolbar, duplicateToolbar } from './toolbar-actions'
@@ -53,6 +54,7 @@ interface ToolbarMenuProps {
 
 /** What can be done with a whole toolbar */
 export function ToolbarMenu({ toolbar, onEdit, isOpen, onOpenChange, children }: ToolbarMenuProps) {
+  const focus = useMenuFocusReturn(isOpen)
   const [isDeleting, setIsDeleting] = useState(false)
   const place: ToolbarPlace = { toolbar, onEdit, onDelete: () => setIsDeleting(true) }
   return (
@@ -70,7 +72,7 @@ export function ToolbarMenu({ toolbar, onEdit, isOpen, onOpenChange, children }:
             <DropdownMenu.Trigger asChild>
               <span aria-hidden className="pointer-events-none absolute inset-0" />
             </DropdownMenu.Trigger>
-            <DropdownMenu.Content align="end">
+            <DropdownMenu.Content align="end" {...focus}>
               <CommandItems groups={[[...(onEdit ? [edit] : []), duplicate, giveAway], [remove]]} context={place} />
             </DropdownMenu.Content>
           </DropdownMenu.Root>

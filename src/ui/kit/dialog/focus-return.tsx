@@ -13,8 +13,12 @@ export function openerOf(element: Element | null): HTMLElement | null {
 }
 
 /** Brings the focus back from a menu that no button has opened. */
-export function useMenuFocusReturn() {
-  const [opener] = useState(() => openerOf(document.activeElement))
+export function useMenuFocusReturn(isOpen = true) {
+  const [{ wasOpen, opener }, note] = useState<{ wasOpen: boolean; opener: HTMLElement | null }>({
+    wasOpen: false,
+    opener: null,
+  })
+  if (wasOpen !== isOpen) note({ wasOpen: isOpen, opener: isOpen ? openerOf(document.activeElement) : opener })
   return {
     ref: (menu: HTMLElement | null) => void (menu && opener && menuOpeners.set(menu, opener)),
     onCloseAutoFocus(event: Event) {
