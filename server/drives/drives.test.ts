@@ -70,7 +70,7 @@ it('writes a document back into its drive, unless somebody has changed it there'
   expect([await write('mine'), drive.state.file.content]).toEqual([204, 'mine'])
   expect([await write('mine again'), drive.state.file.content]).toEqual([204, 'mine again'])
 
-  drive.state.file = { rev: '99', modified: new Date().toISOString(), content: 'theirs' }
+  drive.state.file = { ...drive.state.file, rev: '99', modified: new Date().toISOString(), content: 'theirs' }
   expect([await write('lost?'), drive.state.file.content]).toEqual(['ExternalFileUpdated', 'theirs'])
   expect([await write('mine wins', 'manual=true&overwrite=true'), drive.state.file.content]).toEqual([204, 'mine wins'])
   drive.state.isReadOnly = true

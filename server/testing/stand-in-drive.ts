@@ -1,10 +1,26 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { ONE_PAGE } from './documents'
 
-/** Answers as one of the drives does, as far as this server asks. */
+/** Any page may ask a drive. */
+const FOR_PAGES = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Headers': 'authorization, content-type, dropbox-api-arg',
+}
+
+/** The vendor's picker: whatever is in the drive is chosen at once. */
+const PICKER = `window.Dropbox = {
+  isBrowserSupported: () => true,
+  choose: ({ success }) => success([{ id: 'id:plan', link: 'https://drive.example/plan.pdf' }]),
+}`
+
+/** Answers as one of the drives does, as far as the server and the page ask, and as the files of another one. */
 export async function startStandInDrive() {
   const state = {
-    file: { rev: '1', modified: new Date(0).toISOString(), content: 'as it was' },
+    /** Who agrees on its consent page, or has agreed last */
+    account: 'ann',
+    isRefusing: false,
+    file: { rev: '1', modified: new Date(0).toISOString(), content: ONE_PAGE, owner: undefined as string | undefined },
     tokens: 0,
     isRevoked: false,
     isReadOnly: false,
@@ -13,8 +29,16 @@ export async function startStandInDrive() {
     const chunks: Buffer[] = []
     for await (const chunk of request) chunks.push(chunk as Buffer)
     const body = Buffer.concat(chunks).toString()
-    const answer = (value: unknown, status = 200) => response.writeHead(status).end(JSON.stringify(value))
-    const { pathname } = new URL(request.url ?? '', 'http://drive')
+    const send = (text: string, status = 200) => response.writeHead(status, FOR_PAGES).end(text)
+    const answer = (value: unknown, status?: number) => send(JSON.stringify(value), status)
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://drive')
+    if (request.method === 'OPTIONS') return send('')
+    if (pathname === '/authorize') {
+      const consent = new URLSearchParams({ state: searchParams.get('state') ?? '' })
+      consent.set(...((state.isRefusing ? ['error', 'access_denied'] : ['code', 'given']) as [string, string]))
+      return response.writeHead(302, { Location: `${searchParams.get('redirect_uri')}?${consent}` }).end()
+    }
+    if (pathname === '/picker.js') return response.writeHead(200, { 'Content-Type': 'text/javascript' }).end(PICKER)
     if (pathname === '/token') {
       const form = new URLSearchParams(body)
       if (form.get('code') === 'wrong' || state.isRevoked) return answer({ error: 'invalid_grant' }, 400)
@@ -25,23 +49,37 @@ export async function startStandInDrive() {
         ...(form.get('code') && { refresh_token: 'refresh' }),
       })
     }
+    // The host of the files takes nobody's token.
+    if (pathname === '/storage') return request.headers.authorization ? answer({}, 400) : send(state.file.content)
     if (request.headers.authorization !== `Bearer token ${state.tokens}`) return answer({}, 401)
-    const version = { rev: state.file.rev, server_modified: state.file.modified }
+    if (pathname.startsWith('/drives/')) return answer({ '@microsoft.graph.downloadUrl': `${url}/storage` })
+    const { account, file } = state
+    const name = `${account.charAt(0).toUpperCase()}${account.slice(1)}`
     if (pathname === '/users/get_current_account')
-      return answer({ account_id: 'dbid:ann', email: 'Ann@Drive.example', name: { display_name: 'Ann' } })
-    if (pathname === '/files/get_metadata') return answer({ ...version, sharing_info: { read_only: state.isReadOnly } })
+      return answer({ account_id: `dbid:${account}`, email: `${name}@Drive.example`, name: { display_name: name } })
+    if (file.owner && file.owner !== account) return answer({ error_summary: 'path/not_found/..' }, 409)
+    if (pathname === '/files/get_metadata')
+      return answer({
+        name: 'Plan.pdf',
+        size: file.content.length,
+        rev: file.rev,
+        server_modified: file.modified,
+        sharing_info: { read_only: state.isReadOnly },
+      })
+    if (pathname === '/files/download') return send(file.content)
     if (state.isReadOnly) return answer({}, 403)
-    state.file = { rev: `${Number(state.file.rev) + 1}`, modified: new Date().toISOString(), content: body }
+    state.file = { ...file, rev: `${Number(file.rev) + 1}`, modified: new Date().toISOString(), content: body }
     return answer({ rev: state.file.rev, server_modified: state.file.modified })
   })
   await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve))
   const url = `http://localhost:${(server.address() as AddressInfo).port}`
+  const addresses = { authorize: `${url}/authorize`, token: `${url}/token`, files: url, picker: `${url}/picker.js` }
   return {
     state,
     environment: {
       DROPBOX_CLIENT_ID: 'quillory',
       DROPBOX_SECRET: 'secret',
-      DRIVE_ADDRESSES: JSON.stringify({ dropbox: { token: `${url}/token`, files: url, content: url } }),
+      DRIVE_ADDRESSES: JSON.stringify({ dropbox: { ...addresses, content: url }, onedrive: addresses }),
     },
     stop: () => new Promise((resolve) => server.close(resolve)),
   }

@@ -8,7 +8,8 @@ const server = await startTestServer(drive.environment)
 const { stored, leave } = actAsPage(server)
 const { setAuthHooks } = await import('@/services/http-client')
 const { getState } = await import('@/core/store/access')
-const { authorizeDrive, receiveConsent } = await import('./authorization')
+const { authorizeDrive, authorizeDriveHere, receiveConsent } = await import('./authorization')
+const { downloadCloudFile } = await import('./cloud-files')
 const { disconnectDriveAccount, findUsableAccount, getDriveAccounts } = await import('./connected-accounts')
 const { readHandedFiles } = await import('./handed-files')
 
@@ -54,6 +55,33 @@ test('an account is connected once its user agrees; its token is kept nowhere', 
   expect(await findUsableAccount('dropbox', 'dbid:ann')).toBeNull()
 })
 
+test.each([
+  ['code=given', '/integrations/dropbox/open?state=1'],
+  ['error=access_denied', '/'],
+  ['code=wrong', '/'],
+])('who answers "%s" goes on at %s', async (answer, next) => {
+  let asked = ''
+  const replace = (address: string) => {
+    asked = address
+  }
+  Object.assign(window.location, { replace })
+  authorizeDriveHere('dropbox', {}, { pathname: '/integrations/dropbox/open', search: '?state=1' })
+  const state = new URL(asked).searchParams.get('state')
+  expect(await receiveConsent(new URLSearchParams(`${answer}&state=${state}`))).toBe(next)
+})
+
+test('a file that lies with another host is fetched there without the token', async () => {
+  const account = await authorizeDrive(
+    'dropbox',
+    {},
+    consentWindow((state) => `code=given&state=${state}`),
+  )
+  const usable = await findUsableAccount('dropbox', account?.providerUserId ?? '')
+  if (!usable) throw new Error('No account')
+  const file = { id: 'i', driveId: 'd', name: 'Plan.pdf', mimeType: 'application/pdf' }
+  expect(await (await downloadCloudFile('onedrive', usable, file)).text()).toBe(drive.state.file.content)
+})
+
 test('a code that nobody here has asked for connects nothing', async () => {
   const requests = vi.spyOn(globalThis, 'fetch')
   await receiveConsent(new URLSearchParams('code=given&state=made-up'))
@@ -61,12 +89,12 @@ test('a code that nobody here has asked for connects nothing', async () => {
   requests.mockRestore()
 })
 
-const GRAPH = 'https://graph.microsoft.com/v1.0'
+const { files: SERVICE } = JSON.parse(drive.environment.DRIVE_ADDRESSES).onedrive
 test.each<[string, unknown, unknown]>([
   ['ids', { userId: 'u', ids: ['a', 7] }, { userId: 'u', files: [{ id: 'a' }] }],
   [
     'items',
-    { userId: 'u', items: [`${GRAPH}/drives/d%21/items/i`] },
+    { userId: 'u', items: [`${SERVICE}/drives/d%21/items/i`] },
     { userId: 'u', files: [{ id: 'i', driveId: 'd!' }] },
   ],
   ['a stranger’s address', { userId: 'u', items: ['https://evil.example/v1.0/drives/d/items/i'] }, null],
