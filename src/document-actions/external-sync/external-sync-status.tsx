@@ -89,7 +89,7 @@ function SyncSettings({ document: { id, fileSource, isUploading, isSyncing }, dr
 
   return (
     <form
-      className="flex w-65 flex-col gap-3 p-3 text-sm"
+      className="flex w-72 flex-col gap-3 p-3 text-sm"
       onSubmit={(event) => {
         event.preventDefault()
         void saveFrequency()

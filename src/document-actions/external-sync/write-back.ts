@@ -17,6 +17,9 @@ async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
   if (fileSource?.syncEnabled) await updateExternalSyncAction({ documentId: id, syncEnabled: false })
 }
 
+/** One message tells how a document stands with its drive. */
+export const aboutDriveOf = (documentId: string) => ({ messageId: `drive ${documentId}` })
+
 /** Documents that wait for their users to sign in to a drive, and then go back there by themselves again */
 const waiting = new Set<string>()
 
@@ -34,9 +37,8 @@ export async function reauthorizeFileSource(documentId: string): Promise<boolean
     if (!account) return
     if (sourceUserId && sourceUserId !== account.providerUserId) {
       setDocumentStatusAction(documentId, DOCUMENT_STATUS.incorrectAccount)
-      messageError(`You signed in as ${account.email}. Sign in as ${sourceUserEmail ?? 'the owner of the file'}.`, {
-        messageId: `drive ${documentId}`,
-      })
+      const text = `You signed in as ${account.email}. Sign in as ${sourceUserEmail ?? 'the owner of the file'}.`
+      messageError(text, aboutDriveOf(documentId))
       return
     }
     if (!sourceUserId || !sourceUserEmail) {
@@ -44,7 +46,7 @@ export async function reauthorizeFileSource(documentId: string): Promise<boolean
       await updateExternalSyncAction({ documentId, sourceUserId: userId, sourceUserEmail: email })
     }
     changeDocument(documentId, { status: 0 })
-    forgetMessage(`drive ${documentId}`)
+    forgetMessage(aboutDriveOf(documentId).messageId)
     isDone = true
     if (waiting.delete(documentId))
       await updateExternalSyncAction({ documentId, syncEnabled: true }).catch((failure) =>
@@ -64,30 +66,35 @@ const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
       withActions('Invalid authentication token. Please reauthorize your account and try again.', {
         'Sign in': () => reauthorizeFileSource(id),
       }),
-      { messageId: `drive ${id}`, timeout: 'none' },
+      { ...aboutDriveOf(id), timeout: 'none' },
     )
     if (fileSource?.syncEnabled) waiting.add(id)
     return disableSync(document)
   },
   ExternalFileNotFound(document) {
     setDocumentStatusAction(document.id, DOCUMENT_STATUS.notFound)
-    messageError('The file you are attempting to sync does not exist in the external storage.')
+    messageError(
+      'The file you are attempting to sync does not exist in the external storage.',
+      aboutDriveOf(document.id),
+    )
     return disableSync(document)
   },
-  ExternalSyncNotEnabled: () =>
+  ExternalSyncNotEnabled: ({ id }) =>
     messageError(
       'The external synchronization feature is currently inactive. Please enable it to ensure proper functionality.',
+      aboutDriveOf(id),
     ),
   InsufficientPermission(document) {
     setDocumentStatusAction(document.id, DOCUMENT_STATUS.readonly)
     messageError(
       'Sorry, you do not have the necessary permissions to write the file to external storage. Please check and update your permissions to proceed.',
+      aboutDriveOf(document.id),
     )
     return disableSync(document)
   },
   ExternalFileUpdated({ id }) {
     setDocumentStatusAction(id, DOCUMENT_STATUS.conflict)
-    messageError('The external file has been updated.')
+    messageError('The external file has been updated.', aboutDriveOf(id))
   },
 }
 
@@ -124,6 +131,7 @@ export async function exportDocumentToCloud(
     const lastSyncDate = new Date().toISOString()
     const synced = fileSource && { fileSource: { ...fileSource, lastSyncDate } }
     changeDocument(documentId, { isSyncing: false, status: 0, ...synced })
+    forgetMessage(aboutDriveOf(documentId).messageId)
     return true
   } catch (failure) {
     changeDocument(documentId, { isSyncing: false })

@@ -3,6 +3,7 @@ import { pushLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import {
+  aboutDriveOf,
   exportDocumentToCloud,
   handleExternalSyncError,
   reauthorizeFileSource,
@@ -21,7 +22,7 @@ import { refusalOf } from '@/services/refusals'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { type MessageKey, T, translate } from '@/ui/messages/lookup'
-import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { forgetMessage, messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 
 /** Where the vendors explain who may change a shared file */
 const SHARING_HELP: Readonly<Record<DriveKey, string>> = {
@@ -54,9 +55,9 @@ function readonlySituation({ id, fileSource }: DocumentRecord): Situation {
       await updateExternalSyncAction({ documentId: id, syncEnabled: true })
     } catch (failure) {
       const reason = refusalOf(failure)
-      if (reason === 'InsufficientPermission') messageError('Read-only permission')
+      if (reason === 'InsufficientPermission') messageError('Read-only permission', aboutDriveOf(id))
       else if (reason) await handleExternalSyncError(failure, id)
-      else messageError('The drive can’t be reached now.')
+      else messageError('The drive can’t be reached now.', aboutDriveOf(id))
       throw failure
     }
   }
@@ -144,7 +145,10 @@ export function ExternalDocumentDialog({ documentId }: { readonly documentId: st
   const { name: sourceName = 'the drive', icon: Logo } = getFileSourceInfo(document.fileSource)
   const values = { sourceName, title: document.title ?? '' }
   const say = (key: string) => <T t={`document.external.${key}` as MessageKey} {...values} />
-  const close = () => setDocumentStatusAction(documentId, 0)
+  function close() {
+    setDocumentStatusAction(documentId, 0)
+    forgetMessage(aboutDriveOf(documentId).messageId)
+  }
   const isAccount = situation.text === 'incorrectAccount'
   // Without the right account the document isn't in order, whoever looks away.
   const leave = isAccount ? () => setLeftId(documentId) : close
@@ -152,7 +156,7 @@ export function ExternalDocumentDialog({ documentId }: { readonly documentId: st
     <Dialog.Root open onOpenChange={(isOpen) => isOpen || leave()}>
       <Dialog.Content mode="dark" focusTrap={false} className={isAccount ? 'w-140 p-6' : 'w-240 p-6'}>
         <div className="flex items-start gap-3 pr-8">
-          {Logo && <Logo width={isAccount ? 52 : 28} />}
+          {Logo && <Logo width={isAccount ? 52 : 28} className="shrink-0" />}
           <div>
             <p className="text-xs font-semibold text-fore-200">{translate('document.external.actionRequired.tag')}</p>
             <Dialog.Title className="text-lg">{say(`${situation.text}.title`)}</Dialog.Title>
