@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react'
+import { memo, useDeferredValue, useMemo } from 'react'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { Graphics } from '@/canvas/graphics/graphics'
 import { ListBase, StaticAnnotation } from '@/canvas/renderers/annotation'
@@ -9,6 +9,7 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { shallowEqualObjects } from '@/core/values/records'
 import { getVisibilityOptions } from '@/documents/annotations/selection'
 import type { PageRecord } from '@/documents/store/page-records'
+import { RASTER_ZOOM } from '@/pdf-worker/contract'
 
 /** Milliseconds; thumbnails that rush by don't draw their markups. */
 const MARKUPS_DELAY = 100
@@ -18,7 +19,7 @@ interface MarkupsProps {
   readonly dimensions: PageDimensions
 }
 
-function Markups(page: MarkupsProps) {
+const Markups = memo(function Markups(page: MarkupsProps) {
   const isWanted = useIsLater(MARKUPS_DELAY)
   const visibility = useStoreSelector((state) => getVisibilityOptions(state, page.pageKey), shallowEqualObjects)
   if (!isWanted) return null
@@ -27,7 +28,7 @@ function Markups(page: MarkupsProps) {
       <ListBase {...visibility} {...page} annotationComponent={StaticAnnotation} />
     </Graphics>
   )
-}
+})
 
 interface PageThumbnailProps {
   readonly documentKey: DocumentKey
@@ -36,14 +37,20 @@ interface PageThumbnailProps {
   readonly width: number
 }
 
-/** What isn't drawn anew while the thumbnail changes its size */
-const Content = memo(function Content({ documentKey, page }: Omit<PageThumbnailProps, 'width'>) {
+/** Follows a thumbnail that changes its size when there is time for it. */
+const Content = memo(function Content({ documentKey, page, width }: PageThumbnailProps) {
   const pageKey = useMemo(() => pageKeyOf(documentKey, page), [documentKey, page])
   const { dimensions, extendedBackground } = page
   if (!dimensions) return null
   return (
     <>
-      <PageOfFile isThumbnail pageKey={pageKey} dimensions={dimensions} background={extendedBackground} />
+      <PageOfFile
+        isThumbnail
+        scaler={width / dimensions.width / RASTER_ZOOM}
+        pageKey={pageKey}
+        dimensions={dimensions}
+        background={extendedBackground}
+      />
       <Markups pageKey={pageKey} dimensions={dimensions} />
     </>
   )
@@ -51,6 +58,7 @@ const Content = memo(function Content({ documentKey, page }: Omit<PageThumbnailP
 
 /** A page of the open document with its markups, as a small picture. It lies in its place at the upper left. */
 export function PageThumbnail({ width, ...content }: PageThumbnailProps) {
+  const settledWidth = useDeferredValue(width)
   const { dimensions } = content.page
   if (!dimensions) return null
   const size = { width: dimensions.width, height: dimensions.height }
@@ -60,7 +68,7 @@ export function PageThumbnail({ width, ...content }: PageThumbnailProps) {
       className="pointer-events-none absolute top-0 left-0 origin-top-left bg-white"
       style={{ ...size, transform: `scale(${width / dimensions.width})` }}
     >
-      <Content {...content} />
+      <Content {...content} width={settledWidth} />
     </div>
   )
 }

@@ -99,7 +99,7 @@ export class PageRenderer {
       this.#measure()
       this.#clearSharp()
       this.#aimSoon()
-    }
+    } else if (before.scaler !== view.scaler) this.#aimSoon()
     if (!before || this.#life.signal.aborted) {
       this.#life = new AbortController()
       void this.#lookFor(view.highResOnly ? 'high' : 'low')
@@ -183,7 +183,7 @@ export class PageRenderer {
     const isPreloaded = tier === 'near' && countPagesInView(view) <= MOST_PAGES_FOR_PRELOADING
 
     this.#schedule(view, 'low', !view.highResOnly)
-    this.#schedule(view, 'high', tier === 'high' || tier === 'sharp' || isPreloaded)
+    this.#schedule(view, 'high', !view.isThumbnail && (tier === 'high' || tier === 'sharp' || isPreloaded))
     if (isInView(tier) || isPreloaded) this.#reader.schedule(view)
     if (tier === 'sharp' && before !== 'sharp') this.#aimSoon()
     this.#scheduleSharp(view, tier)
@@ -297,7 +297,8 @@ export class PageRenderer {
     }
     const { sharp, default: ahead, preload } = RASTER_PRIORITIES
     this.#enqueue(view, 'sharp', {
-      priority: () => pagePriority(view, wanted.isInView ? sharp : ahead, preload),
+      // Pages that somebody reads come before the thumbnails beside them.
+      priority: () => pagePriority(view, wanted.isInView && !view.isThumbnail ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
         const bitmap = await this.#draw(sdkDrawPage, view, wanted.scale, wanted.part)

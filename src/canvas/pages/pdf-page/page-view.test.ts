@@ -33,3 +33,9 @@ test('a page that has no small picture gets its large one also when it is shown 
   expect(findTier({ ...view, highResOnly: false }, scales)).toBe('low')
   expect(findTier({ ...view, highResOnly: true }, scales)).not.toBe('low')
 })
+
+test('a thumbnail is drawn exactly where it is larger than its small picture', () => {
+  const view = { viewport: null, isThumbnail: true } as PageView
+  const tierAt = (scaler: number) => findTier({ ...view, scaler }, { low: 0.4, high: 3 })
+  expect([tierAt(0), tierAt(0.3), tierAt(0.7)]).toEqual(['low', 'low', 'sharp'])
+})

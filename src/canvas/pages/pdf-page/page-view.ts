@@ -24,7 +24,7 @@ export interface PageView {
   readonly viewport: ViewportInstance | null
   /** The page's place in the viewport's scene */
   readonly itemIndex: number
-  /** Needs the small picture only, and neither text nor markups */
+  /** Needs neither text nor markups, nor a picture larger than it is shown */
   readonly isThumbnail: boolean
   readonly highResOnly: boolean
   readonly noBackground: boolean
@@ -53,7 +53,7 @@ export const isInView = (tier: Tier | undefined): boolean => tier !== undefined 
 const MOST_EXACT_PAGES = 12
 
 export function findTier(view: PageView, scales: RasterScales): Tier {
-  if (view.isThumbnail) return 'low'
+  if (view.isThumbnail) return scaleInView(view) > scales.low ? 'sharp' : 'low'
   const distance = view.viewport?.itemViewportDistances.distanceOf(view.itemIndex) ?? 0
   if (distance >= 4) return 'away'
   if (distance >= 1) return distance < 2 ? 'near' : 'far'

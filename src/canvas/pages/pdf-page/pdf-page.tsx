@@ -24,7 +24,7 @@ export interface PdfPageProps {
   readonly viewportIndex?: number | undefined
   readonly isThumbnail?: boolean
   readonly highResOnly?: boolean
-  /** Factor of the scale at which the page is shown */
+  /** Factor of the scale at which the page is shown; a thumbnail without one is as small as its picture. */
   readonly scaler?: number
   /** Draws on nothing instead of white. */
   readonly noBackground?: boolean
@@ -42,6 +42,7 @@ export interface PdfPageProps {
 /** What a PDF holds of one page. Markups of our own lie over it. */
 export function PdfPage(props: PdfPageProps) {
   const { pageKey, dimensions, outerDimensions, viewport = null, isInSvg = false } = props
+  const { isThumbnail = false, scaler = isThumbnail ? 0 : 1, highResOnly = false, noBackground = false } = props
   const document = useContext(DocumentHandleContext)
   const host = useRef<(HTMLDivElement & SVGGElement) | null>(null)
   const renderer = useRef<PageRenderer | undefined>(undefined)
@@ -56,7 +57,8 @@ export function PdfPage(props: PdfPageProps) {
   )
   const itemIndex = props.viewportIndex ?? pageKey.page - 1
   const findPart = useStableCallback((reach: PageReach) => {
-    if (!viewport || !dimensions) return null
+    if (!dimensions) return null
+    if (!viewport) return isThumbnail ? dimensions.box : null
     if (!props.getVisiblePart) return findVisiblePart(viewport, itemIndex, { offset, size: dimensions }, reach)
     return reach === 'whole' ? dimensions.box : props.getVisiblePart(viewport, dimensions)
   })
@@ -71,7 +73,6 @@ export function PdfPage(props: PdfPageProps) {
       renderer.current = undefined
     }
   }, [hasPlace, onLoad])
-  const { scaler = 1, isThumbnail = false, highResOnly = false, noBackground = false } = props
   const isWaiting = !document || !dimensions
   useLayoutEffect(() => {
     if (isWaiting) return
