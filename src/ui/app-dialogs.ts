@@ -1,3 +1,5 @@
+import { useEffect } from 'react'
+
 /** A page of an outside service, shown over the screen */
 export interface IntegrationPage {
   readonly dialogId: string
@@ -32,3 +34,13 @@ export function setAppDialogs(installed: Installed): void {
 
 /** Empty outside the main shell. */
 export const getAppDialogs = (): Installed => dialogs
+
+/** While it is on, files are dropped on whoever waits for them, and nowhere else. */
+export function useOwnFileDrop(isOn: boolean): void {
+  useEffect(() => {
+    if (!isOn) return
+    const { setFileDropperDisabled } = getAppDialogs()
+    setFileDropperDisabled?.(true)
+    return () => setFileDropperDisabled?.(false)
+  }, [isOn])
+}

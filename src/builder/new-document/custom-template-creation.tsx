@@ -1,67 +1,28 @@
-import { useEffect, useState } from 'react'
-import { uploadCustomTemplate } from '@/account/custom-templates'
-import { chooseFile } from '@/core/files/choose-file'
-import { PDF_MIME_TYPE, stripKnownExtension, withKnownType } from '@/core/files/file-types'
-import { markEvent } from '@/core/messaging/event-marks'
-import { newUuid } from '@/core/values/ids'
+import { useEffect, useRef, useState } from 'react'
+import { type CustomTemplate, getCustomTemplates, MAX_CUSTOM_TEMPLATES } from '@/account/custom-templates'
+import { getMeasurementUnit } from '@/account/settings'
+import { stripKnownExtension, withKnownType } from '@/core/files/file-types'
+import { useStableCallback } from '@/core/hooks/callbacks'
+import { useAsyncValue } from '@/core/hooks/values'
+import { useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
-import { disposeAfter } from '@/documents/files/document-export'
+import { formatPageDimensionsLabel } from '@/documents/store/page-sizes'
 import { toOpenFailure } from '@/documents/worker/open-failure'
-import {
-  saveDocumentFile,
-  sdkGetDocumentFromFile,
-  sdkGetPageCount,
-  sdkGetPageDimensions,
-  sdkPrepareDocumentForTemplate,
-  sdkRasterizePage,
-} from '@/documents/worker/pdf-worker-client'
-import type { EngineDocumentRef } from '@/pdf-worker/contract'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { putImageBlob } from '@/ui/kit/cached-image/image-cache'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
 import { getAppTranslation } from '@/ui/messages/lookup'
-import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
+import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { Field, WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PdfFilePreview } from '../pdf-tools/result-panel/file-preview'
 import { validateTemplateName } from './custom-template-list'
-import { templateImageKey } from './page-preview'
 import { SplitView } from './split-view'
+import { TemplateDrop } from './template-drop'
 import { PickerHeading } from './template-pickers/picker-layout'
-
-async function withFile<R>(file: File, use: (document: EngineDocumentRef) => Promise<R>): Promise<R> {
-  const document = await sdkGetDocumentFromFile(file, newUuid())
-  if (!document) throw new Error('The file can not be opened')
-  return disposeAfter(use)(document)
-}
-
-interface NewTemplate {
-  readonly name: string
-  readonly pageIndex: number
-  readonly flattenAnnotations: boolean
-}
-
-const PICTURE_SIZE = { maxWidth: 298, maxHeight: 422 }
-
-/** Cuts the page out, keeps it here, and gives it to the account. */
-async function createTemplate(source: File, { name, pageIndex, flattenAnnotations }: NewTemplate): Promise<void> {
-  const id = newUuid()
-  const { page, size } = await withFile(source, async (document) => {
-    const { width, height } = await sdkGetPageDimensions(document, pageIndex)
-    return {
-      size: `${Math.round(width)}x${Math.round(height)}`,
-      page: await sdkPrepareDocumentForTemplate(document, pageIndex, { flattenAnnotations }),
-    }
-  })
-  const file = new File([page], `${name}.pdf`, { type: PDF_MIME_TYPE })
-  const picture = await withFile(file, (document) => sdkRasterizePage(document, 0, null, PICTURE_SIZE))
-  await uploadCustomTemplate({ id, name, pageSize: size }, file)
-  // Without room for them, both come from the server when they are needed.
-  await Promise.allSettled([putImageBlob(templateImageKey(id), picture), saveDocumentFile(id, file)])
-}
+import { createTemplate, measurePage, type TemplateSource, templateFromFile } from './template-source'
 
 const REASONS: Readonly<Record<string, string>> = {
   invalidPDF: '- invalid document',
@@ -70,25 +31,22 @@ const REASONS: Readonly<Record<string, string>> = {
 }
 
 interface TemplateFormProps {
-  readonly source: File
+  readonly source: TemplateSource
   readonly pageCount: number
   readonly pageIndex: number
   readonly onPage: (index: number) => void
-  readonly onCreated: () => void
+  readonly onCreate: (values: { readonly name: string; readonly flattenAnnotations: boolean }) => Promise<void>
 }
 
-function TemplateForm({ source, pageCount, pageIndex, onPage, onCreated }: TemplateFormProps) {
-  const [name, setName] = useState(stripKnownExtension(source.name) || 'New Document')
+function TemplateForm({ source, pageCount, pageIndex, onPage, onCreate }: TemplateFormProps) {
+  const [name, setName] = useState(stripKnownExtension(source.title) || 'New Document')
   const [flattenAnnotations, setFlattenAnnotations] = useState(false)
+  const [isBusy, setIsBusy] = useState(false)
   const error = validateTemplateName(name)
   async function create(): Promise<void> {
-    try {
-      await createTemplate(source, { name: name.trim(), pageIndex, flattenAnnotations })
-      messageSuccess('Your template has been added')
-      onCreated()
-    } catch (failure) {
-      messageCritical('creating template', failure)
-    }
+    setIsBusy(true)
+    await onCreate({ name: name.trim(), flattenAnnotations })
+    setIsBusy(false)
   }
   return (
     <div className="flex flex-col gap-5">
@@ -122,7 +80,7 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreated }: Templ
       <Button
         {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
         className="min-h-10 self-end px-5 text-sm pointer-coarse:min-h-11"
-        disabled={Boolean(error)}
+        disabled={Boolean(error) || isBusy}
         onClick={create}
       >
         Create template
@@ -132,23 +90,32 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreated }: Templ
 }
 
 interface CustomTemplateCreationProps {
-  /** A file to begin with; the user may take another one. */
-  readonly source: File | undefined
+  /** What to begin with; the user may take a file instead. */
+  readonly source: TemplateSource | undefined
   readonly onBack: () => void
-  readonly onCreated: () => void
+  readonly onCreated: (template: CustomTemplate) => void
+  /** No other template can be made. */
+  readonly onFull: () => void
 }
 
 /** Makes a template of one page of a PDF. */
-export function CustomTemplateCreation({ source: firstSource, onBack, onCreated }: CustomTemplateCreationProps) {
+export function CustomTemplateCreation({ source: firstSource, onBack, ...on }: CustomTemplateCreationProps) {
   const [source, setSource] = useState(firstSource)
   const [pageCount, setPageCount] = useState(0)
   const [pageIndex, setPageIndex] = useState(0)
+  const isCreating = useRef(false)
+  const isFull = useStoreSelector((state) => Object.keys(getCustomTemplates(state)).length >= MAX_CUSTOM_TEMPLATES)
+  const onFull = useStableCallback(on.onFull)
+  useEffect(() => {
+    // The one that was just made may be the last.
+    if (isFull && !isCreating.current) onFull()
+  }, [isFull, onFull])
   useEffect(() => {
     setPageCount(0)
-    setPageIndex(0)
     if (!source) return
+    setPageIndex(source.pageIndex)
     let isOutdated = false
-    withFile(source, sdkGetPageCount).then(
+    source.countPages().then(
       (count) => !isOutdated && setPageCount(count),
       (failure) => {
         if (isOutdated) return
@@ -160,15 +127,36 @@ export function CustomTemplateCreation({ source: firstSource, onBack, onCreated 
       isOutdated = true
     }
   }, [source])
-  const take = (file: File | undefined) => file && setSource(withKnownType(file))
+  const { value: page } = useAsyncValue(
+    async () => {
+      if (!source || pageCount === 0) return undefined
+      const found = await source.findPage(pageIndex)
+      return { ...found, size: await measurePage(found) }
+    },
+    [source, pageCount, pageIndex],
+    // The page before stays until the next one is there.
+    { resetOnChange: pageCount === 0 },
+  )
+  const unit = useStoreSelector(getMeasurementUnit)
+
+  async function create(values: Parameters<typeof createTemplate>[1]): Promise<void> {
+    if (!source) return
+    isCreating.current = true
+    try {
+      on.onCreated(await createTemplate(await source.findPage(pageIndex), values))
+    } catch (failure) {
+      messageCritical('creating template', failure)
+    }
+    isCreating.current = false
+  }
   const empty = <span className="h-[210px] w-[149px] rounded-[3px] bg-white shadow-[0_0_0_1px_rgb(128_128_128/0.4)]" />
   return (
     <SplitView
       onBack={onBack}
       left={
         <div className="m-auto flex flex-col items-center gap-4 p-4">
-          {source && pageCount > 0 ? (
-            <PdfFilePreview file={source} pageIndex={pageIndex} width={190} height={211} placeholder={empty} />
+          {page ? (
+            <PdfFilePreview file={page.file} pageIndex={page.pageIndex} width={190} height={211} placeholder={empty} />
           ) : (
             empty
           )}
@@ -183,32 +171,16 @@ export function CustomTemplateCreation({ source: firstSource, onBack, onCreated 
       {source ? (
         <div className="mb-5 flex items-center gap-3 rounded-md border border-fore-500 p-3">
           <QlIcon icon={ICON_DEFINITIONS.document} width={18} className="shrink-0 text-fore-300" />
-          <span className="min-w-0 flex-1 truncate text-sm font-semibold">{source.name}</span>
+          <span className="min-w-0 flex-1">
+            <span className="block truncate text-sm font-semibold">{source.title}</span>
+            <span className="block min-h-4 text-xs text-fore-200">
+              {page && formatPageDimensionsLabel(Math.round(page.size.width), Math.round(page.size.height), unit)}
+            </span>
+          </span>
           <IconButton label="Take another file" icon={ICON_DEFINITIONS.close} onClick={() => setSource(undefined)} />
         </div>
       ) : (
-        // biome-ignore lint/a11y/noStaticElementInteractions: whoever can't drop a file finds the button that picks it.
-        <div
-          className="flex h-50 flex-col items-center justify-center gap-3 rounded-md border border-dashed border-fore-300 text-sm"
-          onDragOver={(event) => {
-            event.preventDefault()
-            markEvent(event.nativeEvent, 'dropHandled')
-          }}
-          onDrop={(event) => {
-            event.preventDefault()
-            markEvent(event.nativeEvent, 'dropHandled')
-            take(event.dataTransfer.files[0])
-          }}
-        >
-          Drop your file here or
-          <Button
-            {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-            className="min-h-9 px-4 text-sm pointer-coarse:min-h-11"
-            onClick={async () => take(await chooseFile(PDF_MIME_TYPE))}
-          >
-            Browse files
-          </Button>
-        </div>
+        <TemplateDrop onFile={(file) => setSource(templateFromFile(withKnownType(file)))} />
       )}
       {source && pageCount > 0 && (
         <TemplateForm
@@ -216,7 +188,7 @@ export function CustomTemplateCreation({ source: firstSource, onBack, onCreated 
           pageCount={pageCount}
           pageIndex={pageIndex}
           onPage={setPageIndex}
-          onCreated={onCreated}
+          onCreate={create}
         />
       )}
     </SplitView>

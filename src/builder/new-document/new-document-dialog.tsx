@@ -1,16 +1,25 @@
 import { useEffect, useState } from 'react'
-import { getCustomTemplates, refreshCustomTemplates } from '@/account/custom-templates'
+import {
+  type CustomTemplate,
+  getCustomTemplates,
+  MAX_CUSTOM_TEMPLATES,
+  refreshCustomTemplates,
+} from '@/account/custom-templates'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { getState, useStoreSelector } from '@/core/store/access'
+import { useOwnFileDrop } from '@/ui/app-dialogs'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
+import { messageInfo } from '@/ui/toasts/toasts-slice'
 import { BlankDocument } from './blank-document/blank-document'
 import type { NewPages } from './blank-document/blank-fields'
 import type { OpenNewOptions } from './create-document'
 import { CustomTemplateCreation } from './custom-template-creation'
 import { type DocumentDraft, describePageSize, startDraft } from './document-draft'
+import { TemplateMade } from './template-made'
 import { ColorTemplates } from './template-pickers/color-templates'
 import { GridTemplates } from './template-pickers/grid-templates'
+import type { TemplateSource } from './template-source'
 
 export type NewDocumentView = 'blank' | 'colorTemplates' | 'gridTemplates' | 'customTemplates'
 
@@ -20,7 +29,7 @@ export interface NewDocumentDialogOptions extends OpenNewOptions {
   /** Adds pages to a document instead of making one. */
   readonly newPages?: NewPages
   /** What a template is to be made of */
-  readonly templateSource?: File
+  readonly templateSource?: TemplateSource
 }
 
 /** Where new documents begin: size, paper, lines, and templates of one's own */
@@ -31,12 +40,24 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
   const [templateSection, setTemplateSection] = useState('overview')
   const change = (fields: Partial<DocumentDraft>) => setDraft((current) => ({ ...current, ...fields }))
   const toForm = () => setView('blank')
+  // A file that is dropped beside it would open unseen below it.
+  useOwnFileDrop(open)
 
   const templates = useStoreSelector(getCustomTemplates)
   const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   useEffect(() => {
     if (!isGuest) refreshCustomTemplates().catch((failure) => console.warn('Templates may be out of date', failure))
   }, [isGuest])
+  const [made, setMade] = useState<CustomTemplate>()
+  function showOwnTemplates() {
+    setTemplateSection('custom')
+    setView('gridTemplates')
+  }
+  function pickTemplate({ id, name, pageSize }: CustomTemplate) {
+    const plain = { color: 'white', grid: 'blank' }
+    change({ ...plain, ...describePageSize(pageSize), customTemplate: id, ...(!newPages && { title: name }) })
+    toForm()
+  }
   const template = draft.customTemplate ? templates[draft.customTemplate] : undefined
 
   return (
@@ -79,20 +100,29 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
               change({ grid, customTemplate: null })
               toForm()
             }}
-            onPickTemplate={({ id, name, pageSize }) => {
-              const plain = { color: 'white', grid: 'blank' }
-              change({ ...plain, ...describePageSize(pageSize), customTemplate: id, ...(!newPages && { title: name }) })
-              toForm()
-            }}
+            onPickTemplate={pickTemplate}
           />
         )}
         {view === 'customTemplates' && (
           <CustomTemplateCreation
             source={templateSource}
             onBack={() => setView('gridTemplates')}
-            onCreated={() => {
-              setTemplateSection('custom')
-              setView('gridTemplates')
+            onCreated={(created) => {
+              showOwnTemplates()
+              setMade(created)
+            }}
+            onFull={() => {
+              showOwnTemplates()
+              messageInfo(`There is room for ${MAX_CUSTOM_TEMPLATES} templates. Remove one to make another.`)
+            }}
+          />
+        )}
+        {made && (
+          <TemplateMade
+            onClose={() => setMade(undefined)}
+            onStart={() => {
+              setMade(undefined)
+              pickTemplate(made)
             }}
           />
         )}

@@ -34,7 +34,7 @@ function isAcceptable({ dataTransfer }: DragEvent): boolean {
 
 function takeFile(event: DragEvent, { pageKey, pageIndex }: DropTarget, point: PagePoint | null): void {
   const [file] = event.dataTransfer?.files ?? []
-  if (!file || hasEventMark(event, 'dropPrevented')) return
+  if (!file) return
   if (file.type === PDF_MIME_TYPE) {
     window.dispatchEvent(new CustomEvent('openFileInCanvas', { detail: file }))
   } else if (isImageMimeType(file.type)) {
@@ -56,6 +56,7 @@ export function useFileDrop(target: DropTarget): boolean {
   const pointsAtPage = ({ target: element }: DragEvent) => pageIndexAt(element) === target.pageIndex
   const isForThisPage = (event: DragEvent) =>
     target.canMarkup &&
+    !hasEventMark(event, 'dropPrevented') &&
     (pointsAtPage(event) || (pageIndexAt(event.target) === null && target.isCurrentPage())) &&
     isAcceptable(event)
 

@@ -54,6 +54,11 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
   const words = newPages ? 'document.newPage' : 'document.blank'
   const colorName = getAppTranslation(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
   const gridName = grid === 'blank' ? 'Blank Page' : getEditorTranslation(`templates.grid.${grid}` as never)
+  const pageSize = (
+    <Field label="Page size">
+      <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
+    </Field>
+  )
   return (
     <SplitView
       left={
@@ -74,11 +79,9 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           <h2 className="text-xl font-semibold">{getAppTranslation(`${words}.title`)}</h2>
           <p className="text-sm text-fore-200">{getAppTranslation(`${words}.description`)}</p>
         </div>
-        <div className="grid grid-cols-[1fr_110px] items-end gap-3">
+        <div className="grid grid-cols-[1fr_112px] gap-x-3 gap-y-5">
           {newPages ? (
-            <Field label="Page size">
-              <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
-            </Field>
+            pageSize
           ) : (
             <Field label="Document title" error={titleError}>
               <Input
@@ -105,20 +108,13 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
               onValueChange={(text) => onChange({ pagesCount: String(text) })}
             />
           </Field>
-          {countError && <LabelError className="col-span-2 -mt-2">{countError}</LabelError>}
-        </div>
-        {newPages && (
-          <Field label="Placement">
-            <PlaceFields ranges={newPages.ranges} place={place} onChange={setPlace} />
-          </Field>
-        )}
-        <div className="grid grid-cols-[1fr_auto] items-end gap-3">
+          {countError && <LabelError className="col-span-2 -mt-3">{countError}</LabelError>}
           {newPages ? (
-            <span />
-          ) : (
-            <Field label="Page size">
-              <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
+            <Field label="Placement" className="max-sm:col-span-2">
+              <PlaceFields ranges={newPages.ranges} place={place} onChange={setPlace} />
             </Field>
+          ) : (
+            pageSize
           )}
           <Field label="Page orientation">
             <RadioGroup.Root
@@ -126,6 +122,7 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
               aria-label="Page orientation"
               value={orientation}
               disabled={template !== undefined}
+              className="h-9 pointer-coarse:h-11"
               onValueChange={(next) => onChange({ orientation: next as PageOrientation })}
             >
               <RadioGroup.Item value="portrait" aria-label="Portrait" className="px-3">

@@ -1,8 +1,8 @@
-import { type ChangeEvent, type DragEvent, useEffect } from 'react'
+import type { ChangeEvent, DragEvent } from 'react'
 import { describeAccept, isAcceptedFile } from '@/core/files/accepted-files'
 import { mimeTypeForExtension, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { tellUser } from '@/core/storage/tell-user'
-import { getAppDialogs } from '../../app-dialogs'
+import { useOwnFileDrop } from '../../app-dialogs'
 import { InputBase, type InputBaseProps } from './input-base'
 
 export interface InputFileProps extends Omit<InputBaseProps, 'onValueChange'> {
@@ -41,12 +41,7 @@ export function InputFile({
 }: InputFileProps) {
   const allowed = acceptText(accept)
   const takesDrops = Boolean(onDragging)
-  useEffect(() => {
-    if (!takesDrops) return
-    const { setFileDropperDisabled } = getAppDialogs()
-    setFileDropperDisabled?.(true)
-    return () => setFileDropperDisabled?.(false)
-  }, [takesDrops])
+  useOwnFileDrop(takesDrops)
 
   function pick({ target }: ChangeEvent<HTMLInputElement>) {
     const files = [...(target.files ?? [])]
