@@ -95,5 +95,5 @@ export async function askToDeletePermanently(documents: Documents): Promise<bool
 
 const RenameDialog = lazyPart(async () => (await import('./rename-dialog')).RenameDialog)
 
-export const askToRename = (document: DocumentRecord): void =>
-  showDialog((props) => <RenameDialog document={document} {...props} />)
+export const askToRename = (document: DocumentRecord, longestTitle?: number): void =>
+  showDialog((props) => <RenameDialog document={document} longestTitle={longestTitle} {...props} />)

@@ -5,16 +5,17 @@ import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
-import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
+import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { messageCritical, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { Thumbnail } from './thumbnails/thumbnail'
 
 interface RenameFormProps {
   readonly document: DocumentRecord
+  readonly longestTitle?: number | undefined
   readonly onDone: () => void
 }
 
-function RenameForm({ document, onDone }: RenameFormProps) {
+function RenameForm({ document, longestTitle = Infinity, onDone }: RenameFormProps) {
   const form = useAppForm({
     defaultValues: { title: document.title ?? '' },
     async onSubmit({ value }) {
@@ -33,7 +34,10 @@ function RenameForm({ document, onDone }: RenameFormProps) {
         <div className="my-4 flex h-30 items-center justify-center">
           <Thumbnail document={document} size={120} />
         </div>
-        <form.AppField name="title" validators={fieldValidators({ validate: validateRequired })}>
+        <form.AppField
+          name="title"
+          validators={fieldValidators({ validate: [validateRequired, validateMaxLength(longestTitle)] })}
+        >
           {(field) => <field.LabelInputField label="Title" size="sm" autoFocus="select" />}
         </form.AppField>
         <DialogButtons onCancel={onDone} className="mt-5">
@@ -44,17 +48,15 @@ function RenameForm({ document, onDone }: RenameFormProps) {
   )
 }
 
-interface RenameDialogProps extends ShownDialogProps {
-  readonly document: DocumentRecord
-}
+interface RenameDialogProps extends ShownDialogProps, Omit<RenameFormProps, 'onDone'> {}
 
-export const RenameDialog = ({ document, open, onClose }: RenameDialogProps) => (
+export const RenameDialog = ({ open, onClose, ...form }: RenameDialogProps) => (
   <Dialog.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
     <Dialog.Content className="w-[28rem] p-5">
       <Dialog.Title className="text-lg">Rename file</Dialog.Title>
       <Dialog.Description className="text-fore-200 text-sm">Enter a new name for the file</Dialog.Description>
       <Dialog.Close className="absolute top-3 right-3" />
-      <RenameForm document={document} onDone={onClose} />
+      <RenameForm {...form} onDone={onClose} />
     </Dialog.Content>
   </Dialog.Root>
 )

@@ -2,12 +2,14 @@ import { createContext, use, useEffect, useMemo, useRef, useState } from 'react'
 import { UnexpectedError } from '@/core/errors'
 import { IMAGE_EXTENSIONS, withKnownType } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { type SetSetter, useSetState } from '@/core/hooks/state'
+import { type SetSetter, setSetter, useSetState } from '@/core/hooks/state'
 import { useLatestRef } from '@/core/hooks/values'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { selectUserLocalSetting, setUserLocalSetting } from '@/core/user/current-user'
 import { getDocumentPageIds, getDocumentPages } from '@/documents/store/pages-slice'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
+import { takeAccepted } from '../file-drop/file-drop'
+import { changeBuilderView, selectBuilderView } from '../kept-view'
 import type { QuickTool } from '../quick-tools'
 import { tellFileFailure } from './file-failures'
 import { BUILDER_COLUMN_WIDTHS } from './modes'
@@ -125,6 +127,11 @@ export interface Builder extends BuilderOptions {
 /** What a document can be put together from */
 export const BUILDER_FILES = { accept: ['pdf', ...IMAGE_EXTENSIONS], multiple: true }
 
+const setSplits = setSetter<string>((next) => {
+  const { splits } = selectBuilderView(getState())
+  changeBuilderView({ splits: [...(typeof next === 'function' ? next(new Set(splits)) : next)] })
+})
+
 /** Everything that the parts of the builder's screen share */
 export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const pages = useStoreSelector(getDocumentPages(documentId))
@@ -133,8 +140,8 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const [expanded, setExpanded] = useSetState<string>()
   const cards = useMemo(() => cardsOf(ranges, expanded), [ranges, expanded])
   const selection = usePageSelection(pageIds)
-  const [chosenSplits, setSplits] = useSetState<string>()
-  const splits = useMemo(() => stillThere(chosenSplits, pageIds), [chosenSplits, pageIds])
+  const { splits: keptSplits } = useStoreSelector(selectBuilderView)
+  const splits = useMemo(() => stillThere(new Set(keptSplits), pageIds), [keptSplits, pageIds])
   const [adding, setAdding] = useState(0)
 
   const input = useRef<HTMLInputElement>(null)
@@ -159,15 +166,16 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const isBusy = adding > 0
   const builder = useMemo(
     (): Builder => ({
-      ...{ documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, setSplits, isBusy },
-      ...actions,
+      ...{ documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, isBusy },
+      ...{ ...actions, setSplits },
     }),
-    [documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, setSplits, isBusy, actions],
+    [documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, isBusy, actions],
   )
   const inputProps = {
     ref: input,
     onChange: ({ currentTarget }: { readonly currentTarget: HTMLInputElement }) => {
-      const files = [...(currentTarget.files ?? [])]
+      // Some system dialogs offer all files, whatever is wanted.
+      const files = takeAccepted([...(currentTarget.files ?? [])], BUILDER_FILES)
       // The same files may be picked again.
       currentTarget.value = ''
       void actions.addFiles(files, pickAt.current)

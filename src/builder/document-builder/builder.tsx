@@ -52,7 +52,8 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
   const [isExtracting, setIsExtracting] = useState(false)
   const [columnWidth, resize] = useColumnWidth()
   const [hasColor, setHasColor] = useLocalFlag('showDocumentBuilderColor', true)
-  const [hasAddControl, setHasAddControl] = useLocalFlag('showDocumentBuilderAddControl', false)
+  // Whoever has hidden it finds it again at the next visit.
+  const [hasAddControl, setHasAddControl] = useState(true)
   const isWide = useBreakpoint('lg') && !isCompactMode
   const hasAddSwitch = useBreakpoint('md')
   useCommandKeys(KEYS, { builder, ids: [...builder.selection.ids] }, { capture: true, home: inputProps.ref })
@@ -82,7 +83,10 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
             )}
             {builder.pageIds.length > 0 ? (
               <>
-                <Header {...{ hasAddControl, setHasAddControl, onToolChange }} hasShadow={isScrolled} />
+                <Header
+                  {...{ hasAddControl, setHasAddControl, onToolChange, columnWidth, resize }}
+                  hasShadow={isScrolled}
+                />
                 <DocumentPages
                   {...{ columnWidth, hasColor }}
                   hasAddControl={hasAddControl || !hasAddSwitch}

@@ -1,4 +1,7 @@
+import { SOURCE_COLORS } from '@/documents/operations/imported-pages'
 import type { PageRecord } from '@/documents/store/page-records'
+
+type SourceColor = (typeof SOURCE_COLORS)[number]
 
 /** Pages that follow each other as they do in the file that they come from */
 export interface PageRange {
@@ -7,6 +10,8 @@ export interface PageRange {
   readonly resourceId: string
   readonly startPageNumber: number
   readonly endPageNumber: number
+  /** Tells it from the ranges of other files beside it; undefined for a page without a file. */
+  readonly color: SourceColor | undefined
 }
 
 /** What the user knows the page by: copies have the number of the page that they were made from. */
@@ -19,6 +24,28 @@ const follows = (page: PageRecord, last: PageRecord | undefined): boolean =>
   page.resourceReference.pageNumber === last.resourceReference.pageNumber + 1 &&
   sourcePageNumber(page) === sourcePageNumber(last) + 1
 
+const fileOf = ({ resourceReference }: PageRecord): string => resourceReference?.id ?? ''
+
+/**
+ * The colour of each file, given the first pages of the ranges: the one that it came with, unless a file beside it has the
+ * same. They come in turns, so that happens when those between have gone or others were moved.
+ */
+function colorFiles(covers: readonly PageRecord[]): ReadonlyMap<string, SourceColor> {
+  const colors = new Map<string, SourceColor>()
+  for (const cover of covers) {
+    const color = SOURCE_COLORS.find((name) => name === cover.documentBuilderData?.color)
+    if (color) colors.set(fileOf(cover), color)
+  }
+  const beside = (file: string) =>
+    covers.flatMap((cover, index) => (fileOf(cover) === file ? [covers[index - 1], covers[index + 1]] : []))
+  for (const [file, color] of colors) {
+    const others = beside(file).flatMap((cover) => (cover && fileOf(cover) !== file ? fileOf(cover) : []))
+    const taken = new Set(others.map((other) => colors.get(other)))
+    if (taken.has(color)) colors.set(file, SOURCE_COLORS.find((name) => !taken.has(name)) ?? color)
+  }
+  return colors
+}
+
 export function groupPagesIntoRanges(pages: readonly PageRecord[]): PageRange[] {
   const runs: PageRecord[][] = []
   for (const page of pages) {
@@ -26,11 +53,13 @@ export function groupPagesIntoRanges(pages: readonly PageRecord[]): PageRange[] 
     if (run && follows(page, run.at(-1))) run.push(page)
     else runs.push([page])
   }
+  const colors = colorFiles(runs.flatMap(([first]) => first ?? []))
   return runs.map((run) => {
     const startPageNumber = run[0] ? sourcePageNumber(run[0]) : 1
     const pageIds = run.map(({ id }) => id)
     const resourceId = run[0]?.resourceReference?.id ?? ''
-    return { pageIds, resourceId, startPageNumber, endPageNumber: startPageNumber + run.length - 1 }
+    const endPageNumber = startPageNumber + run.length - 1
+    return { pageIds, resourceId, startPageNumber, endPageNumber, color: colors.get(resourceId) }
   })
 }
 

@@ -3,6 +3,7 @@ import { lazyPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { createVirtualDocumentAction, getVirtualDocument } from '@/documents/operations/document-edits'
 import { LoadingLogo } from '@/ui/kit/loading'
+import { changeBuilderView } from '../kept-view'
 import { trackQuickTool } from '../quick-tools'
 import type { BuilderProps } from './builder'
 
@@ -28,7 +29,9 @@ export function DocumentBuilderPage({ isStandalone = false, ...props }: Document
     if (isMissing) createVirtualDocumentAction()
   }, [isMissing])
   useEffect(() => {
-    if (!isStandalone) trackQuickTool(mode, 'ToolLoaded')
+    if (isStandalone) return
+    trackQuickTool(mode, 'ToolLoaded')
+    changeBuilderView({ mode })
   }, [mode, isStandalone])
   if (!document) return <Loader />
   return (

@@ -14,7 +14,7 @@ export interface PdfTool {
 }
 
 const PDF = ['pdf']
-const { compress, flatten, view, number, letter, stamp, merge, split, rotate, trash, extractPages, convert } = {
+const { compress, flatten, view, number, titleblock, stamp, merge, split, rotate, trash, extractPages, convert } = {
   ...ICON_DEFINITIONS,
   extractPages: ICON_DEFINITIONS.pagesAlt,
 }
@@ -66,7 +66,7 @@ export const PDF_TOOLS: Readonly<Record<string, PdfTool>> = {
   'convert-pdf-to-pdfa': fromPdf('pdfa', 'PDF/A'),
   'convert-dwg-to-pdf': toPdf('dwg', ['dwg']),
   'add-page-numbers': onPdfs('Add Page Numbers', number),
-  'add-header-footer': onPdfs('Add Header & Footer', letter),
+  'add-header-footer': onPdfs('Add Header & Footer', titleblock),
   'watermark-pdf': onPdfs('Add Watermark', stamp),
   merge: mergeTool,
   'merge-pdfs': mergeTool,

@@ -72,39 +72,42 @@ export function useToggle(initial = false): [boolean, BooleanSetter] {
   return [value, setter]
 }
 
+/** For a set that is kept elsewhere */
+export function setSetter<T>(setValue: Setter<ReadonlySet<T>>): SetSetter<T> {
+  const change = (edit: (copy: Set<T>) => void) =>
+    setValue((current) => {
+      const copy = new Set(current)
+      edit(copy)
+      return copy
+    })
+  const toggleAll = (items: Iterable<T>) =>
+    setValue((current) => {
+      const copy = new Set(current)
+      for (const item of items) {
+        if (current.has(item)) copy.delete(item)
+        else copy.add(item)
+      }
+      return copy
+    })
+  return Object.assign((next: Parameters<SetSetter<T>>[0]) => setValue(next), {
+    add: (item: T) => change((copy) => copy.add(item)),
+    remove: (item: T) => change((copy) => copy.delete(item)),
+    clear: () => setValue(new Set<T>()),
+    addAll: (items: Iterable<T>) =>
+      change((copy) => {
+        for (const item of items) copy.add(item)
+      }),
+    removeAll: (items: Iterable<T>) =>
+      change((copy) => {
+        for (const item of items) copy.delete(item)
+      }),
+    toggle: (item: T) => toggleAll([item]),
+    toggleAll,
+  })
+}
+
 export function useSetState<T>(initial: ReadonlySet<T> = new Set()): [ReadonlySet<T>, SetSetter<T>] {
   const [value, setValue] = useState(initial)
-  const [setter] = useState((): SetSetter<T> => {
-    const change = (edit: (copy: Set<T>) => void) =>
-      setValue((current) => {
-        const copy = new Set(current)
-        edit(copy)
-        return copy
-      })
-    const toggleAll = (items: Iterable<T>) =>
-      setValue((current) => {
-        const copy = new Set(current)
-        for (const item of items) {
-          if (current.has(item)) copy.delete(item)
-          else copy.add(item)
-        }
-        return copy
-      })
-    return Object.assign((next: Parameters<SetSetter<T>>[0]) => setValue(next), {
-      add: (item: T) => change((copy) => copy.add(item)),
-      remove: (item: T) => change((copy) => copy.delete(item)),
-      clear: () => setValue(new Set<T>()),
-      addAll: (items: Iterable<T>) =>
-        change((copy) => {
-          for (const item of items) copy.add(item)
-        }),
-      removeAll: (items: Iterable<T>) =>
-        change((copy) => {
-          for (const item of items) copy.delete(item)
-        }),
-      toggle: (item: T) => toggleAll([item]),
-      toggleAll,
-    })
-  })
+  const [setter] = useState(() => setSetter(setValue))
   return [value, setter]
 }

@@ -207,6 +207,8 @@ export interface KeyboardShortcut extends ModifierShortcut {
 }
 
 export function formatKeyName(name: string): string | readonly string[] {
+  // That is what is written on it there.
+  if (name === 'backspace' && isApplePlatform()) return 'delete'
   return (Object.hasOwn(KEY_DISPLAY_SYMBOLS, name) && KEY_DISPLAY_SYMBOLS[name]) || name
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { AccountMenu } from '@/account/account-menu'
 import { useThemeMode } from '@/account/theme-mode'
+import { selectBuilderView } from '@/builder/kept-view'
 import { rootRoute, toolRoute } from '@/core/navigation/routes'
 import { useStoreSelector } from '@/core/store/access'
 import { OpenCreateMenu } from '@/dashboard/open-create-menu'
@@ -60,6 +61,7 @@ interface HeaderProps {
 /** Above everything on wide screens: the way home, the open documents, and what concerns the one that is shown */
 export function Header({ place, documentId, className }: HeaderProps) {
   const title = useStoreSelector((state) => getDocumentById(documentId)(state)?.title)
+  const { mode } = useStoreSelector(selectBuilderView)
   const isHome = place === 'documents'
   return (
     <header
@@ -71,7 +73,7 @@ export function Header({ place, documentId, className }: HeaderProps) {
       <PlaceTab to={rootRoute()} label="Documents" isActive={isHome}>
         {isHome ? <Logo auto width={16} /> : <LogoCanvas width={16} />}
       </PlaceTab>
-      <PlaceTab to={toolRoute({ name: 'merge' })} label="Document builder" isActive={place === 'builder'}>
+      <PlaceTab to={toolRoute({ name: mode })} label="Document builder" isActive={place === 'builder'}>
         <QlIcon icon={ICON_DEFINITIONS.merge} width={16} />
       </PlaceTab>
       <Tabs documentId={documentId} />

@@ -4,13 +4,12 @@ import { CommandButton } from '@/ui/commands/command-button'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
-import { Slider } from '@/ui/kit/slider'
 import { ToolbarDivider } from '@/ui/kit/toolbar-divider'
 import { type MessageKey, T, translate } from '@/ui/messages/lookup'
 import { BUILDER_COMMANDS, whyNotPages } from '../builder-commands'
 import { type Builder, useBuilder } from '../builder-state'
-import { BUILDER_COLUMN_WIDTHS } from '../modes'
 import type { BuilderOutput } from '../use-output'
+import { type GridSize, PageSizeSlider } from './page-size-slider'
 import { counted, SelectionMenu } from './selection-menu'
 
 function describeOutput({ mode, splits, pageIds, selection, isBusy }: Builder) {
@@ -50,11 +49,6 @@ function BuildButton({ output }: { readonly output: BuilderOutput }) {
   )
 }
 
-export interface GridSize {
-  readonly columnWidth: number
-  readonly resize: (width: number, isFinal: boolean) => void
-}
-
 interface PageControlsProps extends GridSize {
   readonly output: BuilderOutput
   readonly openExtract: () => void
@@ -68,10 +62,9 @@ export function PageControls({ output, openExtract, columnWidth, resize, isCompa
   const isWide = useBreakpoint('lg')
   const hasRoom = useBreakpoint('sm')
   const hasSlider = useBreakpoint('md')
-  const { mode, selection, pageIds } = builder
+  const { mode, selection } = builder
   const context = { builder, ids: [...selection.ids] }
   const whyNotExtract = whyNotPages(context)
-  const { min, max } = BUILDER_COLUMN_WIDTHS
   return (
     <div role="toolbar" aria-label="Pages" className="flex h-12 shrink-0 items-center gap-1 px-3 max-sm:px-1.5">
       <CommandButton command={BUILDER_COMMANDS.undo} context={context} />
@@ -91,17 +84,7 @@ export function PageControls({ output, openExtract, columnWidth, resize, isCompa
       <CommandButton command={BUILDER_COMMANDS.delete} context={context} />
       <CommandButton command={BUILDER_COMMANDS.duplicate} context={context} />
       <div className="flex min-w-0 flex-1 items-center justify-center gap-3">
-        {hasSlider && (
-          <Slider
-            label="Size of the pages"
-            value={columnWidth}
-            min={min}
-            max={max}
-            onChange={resize}
-            disabled={pageIds.length === 0}
-            className="w-28"
-          />
-        )}
+        {hasSlider && <PageSizeSlider {...{ columnWidth, resize }} className="w-28" />}
         {hasRoom && <SelectionMenu />}
       </div>
       <BuildButton output={output} />

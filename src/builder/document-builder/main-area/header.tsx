@@ -13,10 +13,15 @@ import { cx } from '@/ui/style/class-names'
 import type { QuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
 import { askForNewPages } from '../insert-pages'
+import type { GridSize } from '../layout/page-size-slider'
 import { SelectionMenu } from '../layout/selection-menu'
 import { getBuilderTitle } from '../outputs'
 import { ModeSelector } from './mode-selector'
+import { PagesMenu } from './pages-menu'
 import { SplitControl } from './split-control'
+
+/** Letters */
+const LONGEST_TITLE = 150
 
 function Title() {
   const { documentId, mode, pageIds } = useBuilder()
@@ -30,7 +35,7 @@ function Title() {
         title={title}
         aria-label={`Rename "${title}"`}
         className="max-w-full gap-1.5 rounded-sm text-base font-semibold text-fore-100"
-        onClick={() => askToRename({ ...document, title })}
+        onClick={() => askToRename({ ...document, title }, LONGEST_TITLE)}
       >
         <span className="truncate">{title}</span>
         <QlIcon icon={ICON_DEFINITIONS.edit} width={12} className="shrink-0 text-fore-200" />
@@ -60,7 +65,7 @@ function ExpandButton() {
   )
 }
 
-interface HeaderProps {
+interface HeaderProps extends GridSize {
   readonly hasAddControl: boolean
   readonly setHasAddControl: (isOn: boolean) => void
   readonly onToolChange: (mode: QuickTool) => void
@@ -69,10 +74,12 @@ interface HeaderProps {
 }
 
 /** Above the pages: what is being built, and how it is shown */
-export function Header({ hasAddControl, setHasAddControl, onToolChange, hasShadow }: HeaderProps) {
+export function Header(props: HeaderProps) {
+  const { hasAddControl, setHasAddControl, onToolChange, hasShadow, columnWidth, resize } = props
   const builder = useBuilder()
   const { mode } = builder
   const hasToolbarRoom = useBreakpoint('sm')
+  const isWide = useBreakpoint('md')
   return (
     <div
       className={cx(
@@ -94,15 +101,21 @@ export function Header({ hasAddControl, setHasAddControl, onToolChange, hasShado
       )}
       {!hasToolbarRoom && mode !== 'split' && <SelectionMenu />}
       <ModeSelector onToolChange={onToolChange} />
-      <Button
-        outline
-        size={null}
-        className="h-control rounded-md border-fore-400 px-2 text-xs font-medium whitespace-nowrap max-md:hidden"
-        onClick={() => askForNewPages(builder)}
-      >
-        Insert page
-      </Button>
-      <ExpandButton />
+      {isWide ? (
+        <>
+          <Button
+            outline
+            size={null}
+            className="h-control rounded-md border-fore-400 px-2 text-xs font-medium whitespace-nowrap"
+            onClick={() => askForNewPages(builder)}
+          >
+            Insert page
+          </Button>
+          <ExpandButton />
+        </>
+      ) : (
+        <PagesMenu {...{ columnWidth, resize }} />
+      )}
     </div>
   )
 }

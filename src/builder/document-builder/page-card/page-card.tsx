@@ -9,7 +9,7 @@ import { cx } from '@/ui/style/class-names'
 import { getPageThumbnailSize, interpolateByGridSize } from '../modes'
 import { describeRange, type PageCard, sourcePageNumber } from '../page-ranges'
 import { PagePicture } from './page-picture'
-import { sourceLook } from './source-looks'
+import { SOURCE_LOOKS } from './source-looks'
 
 /** A finger that rests so long takes the page along; one that moves at once scrolls. */
 const HOLD_MS = 300
@@ -103,7 +103,7 @@ export const PageCardView = memo(function PageCardView(props: PageCardViewProps)
   const page = useStoreSelector(getPageById(card.id))
   if (!page) return null
   const { range, isExpanded } = card
-  const { title = '', color } = page.documentBuilderData ?? {}
+  const { title = '' } = page.documentBuilderData ?? {}
   const numbers = isExpanded ? `${sourcePageNumber(page)}` : describeRange(range)
   const control = interpolateByGridSize(size.width, 20, 24)
   const stack = isExpanded ? 0 : range.pageIds.length > 2 ? 2 : 1
@@ -154,7 +154,7 @@ export const PageCardView = memo(function PageCardView(props: PageCardViewProps)
           <span
             className={cx(
               'rounded-full px-2 font-semibold text-2xs leading-4 tabular-nums',
-              (hasColor && sourceLook(color)?.badge) || 'bg-back-300 text-fore-200',
+              hasColor && range.color ? SOURCE_LOOKS[range.color].badge : 'bg-back-300 text-fore-200',
             )}
           >
             {numbers}

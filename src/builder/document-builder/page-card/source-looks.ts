@@ -6,7 +6,7 @@ interface SourceLook {
 }
 
 /** How the pages of one file are told from those of the next */
-const SOURCE_LOOKS: { readonly [Color in (typeof SOURCE_COLORS)[number]]: SourceLook } = {
+export const SOURCE_LOOKS: { readonly [Color in (typeof SOURCE_COLORS)[number]]: SourceLook } = {
   lavender: {
     badge: 'bg-lavender-100 text-lavender-700 dark:bg-lavender-700 dark:text-lavender-50',
     dot: 'bg-lavender-400',
@@ -17,9 +17,3 @@ const SOURCE_LOOKS: { readonly [Color in (typeof SOURCE_COLORS)[number]]: Source
   carmine: { badge: 'bg-carmine-100 text-carmine-700 dark:bg-carmine-700 dark:text-carmine-50', dot: 'bg-carmine-400' },
   yellow: { badge: 'bg-yellow-100 text-yellow-700 dark:bg-yellow-700 dark:text-yellow-50', dot: 'bg-yellow-400' },
 }
-
-/** Undefined for a page whose file has no colour */
-export const sourceLook = (color: string | undefined): SourceLook | undefined =>
-  color !== undefined && Object.hasOwn(SOURCE_LOOKS, color)
-    ? SOURCE_LOOKS[color as keyof typeof SOURCE_LOOKS]
-    : undefined

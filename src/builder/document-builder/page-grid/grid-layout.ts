@@ -1,18 +1,19 @@
 import { useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { clamp } from '@/core/values/numbers'
-import { BUILDER_COLUMN_WIDTHS } from '../modes'
+import { BUILDER_COLUMN_WIDTHS, interpolateByGridSize } from '../modes'
 
 const GAP = 8
 const PADDING = 20
 
-/** As many columns of the wanted width as there is room for, sharing it; a phone shows two at least. */
+/** As many columns of the wanted width as there is room for, sharing it; a phone shows three, two or one. */
 export function useGridLayout(columnWidth: number) {
   const [room, setRoom] = useState(0)
   const measure = useResizeObserverRef<HTMLElement>(([entry]) => setRoom(entry?.contentRect.width ?? 0))
   const inner = room - 2 * PADDING
   const fitting = (width: number) => Math.floor((inner + GAP) / (width + GAP))
-  const columns = Math.max(1, fitting(columnWidth), Math.min(2, fitting(BUILDER_COLUMN_WIDTHS.min)))
+  const isNarrow = fitting(BUILDER_COLUMN_WIDTHS.default) < 2
+  const columns = isNarrow ? Math.round(interpolateByGridSize(columnWidth, 3, 1)) : Math.max(1, fitting(columnWidth))
   const width = clamp((inner - (columns - 1) * GAP) / columns, 0, 1.5 * BUILDER_COLUMN_WIDTHS.max)
   return { measure, columns, width, gap: GAP, padding: PADDING, isMeasured: room > 0 }
 }

@@ -12,7 +12,7 @@ import { cx } from '@/ui/style/class-names'
 import { BUILDER_COMMANDS } from '../builder-commands'
 import { useBuilder } from '../builder-state'
 import { PagePicture } from '../page-card/page-picture'
-import { sourceLook } from '../page-card/source-looks'
+import { SOURCE_LOOKS } from '../page-card/source-looks'
 import { CardGrid } from '../page-grid/card-grid'
 import { changePagesWithHistory } from '../page-history'
 import { describeRange, type PageCard } from '../page-ranges'
@@ -56,7 +56,9 @@ function SourceRow({ card, hasColor }: SourceRowProps) {
           {pageIds.length > 1 ? 'Pages' : 'Page'} {describeRange(range)} - <DateFromNow date={source.createdAt} />
         </p>
       </div>
-      {hasColor && <span aria-hidden className={cx('size-3 shrink-0 rounded-full', sourceLook(source.color)?.dot)} />}
+      {hasColor && range.color && (
+        <span aria-hidden className={cx('size-3 shrink-0 rounded-full', SOURCE_LOOKS[range.color].dot)} />
+      )}
       <IconButton
         label={`Delete the pages of "${source.title}"`}
         icon={ICON_DEFINITIONS.delete}

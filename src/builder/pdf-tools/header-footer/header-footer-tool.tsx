@@ -60,7 +60,7 @@ const DEFAULTS: Values = {
 }
 
 const TEXTS: StampTexts = {
-  icon: ICON_DEFINITIONS.letter,
+  icon: ICON_DEFINITIONS.titleblock,
   title: 'Add Header & Footer',
   description: 'Insert custom header and footer text on any PDF page',
   actionName: 'add header & footer',
@@ -123,10 +123,10 @@ export function HeaderFooterTool() {
   const filled = POSITIONS.filter((position) => cells[position].trim())
 
   const write = (text: string) => ({ cells: { ...cells, [selected]: text } })
-  /** In place of the first one of its kind, else behind the text */
+  /** In place of the first one of its kind, else behind the text, as a word of its own */
   const withToken = (token: string, pattern: RegExp) => {
     const text = cells[selected]
-    return write(pattern.test(text) ? text.replace(pattern, () => token) : text + token)
+    return write(pattern.test(text) ? text.replace(pattern, () => token) : text.replace(/\S$/, '$& ') + token)
   }
   function insertDate(): void {
     const next = withToken(dateToken(dateFormat), DATE_TOKEN)

@@ -2,13 +2,15 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { serialQueue } from '@/core/async/calls'
 import { extensionForMimeType, isImageMimeType, PDF_MIME_TYPE } from '@/core/files/file-types'
 import { useStableCallback } from '@/core/hooks/callbacks'
+import { imageToBlob } from '@/core/images/convert'
+import { decodeTiff } from '@/core/images/decode'
 import { disposeAfter } from '@/documents/files/document-export'
 import { sdkGetDocumentFromFile, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 import { Logo } from '@/ui/icons/logo'
 import { cx } from '@/ui/style/class-names'
 import type { ToolFile } from '../tool-files'
 import { useTool } from '../tool-page/tool-context'
-import { KindIcon } from './kind-icon'
+import { KindIcon, KindTag } from './kind-icon'
 
 interface Box {
   readonly width: number
@@ -29,6 +31,19 @@ const drawPage = serialQueue()(async ({ file, pageIndex, width, height, isWanted
   if (!document) throw new Error('The file can not be opened')
   const size = { maxWidth: Math.ceil(width * devicePixelRatio), maxHeight: Math.ceil(height * devicePixelRatio) }
   return disposeAfter((opened) => sdkRasterizePage(opened, pageIndex, null, size))(document)
+})
+
+type PictureOfFile = Omit<PageOfFile, 'pageIndex'>
+
+/** No browser shows this kind. Scans are large, so what is kept of them is no larger than it is shown. */
+const drawTiff = serialQueue()(async ({ file, width, height, isWanted }: PictureOfFile) => {
+  if (!isWanted()) return undefined
+  const picture = await decodeTiff(file)
+  const scale = Math.min(1, (width * devicePixelRatio) / picture.width, (height * devicePixelRatio) / picture.height)
+  const resizeWidth = Math.max(1, Math.round(picture.width * scale))
+  const small = await createImageBitmap(picture, { resizeWidth, resizeQuality: 'high' })
+  picture.close()
+  return imageToBlob(small, 'image/png')
 })
 
 interface PdfFilePreviewProps extends Box {
@@ -53,9 +68,11 @@ export function PdfFilePreview({ file, pageIndex = 0, width, height, placeholder
       url = URL.createObjectURL(picture)
       setSource(url)
     }
+    const picture = { file, width, height, isWanted: () => !isGone }
     if (file.type === PDF_MIME_TYPE) {
-      const page = { file, pageIndex, width, height, isWanted: () => !isGone }
-      drawPage(page).then(show, (failure) => !isGone && onError?.(failure))
+      drawPage({ ...picture, pageIndex }).then(show, (failure) => !isGone && onError?.(failure))
+    } else if (/^image\/tiff?$/i.test(file.type)) {
+      drawTiff(picture).then(show, (failure) => console.warn('A picture has no preview', failure))
     } else show(file)
     return () => {
       isGone = true
@@ -108,6 +125,11 @@ export function FilePreview({ file: toolFile, size = 'sm' }: FilePreviewProps) {
   )
   if (!isShown(file.type)) return sheet
   return (
-    <PdfFilePreview file={file} {...box} placeholder={sheet} onError={(failure) => onFileError(toolFile, failure)} />
+    <span className="relative">
+      <PdfFilePreview file={file} {...box} placeholder={sheet} onError={(failure) => onFileError(toolFile, failure)} />
+      {kind && (
+        <KindTag kind={kind} className={size === 'lg' ? 'top-[10%] -left-4 text-sm' : 'top-1/4 -left-2 text-[8px]'} />
+      )}
+    </span>
   )
 }

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { cx } from '@/ui/style/class-names'
@@ -17,6 +18,25 @@ const kindColor = (kind: string | undefined): string => KIND_COLORS.get(kind ?? 
 
 const NAMES = new Map([['pdfa', 'PDF/A']])
 export const fileTypeLabel = (kind: string): string => NAMES.get(kind) ?? kind.toUpperCase()
+
+interface KindTagProps {
+  readonly kind: string
+  readonly className: string
+  readonly style?: CSSProperties
+}
+
+/** The name of a kind, laid over what is of it */
+export const KindTag = ({ kind, className, style }: KindTagProps) => (
+  <span
+    className={cx(
+      'absolute rounded-[2px] px-[0.3em] text-center leading-[1.4] font-bold whitespace-nowrap text-white forced-color-adjust-none',
+      className,
+    )}
+    style={{ ...style, background: kindColor(kind) }}
+  >
+    {fileTypeLabel(kind)}
+  </span>
+)
 
 interface KindIconProps {
   readonly kind: string
@@ -39,12 +59,11 @@ export function KindIcon({ kind, size = 24, hasCheck = false }: KindIconProps) {
           strokeLinejoin="round"
         />
       </svg>
-      <span
-        className="absolute left-1/2 -translate-x-1/2 rounded-[2px] px-[0.3em] text-center leading-[1.4] font-bold whitespace-nowrap text-white"
-        style={{ top: '46%', fontSize: Math.min(12, Math.max(7, size / 3.4)), background: kindColor(kind) }}
-      >
-        {fileTypeLabel(kind)}
-      </span>
+      <KindTag
+        kind={kind}
+        className="left-1/2 -translate-x-1/2"
+        style={{ top: '46%', fontSize: Math.min(12, Math.max(7, size / 3.4)) }}
+      />
       {hasCheck && (
         <span
           className={cx(

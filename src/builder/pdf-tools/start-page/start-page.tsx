@@ -50,11 +50,12 @@ export function RunButtons({ files, label, disabled = false, onRun }: RunButtons
   const { inputFiles } = useTool()
   if (files.isProcessing) {
     return (
-      <div className="flex flex-col gap-3">
-        <p role="status" className="text-center text-sm text-fore-200">
+      // As high as the button: nothing below moves.
+      <div className="flex min-h-10 items-center gap-3 pointer-coarse:min-h-11">
+        <ProgressBar progress={Math.max(1, files.progress)} className="min-w-0 flex-1 bg-back-300" />
+        <p role="status" className="w-9 text-right text-fore-200 text-sm tabular-nums">
           {files.progress}%
         </p>
-        <ProgressBar progress={Math.max(1, files.progress)} className="bg-back-300" />
         <QuietButton onClick={files.cancel}>Cancel</QuietButton>
       </div>
     )

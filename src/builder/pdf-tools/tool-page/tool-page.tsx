@@ -10,11 +10,13 @@ import {
   getVirtualDocument,
   removeVirtualDocumentAction,
 } from '@/documents/operations/document-edits'
+import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { FailureView } from '@/ui/failures/failure-view'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
 import { Loading } from '@/ui/kit/loading'
 import { messageError } from '@/ui/toasts/toasts-slice'
+import { changePagesWithHistory } from '../../document-builder/page-history'
 import { QUICK_TOOL_ROUTE_ALIASES, trackQuickTool } from '../../quick-tools'
 import { findPdfTool, toAcceptAttribute } from '../catalogue'
 import { reasonOf } from '../file-failures'
@@ -47,6 +49,15 @@ async function resetBuilder(): Promise<void> {
   createVirtualDocumentAction()
 }
 
+/** Whoever had pages there for something else gets them back by undoing it. */
+async function emptyBuilder(): Promise<void> {
+  const document = getVirtualDocument(getState())
+  const ids = getDocumentPageIds(document?.id ?? '')(getState())
+  if (document && ids.length > 0) await changePagesWithHistory(document.id, { type: 'deletePages', ids })
+}
+
+const isBuilder = (tool: string): boolean => Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, tool)
+
 function UnknownTool({ isExternal }: { readonly isExternal: boolean }) {
   const goHome = () => (isExternal ? window.open(rootRoute.url(), '_blank', 'noopener') : pushLocation(rootRoute()))
   return (
@@ -70,7 +81,7 @@ export function PdfToolPage(props: PdfToolPageProps) {
   const { name, isModal = false, onClose, onToolChange = goToTool, headLeft, headRight } = props
   const isExternal = useSearchParam('external') === 'true' && !isModal
   const tool = findPdfTool(name)
-  const isBuilderTool = Object.hasOwn(QUICK_TOOL_ROUTE_ALIASES, name)
+  const isBuilderTool = isBuilder(name)
   const [inputFiles, setInputFiles] = useInputFiles({
     accept: tool && !isBuilderTool ? toAcceptAttribute(tool.accept) : undefined,
     isKept: !isModal,
@@ -108,14 +119,16 @@ export function PdfToolPage(props: PdfToolPageProps) {
       setOutputFiles([])
       if (isBuilderTool) resetBuilder()
     }),
-    continueWith: useStableCallback((next: string) => {
+    continueWith: useStableCallback(async (next: string) => {
       log(name, `Continuing with tool: ${next}`, outputFiles)
       trackQuickTool(next, 'ContinueAction', { fromExternal: isExternal })
       if (next === 'pdf-viewer-online') {
         void openToolResults(outputFiles, { isExternal }).then((isOpen) => isOpen && onClose?.())
         return
       }
-      if (isBuilderTool) resetBuilder()
+      // Its results go into an empty builder.
+      if (isBuilderTool) await resetBuilder()
+      else if (isBuilder(next)) await emptyBuilder()
       setPreviousTool(name)
       setInputFiles(outputFiles.map(({ file }) => toolInputFile(file)))
       setOutputFiles([])
