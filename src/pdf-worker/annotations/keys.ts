@@ -58,12 +58,17 @@ export const PRIVATE_KEYS = {
   stampParts: '__QLStampParts',
   measurement: '__QLMeasurement',
   scale: '__QLScale',
+  /** Of a translucent link, whose own colour is what other programs are to draw. */
+  linkColor: '__QLLinkColor',
 } as const
 
 // ---- colours ----
 
 /** The colour under the key by the number of its components; undefined for none, also where an array is empty. */
-export function readColor(dictionary: PdfDictionary, key: 'C' | 'IC'): string | undefined {
+export function readColor(
+  dictionary: PdfDictionary,
+  key: 'C' | 'IC' | typeof PRIVATE_KEYS.linkColor,
+): string | undefined {
   const entries = dictionary.list(key) ?? []
   return componentsToColor(entries.filter((entry) => typeof entry === 'number'))
 }

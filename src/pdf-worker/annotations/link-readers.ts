@@ -4,7 +4,7 @@ import type { PdfDictionary } from '@/engine/objects/values'
 import type { ReadLinkTarget } from '../contract'
 import { normalizeRect } from '../pdf-objects'
 import { type AnnotationSource, type ReadFields, readShapeStyle } from './annotation-source'
-import { BORDER_NAMES, readBorderWidth } from './keys'
+import { BORDER_NAMES, PRIVATE_KEYS, readBorderWidth, readColor } from './keys'
 import { readQuads } from './text-readers'
 
 const SAFE_PROTOCOLS = ['http:', 'https:', 'mailto:', 'tel:']
@@ -37,10 +37,12 @@ export function readLink(source: AnnotationSource): ReadFields | null {
   if (!uriData) return null
   const strokeWidth = readBorderWidth(annotation)
   const isUnderlined = annotation.dictionary('BS')?.name('S') === BORDER_NAMES.underline
+  const style = readShapeStyle(annotation)
   return {
-    ...readShapeStyle(annotation),
+    ...style,
+    stroke: readColor(annotation, PRIVATE_KEYS.linkColor) ?? style.stroke,
     strokeWidth,
-    strokeOpacity: 1,
+    strokeOpacity: annotation.number('CA') ?? 1,
     linkStyle: isUnderlined ? 2 : strokeWidth ? 1 : 0,
     uriData,
     // Links start at their lower edge, which is the one that may be drawn alone.

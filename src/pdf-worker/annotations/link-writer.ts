@@ -2,14 +2,14 @@ import { lineWidthOf } from '@/annotations/appearance'
 import { hyperlinkDrawPath } from '@/annotations/geometry/hyperlinks'
 import { LINK_STYLES } from '@/annotations/vocabulary'
 import type { Path } from '@/core/geometry/path-commands'
-import { isVisibleColor } from '@/core/values/colors'
+import { isVisibleColor, parseHexColor } from '@/core/values/colors'
 import { writeDestination } from '@/engine/destinations'
-import { name, type PdfInput } from '@/engine/objects/values'
+import { name, type PdfDictionary, type PdfInput } from '@/engine/objects/values'
 import type { EnginePage } from '@/engine/page'
 import type { LinkTarget } from '../contract'
 import { quadPointsOf } from '../pdf-objects'
 import { drawingStyle, drawPath } from './appearances'
-import { putBorderStyleName, putStrokeColor } from './keys'
+import { PRIVATE_KEYS, putBorderStyleName, putStrokeColor } from './keys'
 import { drawnBox, type Markup, pagePath, putLook, setAppearance } from './markup'
 
 function actionOf(page: EnginePage, target: LinkTarget): PdfInput | undefined {
@@ -28,6 +28,18 @@ function actionOf(page: EnginePage, target: LinkTarget): PdfInput | undefined {
 const linkQuadPoints = (path: Path): number[] =>
   quadPointsOf(path).map((_, index, numbers) => numbers[index - (index % 8) + ((index + 4) % 8)] ?? 0)
 
+/** Many viewers draw the border themselves, and always opaque: in this colour, it looks on paper as it does here. */
+function putLinkColor(annotation: PdfDictionary, color: string, opacity = 1) {
+  putStrokeColor(annotation, color, opacity)
+  const own = parseHexColor(color)
+  if (opacity < 1)
+    annotation.set(
+      'C',
+      own.map((part) => 1 - (1 - part) * opacity),
+    )
+  annotation.set(PRIVATE_KEYS.linkColor, opacity < 1 ? own : undefined)
+}
+
 export async function writeLink(markup: Markup<'hyperlink'>) {
   const { annotation, record, page, input } = markup
   const { linkStyle = LINK_STYLES.none, strokeStyle, stroke, strokeOpacity } = record
@@ -37,7 +49,7 @@ export async function writeLink(markup: Markup<'hyperlink'>) {
   annotation.set('Border', [0, 0, width])
   if (linkStyle === LINK_STYLES.underline) putBorderStyleName(annotation, 'underline')
   else if (!strokeStyle) putBorderStyleName(annotation, 'solid')
-  if (isVisibleColor(stroke)) putStrokeColor(annotation, stroke, strokeOpacity)
+  if (isVisibleColor(stroke)) putLinkColor(annotation, stroke, strokeOpacity)
   const path = pagePath(record)
   annotation.set('QuadPoints', linkQuadPoints(path))
   const target = input.metadata?.uriData

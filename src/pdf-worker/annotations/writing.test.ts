@@ -202,7 +202,7 @@ describe('a markup that is read again', () => {
     { type: 'ink', subtype: 'signature', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled },
     { type: 'tape', stroke: null, strokeOpacity: 0, strokeWidth: 0, ...filled, isPeeled: true },
     { type: 'textSquiggly', path: 'M0,10L50,10L50,0L0,0ZM0,30L50,30L50,20L0,20Z' },
-    { type: 'hyperlink', linkStyle: 1, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
+    { type: 'hyperlink', linkStyle: 1, strokeOpacity: 0.4, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
     { type: 'hyperlink', linkStyle: 2, strokeStyle: 2, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
     { type: 'hyperlink', linkStyle: 0, metadata: { uriData: { type: 'page', pageIndex: 1 } } },
   ])('is the same: %o', async (draft) => {
