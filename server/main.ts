@@ -5,10 +5,14 @@ import { readSettings } from './settings'
 const port = process.env.PORT === '0' ? await freePort() : process.env.PORT
 const settings = readSettings({ ...process.env, PORT: port === undefined ? undefined : String(port) })
 const own = settings.databaseUrl ? undefined : await startDatabase(settings.dataFolder)
-const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '').catch(async (failure: unknown) => {
-  await own?.stop()
-  throw failure
-})
+const server = await startServer(settings, settings.databaseUrl ?? own?.url ?? '').catch(
+  async (failure: Error & { code?: string }) => {
+    await own?.stop()
+    if (failure.code !== 'EADDRINUSE') throw failure
+    console.error(`The port ${settings.port} is taken, perhaps by this program. Name another one in the setting PORT.`)
+    process.exit(1)
+  },
+)
 /** For a page that is served by somebody else */
 export const { environment } = server
 // What somebody's request has left behind concerns nobody else. What is thrown may have stopped halfway: it ends us.

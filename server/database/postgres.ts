@@ -157,15 +157,21 @@ export async function startDatabase(
     }
   }
 
-  /** Joins the one at this port, or starts one there; without a port, at any. Repairs after a crash may take long. */
+  /**
+   * Joins the one that runs, or starts one. Where there was one, it comes back at the same port: other servers may know
+   * it. Repairs after a crash may take long.
+   */
   async function launch(fixedPort?: number) {
-    let port = fixedPort ?? (await freePort())
+    const notedPort = () => (existsSync(note) ? Number(readFileSync(note, 'utf8').split('\n')[3]) : 0)
+    let port = fixedPort ?? notedPort()
     let child: ChildProcess | undefined
     let [starts, log, told] = [0, '', Date.now()]
     for (let state = await stateOf(addressOf(port)); state !== 'ready'; state = await stateOf(addressOf(port))) {
       if (state === 'gone' && (!child || child.stderr?.readableEnded)) {
         if (starts++ === MOST_STARTS) throw new Error(`The database doesn't start:\n${log}`)
-        if (child) port = fixedPort ?? (await freePort())
+        const isTaken = log.includes('could not bind')
+        port = fixedPort ?? ((!isTaken && notedPort()) || (await freePort()))
+        log = ''
         child = start(port)
         child.stderr?.on('data', (text) => (log = `${log}${text}`.slice(-4000)))
       }
@@ -176,8 +182,7 @@ export async function startDatabase(
       await delay(100)
     }
     const stop = async () => {
-      if (!child) return stopUnused(addressOf(port))
-      if (hasEnded(child)) return
+      if (!child || hasEnded(child)) return stopUnused(addressOf(port))
       const ended = new Promise((resolve) => child?.once('exit', resolve))
       if (child.stdin) child.stdin.end()
       else child.kill('SIGINT')
@@ -186,9 +191,7 @@ export async function startDatabase(
     return { port, stop }
   }
 
-  const known = existsSync(note) ? Number(readFileSync(note, 'utf8').split('\n')[3]) : 0
-  const isThere = known > 0 && (await stateOf(addressOf(known))) !== 'gone'
-  let own = await launch(isThere ? known : undefined)
+  let own = await launch()
   const { port } = own
   let launching: Promise<void> | undefined
   let isStopping = false
