@@ -35,6 +35,7 @@ test('a page that has no small picture gets its large one also when it is shown 
 })
 
 test('a thumbnail is drawn exactly where it is larger than its small picture', () => {
+  vi.stubGlobal('devicePixelRatio', 1)
   const view = { viewport: null, isThumbnail: true } as PageView
   const tierAt = (scaler: number) => findTier({ ...view, scaler }, { low: 0.4, high: 3 })
   expect([tierAt(0), tierAt(0.3), tierAt(0.7)]).toEqual(['low', 'low', 'sharp'])
