@@ -31,15 +31,21 @@ beforeEach(async () => {
   documentId = createVirtualDocumentAction()
 })
 
-async function open(mode: Parameters<typeof DocumentBuilderPage>[0]['mode'], ...files: File[]): Promise<void> {
+/** Returns what leaves the screen and comes back to it. */
+async function open(mode: Parameters<typeof DocumentBuilderPage>[0]['mode'], ...files: File[]): Promise<() => void> {
   await addToVirtualDocument(documentId, files)
   first = ids()
-  mount(
+  const screen = (
     <div style={{ height: 900 }}>
       <DocumentBuilderPage mode={mode} />
-    </div>,
+    </div>
   )
+  const draw = mount(screen)
   await expect.element(card('a.pdf, page')).toBeVisible()
+  return () => {
+    draw(null)
+    draw(screen)
+  }
 }
 
 const card = (name: string) => page.getByRole('option', { name }).first()
@@ -85,9 +91,10 @@ test('a folded file moves as a whole, and nothing lands inside of it', async () 
 })
 
 test('a document is split into parts of one length, named after its file', async () => {
-  await open('split', file('a.pdf', 5))
+  const comeBack = await open('split', file('a.pdf', 5))
   await page.getByRole('checkbox', { name: 'Split after every' }).click()
   await button('More pages').click()
+  comeBack()
   await button('Split 3 files').click()
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
   const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)

@@ -45,11 +45,14 @@ interface Size {
   readonly height: number
 }
 
+/** What stands in the middle of something even is sharp only if it is even, too: else it lies between the pixels. */
+export const toEven = (length: number): number => 2 * Math.floor(length / 2)
+
 /** The box of a page's picture within a square: lying pages get less than their share, or they would look larger. */
 export function getPageThumbnailSize(page: Size, side: number): Size {
   const ratio = page.width / page.height
   const share = ratio === 1 ? 0.75 : ratio > 1 ? 0.72 : 1.1
   const height = Math.min((side * share) / ratio, side)
   const width = Math.min(height * ratio, side)
-  return { width, height: width / ratio }
+  return { width: toEven(width), height: toEven(width / ratio) }
 }

@@ -14,10 +14,11 @@ export interface PdfTool {
 }
 
 const PDF = ['pdf']
-const { compress, flatten, view, number, titleblock, stamp, merge, split, rotate, trash, extractPages, convert } = {
-  ...ICON_DEFINITIONS,
-  extractPages: ICON_DEFINITIONS.pagesAlt,
-}
+const { compress, flatten, view, number, verticalAlignTop, stamp, merge, split, rotate, trash, extractPages, convert } =
+  {
+    ...ICON_DEFINITIONS,
+    extractPages: ICON_DEFINITIONS.pagesAlt,
+  }
 
 /** Where no server can do it, nobody is asked for such a file. */
 const CONVERTIBLE = FILE_EXTENSIONS.filter((kind) => !appConfig.missingConversions[`${kind}-to-pdf`])
@@ -66,7 +67,7 @@ export const PDF_TOOLS: Readonly<Record<string, PdfTool>> = {
   'convert-pdf-to-pdfa': fromPdf('pdfa', 'PDF/A'),
   'convert-dwg-to-pdf': toPdf('dwg', ['dwg']),
   'add-page-numbers': onPdfs('Add Page Numbers', number),
-  'add-header-footer': onPdfs('Add Header & Footer', titleblock),
+  'add-header-footer': onPdfs('Add Header & Footer', verticalAlignTop),
   'watermark-pdf': onPdfs('Add Watermark', stamp),
   merge: mergeTool,
   'merge-pdfs': mergeTool,

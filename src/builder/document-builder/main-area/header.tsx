@@ -34,13 +34,13 @@ function Title() {
         size={null}
         title={title}
         aria-label={`Rename "${title}"`}
-        className="max-w-full gap-1.5 rounded-sm text-base font-semibold text-fore-100"
+        className="max-w-full gap-1.5 rounded-sm text-base leading-5 font-semibold text-fore-100"
         onClick={() => askToRename({ ...document, title }, LONGEST_TITLE)}
       >
         <span className="truncate">{title}</span>
         <QlIcon icon={ICON_DEFINITIONS.edit} width={12} className="shrink-0 text-fore-200" />
       </Button>
-      <p className="text-2xs text-fore-200 tabular-nums">
+      <p className="text-2xs leading-4 text-fore-200 tabular-nums">
         <T t="builder.document.pagesCount" isPlural={pageIds.length !== 1} count={pageIds.length} />
       </p>
     </div>

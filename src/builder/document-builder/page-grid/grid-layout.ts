@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { clamp } from '@/core/values/numbers'
-import { BUILDER_COLUMN_WIDTHS, interpolateByGridSize } from '../modes'
+import { BUILDER_COLUMN_WIDTHS, interpolateByGridSize, toEven } from '../modes'
 
 const GAP = 8
 const PADDING = 20
@@ -14,6 +14,6 @@ export function useGridLayout(columnWidth: number) {
   const fitting = (width: number) => Math.floor((inner + GAP) / (width + GAP))
   const isNarrow = fitting(BUILDER_COLUMN_WIDTHS.default) < 2
   const columns = isNarrow ? Math.round(interpolateByGridSize(columnWidth, 3, 1)) : Math.max(1, fitting(columnWidth))
-  const width = clamp((inner - (columns - 1) * GAP) / columns, 0, 1.5 * BUILDER_COLUMN_WIDTHS.max)
+  const width = toEven(clamp((inner - (columns - 1) * GAP) / columns, 0, 1.5 * BUILDER_COLUMN_WIDTHS.max))
   return { measure, columns, width, gap: GAP, padding: PADDING, isMeasured: room > 0 }
 }

@@ -60,7 +60,7 @@ const DEFAULTS: Values = {
 }
 
 const TEXTS: StampTexts = {
-  icon: ICON_DEFINITIONS.titleblock,
+  icon: ICON_DEFINITIONS.verticalAlignTop,
   title: 'Add Header & Footer',
   description: 'Insert custom header and footer text on any PDF page',
   actionName: 'add header & footer',

@@ -128,7 +128,7 @@ export function FilePreview({ file: toolFile, size = 'sm' }: FilePreviewProps) {
     <span className="relative">
       <PdfFilePreview file={file} {...box} placeholder={sheet} onError={(failure) => onFileError(toolFile, failure)} />
       {kind && (
-        <KindTag kind={kind} className={size === 'lg' ? 'top-[10%] -left-4 text-sm' : 'top-1/4 -left-2 text-[8px]'} />
+        <KindTag kind={kind} className={size === 'lg' ? 'top-[10%] -left-2.5 text-sm' : 'top-1/4 -left-2 text-[8px]'} />
       )}
     </span>
   )
