@@ -45,7 +45,7 @@ test.each<[string, Partial<DocumentRecord> | undefined, Partial<CloudDocuments> 
 ])('a document that is %s says so', async (_name, fields, server, text) => {
   open(fields, server)
   await expect.element(heading(text)).toBeVisible()
-  await expect.element(page.getByRole('button', { name: 'Close document' })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Close and return to dashboard' })).toBeVisible()
 })
 
 test('an old document waits until the server has brought it up to date; a failure ends that, and can be tried again', async () => {
