@@ -7,6 +7,8 @@ interface BuilderView {
   readonly mode: QuickTool
   /** The pages behind which the document is cut */
   readonly splits: readonly string[]
+  /** So many pages has each part that was cut by one length; 0 if none was. */
+  readonly splitEvery: number
 }
 
 declare module '@/core/store/ui-state' {
@@ -15,7 +17,7 @@ declare module '@/core/store/ui-state' {
   }
 }
 
-registerUiValue('builderView', { mode: 'merge', splits: [] }, { persist: true, reach: 'window' })
+registerUiValue('builderView', { mode: 'merge', splits: [], splitEvery: 0 }, { persist: true, reach: 'window' })
 
 export const selectBuilderView = selectUiValue('builderView')
 export const changeBuilderView = (changes: Partial<BuilderView>): void =>

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useStoreSelector } from '@/core/store/access'
 import { clamp } from '@/core/values/numbers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -6,6 +7,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
 import { useTypedText } from '@/ui/kit/input/typed-text'
+import { changeBuilderView, selectBuilderView } from '../../kept-view'
 import { useBuilder } from '../builder-state'
 
 /** The pages behind which a document is cut that is split after every so many; never the last one */
@@ -15,25 +17,21 @@ const everyNthPage = (pageIds: readonly string[], count: number): string[] =>
 /** Cuts the document into parts of one length. A cut made by hand ends that. */
 export function SplitControl() {
   const { pageIds, splits, setSplits } = useBuilder()
-  const [count, setCount] = useState(1)
-  const [isOn, setIsOn] = useState(false)
+  const { splitEvery: kept } = useStoreSelector(selectBuilderView)
+  const [count, setCount] = useState(kept || 1)
   const most = Math.max(1, pageIds.length - 1)
   const regular = everyNthPage(pageIds, count)
   const isRegular = splits.size === regular.length && regular.every((id) => splits.has(id))
-  useEffect(() => {
-    if (!isRegular) setIsOn(false)
-  }, [isRegular])
+  const isOn = kept === count && splits.size > 0 && isRegular
 
   function splitEvery(wanted: number) {
     const next = clamp(Math.round(wanted) || 1, 1, most)
     setCount(next)
-    setSplits(new Set(everyNthPage(pageIds, next)))
-    setIsOn(true)
+    changeBuilderView({ splits: everyNthPage(pageIds, next), splitEvery: next })
   }
   function toggle() {
     if (!isOn) return splitEvery(count)
     setSplits.clear()
-    setIsOn(false)
   }
   const { typed, type, leaving } = useTypedText((text) => splitEvery(Number(text)))
   const step = (label: string, icon: keyof typeof ICON_DEFINITIONS, next: number) => (

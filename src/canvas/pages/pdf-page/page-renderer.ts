@@ -1,10 +1,12 @@
 import { reportErrorOnce } from '@/core/diagnostics/crash-reporting'
 import { CancelledError } from '@/core/errors'
 import { type EdgeRect, inflateRectSides, rectDiagonal } from '@/core/geometry/rectangles'
+import { decodeImageUrl } from '@/core/images/load'
 import { sdkDrawPage, sdkRasterizePage } from '@/documents/worker/pdf-worker-client'
 import { RASTER_ZOOM } from '@/pdf-worker/contract'
 import { REST_MS } from '../../viewport/scene-layer'
 import {
+  holdOwnRaster,
   isSameLook,
   type PageRasterCacheEntry,
   type RasterName,
@@ -55,6 +57,8 @@ export class PageRenderer {
   readonly #aim = new SharpAim()
   readonly #reader = new PageReader()
   #sharp: SharpPicture | null = null
+  /** Of the exact picture of a thumbnail, which is held in place of the large one */
+  #thumbnailSize: Pick<PaperSize, 'width' | 'height'> | undefined
   /** Those of the picture that is seen now; null as in the file */
   #shownAnnotations: PageView['annotations'] | undefined
   #isEmpty = true
@@ -134,6 +138,7 @@ export class PageRenderer {
     this.#tier = undefined
     this.#aim.forget()
     this.#sharp = null
+    this.#thumbnailSize = undefined
   }
 
   // ---- pictures that are there ----
@@ -301,6 +306,7 @@ export class PageRenderer {
       priority: () => pagePriority(view, wanted.isInView && !view.isThumbnail ? sharp : ahead, preload),
       params: [wanted],
       run: async (signal) => {
+        if (view.isThumbnail) return this.#drawThumbnail(view, wanted, signal)
         const bitmap = await this.#draw(sdkDrawPage, view, wanted.scale, wanted.part)
         if (signal.aborted) return bitmap.close()
         this.#showSharp(view, bitmap, wanted)
@@ -308,6 +314,22 @@ export class PageRenderer {
         setTimeout(this.onIdle)
       },
     })
+  }
+
+  /** As a file: a canvas in each of many pages would make scrolling them slow. */
+  async #drawThumbnail(view: PageView, picture: SharpPicture, signal: AbortSignal): Promise<void> {
+    const { scale } = picture
+    const raster = holdOwnRaster(await this.#draw(sdkRasterizePage, view, scale), scale, view.look)
+    const image = await decodeImageUrl(raster.url ?? '')
+    if (signal.aborted) return releasePageRaster(raster)
+    this.#hold('high', raster)
+    const zoom = scale * RASTER_ZOOM
+    // Its last pixels may reach beyond the page: only at exactly their size all of them stay sharp.
+    this.#isPart = false
+    this.#pictures.sharp.clear()
+    this.#thumbnailSize = { width: image.naturalWidth / zoom, height: image.naturalHeight / zoom }
+    this.#sharp = picture
+    this.#update()
   }
 
   #showSharp(view: PageView, bitmap: ImageBitmap, picture: SharpPicture): void {
@@ -336,7 +358,7 @@ export class PageRenderer {
     // Pixels without a file look ragged where they are shown much smaller, as in a grid.
     const isShrunk = scaleInView(view) < this.#scales.high / 2
     if (!high || !isHighWanted || tier === 'away') pictures.high.clear()
-    else if (mayChange && high.url) pictures.high.show(high, paper)
+    else if (mayChange && high.url) pictures.high.show(high, { ...paper, ...this.#thumbnailSize })
     else if (mayChange && !this.#sharp && !isShrunk) void this.#showFresh(view, high)
 
     // Until the next picture is there, the exact one stays, though it may be the wrong size now.
@@ -363,6 +385,8 @@ export class PageRenderer {
     this.#isPart = false
     this.#pictures.sharp.clear()
     this.#sharp = null
+    if (this.#thumbnailSize) this.#hold('high', null)
+    this.#thumbnailSize = undefined
   }
 
   #settle(view: PageView): void {

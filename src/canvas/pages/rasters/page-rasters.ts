@@ -155,6 +155,13 @@ export async function readPageRaster(
 
 // ---- new pictures ----
 
+/** A picture for the view that has drawn it, which nobody else gets and nobody keeps */
+export function holdOwnRaster(picture: Blob, scale: number, look: RasterLook): PageRasterCacheEntry {
+  const raster = { ...look, storeKey: '', scale, url: URL.createObjectURL(picture), refCount: 1 }
+  liveRasters.add(raster)
+  return raster
+}
+
 const LARGEST_LOSSLESS = 1_000_000
 
 /** Lines and letters stay as they are, and take less room so; photographs would take far too much. */
