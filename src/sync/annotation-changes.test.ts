@@ -144,6 +144,23 @@ test('a markup that moves to another page leaves its own', async () => {
   expect([seen(page1), seen(page2)]).toEqual([['rectangle a'], []])
 })
 
+test('what somebody else has deleted is no step any more, and the one before it is undone', async () => {
+  for (const subject of ['a', 'b', 'c']) await canvasPageAnnotationsCreate(page1, make({ subject }))
+  const [a, b, c] = onPage()
+  await canvasPageAnnotationsReplace(
+    page1,
+    [a, c].map((before) => before && { before, after: { ...before, stroke: 'red' } }).filter((change) => !!change),
+  )
+  await canvasPageAnnotationsReplace(page1, [{ before: b, after: make({ ...b, stroke: 'red' }) }])
+  setWholeState(setPageAnnotations(getState(), page1, { [only().id]: only() }))
+  await undo()
+  expect(seen()).toEqual(['rectangle a'])
+  await undo()
+  expect([seen(), canUndo(documentKey)(getState())]).toEqual([[], false])
+  await redo()
+  expect(seen()).toEqual(['rectangle a'])
+})
+
 test.each<[string, Partial<AnnotationRecord>]>([
   ['geometry', { geometry: [{ type: 'C', x1: 0, y1: 0, x2: Number.NaN, y2: 0, x: 0, y: 0 }] }],
   ['matrix', { matrix: [1, 0, 0, 1, Number.POSITIVE_INFINITY, 0] }],

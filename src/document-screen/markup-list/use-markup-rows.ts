@@ -20,7 +20,7 @@ import { markupReaderOf } from './unopened-pages'
 const REBUILD_MS = 100
 
 interface ListedMarkups {
-  /** In the order of the pages */
+  /** In the order of the pages, the oldest first */
   readonly rows: readonly MarkupRow[]
   readonly isLoading: boolean
   /** Pages whose markups can't be read from the file */
@@ -82,7 +82,8 @@ function createRowBuilder(documentKey: DocumentKey) {
         rowsByRecord.set(annotation, row)
         return [row]
       })
-      return { ...source, rows }
+      // In the store, everybody has them in an order of their own.
+      return { ...source, rows: rows.toSorted((a, b) => a.created - b.created) }
     }
 
     const built = new Map<string, BuiltPage>()

@@ -1,5 +1,5 @@
 import { trackEvent } from '@/account/usage-events'
-import type { AnnotationRecord } from '@/annotations/records'
+import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
 import { serialQueue } from '@/core/async/calls'
 import { Listeners } from '@/core/messaging/listeners'
 import { dispatch, getState } from '@/core/store/access'
@@ -11,7 +11,7 @@ import { newId } from '@/core/values/ids'
 import { documentLayersSlice, removeDocumentLayer, setDocumentLayer } from '../store/layers'
 import type { PageRecord } from '../store/page-records'
 import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from '../store/pages-slice'
-import { documentPath, removeAtPath } from './collection'
+import { documentPath, getPageAnnotationMap, removeAtPath } from './collection'
 import './saved-history'
 
 export interface AnnotationPlace {
@@ -159,6 +159,13 @@ function newestEntry(state: RootState, name: StackName, documentKey: DocumentKey
   return newest
 }
 
+/** Somebody else may have deleted the markup since. What only the file has goes by other names on its page. */
+function isStillPossible({ before }: AnnotationChange): boolean {
+  if (!before || isOnlyInFile(before.annotation)) return true
+  const markups = getPageAnnotationMap(getState(), before.pageKey)
+  return !markups || before.annotation.id in markups
+}
+
 /** Hear which step was just undone or redone in this window. */
 export const historySteps = new Listeners<[HistoryEntry]>()
 
@@ -167,12 +174,16 @@ const inTurn = serialQueue()
 
 const replay = (name: StackName, action: 'canvasHistoryBookUndo' | 'canvasHistoryBookRedo', event: string) =>
   inTurn(async (documentKey: DocumentKey): Promise<void> => {
-    const entry = newestEntry(getState(), name, documentKey)
+    let entry = newestEntry(getState(), name, documentKey)
+    while (entry && !entry.changes.some(isStillPossible)) {
+      dispatch(action, entry.documentKey, entry)
+      entry = newestEntry(getState(), name, documentKey)
+    }
     if (!entry) return
     trackEvent(event)
     // The step may come from an earlier session: its operation is known by name alone.
     const operation = intentRegistry.map(entry.action as 'canvasHistoryBookUndo') as unknown as HistoryOperation
-    await operation(entry.documentKey, entry)
+    await operation(entry.documentKey, { ...entry, changes: entry.changes.filter(isStillPossible) })
     dispatch(action, entry.documentKey, entry)
     historySteps.trigger(entry)
   })

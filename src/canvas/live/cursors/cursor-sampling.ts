@@ -15,6 +15,7 @@ const MAX_ERROR = 10
 export function sampleCursor(documentId: string, viewport: ViewportInstance, stream: Upstream) {
   let [points, start, end]: [ClientPoint[], number, number] = [[], 0, 0]
   let last: CursorEntry | undefined
+  let position: ClientPoint | undefined
 
   const send = throttle(() => {
     if (points.length === 0) return
@@ -31,15 +32,25 @@ export function sampleCursor(documentId: string, viewport: ViewportInstance, str
     if (entries.length > 0) stream.next(JSON.stringify(message))
   }, SEND_EVERY)
 
-  const onMove = (event: PointerEvent) => {
-    if (points.length === 0) start = event.timeStamp
-    end = event.timeStamp
-    points.push({ x: event.clientX, y: event.clientY })
+  const add = (point: ClientPoint, time: number) => {
+    if (points.length === 0) start = time
+    end = time
+    points.push(point)
     send()
+  }
+  const onMove = (event: PointerEvent) => {
+    position = { x: event.clientX, y: event.clientY }
+    add(position, event.timeStamp)
+  }
+  const onLeave = () => {
+    position = undefined
   }
   const container = viewport.getContainer()
   container?.addEventListener('pointermove', onMove)
   container?.addEventListener('pointerdown', onMove)
+  container?.addEventListener('pointerleave', onLeave)
+  // Whoever scrolls moves the pages under a pointer that rests.
+  const stopScrolling = viewport.onTransform(() => position && add(position, performance.now()))
   return {
     /** For somebody who has just come */
     repeat(): void {
@@ -49,6 +60,8 @@ export function sampleCursor(documentId: string, viewport: ViewportInstance, str
     stop(): void {
       container?.removeEventListener('pointermove', onMove)
       container?.removeEventListener('pointerdown', onMove)
+      container?.removeEventListener('pointerleave', onLeave)
+      stopScrolling()
     },
   }
 }
