@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { getMeasurementUnit } from '@/account/settings'
-import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { pspToUnit, type UnitId } from '@/annotations/measurement/units'
 import type { AnnotationRecord } from '@/annotations/records'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
@@ -9,7 +8,7 @@ import { pathToPoints } from '@/core/geometry/polygons'
 import { polylineLength } from '@/core/geometry/polylines'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { roundTo } from '@/core/values/numbers'
+import { roundToDigits } from '@/core/values/numbers'
 import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { forgetMessage, messageInfo } from '@/ui/toasts/toasts-slice'
 import { abortContentSnapping } from '../interaction/snapping/compute-snapping'
@@ -78,7 +77,7 @@ export function toolBefore(): string {
 /** As a number that can be typed, in the user's unit; nothing for what is too short to have one */
 export function toTypedLength(points: number): { readonly value: number; readonly unit: UnitId } | undefined {
   const unit = getMeasurementUnit(getState())
-  const value = roundTo(pspToUnit(points, unit), 10 ** METRIC_IDENTITY.precision)
+  const value = roundToDigits(pspToUnit(points, unit))
   return value > 0 ? { value, unit } : undefined
 }
 

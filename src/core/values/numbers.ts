@@ -46,6 +46,11 @@ export function roundTo(value: number, factor = 100): number {
   return Math.round(value * factor) / factor
 }
 
+/** Keeps the first digits that count: what is measured stays as exact in inches and metres as in millimetres. */
+export function roundToDigits(value: number, digits = 5): number {
+  return Number(value.toPrecision(digits))
+}
+
 /** The remainder in [0, n), also for negative `a`. */
 export function positiveModulo(a: number, n: number): number {
   return ((a % n) + n) % n

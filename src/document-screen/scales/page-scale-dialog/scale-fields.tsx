@@ -7,7 +7,7 @@ import { Button } from '@/ui/kit/button/button'
 import { MeasureValueInput, UnitSelect } from '../../tool-properties/measurement-inputs'
 import { presetChoice } from '../scale-picker/scale-options'
 import { SearchableScaleInput } from '../scale-picker/searchable-scale-input'
-import { type PageScaleFormValues, type scaleFormErrors, typedInUnit } from './scale-form-values'
+import { lengthInUnit, type PageScaleFormValues, type scaleFormErrors, typedInUnit } from './scale-form-values'
 import { startCalibration } from './start-calibration'
 
 interface KindProps {
@@ -46,6 +46,7 @@ interface ScaleFieldsProps {
 export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsProps) {
   const { isCustomScale, presetScaleId, fromValue, fromUnit, toValue, toUnit } = values
   const [isTyped, setIsTyped] = useState(false)
+  const [isMeasured, setIsMeasured] = useState(isTraced)
   const name = useId()
   const preset = getPresetScale(presetScaleId)
   return (
@@ -73,7 +74,10 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           onFocus={selectAll}
           value={fromValue}
           error={errors.fromValue}
-          onValueChange={(value) => change({ isCustomScale: true, fromValue: value })}
+          onValueChange={(value) => {
+            setIsMeasured(false)
+            change({ isCustomScale: true, fromValue: value })
+          }}
         />
         <UnitSelect
           aria-label="Unit on paper"
@@ -82,7 +86,14 @@ export function ScaleFields({ values, errors, change, isTraced }: ScaleFieldsPro
           size="md"
           units={FROM_UNITS}
           value={fromUnit}
-          onValueChange={(unit) => change({ isCustomScale: true, fromUnit: unit })}
+          onValueChange={(unit) =>
+            change({
+              isCustomScale: true,
+              // The line stays as long as it was traced.
+              ...(isMeasured && { fromValue: lengthInUnit(Number(fromValue), fromUnit, unit) }),
+              fromUnit: unit,
+            })
+          }
         />
         <span className="text-fore-300">=</span>
         <MeasureValueInput

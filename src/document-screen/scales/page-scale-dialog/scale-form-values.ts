@@ -13,7 +13,7 @@ import {
 import type { RootState } from '@/core/store/root-state'
 import { parsePageRanges, validatePageRanges } from '@/core/text/page-labels'
 import type { PageKey } from '@/core/values/document-keys'
-import { roundTo } from '@/core/values/numbers'
+import { roundToDigits } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
 import {
   currentPageScaleSettings,
@@ -44,12 +44,15 @@ export interface PageScaleFormValues {
 const TYPED_PRECISION = 4
 const TRACED_PRECISION = 2
 
+export const lengthInUnit = (length: number, fromUnit: UnitId, toUnit: UnitId): number =>
+  roundToDigits(convertLength(length, { fromUnit, toUnit }))
+
 /** People measure paper in a few units only. */
 function onPaper(value: number, unit: UnitId): Pick<PageScaleFormValues, 'fromValue' | 'fromUnit'> {
   const decimal = decimalEquivalentUnit(unit)
   if (FROM_UNITS.includes(decimal)) return { fromValue: value, fromUnit: decimal }
   const fromUnit = isImperialUnit(unit) ? 'in' : 'mm'
-  return { fromValue: roundTo(convertLength(value, { fromUnit: unit, toUnit: fromUnit }), 1e5), fromUnit }
+  return { fromValue: lengthInUnit(value, unit, fromUnit), fromUnit }
 }
 
 /** What the form begins with: the page's scale, or the one that its next measurement would get; and a traced length */
