@@ -18,7 +18,7 @@ export const BAR_WINDOW = {
 interface BarWindowProps {
   readonly label: string
   readonly icon: IconDefinition
-  /** There is a reason to read it. */
+  /** Something is missing: whoever opens it types that at once. */
   readonly isNamed?: boolean
   /** Of what it stands for */
   readonly color?: string | undefined
@@ -43,7 +43,7 @@ export function BarWindow({ label, isNamed = false, icon, color, width = 260, on
         aria-label={label}
         className="flex flex-col gap-3 p-3"
         style={{ width: `min(${width}px, calc(100vw - 16px))` }}
-        onOpenAutoFocus={takeFocusForKeys}
+        onOpenAutoFocus={isNamed ? undefined : takeFocusForKeys}
         onEscapeKeyDown={onEscape}
       >
         <PropertyLayout variant="popover">{children}</PropertyLayout>
