@@ -1,7 +1,7 @@
 import { isMemoryError, LimitReachedError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfRangeError } from './errors'
-import { withRareLetters } from './fallback-fonts'
+import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { isSound, mendFile, mentionsBrotli, openFailureOf } from './mending'
@@ -259,25 +259,32 @@ export class EngineDocument {
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
     let isRead = false
-    const read = () =>
+    const read = (copy: PdfiumCopy) =>
       guardPdfium((pdfium) => {
-        if (!this.copy?.isAlive || this.copyRevision !== this.objects.readingRevision) {
-          this.copy?.close()
-          this.copy = undefined
-          const update = this.objects.readingRevision ? [appendedUpdate(this.objects, this.file, true)] : []
-          this.copy = PdfiumCopy.open(this.file, ...update)
-          this.copyRevision = this.objects.readingRevision
-        }
-        const open = this.copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
+        const open = copy.page(objectNumber ?? 0, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
         isRead = true
         return use(open, pdfium)
       })
     try {
-      return withRareLetters(() => needsRareLetters(page), read)
+      const copy = this.presentCopy()
+      const wishes = { needsRareLetters: () => needsRareLetters(page), missing: copy.missingFonts }
+      return withFallbackFonts(wishes, () => read(copy))
     } catch (error) {
       if (error instanceof LimitReachedError && !isRead) this.unreadable.set(page.dictionary, error)
       throw error
     }
+  }
+
+  private presentCopy(): PdfiumCopy {
+    const { readingRevision } = this.objects
+    if (this.copy?.isAlive && this.copyRevision === readingRevision && !this.copy.missingFonts.haveArrived)
+      return this.copy
+    this.copy?.close()
+    this.copy = undefined
+    const update = readingRevision ? [appendedUpdate(this.objects, this.file, true)] : []
+    this.copy = PdfiumCopy.open(this.file, ...update)
+    this.copyRevision = readingRevision
+    return this.copy
   }
 
   close() {

@@ -1,5 +1,5 @@
 import { MemoryError } from '@/core/errors'
-import { withRareLetters } from './fallback-fonts'
+import { type MissingFonts, withFallbackFonts } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
 import type { EnginePage, PageRotation } from './page'
 import type { OpenPage, PageSource, PdfiumCopy } from './pdfium-copy'
@@ -178,9 +178,14 @@ export interface PaintedPage extends PageSource {
 /** Where another worker can read the page from, and of how many pieces it is made. */
 export const readPageSource = (
   page: EnginePage,
-): PaintedPage & { readonly objectCount: number; readonly hasManyAnnotations: boolean } =>
-  page.document.readPage(page, ({ handle, source }, pdfium) => ({
+): PaintedPage & {
+  readonly objectCount: number
+  readonly hasManyAnnotations: boolean
+  readonly missingFonts: MissingFonts
+} =>
+  page.document.readPage(page, ({ handle, source, missingFonts }, pdfium) => ({
     ...source,
+    missingFonts,
     objectCount: pdfium.api.FPDFPage_CountObjects(handle),
     hasManyAnnotations: hasManyAnnotations({ handle }, pdfium),
     // Only asked for when the page is really sent.
@@ -203,7 +208,7 @@ export const drawCopiedPage = (
       const open = copy.page(objectNumber, variant?.key, (fresh) => variant?.prepare(fresh, pdfium))
       return drawOpenPage(open, pdfium, region, style, (pixels) => pixels.slice(), onPart)
     })
-  return withRareLetters(() => hasRareLetters, draw)
+  return withFallbackFonts({ needsRareLetters: () => hasRareLetters, missing: copy.missingFonts }, draw)
 }
 
 function drawInto(pdfium: Pdfium, open: OpenPage, bitmap: number, region: DrawRegion, style: DrawStyle) {

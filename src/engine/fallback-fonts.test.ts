@@ -27,11 +27,14 @@ async function ink(...font: Parameters<typeof fontlessPdf>): Promise<number> {
 it('draws letters that the file brings no font for', async () => {
   const korean = () => ink('Korea1', 'UniKS-UCS2-H', 'HYSMyeongJo', 'AC00')
   const japanese = () => ink('Japan1', 'UniJIS-UCS2-H', 'Ryumin', '3042')
-  const without = [await korean(), await japanese()]
+  // Japanese doesn't have this character.
+  const chinese = () => ink('GB1', 'UniGB-UTF16-H', 'SimSun', '5F55')
+  const without = [await korean(), await japanese(), await chinese()]
   setFallbackFonts([
     await font('NotoSansKR-Regular.otf', '@embedpdf/fonts-kr/fonts/NotoSansKR-Regular.otf'),
     await font('NotoSansJP-Regular.otf', '@embedpdf/fonts-jp/fonts/NotoSansJP-Regular.otf'),
+    await font('NotoSansHans-Regular.otf', '@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf'),
   ])
-  const withFonts = [await korean(), await japanese()]
+  const withFonts = [await korean(), await japanese(), await chinese()]
   for (const [index, dark] of withFonts.entries()) expect(dark).toBeGreaterThan((without[index] ?? 0) + 300)
 })

@@ -3,16 +3,19 @@ import { toStandIn } from './stand-in-font'
 
 export interface FallbackFontFile {
   readonly name: string
-  readonly bytes: Uint8Array
+  /** Nothing until it has arrived. */
+  readonly bytes: Uint8Array | undefined
+  /** Fetches it; false where it can't be had now. */
+  readonly fetch?: () => Promise<boolean>
 }
 
 /** Which font stands in for the letters of a script; the numbers are those that PDFium names scripts by. */
 const FONT_OF_CHARSET: Readonly<Record<number, RegExp>> = {
   128: /JP/,
   129: /KR/,
-  // Simplified and traditional Chinese: the Japanese font has most of their characters.
-  134: /JP/,
-  136: /JP/,
+  // Simplified and traditional Chinese
+  134: /Hans/,
+  136: /Hans/,
   177: /Hebrew/,
 }
 /** Greek, Turkish, Vietnamese, Baltic, Cyrillic and Eastern European */
@@ -54,32 +57,66 @@ function europeanFont({ weight, isItalic, family }: Look): RegExp {
   return new RegExp(`^${name}_${weight > 500 ? '700Bold' : '400Regular'}${isItalic ? '_Italic' : ''}\\.`)
 }
 
-let needsRareLetters = () => false
+/** Fonts that PDFium had to do without, for they hadn't arrived. */
+export class MissingFonts {
+  private readonly files = new Set<FallbackFontFile>()
 
-/** PDFium's own fonts have the letters of Western Europe alone. It asks for others in the middle of its work. */
-export function withRareLetters<T>(areNeeded: () => boolean, work: () => T): T {
-  const before = needsRareLetters
-  needsRareLetters = areNeeded
+  add(file: FallbackFontFile) {
+    this.files.add(file)
+  }
+
+  get areAny(): boolean {
+    return this.files.size > 0
+  }
+
+  /** Whoever opens the file anew gets more of its letters. */
+  get haveArrived(): boolean {
+    return [...this.files].some(({ bytes }) => bytes)
+  }
+
+  async fetch(): Promise<boolean> {
+    const arrived = await Promise.all([...this.files].map(({ fetch }) => fetch?.()))
+    return arrived.some(Boolean)
+  }
+}
+
+interface FontWishes {
+  readonly needsRareLetters: () => boolean
+  readonly missing: MissingFonts
+}
+
+let wishes: FontWishes = { needsRareLetters: () => false, missing: new MissingFonts() }
+
+/**
+ * PDFium's own fonts have the letters of Western Europe alone. It asks for others in the middle of its work, where it
+ * can't wait for them.
+ */
+export function withFallbackFonts<T>(own: FontWishes, work: () => T): T {
+  const before = wishes
+  wishes = own
   try {
     return work()
   } finally {
-    needsRareLetters = before
+    wishes = before
   }
 }
 
 function findFont(charset: number, face: string, look: Look): number {
   const isEuropean = () =>
-    EUROPEAN_CHARSETS.includes(charset) || (!PICTURE_FACES.test(face) && fonts.length > 0 && needsRareLetters())
+    EUROPEAN_CHARSETS.includes(charset) || (!PICTURE_FACES.test(face) && fonts.length > 0 && wishes.needsRareLetters())
   const wanted = HEBREW_FACES.test(face)
     ? /Hebrew/
     : (FONT_OF_CHARSET[charset] ?? (isEuropean() ? europeanFont(look) : undefined))
-  return wanted ? fonts.findIndex(({ name }) => wanted.test(name)) + 1 : 0
+  const index = wanted ? fonts.findIndex(({ name }) => wanted.test(name)) : -1
+  const file = fonts[index]
+  if (!file || file.bytes) return index + 1
+  wishes.missing.add(file)
+  return 0
 }
 
 const standIns = new WeakMap<Uint8Array, Uint8Array>()
 
-/** Empty where the file can't be had. */
-function bytesOf({ name, bytes }: FallbackFontFile): Uint8Array {
+function bytesOf({ name, bytes = new Uint8Array() }: FallbackFontFile): Uint8Array {
   if (!EUROPEAN_FONTS.test(name) || !bytes.length) return bytes
   const known = standIns.get(bytes) ?? toStandIn(bytes)
   standIns.set(bytes, known)

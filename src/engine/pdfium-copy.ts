@@ -1,6 +1,7 @@
 import { isMemoryError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfOpenError } from './errors'
+import { MissingFonts } from './fallback-fonts'
 import { guardPdfium, type Pdfium } from './loader'
 import { settleLooks } from './plain-looks'
 
@@ -44,6 +45,8 @@ export interface OpenPage {
   readonly handle: number
   readonly form: number
   readonly source: PageSource
+  /** Those of the whole file so far, for its pages share what they have read. */
+  readonly missingFonts: MissingFonts
   /** To be called before annotations are drawn. Whoever reads text has no use for them. */
   readonly settleAnnotations: () => void
   readonly close: () => void
@@ -87,6 +90,7 @@ export class PdfiumCopy {
   private readonly form: number
   private readonly formInfo: number
   private readonly pages = new Map<string, OpenPage>()
+  readonly missingFonts = new MissingFonts()
 
   private constructor(
     private readonly instance: Pdfium,
@@ -163,7 +167,8 @@ export class PdfiumCopy {
       if (isSettled) api.FORM_OnBeforeClosePage(handle, this.form)
       api.FPDF_ClosePage(handle)
     }
-    const page = { handle, form: this.form, source, settleAnnotations, close }
+    const { form, missingFonts } = this
+    const page = { handle, form, source, missingFonts, settleAnnotations, close }
     this.pages.set(key, page)
     prepare?.(page)
     const [oldest] = this.pages

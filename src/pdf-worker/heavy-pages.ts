@@ -1,8 +1,16 @@
 import { LimitReachedError } from '@/core/errors'
-import { type DrawRegion, type DrawStyle, drawPageRegion, type PaintedPage, readPageSource } from '@/engine/drawing'
+import {
+  type DrawRegion,
+  type DrawStyle,
+  drawCopiedPage,
+  drawPageRegion,
+  type PaintedPage,
+  readPageSource,
+} from '@/engine/drawing'
 import { PageTimeError } from '@/engine/errors'
 import { loadPdfEngine } from '@/engine/loader'
 import type { EnginePage } from '@/engine/page'
+import { PdfiumCopy } from '@/engine/pdfium-copy'
 import { idlePainters, nextPainter, type Painter, paint } from './painters'
 
 /** Below this, a page is drawn alone before others have even read it. */
@@ -34,7 +42,7 @@ export async function drawRegion<T>(
   onPart: (pixels: Pixels) => void = () => undefined,
 ): Promise<{ readonly result: T | Promise<T> }> {
   const size = region.width * region.height
-  const rememberFailure = (failure: unknown) => {
+  const rememberFailure = (failure: unknown): never => {
     if (failure instanceof LimitReachedError) slowPages.set(page, { size, failure })
     throw failure
   }
@@ -43,21 +51,41 @@ export async function drawRegion<T>(
   if (isSlow && slow.failure) throw slow.failure
 
   const source = readPageSource(page)
+  const drawThere = () => drawElsewhere(source, region, style, onPart).catch(rememberFailure)
   const areManyDrawn = source.hasManyAnnotations && !style.withoutAnnotations
-  if (isSlow || areManyDrawn) return { result: drawElsewhere(source, region, style, onPart).then(use, rememberFailure) }
+  if (isSlow || areManyDrawn) return { result: drawThere().then(use) }
+  const { missingFonts } = source
+  const deliver = (pixels: Pixels) => (missingFonts.areAny ? waitForFonts(pixels.slice()) : use(pixels))
+  async function waitForFonts(drawn: Pixels): Promise<T> {
+    onPart(drawn)
+    return use((await missingFonts.fetch()) ? await drawAgain() : drawn)
+  }
+  /** By now the document may be changed or closed, but not what the page was read from. */
+  async function drawAgain(): Promise<Pixels> {
+    await loadPdfEngine()
+    const copy = PdfiumCopy.open(...source.parts)
+    try {
+      return drawCopiedPage(copy, source, region, { ...style, ...HERE }, onPart)
+    } catch (failure) {
+      if (!(failure instanceof PageTimeError)) throw failure
+    } finally {
+      copy.close()
+    }
+    return drawThere()
+  }
   const painters = isWorthSharing(source) ? idlePainters() : []
   if (painters.length) {
     const picture = await drawTogether(page, source, region, style, painters, onPart)
-    return { result: picture.pixels.then(use, rememberFailure) }
+    return { result: picture.pixels.then(deliver, rememberFailure) }
   }
   try {
-    return { result: drawPageRegion(page, region, { ...style, ...HERE }, use) }
+    return { result: drawPageRegion(page, region, { ...style, ...HERE }, deliver) }
   } catch (failure) {
     if (!(failure instanceof PageTimeError)) return rememberFailure(failure)
     slowPages.set(page, { size })
     // The engine has ended with the drawing, and others need it.
     await loadPdfEngine()
-    return { result: drawElsewhere(source, region, style, onPart).then(use, rememberFailure) }
+    return { result: drawThere().then(use) }
   }
 }
 

@@ -29,15 +29,15 @@ export interface Strip {
 /** One file at a time: the one that is looked at. */
 let opened: { readonly file: number; readonly parts: readonly Uint8Array[]; readonly copy: PdfiumCopy } | undefined
 
-async function openFile({ file, parts }: Strip): Promise<PdfiumCopy> {
-  if (opened?.file === file && opened.copy.isAlive) return opened.copy
+async function openFile({ file, parts }: Pick<Strip, 'file' | 'parts'>) {
+  if (opened?.file === file && opened.copy.isAlive && !opened.copy.missingFonts.haveArrived) return opened
   const bytes = parts ?? (opened?.file === file ? opened.parts : undefined)
   opened?.copy.close()
   opened = undefined
   await loadPdfEngine()
   if (!bytes) throw new Error('No file to draw from')
   opened = { file, parts: bytes, copy: PdfiumCopy.open(...bytes) }
-  return opened.copy
+  return opened
 }
 
 /** On a good computer. Whoever waits sees the page grow; what takes longer may well take hours. */
@@ -69,11 +69,13 @@ const PAINTER = {
   draw: {
     async withOptions(strip: Strip): Promise<[Uint8ClampedArray<ArrayBuffer>, StructuredSerializeOptions]> {
       const { region, style, drawing } = strip
-      const copy = await openFile(strip)
       const patient = { ...style, patience: PATIENCE_MS * slowness }
-      const pixels = drawCopiedPage(copy, strip, region, patient, (part) =>
-        postMessage({ drawing, part } satisfies PaintedPart, { transfer: [part.buffer] }),
-      )
+      const show = (part: PaintedPart['part']) =>
+        postMessage({ drawing, part } satisfies PaintedPart, { transfer: [part.buffer] })
+      const draw = ({ copy }: { copy: PdfiumCopy }) => drawCopiedPage(copy, strip, region, patient, show)
+      const file = await openFile(strip)
+      let pixels = draw(file)
+      if (await file.copy.missingFonts.fetch()) pixels = draw(await openFile(file))
       return [pixels, { transfer: [pixels.buffer] }]
     },
   },

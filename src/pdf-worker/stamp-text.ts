@@ -2,11 +2,11 @@ import { needsCanvas } from '@/annotations/font-file-measurement'
 import { DEFAULT_FONT_FAMILY } from '@/annotations/records'
 import { createCanvasMeasurement } from '@/annotations/text-measurement'
 import { composeMatrices, flipVerticalMatrix, type Matrix2D, translationMatrix } from '@/core/geometry/matrices'
-import { FONT_FILES } from '@/core/text/font-files'
+import { FONT_FILES, FURTHER_FONT_FILES } from '@/core/text/font-files'
 import {
   canDrawText,
   type Font,
-  loadFontFile,
+  fontFileOf,
   loadFontsFor,
   orderForDrawing,
   splitTextByFont,
@@ -69,9 +69,7 @@ export class StampTexts {
   ): Promise<StampTexts> {
     const own = FONT_FILES[fontVariant] ?? FONT_FILES.regular
     const wanted = fontFamily === OWN_FAMILY ? own : fontUrl || own
-    const urls = [
-      ...new Set([wanted, own, FONT_FILES.regular, FONT_FILES.hebrew, FONT_FILES.japanese, FONT_FILES.korean]),
-    ]
+    const urls = [...new Set([wanted, own, FONT_FILES.regular, ...FURTHER_FONT_FILES])]
     const fonts = await loadFontsFor(`x${texts.join('')}`, urls)
 
     const parts = new Map<string, { font: Font; text: string }[]>()
@@ -87,7 +85,7 @@ export class StampTexts {
     }
     const embedded = new Map<Font, EmbeddedFont>()
     for (const [font, used] of characters) {
-      const file = new Uint8Array(await loadFontFile(urls[fonts.indexOf(font)] ?? own))
+      const file = fontFileOf(font)
       if (isHardToShrink(file)) continue
       try {
         embedded.set(font, await embedFont(document.objects, file, [...used].join('')))

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createWorkerClient, type RpcClient, serveWorkerRpc } from '@/core/messaging/worker-rpc'
+import { FONT_FILES } from '@/core/text/font-files'
 import { PDF } from '@/engine/objects/library'
-import { samplePdf } from '@/engine/sample-pdf'
+import { fontlessPdf, samplePdf } from '@/engine/sample-pdf'
 import { type EngineDocumentRef, PDF_SERVICE_NAME, type PdfSdkService } from './contract'
 
 let worker: Worker
@@ -56,6 +57,23 @@ describe('the PDF worker', () => {
       await new Promise((resolve) => setTimeout(resolve, 500))
     }
     await client.disposeDocument(ref)
+  })
+
+  it('draws with fonts that have to be fetched, and without those that can not be had', async () => {
+    const face = 'NotoSansJP-Regular.otf'
+    const ink = async () => {
+      const ref = await open(fontlessPdf('Japan1', 'UniJIS-UCS2-H', 'Ryumin', '3042'))
+      const picture = await client.drawPage(ref, 0, null, { scale: 0.36 })
+      await client.disposeDocument(ref)
+      const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+      context?.drawImage(picture, 0, 0)
+      const { data } = context?.getImageData(0, 0, picture.width, picture.height) ?? { data: [] }
+      return data.filter((part, index) => index % 4 === 0 && part < 128).length
+    }
+    await client.loadFallbackFonts([{ name: face, url: new URL('/nowhere.otf', location.href).href }])
+    const without = await ink()
+    await client.loadFallbackFonts([{ name: face, url: new URL(FONT_FILES.japanese, location.href).href }])
+    expect(await ink()).toBeGreaterThan(without + 300)
   })
 
   it('opens, draws as file and as bitmap, saves and closes', async () => {

@@ -6,18 +6,24 @@ import bold from '../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-Bol
 import boldItalic from '../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-BoldItalic.ttf?url'
 import italic from '../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-Italic.ttf?url'
 import regular from '../../../node_modules/@embedpdf/fonts-latin/fonts/NotoSans-Regular.ttf?url'
+import chinese from '../../../node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf?url'
 
 /** Addresses of the font files that the application brings along. */
-export const FONT_FILES = { regular, bold, italic, boldItalic, hebrew, japanese, korean } as const
+export const FONT_FILES = { regular, bold, italic, boldItalic, hebrew, japanese, chinese, korean } as const
+
+/** For letters that a text's own font lacks, in the order in which they are looked for. */
+export const FURTHER_FONT_FILES = [hebrew, japanese, chinese, korean] as const
 
 /**
  * The families that text boxes name, in the order in which a letter is looked for. In their list the Hebrew one stands
- * first, but has a space of its own: without its range it would widen the spaces of every Latin text.
+ * first, but has a space of its own: without its range it would widen the spaces of every Latin text. No list names a
+ * Chinese family, so one of the others has these characters, too.
  */
 export const TEXT_FONTS: readonly { family: string; url: string; unicodeRange?: string }[] = [
   { family: 'Noto Sans', url: regular },
   { family: 'Noto Sans Hebrew', url: hebrew, unicodeRange: 'U+0590-05FF, U+20AA, U+FB1D-FB4F' },
   { family: 'Noto Sans JP', url: japanese },
+  { family: 'Noto Sans KR', url: chinese, unicodeRange: 'U+3400-9FFF, U+F900-FAFF, U+20000-3FFFF' },
   { family: 'Noto Sans KR', url: korean },
 ]
 
@@ -26,6 +32,7 @@ export function addTextFonts(fonts: FontFaceSet): FontFace[] {
   const faces = TEXT_FONTS.map(
     ({ family, url, unicodeRange }) => new FontFace(family, `url("${url}")`, unicodeRange ? { unicodeRange } : {}),
   )
-  for (const face of faces) fonts.add(face)
+  // Of two faces of a family, browsers ask the one first that was added last.
+  for (const face of faces.toReversed()) fonts.add(face)
   return faces
 }

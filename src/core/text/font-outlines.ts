@@ -3,7 +3,7 @@ import type { Font, Glyph } from 'opentype.js'
 import { translationMatrix } from '../geometry/matrices'
 import { type Path, type PathCommand, transformPathRaw } from '../geometry/path-commands'
 import { orderRunsByLevel, runBidiClass } from './bidi'
-import { FONT_FILES } from './font-files'
+import { FONT_FILES, FURTHER_FONT_FILES } from './font-files'
 
 export type { Font }
 
@@ -18,17 +18,23 @@ function loadOnce<T>(load: (url: string) => Promise<T>) {
   }
 }
 
-/** The parsed font goes on reading in the same bytes. */
-export const loadFontFile = loadOnce(async (url) => {
+async function loadFontFile(url: string): Promise<ArrayBuffer> {
   const response = await fetch(url)
   if (!response.ok) throw new Error(`Font file ${url} answered ${response.status}`)
   return response.arrayBuffer()
-})
+}
+
+const files = new WeakMap<Font, ArrayBuffer>()
 
 const loadFont = loadOnce(async (url) => {
   const [{ parse }, bytes] = await Promise.all([import('opentype.js'), loadFontFile(url)])
-  return parse(bytes)
+  const font = parse(bytes)
+  files.set(font, bytes)
+  return font
 })
+
+/** What the font was parsed from, and goes on reading in. */
+export const fontFileOf = (font: Font): Uint8Array => new Uint8Array(files.get(font) ?? [])
 
 export const fontLoader = (url: string) => (): Promise<Font> => loadFont(url)
 
@@ -68,12 +74,16 @@ export function splitTextByFont(fonts: readonly Font[], text: string): TextRun[]
   return runs
 }
 
+const CHINESE = /\p{Script=Han}/u
+
 /** Large fallback fonts are only loaded for a text that needs them. */
 export async function loadFontsFor(text: string, urls: readonly string[]): Promise<Font[]> {
   const loaded: Font[] = []
   let missing = Array.from(text.normalize()).filter((character) => !INVISIBLE.test(character))
   for (const url of urls) {
     if (missing.length === 0) break
+    // As large as all others together
+    if (url === FONT_FILES.chinese && !missing.some((character) => CHINESE.test(character))) continue
     const font = await fontLoader(url)()
     loaded.push(font)
     missing = missing.filter((character) => !hasGlyph(font, character))
@@ -183,12 +193,7 @@ export const fontAscenderHeight = (fontUrl: string) => async (fontSize: number) 
   return (ascender / unitsPerEm) * fontSize
 }
 
-const placeTextBoxLetters = placeLetters([
-  FONT_FILES.regular,
-  FONT_FILES.hebrew,
-  FONT_FILES.japanese,
-  FONT_FILES.korean,
-])
+const placeTextBoxLetters = placeLetters([FONT_FILES.regular, ...FURTHER_FONT_FILES])
 
 /** For the text of text boxes and callouts, which is measured and shown without kerning everywhere. */
 export const placeCaptionLetters = (text: string, options: TextOutlineOptions) =>

@@ -15,6 +15,7 @@ const FALLBACK_FONTS: Readonly<Record<string, string>> = {
   'NotoSansKR-Regular.otf': FONT_FILES.korean,
   'NotoSansHebrew-Regular.ttf': FONT_FILES.hebrew,
   'NotoSansJP-Regular.otf': FONT_FILES.japanese,
+  'NotoSansHans-Regular.otf': FONT_FILES.chinese,
   ...Object.fromEntries(Object.entries(OFFICE_FONTS).map(([path, url]) => [path.replace(/.*\//, ''), url])),
 }
 

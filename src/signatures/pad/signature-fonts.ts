@@ -1,6 +1,6 @@
 import { flipVerticalMatrix } from '@/core/geometry/matrices'
 import { type Path, transformPath } from '@/core/geometry/path-commands'
-import { FONT_FILES } from '@/core/text/font-files'
+import { FONT_FILES, FURTHER_FONT_FILES } from '@/core/text/font-files'
 import { textToPathCommands } from '@/core/text/font-outlines'
 import dawning from '../../../node_modules/@expo-google-fonts/dawning-of-a-new-day/DawningofaNewDay_400Regular.ttf?url'
 import muellerhoff from '../../../node_modules/@expo-google-fonts/herr-von-muellerhoff/400Regular/HerrVonMuellerhoff_400Regular.ttf?url'
@@ -18,7 +18,7 @@ export const SIGNATURE_FONT_IDS = Object.keys(SIGNATURE_FONTS) as SignatureFontI
 const FONT_SIZE = 24
 
 /** The handwriting has Latin letters only: a name in others is written in print. */
-const PRINT = [FONT_FILES.italic, FONT_FILES.hebrew, FONT_FILES.japanese, FONT_FILES.korean]
+const PRINT = [FONT_FILES.italic, ...FURTHER_FONT_FILES]
 
 /** The outline of a text as it lies on a page, where y grows upwards; empty for a blank one */
 export const typedSignature = async (text: string, font: SignatureFontId): Promise<Path> =>
