@@ -1,12 +1,19 @@
 import { beforeAll, expect, it } from 'vitest'
 import { cutOut } from './cutting-out'
 import { EngineDocument } from './document'
+import { drawPageRegion } from './drawing'
 import { loadNodeEngine } from './node-engine'
 import { PdfDictionary } from './objects/values'
 import { readPlainText } from './page-characters'
 import { samplePdf } from './sample-pdf'
 
 beforeAll(loadNodeEngine)
+
+/** One black pixel */
+const TINY_JPEG = atob(
+  `/9j/2wBDAKBueIx4ZKCMgoy0qqC+8P//8Nzc8P//////////////////////////////////////////////////////////wAALCAABAAEB
+AREA/8QAFAABAAAAAAAAAAAAAAAAAAAAA//EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AF//Z`,
+)
 
 const latin1 = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes)
 
@@ -52,4 +59,19 @@ it('keeps what is seen in the region, and nothing of what lies around it', async
   expect(pictures).toHaveLength(1)
   expect(pictures[0]).toMatch(/[A-Z]/)
   expect(pictures[0]).not.toMatch(/[0-9]/)
+})
+
+it('keeps the part of a picture that is one pixel, though its dictionary speaks of more', async () => {
+  const picture = '/Type/XObject/Subtype/Image/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/DCTDecode'
+  const document = await EngineDocument.open(
+    samplePdf([{ content: 'q 100 0 0 100 50 50 cm /Im Do Q', entries: '/Resources<</XObject<</Im 1000 0 R>>>>' }], {
+      objects: { 1000: [`${picture}/Width 200/Height 100`, TINY_JPEG] },
+    }),
+  )
+  const cut = await cutOut(document.page(0), { left: 100, top: 100, right: 200, bottom: 0 })
+  const region = { zoom: 1, rotation: 0, left: 0, top: 0, width: 100, height: 100 } as const
+  const dark = drawPageRegion(cut.page(0), region, {}, (pixels) =>
+    Array.from({ length: 100 * 100 }, (_, at) => (pixels[at * 4] ?? 0) < 100).filter(Boolean),
+  )
+  expect(dark).toHaveLength(50 * 50)
 })

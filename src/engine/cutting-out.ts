@@ -1,5 +1,6 @@
 import { type PageBox, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
 import { EngineDocument } from './document'
+import { refinePictures } from './edge-pictures'
 import type { Pdfium } from './loader'
 import type { PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
@@ -10,7 +11,7 @@ import { PdfiumCopy } from './pdfium-copy'
 const FAR = 1e6
 /** Half the side of what is taken out of a letter's middle, so that its neighbours stay */
 const SPOT = 0.05
-/** Letters reach a little beyond their boxes. */
+/** Letters reach a little beyond their boxes, and pixels on the edge are kept whole. */
 const OVERHANG = 1
 
 const overlaps = (a: PageBox, b: PageBox): boolean => rectsOverlap(pageBoxToRect(a), pageBoxToRect(b))
@@ -36,32 +37,29 @@ function findWhatGoes(page: EnginePage, box: PageBox): { areas: PageBox[]; lette
   const letters = readPageCharacters(page).flatMap((letter) => (letter.isGenerated ? [] : [letter.box]))
   const onEdge = letters.filter((letter) => overlaps(letter, box) && !contains(box, letter))
   const kept = onEdge.reduce(union, box)
-  const margin = onEdge.length > 0 ? OVERHANG : 0
   const wide = {
-    left: kept.left - margin,
-    top: kept.top + margin,
-    right: kept.right + margin,
-    bottom: kept.bottom - margin,
+    left: kept.left - OVERHANG,
+    top: kept.top + OVERHANG,
+    right: kept.right + OVERHANG,
+    bottom: kept.bottom - OVERHANG,
   }
   return { areas: around(wide), letters: letters.filter((letter) => !overlaps(letter, box) && overlaps(letter, wide)) }
 }
 
+const spotOf = ({ left, top, right, bottom }: PageBox): PageBox => {
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  return { left: x - SPOT, top: y + SPOT, right: x + SPOT, bottom: y - SPOT }
+}
+
+/** All at once, for PDFium writes every form anew each time. */
 function takeOut(pdfium: Pdfium, page: number, { areas, letters }: ReturnType<typeof findWhatGoes>): void {
-  const { api } = pdfium
-  const spots = letters.flatMap(({ left, top, right, bottom }) => {
-    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-    return [x - SPOT, y + SPOT, x + SPOT, y + SPOT, x - SPOT, y - SPOT, x + SPOT, y - SPOT]
+  const goes = [...areas, ...letters.map(spotOf)]
+  const corners = goes.flatMap(({ left, top, right, bottom }) => [left, top, right, top, left, bottom, right, bottom])
+  pdfium.withMemory(corners.length * 4, (memory) => {
+    pdfium.floats(memory, corners.length).set(corners)
+    pdfium.api.EPDFText_RedactInQuads(page, memory, goes.length, true, false)
   })
-  pdfium.withMemory(16 + spots.length * 4, (memory) => {
-    for (const { left, top, right, bottom } of areas) {
-      pdfium.floats(memory, 4).set([left, top, right, bottom])
-      api.EPDFText_RedactInRect(page, memory, true, false)
-    }
-    if (spots.length === 0) return
-    pdfium.floats(memory, spots.length).set(spots)
-    api.EPDFText_RedactInQuads(page, memory, letters.length, true, false)
-  })
-  api.FPDFPage_GenerateContent(page)
+  pdfium.api.FPDFPage_GenerateContent(page)
 }
 
 /** Markups on the edge become part of the drawing, of which the rest can go. */
@@ -83,6 +81,7 @@ export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocu
   const whole = extract.page(0)
   for (const key of ['Thumb', 'PieceInfo', 'Metadata', 'StructParents']) whole.dictionary.remove(key)
   cutAnnotations(whole, box)
+  await refinePictures(whole, pageBoxToRect(box))
   const goes = findWhatGoes(whole, box)
   const copy = PdfiumCopy.open(extract.save())
   try {

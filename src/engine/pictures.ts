@@ -1,7 +1,7 @@
 import { zlibSync } from 'fflate'
 import { joinBytes } from '@/core/values/bytes'
 import { EngineDocument } from './document'
-import { drawPageRegion } from './drawing'
+import { type DrawStyle, drawPageRegion } from './drawing'
 import { Copier } from './objects/copying'
 import type { PdfDictionary } from './objects/values'
 
@@ -61,6 +61,32 @@ function isPlainJpeg(picture: PdfDictionary): boolean {
   return space === 'DeviceRGB' || space === 'DeviceGray' || [1, 3].includes(profile?.number?.('N') ?? 0)
 }
 
+export interface PixelSize {
+  readonly width: number
+  readonly height: number
+}
+
+/** Draws a picture alone, which decodes every kind that PDF files may hold. Only a transparent one keeps its mask. */
+export async function drawPicture<T>(
+  document: EngineDocument,
+  picture: PdfDictionary,
+  size: PixelSize,
+  style: Pick<DrawStyle, 'transparent'>,
+  use: (pixels: Uint8ClampedArray<ArrayBuffer>) => T,
+): Promise<T> {
+  const sheet = await EngineDocument.create()
+  try {
+    const page = sheet.addPage(0, size)
+    const copy = new Copier(document.objects, sheet.objects).copy(picture)
+    if (!style.transparent) copy.remove('SMask')
+    const key = page.addResource('XObject', copy)
+    page.addContent(`${size.width} 0 0 ${size.height} 0 0 cm /${key} Do`)
+    return drawPageRegion(page, { zoom: 1, rotation: 0, left: 0, top: 0, ...size }, style, use)
+  } finally {
+    sheet.close()
+  }
+}
+
 /** Larger pictures are scaled down rather than fill the memory. */
 const MAX_SIDE = 4096
 
@@ -72,17 +98,8 @@ export async function extractPicture(document: EngineDocument, picture: PdfDicti
   if (isPlainJpeg(picture)) return { bytes: picture.encodedData().slice(), width, height, mimeType: 'image/jpeg' }
   const zoom = Math.min(1, MAX_SIDE / Math.max(width, height))
   const size = { width: Math.ceil(width * zoom), height: Math.ceil(height * zoom) }
-  const canvas = await EngineDocument.create()
-  try {
-    const page = canvas.addPage(0, size)
-    const key = page.addResource('XObject', new Copier(document.objects, canvas.objects).copy(picture))
-    page.addContent(`${size.width} 0 0 ${size.height} 0 0 cm /${key} Do`)
-    const region = { zoom: 1, rotation: 0, left: 0, top: 0, ...size } as const
-    const bytes = drawPageRegion(page, region, { transparent: true }, (pixels) =>
-      encodePng(pixels, size.width, size.height),
-    )
-    return { bytes, ...size, mimeType: 'image/png' }
-  } finally {
-    canvas.close()
-  }
+  const bytes = await drawPicture(document, picture, size, { transparent: true }, (pixels) =>
+    encodePng(pixels, size.width, size.height),
+  )
+  return { bytes, ...size, mimeType: 'image/png' }
 }

@@ -1,15 +1,9 @@
 import { zlibSync } from 'fflate'
-import { EngineDocument } from '@/engine/document'
-import { drawPageRegion } from '@/engine/drawing'
-import { Copier } from '@/engine/objects/copying'
+import type { EngineDocument } from '@/engine/document'
 import { Name, name, type PdfDictionary } from '@/engine/objects/values'
+import { drawPicture, type PixelSize } from '@/engine/pictures'
 import { findPlacedPictures, type PlacedSize } from '@/engine/placed-pictures'
 import { reportProgress } from './request-scope'
-
-interface PixelSize {
-  readonly width: number
-  readonly height: number
-}
 
 const MAX_DPI = 192
 /** Smaller ones are icons: nothing to win, and they would blur. */
@@ -45,21 +39,8 @@ function usefulSize(picture: PdfDictionary, placed: PlacedSize): PixelSize {
   return { width: Math.max(1, Math.round(width * zoom)), height: Math.max(1, Math.round(height * zoom)) }
 }
 
-/** Draws a picture alone at the given size, which decodes every kind that PDF files may hold. */
-async function drawPicture(document: EngineDocument, picture: PdfDictionary, size: PixelSize): Promise<ImageData> {
-  const sheet = await EngineDocument.create()
-  try {
-    const page = sheet.addPage(0, size)
-    const copy = new Copier(document.objects, sheet.objects).copy(picture)
-    copy.remove('SMask')
-    const key = page.addResource('XObject', copy)
-    page.addContent(`${size.width} 0 0 ${size.height} 0 0 cm /${key} Do`)
-    const region = { zoom: 1, rotation: 0, left: 0, top: 0, ...size } as const
-    return drawPageRegion(page, region, {}, (pixels) => new ImageData(pixels.slice(), size.width, size.height))
-  } finally {
-    sheet.close()
-  }
-}
+const toImageData = (document: EngineDocument, picture: PdfDictionary, size: PixelSize): Promise<ImageData> =>
+  drawPicture(document, picture, size, {}, (pixels) => new ImageData(pixels.slice(), size.width, size.height))
 
 async function encodeJpeg(pixels: ImageData, quality: number): Promise<Uint8Array> {
   const canvas = new OffscreenCanvas(pixels.width, pixels.height)
@@ -78,12 +59,12 @@ async function shrinkPicture(document: EngineDocument, picture: PdfDictionary, p
   const mask = picture.dictionary('SMask')
   if (canShrink(picture)) {
     const size = usefulSize(picture, placed)
-    const data = await encodeJpeg(await drawPicture(document, picture, size), quality)
+    const data = await encodeJpeg(await toImageData(document, picture, size), quality)
     replaceData(picture, data, 'DCTDecode', 'DeviceRGB', size)
   }
   if (mask && canShrink(mask)) {
     const size = usefulSize(mask, placed)
-    const { data } = await drawPicture(document, mask, size)
+    const { data } = await toImageData(document, mask, size)
     const opacity = Uint8Array.from({ length: data.length / 4 }, (_, pixel) => data[pixel * 4] ?? 0)
     replaceData(mask, zlibSync(opacity), 'FlateDecode', 'DeviceGray', size)
   }
