@@ -4,7 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { type RawBuilder, sql } from 'kysely'
 import { type DriveId, isDriveId } from '@/core/platform/drive-addresses'
+import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { ownEvent } from '../documents/changes'
 import { recordDocumentEvents } from '../documents/events'
@@ -34,6 +36,8 @@ interface Source {
   readonly lastSyncDate?: string
   /** Of the file that was written last */
   readonly revision?: string
+  /** Nobody is asked for the document until its user has signed in to the drive again. */
+  readonly isSignedOut?: boolean
 }
 
 /** Somebody has changed it in the drive since it was last the same here and there. */
@@ -44,6 +48,11 @@ async function refuseWhenChanged(drive: Drive, token: string, source: Source): P
     : Date.parse(modified) <= Date.parse(source.lastSyncDate ?? '')
   if (!isSame) throw new DriveFailure('ExternalFileUpdated')
 }
+
+const setSignedOut = (db: Queries, which: RawBuilder<unknown>, isSignedOut: boolean) =>
+  sql`update documents set source = source || ${toJson({ isSignedOut })}::jsonb where source is not null and ${which}`.execute(
+    db,
+  )
 
 async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
   const { db, settings, query } = call
@@ -75,10 +84,15 @@ async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
         .executeTakeFirst()
       // Its settings may have been changed meanwhile, or the link cut.
       if (!row?.source) return
-      const synced = toJson({ ...row.source, revision, lastSyncDate: new Date().toISOString() })
+      const lastSyncDate = new Date().toISOString()
+      const synced = toJson({ ...row.source, revision, lastSyncDate, isSignedOut: undefined })
       await transaction.updateTable('documents').set({ source: synced }).where('id', '=', documentId).execute()
       await recordDocumentEvents(transaction, documentId, [ownEvent(documentId, userId, 'ExternalSyncCompleted')])
     })
+  } catch (failure) {
+    if (failure instanceof DriveFailure && failure.refusal === 'NoValidAccessToken')
+      await setSignedOut(db, sql`id = ${documentId}`, true)
+    throw failure
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
@@ -90,7 +104,14 @@ export const driveRoutes: Routes = {
     const form = new URLSearchParams(await call.request.text())
     const redirectUri = `${call.settings.publicUrl}/integrations/${id}/auth`
     if (form.get('redirecturi') !== redirectUri) throw invalid('This is no return address of ours.')
-    return answerRefusals(accounts.connect(drive, form.get('code') ?? '', redirectUri))
+    const account = await answerRefusals(accounts.connect(drive, form.get('code') ?? '', redirectUri))
+    const { providerUserId } = account
+    await setSignedOut(
+      call.db,
+      sql`owner_id = ${call.caller.id} and source->>'sourceUserId' = ${providerUserId}`,
+      false,
+    )
+    return account
   }),
   [`GET ${AUTHORIZATION}/tokens/:integration`]: forNamed(async (call) => {
     const { drive, accounts } = driveOf(call)

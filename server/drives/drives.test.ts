@@ -113,6 +113,18 @@ it('asks the owner for a document that was changed since it went to its drive', 
     expect((await ann('PATCH', `/api/v1/documents/${id}`, { externalSyncFrequency })).status).toBe(400)
 })
 
+it('asks nobody for a document whose drive wants a new sign-in, until somebody has signed in', async () => {
+  const id = await uploadFrom({ syncEnabled: true })
+  const form = new FormData()
+  form.append('file', new Blob(['mine']), 'notes.pdf')
+  drive.state.isRevoked = true
+  const { body } = await ann('POST', `/api/v1/documents/${id}/export`, form)
+  drive.state.isRevoked = false
+  expect([body.errors[0].errorMessage, await timesAsked(id)]).toEqual(['NoValidAccessToken', 0])
+  await connect()
+  expect(await timesAsked(id)).toBe(1)
+})
+
 it('lets settings that make no sense harm their own document alone', async () => {
   const senseless = { syncFrequency: 'often', lastSyncDate: 'yesterday', requested: 'never', syncEnabled: true }
   await uploadFrom(senseless)

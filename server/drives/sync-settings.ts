@@ -57,7 +57,8 @@ export async function changeSync(call: DocumentCall, change: SyncChange): Promis
     { syncEnabled: externalSyncEnabled, syncFrequency, sourceUserId, sourceUserEmail },
     undefined,
   )
-  const changed = { ...source, ...fields }
+  // Switched on, it is tried again.
+  const changed = { ...source, ...fields, ...(externalSyncEnabled && { isSignedOut: false }) }
   if (externalSyncEnabled) {
     const accounts = driveAccounts(db, settings, access.userId, id)
     await answerRefusals(
@@ -84,7 +85,7 @@ export async function requestSyncs(db: Database): Promise<void> {
   const wait = sql`coalesce(${asSeconds(sql`source->>'syncFrequency'`)}, ${asSeconds(USUAL)}, ${SHORTEST_SYNC})`
   const { rows } = await sql<{ id: string; owner_id: string }>`
     update documents set source = source || jsonb_build_object('requested', ${asText(sql`now()`)})
-    where deleted is null and source->>'syncEnabled' = 'true'
+    where deleted is null and source->>'syncEnabled' = 'true' and source->>'isSignedOut' is distinct from 'true'
       and ${asText(sql`modified`)} > coalesce(${SYNCED}, '')
       and ${asText(sql`(now() - make_interval(secs => ${wait}))`)}
         > coalesce(greatest(${SYNCED}, source->>'requested'), '')

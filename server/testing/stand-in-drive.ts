@@ -8,11 +8,22 @@ const FOR_PAGES = {
   'Access-Control-Allow-Headers': 'authorization, content-type, dropbox-api-arg',
 }
 
-/** The vendor's picker: whatever is in the drive is chosen at once. */
-const PICKER = `window.Dropbox = {
-  isBrowserSupported: () => true,
-  choose: ({ success }) => success([{ id: 'id:plan', link: 'https://drive.example/plan.pdf' }]),
-}`
+/** The vendors' pickers: whatever is in the drive is chosen at once. */
+const PICKER = `
+  window.Dropbox = {
+    isBrowserSupported: () => true,
+    choose: ({ success }) => success([{ id: 'id:plan', link: 'https://drive.example/plan.pdf' }]),
+  }
+  window.OneDrive = {
+    open: ({ success }) => success({ value: [{ id: 'plan', parentReference: { driveId: 'library' } }] }),
+  }`
+
+const LIBRARY_FILE = {
+  id: 'plan',
+  name: 'Library.pdf',
+  file: { mimeType: 'application/pdf' },
+  parentReference: { driveId: 'library', driveType: 'documentLibrary' },
+}
 
 /** Answers as one of the drives does, as far as the server and the page ask, and as the files of another one. */
 export async function startStandInDrive() {
@@ -51,8 +62,14 @@ export async function startStandInDrive() {
     }
     // The host of the files takes nobody's token.
     if (pathname === '/storage') return request.headers.authorization ? answer({}, 400) : send(state.file.content)
-    if (request.headers.authorization !== `Bearer token ${state.tokens}`) return answer({}, 401)
-    if (pathname.startsWith('/drives/')) return answer({ '@microsoft.graph.downloadUrl': `${url}/storage` })
+    if (!request.headers.authorization?.startsWith('Bearer token ')) return answer({}, 401)
+    // The second vendor's account has no drive of its own, only the files of its company.
+    if (pathname === '/me') return answer({ id: 'ann', mail: 'ann@company.example', displayName: 'Ann' })
+    if (pathname === '/me/drive') return answer({}, 404)
+    if (pathname === '/sites/root') return answer({ webUrl: 'https://company.example/' })
+    if (pathname.endsWith('/createUploadSession')) return answer({ uploadUrl: `${url}/storage` })
+    if (pathname.startsWith('/drives/'))
+      return answer({ ...LIBRARY_FILE, '@microsoft.graph.downloadUrl': `${url}/storage` })
     const { account, file } = state
     const name = `${account.charAt(0).toUpperCase()}${account.slice(1)}`
     if (pathname === '/users/get_current_account')

@@ -1,23 +1,15 @@
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
-import {
-  type DocumentsFilter,
-  getAllTags,
-  hasFilter,
-  selectSourceTypes,
-  tagFilter,
-} from '@/documents/store/document-filters'
-import { getDocumentEntries, isDeletedListLoading } from '@/documents/store/documents-slice'
+import { type DocumentsFilter, getAllTags, hasFilter, tagFilter } from '@/documents/store/document-filters'
+import { isDeletedListLoading } from '@/documents/store/documents-slice'
 import { isTagFolderMode, isTagFoldersFlagOn } from '@/documents/store/tag-folders'
-import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
-import { useIntegrationManifests } from '@/integrations/platform/queries'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DashboardModeSwitch, TagFoldersSection } from '../tag-folders/tag-folders-section'
 import { CollapseSection } from './collapse-section'
 import { DeletedSectionTip } from './deleted-section-tip'
 import { Filter } from './filter'
-import { PLACE_FILTERS, TRASH_FILTER, useDriveFilters } from './filter-presets'
+import { PLACE_FILTERS, TRASH_FILTER, useSourceFilters } from './filter-presets'
 
 interface DashboardFiltersProps {
   readonly filters: readonly DocumentsFilter[]
@@ -39,9 +31,7 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
   const tags = useStoreSelector(getAllTags)
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
   const isTrashLoading = useStoreSelector(isDeletedListLoading)
-  const sourceTypes = selectSourceTypes(useStoreSelector(getDocumentEntries))
-  const { data: services = [] } = useIntegrationManifests()
-  const driveFilters = useDriveFilters()
+  const sourceFilters = useSourceFilters()
   const isFolderMode = useStoreSelector(isTagFolderMode)
   const hasSwitch = isTagFoldersFlagOn() && !isFolderMode
   const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
@@ -56,17 +46,11 @@ export function DashboardFilters({ filters, onFilterChange }: DashboardFiltersPr
           <Filter {...TRASH_FILTER} {...common(TRASH_FILTER.filter)} isLoading={isTrashLoading} />
         </DeletedSectionTip>
       )}
-      {driveFilters.length + sourceTypes.length > 0 && (
+      {sourceFilters.length > 0 && (
         <CollapseSection label="Integrations">
-          {driveFilters.map(({ filter, label, icon }) => (
+          {sourceFilters.map(({ filter, label, icon }) => (
             <Filter key={label} {...common(filter)} label={label} icon={icon} />
           ))}
-          {sourceTypes.map((type) => {
-            const { icon: Logo } = getFileSourceInfo({ name: type, integrationPlatformType: type })
-            const filter = { key: 'external', args: [type] }
-            const label = services.find((service) => service.type === type)?.name ?? type
-            return <Filter key={type} {...common(filter)} label={label} icon={Logo && <Logo width={15} />} />
-          })}
         </CollapseSection>
       )}
       {isFolderMode && <TagFoldersSection />}

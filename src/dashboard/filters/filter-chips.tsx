@@ -14,7 +14,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Popover } from '@/ui/kit/popover'
 import { cx } from '@/ui/style/class-names'
-import { PLACE_FILTERS, TRASH_FILTER, useDriveFilters } from './filter-presets'
+import { PLACE_FILTERS, TRASH_FILTER, useSourceFilters } from './filter-presets'
 
 /** The others are in a menu. */
 const MOST_TAGS = 8
@@ -67,11 +67,11 @@ interface DocumentsFiltersProps {
 export function DocumentsFilters({ filters, onFilterChange }: DocumentsFiltersProps) {
   const tags = useStoreSelector(getAllTags)
   const isAnonymous = useStoreSelector(getIsCurrentUserAnonymous)
-  const driveFilters = useDriveFilters()
+  const sourceFilters = useSourceFilters()
   const [shown, hiddenCount] = truncateList(tags, MOST_TAGS)
   const hidden = tags.slice(shown.length)
   const common = (filter: DocumentsFilter) => ({ filter, isActive: hasFilter(filter)(filters), onFilterChange })
-  const presets = [...PLACE_FILTERS, ...(isAnonymous ? [] : [TRASH_FILTER]), ...driveFilters]
+  const presets = [...PLACE_FILTERS, ...(isAnonymous ? [] : [TRASH_FILTER]), ...sourceFilters]
   const tagChip = (tag: string) => <FilterChip key={tag} {...common(tagFilter(tag))} label={tag} icon={TAG_ICON} />
   return (
     <nav aria-label="Filters" className="flex shrink-0 gap-1.5 overflow-x-auto px-3 pb-2 [scrollbar-width:none]">

@@ -1,9 +1,11 @@
 import { useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import { DOCUMENT_FILTERS, type DocumentsFilter } from '@/documents/store/document-filters'
+import { DOCUMENT_FILTERS, type DocumentsFilter, selectSourceTypes } from '@/documents/store/document-filters'
+import type { FileSource } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { availableDrives, DRIVES } from '@/integrations/cloud-drives/drives'
 import { getFileSourceInfo } from '@/integrations/cloud-drives/file-sources'
+import { useIntegrationManifests } from '@/integrations/platform/queries'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import type { FilterLook } from './filter-view'
@@ -44,18 +46,29 @@ export const TRASH_FILTER: FilterPreset = {
 
 const { googledrive, onedrive, sharepoint, dropbox } = DOCUMENT_FILTERS
 
-const DRIVE_FILTERS: readonly FilterPreset[] = [googledrive, onedrive, sharepoint, dropbox].map((filter) => {
-  const { name = '', icon: Logo } = getFileSourceInfo({ name: filter.args[0] })
-  return { filter, label: name, icon: Logo && <Logo width={15} /> }
-})
+function sourceFilter(filter: DocumentsFilter, source: FileSource, label?: string): FilterPreset {
+  const { name = '', icon: Logo } = getFileSourceInfo(source)
+  return { filter, label: label ?? name, icon: Logo && <Logo width={15} /> }
+}
 
-/** Of drives that can be reached here, or that documents came from */
-export function useDriveFilters(): readonly FilterPreset[] {
+/** Of drives that can be reached here, and of drives and services that documents came from */
+export function useSourceFilters(): readonly FilterPreset[] {
   const documents = useStoreSelector(getDocumentEntries)
+  const { data: services } = useIntegrationManifests()
   return useMemo(() => {
+    const types = selectSourceTypes(documents)
     const reachable = availableDrives().map((key) => DRIVES[key].sourceName)
     const used = Object.values(documents).map(({ fileSource }) => fileSource?.name)
     const names = new Set<unknown>([...reachable, ...used])
-    return DRIVE_FILTERS.filter(({ filter }) => names.has(filter.args[0]))
-  }, [documents])
+    const drives = [googledrive, onedrive, sharepoint, dropbox].filter(
+      ({ args: [name] }) => names.has(name) && !types.includes(name.toLowerCase()),
+    )
+    return [
+      ...drives.map((filter) => sourceFilter(filter, { name: filter.args[0] })),
+      ...types.map((type) => {
+        const name = services?.find((service) => service.type === type)?.name
+        return sourceFilter({ key: 'external', args: [type] }, { name: type, integrationPlatformType: type }, name)
+      }),
+    ]
+  }, [documents, services])
 }

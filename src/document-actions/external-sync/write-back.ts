@@ -20,21 +20,22 @@ async function disableSync({ id, fileSource }: DocumentRecord): Promise<void> {
 /** One message tells how a document stands with its drive. */
 export const aboutDriveOf = (documentId: string) => ({ messageId: `drive ${documentId}` })
 
-/** Documents that wait for their users to sign in to a drive, and then go back there by themselves again */
-const waiting = new Set<string>()
-
 /** Signs in to the drive again, as the person whose file it is; false for anybody else, or nobody. */
 export async function reauthorizeFileSource(documentId: string): Promise<boolean> {
   let isDone = false
   await tellDriveFailure(async () => {
-    const source = findDocument(documentId)?.fileSource
+    const document = findDocument(documentId)
+    const source = document?.fileSource
     const key = driveKeyOfSource(source)
-    if (!source || !key) return
+    if (!document || !source || !key) return
     const { drive } = DRIVES[key]
     const { sourceUserId, sourceUserEmail } = source
     const loginHint = { googledrive: sourceUserId, onedrive: sourceUserEmail, dropbox: undefined }[drive]
     const account = await authorizeDrive(drive, { loginHint, mustSignIn: drive === 'dropbox' })
-    if (!account) return
+    if (!account) {
+      await disableSync(document)
+      return
+    }
     if (sourceUserId && sourceUserId !== account.providerUserId) {
       setDocumentStatusAction(documentId, DOCUMENT_STATUS.incorrectAccount)
       const text = `You signed in as ${account.email}. Sign in as ${sourceUserEmail ?? 'the owner of the file'}.`
@@ -48,10 +49,6 @@ export async function reauthorizeFileSource(documentId: string): Promise<boolean
     changeDocument(documentId, { status: 0 })
     forgetMessage(aboutDriveOf(documentId).messageId)
     isDone = true
-    if (waiting.delete(documentId))
-      await updateExternalSyncAction({ documentId, syncEnabled: true }).catch((failure) =>
-        handleExternalSyncError(failure, documentId),
-      )
   })
   return isDone
 }
@@ -59,18 +56,14 @@ export async function reauthorizeFileSource(documentId: string): Promise<boolean
 type Reaction = (document: DocumentRecord) => unknown
 
 const REACTIONS: Readonly<Record<string, Reaction | undefined>> = {
-  // A window that opens long after a click would be blocked. Until somebody signs in, each attempt would fail.
-  NoValidAccessToken(document) {
-    const { id, fileSource } = document
+  // A window that opens long after a click would be blocked. The server doesn't ask again before somebody has signed in.
+  NoValidAccessToken: ({ id }) =>
     messageError(
       withActions('Invalid authentication token. Please reauthorize your account and try again.', {
         'Sign in': () => reauthorizeFileSource(id),
       }),
       { ...aboutDriveOf(id), timeout: 'none' },
-    )
-    if (fileSource?.syncEnabled) waiting.add(id)
-    return disableSync(document)
-  },
+    ),
   ExternalFileNotFound(document) {
     setDocumentStatusAction(document.id, DOCUMENT_STATUS.notFound)
     messageError(

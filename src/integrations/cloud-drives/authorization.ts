@@ -105,18 +105,16 @@ export function openConsentWindow(): Window {
 
 let stopWaiting: (() => void) | undefined
 
+/** Whoever asks again has no answer for the first question. */
 const waitForConsent = (state: string) =>
-  new Promise<Consent | null>((resolve) => {
+  new Promise<Consent>((resolve) => {
     stopWaiting?.()
     const channel = openChannel()
-    const finish = (consent: Consent | null) => {
-      channel.close()
-      stopWaiting = undefined
-      resolve(consent)
-    }
-    stopWaiting = () => finish(null)
+    stopWaiting = () => channel.close()
     channel.onmessage = ({ data }) => {
-      if (isConsent(data) && (data as Consent).state === state) finish(data as Consent)
+      if (!isConsent(data) || (data as Consent).state !== state) return
+      channel.close()
+      resolve(data as Consent)
     }
   })
 
@@ -130,7 +128,7 @@ export async function authorizeDrive(
   const answer = waitForConsent(state)
   consentWindow.location.href = authorizeUrl(drive, state, options)
   const consent = await answer
-  return consent?.code ? exchangeCode(drive, consent.code, options) : null
+  return consent.code ? exchangeCode(drive, consent.code, options) : null
 }
 
 // ---- in this window, which comes back ----
