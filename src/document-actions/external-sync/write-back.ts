@@ -115,6 +115,9 @@ export async function exportDocumentToCloud(
   { isOverwrite = false, isManual = false }: WriteOptions = {},
 ): Promise<boolean> {
   if (!isCloudDocument(findDocument(documentId))) return false
+  const end = () => changeDocument(documentId, { isSyncing: false })
+  // All windows show it, and this one may be closed before its end.
+  window.addEventListener('pagehide', end)
   changeDocument(documentId, { isSyncing: true })
   try {
     const path = () => documentExportPath({ documentId }, { overwrite: isOverwrite, manual: isManual })
@@ -127,8 +130,10 @@ export async function exportDocumentToCloud(
     forgetMessage(aboutDriveOf(documentId).messageId)
     return true
   } catch (failure) {
-    changeDocument(documentId, { isSyncing: false })
+    end()
     await handleExternalSyncError(failure, documentId)
     return false
+  } finally {
+    window.removeEventListener('pagehide', end)
   }
 }

@@ -34,7 +34,6 @@ function ServiceItem({ component, integrationType, action, payload, whyNot }: In
       disabled={!action || whyNot !== undefined}
       // It keeps the focus, so that the keys still work in the menu.
       aria-disabled={isRunning}
-      aria-busy={isRunning}
       className={cx(isRunning && 'opacity-50')}
       select={action?.behaviour.type === 'command'}
       onSelect={() => isRunning || mutate()}
