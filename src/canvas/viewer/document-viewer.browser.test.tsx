@@ -148,7 +148,7 @@ it('opens at the page of the address, and keeps the address up to date', async (
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
 })
 
-it('comes back to the exact place after a reload, but not for a link to the same page', async () => {
+it('comes back to the exact place after a reload or from another document, but not for a link to the same page', async () => {
   const documentKey = { documentId: 'reloaded' }
   const first = await open([{}, {}, {}, {}], {}, documentKey)
   first.viewer.go(2, { duration: 0 })
@@ -157,6 +157,11 @@ it('comes back to the exact place after a reload, but not for a link to the same
   await vi.waitFor(() => expect(window.history.state.place).toBeDefined())
   const again = await open([{}, {}, {}, {}], {}, documentKey)
   expect(again.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
+  // Another document has been shown meanwhile.
+  await open([{}])
+  replaceLocation((location) => ({ ...location, hash: '' }))
+  const back = await open([{}, {}, {}, {}], {}, documentKey)
+  expect(back.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
   replaceLocation((location) => ({ ...location, hash: '#3' }))
   const linked = await open([{}, {}, {}, {}], {}, documentKey)
   expect(linked.viewport.getScale()).toBeLessThan(place[0])

@@ -74,7 +74,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
       // Who only comes back to a page sees it as large as all others.
       if (page && destination.type === 'page' && destination.pageNumber) {
         const place = findPlace(latestKey.current.documentId)
-        if (place) viewer.go(page.index, { duration: 0, onDone: () => returnToPlace(place, viewport) })
+        if (place) viewer.go(place.page - 1, { duration: 0, onDone: () => returnToPlace(place, viewport) })
         else viewer.go(page.index, { duration })
       } else goToPageDestination(destination, latestKey.current, viewer, duration)
     }

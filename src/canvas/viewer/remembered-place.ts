@@ -1,4 +1,5 @@
 import { offsetPoint, type Point } from '@/core/geometry/points'
+import { getKeptForReload, keepForReload } from '@/core/storage/kept-for-reload'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { BY_ITSELF } from '../viewport/viewport-motion'
@@ -16,6 +17,12 @@ interface Place {
 const isPlace = (value: unknown): value is Place =>
   typeof value === 'object' && value !== null && 'offset' in value && 'scale' in value
 
+const PLACES = 'documentPlaces'
+
+/** Where this window has left each document, by its id: whoever goes to another one and back goes on there. */
+const places = new Map<string, unknown>(Object.entries(getKeptForReload(PLACES) ?? {}))
+keepForReload(PLACES, () => Object.fromEntries(places))
+
 /**
  * The address names the page only. The exact place is kept beside it, in the browser's own history, for a reload and for
  * the way back. The router needn't know: no screen depends on it, and all would be drawn again.
@@ -26,14 +33,16 @@ export function rememberPlace(documentId: string, viewer: DocumentViewerInstance
   const { x, y } = viewport.getCenter()
   const offset = { x: x - item.left, y: y - item.top }
   const place: Place = { documentId, page: viewer.getCurrentPage() + 1, offset, scale: viewport.getTargetScale() }
+  places.set(documentId, place)
   window.history.replaceState({ ...window.history.state, place }, '')
 }
 
-/** Where the reader was on the page of the address, if that was left and is come back to */
+/** Where the reader was on the page of the address, if that was left and is come back to; or in the document, if it names none */
 export function findPlace(documentId: string): Place | undefined {
-  const place: unknown = window.history.state?.place
+  const { hash } = window.location
+  const place: unknown = hash ? window.history.state?.place : places.get(documentId)
   if (!isPlace(place) || place.documentId !== documentId) return undefined
-  return place.page === parsePageNumberHash(window.location.hash) ? place : undefined
+  return !hash || place.page === parsePageNumberHash(hash) ? place : undefined
 }
 
 /** Call it once the page is in view. */
