@@ -36,6 +36,7 @@ export interface Settings {
   readonly clientId: string
   /** Of other pages, as the page's own settings of these names */
   readonly fileLoaderOrigins: string
+  readonly integrationService: string
   readonly introVideoUrl: string
   readonly redirectHosts: string
   readonly addOnOrigins: string
@@ -91,6 +92,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
+    integrationService: environment.INTEGRATION_SERVICE ?? '',
     introVideoUrl: environment.INTRO_VIDEO_URL ?? '',
     redirectHosts: environment.REDIRECT_HOSTS ?? '',
     addOnOrigins: environment.ADD_ON_ORIGINS ?? '',

@@ -13,6 +13,7 @@ import type { Settings } from '../settings'
 const FOR_PAGE = [
   'clientId',
   'fileLoaderOrigins',
+  'integrationService',
   'introVideoUrl',
   'redirectHosts',
   'addOnOrigins',

@@ -99,9 +99,11 @@ export async function uploadCustomTemplate(template: CustomTemplate, file: File)
   const data = { data: JSON.stringify({ id, name, pageSize }) }
   const about = { id, kind: UPLOAD_KIND, fileName: name, fields: { templateId: id } }
   await fileUploadCreate({ ...about, path: documentTemplatesPath, file, data })
-  fileUploadsDeleteAction(UPLOAD_KIND, [id])
   setTemplates({ ...templatesNow(), [id]: template })
 }
+
+/** The tray of uploads offers a new template until it was used. */
+export const forgetTemplateUpload = ({ id }: CustomTemplate): void => void fileUploadsDeleteAction(UPLOAD_KIND, [id])
 
 export async function renameCustomTemplate(template: CustomTemplate, name: string): Promise<void> {
   await putName({ id: template.id }, { name })
@@ -110,6 +112,7 @@ export async function renameCustomTemplate(template: CustomTemplate, name: strin
 
 export async function deleteCustomTemplate({ id }: CustomTemplate): Promise<void> {
   await deleteTemplate({ id })
+  fileUploadsDeleteAction(UPLOAD_KIND, [id])
   const { [id]: _deleted, ...others } = templatesNow()
   setTemplates(others)
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import {
   type CustomTemplate,
+  forgetTemplateUpload,
   getCustomTemplates,
   MAX_CUSTOM_TEMPLATES,
   refreshCustomTemplates,
@@ -26,17 +27,30 @@ export type NewDocumentView = 'blank' | 'colorTemplates' | 'gridTemplates' | 'cu
 export interface NewDocumentDialogOptions extends OpenNewOptions {
   /** What is shown first; by default, the form */
   readonly view?: NewDocumentView
+  /** One of the user's own, for the form to begin with */
+  readonly template?: CustomTemplate | undefined
   /** Adds pages to a document instead of making one. */
   readonly newPages?: NewPages
   /** What a template is to be made of */
   readonly templateSource?: TemplateSource
 }
 
+const fieldsOf = ({ id, name, pageSize }: CustomTemplate) => ({
+  color: 'white',
+  grid: 'blank',
+  ...describePageSize(pageSize),
+  customTemplate: id,
+  title: name,
+})
+
 /** Where new documents begin: size, paper, lines, and templates of one's own */
 export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProps & NewDocumentDialogOptions) {
   const { newPages, templateSource, withoutAutoUpload } = options
   const [view, setView] = useState<NewDocumentView>(options.view ?? 'blank')
-  const [draft, setDraft] = useState<DocumentDraft>(() => startDraft(getState()))
+  const [draft, setDraft] = useState<DocumentDraft>(() => ({
+    ...startDraft(getState()),
+    ...(options.template && fieldsOf(options.template)),
+  }))
   const [templateSection, setTemplateSection] = useState('overview')
   const change = (fields: Partial<DocumentDraft>) => setDraft((current) => ({ ...current, ...fields }))
   const toForm = () => setView('blank')
@@ -53,9 +67,9 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
     setTemplateSection('custom')
     setView('gridTemplates')
   }
-  function pickTemplate({ id, name, pageSize }: CustomTemplate) {
-    const plain = { color: 'white', grid: 'blank' }
-    change({ ...plain, ...describePageSize(pageSize), customTemplate: id, ...(!newPages && { title: name }) })
+  function pickTemplate(picked: CustomTemplate) {
+    const { title, ...fields } = fieldsOf(picked)
+    change(newPages ? fields : { title, ...fields })
     toForm()
   }
   const template = draft.customTemplate ? templates[draft.customTemplate] : undefined
@@ -122,6 +136,7 @@ export function NewDocumentDialog({ open, onClose, ...options }: ShownDialogProp
             onClose={() => setMade(undefined)}
             onStart={() => {
               setMade(undefined)
+              forgetTemplateUpload(made)
               pickTemplate(made)
             }}
           />

@@ -1,4 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { getCustomTemplates } from '@/account/custom-templates'
+import { openNewDocumentDialog } from '@/builder/new-document/open-dialog'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { openDocuments } from '@/document-actions/open-in-tab'
@@ -102,6 +104,7 @@ const WORK: Readonly<Partial<Record<UploadEvent['state'], string>>> = {
 function Upload({ upload, title, state, reason }: UploadEvent) {
   const { kind, id, progress } = upload
   const remove = () => fileUploadsDeleteAction(kind, [id])
+  const template = useStoreSelector((root) => (kind === 'documentTemplate' ? getCustomTemplates(root)[id] : undefined))
   const percent = state === 'sending' && progress > 0 ? ` ${Math.floor(progress * 100)}%` : ''
   return (
     <li className="border-fore-500 py-2 not-first:border-t">
@@ -125,6 +128,19 @@ function Upload({ upload, title, state, reason }: UploadEvent) {
             }}
           >
             Open
+          </Button>
+        )}
+        {state === 'done' && template && (
+          <Button
+            plain
+            primary
+            size="sm"
+            onClick={() => {
+              remove()
+              openNewDocumentDialog({ template })
+            }}
+          >
+            Create document
           </Button>
         )}
         {state !== 'syncing' && !(state === 'done' && kind === 'cloudDocument') && (

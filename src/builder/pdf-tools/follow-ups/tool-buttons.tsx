@@ -19,7 +19,7 @@ export function ToolButton({ name, hasArrow = false, onClick }: ToolButtonProps)
   return (
     <Button
       size={null}
-      className="min-h-10 w-full gap-1.5 rounded-md border-fore-500 bg-back-100 px-2 text-left text-sm hover:bg-back-200 pointer-coarse:min-h-11"
+      className="min-h-10 w-full gap-1.5 rounded-md border-fore-500 bg-back-100 px-2 text-left text-sm whitespace-normal hover:bg-back-200 pointer-coarse:min-h-11"
       onClick={() => onClick(name)}
     >
       <span className="flex size-7 shrink-0 items-center justify-center text-fore-200">
