@@ -87,7 +87,7 @@ function MenuBody({ close }: { readonly close: () => void }) {
     <>
       <AutoUpload isOn={isOn} />
       <Section title="open">
-        <OpenButton size={null} className={ITEM}>
+        <OpenButton size={null} className={ITEM} onPicked={close}>
           <ItemContent icon={ICON_DEFINITIONS.openDocumentAlt} text="open.folder" />
         </OpenButton>
         <CloudStorage inert={!isOn && !isGuest} onDone={close} />

@@ -8,9 +8,19 @@ const ACCEPT = [PDF_AND_IMAGE_ACCEPT, ...PDF_AND_IMAGE_EXTENSIONS].join(',')
 
 interface OpenButtonProps extends Omit<ButtonProps, 'onClick'> {
   readonly options?: OpenFileOptions
+  /** Closes what would lie over the document. */
+  readonly onPicked?: (() => void) | undefined
 }
 
 /** Lets the user pick a file of this device, and opens it. */
-export const OpenButton = ({ options, ...rest }: OpenButtonProps) => (
-  <FileButton {...rest} accept={ACCEPT} onFiles={([file]) => file && openFile(file, options)} />
+export const OpenButton = ({ options, onPicked, ...rest }: OpenButtonProps) => (
+  <FileButton
+    {...rest}
+    accept={ACCEPT}
+    onFiles={([file]) => {
+      if (!file) return
+      onPicked?.()
+      void openFile(file, options)
+    }}
+  />
 )
