@@ -3,6 +3,7 @@ import { getUserFullName } from '@/account/profile'
 import { trackEvent } from '@/account/usage-events'
 import { PALETTES, quickColors } from '@/annotations/palettes'
 import type { Path } from '@/core/geometry/path-commands'
+import { useWindowHeight, useWindowWidth } from '@/core/platform/screen-breakpoints'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { isVisibleColor } from '@/core/values/colors'
@@ -26,6 +27,10 @@ const COLORS = quickColors(PALETTES.signature)
 const PAD_HEIGHT = 205
 const WIDEST_PAD = 375
 const MARGINS = 86
+/** Pixels; a phone is turned for more room to sign, and has less of it from top to bottom. */
+const LOW_WINDOW = 500
+const AROUND_LOW_PAD = 230
+const LOWEST_PAD = 90
 
 interface SignatureFormProps {
   readonly disabled: boolean
@@ -78,7 +83,10 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
   const [text, setText] = useState(nameOf)
   const [font, setFont] = useState<SignatureFontId>('1')
   const typed = useTypedOutline(text, font)
-  const width = Math.min(WIDEST_PAD, window.innerWidth - MARGINS)
+  const width = Math.min(WIDEST_PAD, useWindowWidth() - MARGINS)
+  const windowHeight = useWindowHeight()
+  const isLow = windowHeight < LOW_WINDOW
+  const height = isLow ? Math.min(PAD_HEIGHT, Math.max(LOWEST_PAD, windowHeight - AROUND_LOW_PAD)) : PAD_HEIGHT
 
   async function save(title: string): Promise<void> {
     try {
@@ -94,31 +102,37 @@ export function InkSignature({ color, setColor, onDone }: InkSignatureProps) {
     }
   }
 
-  const look = { color: selectedColor, width, height: PAD_HEIGHT }
+  const look = { color: selectedColor, width, height }
   return (
     <div className="flex flex-col gap-4" style={{ width }}>
-      <div>
-        <Dialog.Title className="text-lg">
-          {isText ? 'Get started with a font' : 'Draw your digital signature'}
-        </Dialog.Title>
-        <p className="text-sm text-fore-200">
-          {isText ? 'Add a cursive signature, or simply use your initials' : 'Some basic tools below to help you sign'}
-        </p>
+      <div className={isLow ? 'flex items-center justify-between pr-8' : 'flex flex-col gap-4'}>
+        <div>
+          <Dialog.Title className="text-lg">
+            {isText ? 'Get started with a font' : 'Draw your digital signature'}
+          </Dialog.Title>
+          {!isLow && (
+            <p className="text-sm text-fore-200">
+              {isText
+                ? 'Add a cursive signature, or simply use your initials'
+                : 'Some basic tools below to help you sign'}
+            </p>
+          )}
+        </div>
+        <RadioGroup.Root
+          aria-label="How to sign"
+          size="xs"
+          value={isText ? 'type' : 'draw'}
+          onValueChange={(mode) => {
+            setIsText(mode === 'type')
+            setStrokes([])
+          }}
+        >
+          <RadioGroup.Item value="draw">Draw</RadioGroup.Item>
+          <RadioGroup.Item value="type">Type</RadioGroup.Item>
+        </RadioGroup.Root>
       </div>
-      <RadioGroup.Root
-        aria-label="How to sign"
-        size="xs"
-        value={isText ? 'type' : 'draw'}
-        onValueChange={(mode) => {
-          setIsText(mode === 'type')
-          setStrokes([])
-        }}
-      >
-        <RadioGroup.Item value="draw">Draw</RadioGroup.Item>
-        <RadioGroup.Item value="type">Type</RadioGroup.Item>
-      </RadioGroup.Root>
       {isText && <FontSignature text={text} setText={setText} font={font} setFont={setFont} />}
-      <div className="flex items-center gap-3">
+      <div className="flex items-center gap-2">
         <Swatches label="Color" colors={COLORS} value={selectedColor} onValueChange={setSelectedColor} size={28} />
         {!isText && (
           <>

@@ -20,7 +20,7 @@ export const SignatureStrokePicker = ({ value, onValueChange, className }: Strok
     aria-label="Thickness"
     value={String(value)}
     onValueChange={(next) => onValueChange(Number(next))}
-    className={cx('flex gap-0.5', className)}
+    className={cx('flex min-w-0 gap-0.5', className)}
   >
     {STROKES.map((stroke, index) => (
       <RadioGroup.Item

@@ -25,7 +25,8 @@ export function CompactHeader({ bar, headLeft, headRight, ...marks }: CompactHea
         <Popover.Trigger asChild disabled={ranges.length === 0}>
           <Button size={null} className="group h-control min-w-0 flex-1 justify-center gap-1.5 rounded-md text-sm">
             <span className="truncate">
-              <b className="font-semibold">{ranges.length}</b> {pluralize('file', ranges.length)}
+              <b className="font-semibold">{ranges.length}</b>{' '}
+              <span className="max-sm:sr-only">{pluralize('file', ranges.length)}</span>
             </span>
             <QlIcon
               icon={ICON_DEFINITIONS.chevronDown}
