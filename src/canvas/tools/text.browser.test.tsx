@@ -13,6 +13,7 @@ import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotation
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { clearAllSelections, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { removeDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
@@ -235,7 +236,7 @@ function Reopened() {
 test('what was being written when the browser ended is on the page the next time, once', async () => {
   const kept = createKeyValueStore<string>('unfinishedTexts')
   await kept.clear()
-  open('text')
+  const draw = open('text')
   setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
   await click([400, 300])
   await userEvent.keyboard('A long report')
@@ -251,4 +252,14 @@ test('what was being written when the browser ended is on the page the next time
   mount(<Reopened />)
   await vi.waitFor(async () => expect(await kept.getAllKeys()).toEqual([key]))
   expect(markups()).toMatchObject([{ type: 'text', content: 'A long report' }])
+
+  // The document goes away under the writer's hands, and comes back.
+  await userEvent.keyboard(' of today')
+  removeDocument(SAMPLE_PAGE.documentId)
+  draw(<p />)
+  await vi.waitFor(async () => expect((await kept.get(key ?? ''))?.val).toContain('of today'))
+  setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, {}))
+  setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0 }])
+  mount(<Reopened />)
+  await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'A long report of today' }]))
 })

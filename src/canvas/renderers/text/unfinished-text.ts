@@ -11,6 +11,7 @@ import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/documen
 import { newId } from '@/core/values/ids'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
+import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
 import { getDocumentPages, getPageById } from '@/documents/store/pages-slice'
 import { applyEdition } from '@/sync/annotation-edition'
 import {
@@ -44,7 +45,12 @@ function keepText(read: () => AnnotationRecord | null): () => void {
   }, SAVE_INTERVAL_MS)
   return () => {
     clearInterval(timer)
+    const text = read()
     const forget = async () => {
+      // The document has gone from here under the writer's hands: with it, the words may come back.
+      if (text?.pageId && !getPageById(text.pageId)(getState())) {
+        return unfinishedTexts.set(key, JSON.stringify(text))
+      }
       // Not before the markup is safe
       await getPersistor()?.flush()
       await unfinishedTexts.del(key)
@@ -88,7 +94,10 @@ async function bringBack(documentKey: DocumentKey, key: string): Promise<void> {
 }
 
 async function bringBackTexts(documentKey: DocumentKey): Promise<void> {
-  for (const key of (await unfinishedTexts.getAllKeys()) as string[]) {
+  const keys = (await unfinishedTexts.getAllKeys()) as string[]
+  // Only then it is certain which words have become a markup. Without a connection, what is here must do.
+  if (keys.length > 0) await fetchWholeIfCloud(documentKey.documentId).catch(() => undefined)
+  for (const key of keys) {
     const bringItBack = () => bringBack(documentKey, key)
     if (navigator.locks) {
       await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && bringItBack())
