@@ -11,15 +11,19 @@ import {
   updateOrganizationMemberRole,
 } from '@/services/organizations'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import type { DirectoryTab } from '../dialog/settings-tabs'
 import { roleNumber } from './roles'
 
-/** Everybody in an organisation, and who is invited. What is changed shows at once, and goes back if it is refused. */
-export function useDirectory(organizationId: string) {
+/**
+ * Everybody in an organisation, and who is invited. What is changed shows at once, and goes back if it is refused; what
+ * others do, as joining, shows with the next tab.
+ */
+export function useDirectory(organizationId: string, tab: DirectoryTab) {
   const [members, setMembers] = useState<readonly OrganizationMember[]>()
   const [invites, setInvites] = useState<readonly OrganizationInvite[]>()
   const [round, reload] = useReducer((count: number) => count + 1, 0)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round loads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round and tab loads anew
   useEffect(() => {
     const aborter = new AbortController()
     const { signal } = aborter
@@ -36,7 +40,7 @@ export function useDirectory(organizationId: string) {
       .then(({ result = [] }) => result, fail('searching invites'))
       .then((list) => list && !signal.aborted && setInvites(list))
     return () => aborter.abort()
-  }, [organizationId, round])
+  }, [organizationId, tab, round])
 
   async function change(
     member: OrganizationMember,
@@ -49,6 +53,8 @@ export function useDirectory(organizationId: string) {
     put(fields)
     try {
       await send()
+      // A tab that was opened meanwhile may have asked too early.
+      reload()
     } catch (failure) {
       put(member)
       messageCritical(doing, failure)

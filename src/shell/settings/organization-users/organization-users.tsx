@@ -200,7 +200,7 @@ export function OrganizationUsers({ tab, organization }: OrganizationUsersProps)
   const [search, setSearch] = useState('')
   const [method, setMethod] = useState<InviteMethod>()
   const userId = useStoreSelector(getCurrentUserId)
-  const directory = useDirectory(organization.id)
+  const directory = useDirectory(organization.id, tab)
   const { members, invites, reload } = directory
   const isActive = tab === 'activeUsers'
   const context = { directory, userId, isActive }
