@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { storeDispatch } from '@/core/store/store'
 import { newId } from '@/core/values/ids'
 import { isOpenHere } from '@/documents/opening/other-tabs'
 import { keepFile } from '@/documents/opening/sample-document'
@@ -7,7 +6,6 @@ import type { DocumentRecord } from '@/documents/store/document-records'
 import { setDocument } from '@/documents/store/documents-slice'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 import { mount } from '@/ui/kit/mount'
-import { documentPictureKey } from './cloud-picture'
 import { expireDocumentPictures } from './expire-pictures'
 import { Thumbnail } from './thumbnail'
 
@@ -62,10 +60,10 @@ test('a cloud document shows the picture of the server; a refused address is ask
   setDocument({ ...record, openedAt: 5 })
   setDocument({ ...record, version: 2 })
   await expect.poll(() => request.mock.calls.length).toBe(3)
+  await expect.poll(picture).not.toBeNull()
   stop()
 
   request.mockRejectedValue(new TypeError('Failed to fetch'))
-  storeDispatch('imagesSet', documentPictureKey(record.id, 0), null)
   await clearImageCache()
   await expect.poll(() => document.querySelector('svg')).not.toBeNull()
 })

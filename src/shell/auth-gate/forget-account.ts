@@ -17,7 +17,7 @@ import {
   removeDocument,
 } from '@/documents/store/documents-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
-import { clearStoredImages } from '@/ui/kit/cached-image/image-cache'
+import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 
 /** Documents of this device with all that was drawn on them, tools, and what belongs to the device itself */
 const KEPT_KEYS: ReadonlySet<string> = new Set([
@@ -75,7 +75,7 @@ export async function forgetAccount(): Promise<void> {
   const results = await Promise.allSettled([
     ...opened.map(({ id }) => dispatch(discardDocumentData(id))),
     ...templates.map((id) => deleteStoredDocument(id)),
-    clearStoredImages(),
+    clearImageCache(),
     getPersistor()?.flush(),
   ])
   for (const result of results)

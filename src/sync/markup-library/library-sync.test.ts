@@ -9,12 +9,13 @@ const requests: string[] = []
 beforeAll(async () => {
   server = await startTestServer()
   Object.assign(globalThis, { customEnv: { apiUrl: `${server.url}/api/v1` } })
-  simulateTabs()
   const { fetch } = globalThis
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
     if (String(url).includes('/markupLibrary/')) requests.push(`${init?.method} ${String(url).split('/').at(-1)}`)
     return fetch(url, init)
   })
+  // Around that: what a tab without a connection tries isn't a request.
+  simulateTabs()
 })
 afterAll(() => server.stop())
 

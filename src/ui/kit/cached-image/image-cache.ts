@@ -172,15 +172,11 @@ export async function expireImages(isStale: (urlKey: string) => boolean): Promis
 
 /** For signing out: the next person at this machine must not find the last one's pictures. */
 export async function clearImageCache(): Promise<void> {
-  for (const urlKey of Object.keys(getState().images)) dispatch('imagesSet', urlKey, null)
   await storedImages.clear()
+  // Last, for whoever misses one looks for it on the disk.
+  for (const urlKey of Object.keys(getState().images)) dispatch('imagesSet', urlKey, null)
 }
 
 intentRegistry.intent('image', fetchImage)
 intentRegistry.intent('imageFetch', fetchImage)
 intentRegistry.intent('imageExpire', expireImage)
-
-/** Pictures belong to whoever could see them. */
-export async function clearStoredImages(): Promise<void> {
-  await storedImages.clear()
-}

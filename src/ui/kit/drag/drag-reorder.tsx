@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { UnexpectedError } from '@/core/errors'
 import { ORIGIN } from '@/core/geometry/points'
 import { refCurrent } from '@/core/hooks/refs'
@@ -158,7 +159,13 @@ function Item({
         if (drag.current && Math.hypot(moved.x, moved.y) >= CLICK_TOLERANCE) swallowClick()
         const dropped = drag.current
         drag.current = undefined
-        dropped?.drop(placeholder.current).then(() => setSize(null))
+        dropped?.drop(placeholder.current).then(() =>
+          // In one go: for no moment do the element and its placeholder both take room.
+          flushSync(() => {
+            dropped.settle()
+            setSize(null)
+          }),
+        )
       },
     }
     return { grip, cancel }

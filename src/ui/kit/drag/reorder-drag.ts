@@ -170,12 +170,16 @@ export class ReorderDrag {
     handlers.updateList?.(swap(change))
   }
 
-  /** The element glides into its place; resolves when it lies there. */
+  /** The element glides into its place; resolves when it lies there, and `settle` can be called. */
   async drop(placeholder: HTMLElement | null): Promise<void> {
     const { items, handlers } = this.#container
     cancelAnimationFrame(this.#frame)
     handlers.onDrop?.(this.#item, items)
     if (placeholder) await this.#glideTo(placeholder)
+  }
+
+  settle(): void {
+    const { items, handlers } = this.#container
     this.#putBack()
     handlers.onDropDone?.(this.#item, items)
   }
