@@ -5,6 +5,7 @@ import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
 import { isSound, mendFile, mentionsBrotli, openFailureOf } from './mending'
+import { explainFonts } from './misread-fonts'
 import { appendedUpdate } from './objects/appended-update'
 import { fullSave } from './objects/full-save'
 import { loadBrotli } from './objects/library'
@@ -258,6 +259,7 @@ export class EngineDocument {
     if (failure) throw failure
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
+    explainFonts(page)
     let isRead = false
     const read = (copy: PdfiumCopy) =>
       guardPdfium((pdfium) => {

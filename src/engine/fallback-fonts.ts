@@ -26,6 +26,9 @@ const HEBREW_FACES = /hebrew|david|miriam|narkisim|frankruehl|levenim|rod\b|gish
 /** What they draw for a letter is no letter. */
 const PICTURE_FACES = /symbol|dingbats|wingdings|webdings/i
 
+/** Whether a font is missed for more than its style. */
+export const hasOwnLetters = (face: string): boolean => HEBREW_FACES.test(face) || PICTURE_FACES.test(face)
+
 let fonts: readonly FallbackFontFile[] = []
 
 /** The table with this tag, or the whole file for 0. */

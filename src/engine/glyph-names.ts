@@ -106,6 +106,6 @@ export function explainGlyphNames({ document, resources }: EnginePage) {
   checked.set(document, seen)
   for (const font of fontsIn(resources, seen)) {
     const table = isMisread(font) ? describeCodes(font) : ''
-    if (table) document.objects.explainTo(font, 'ToUnicode', new TextEncoder().encode(table))
+    if (table) document.objects.explainTo(font, { ToUnicode: new TextEncoder().encode(table) })
   }
 }

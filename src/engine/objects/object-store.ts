@@ -58,19 +58,29 @@ export class ObjectStore {
 
   /** Grows with every change and with every explanation: what PDFium reads is as old as this. */
   get readingRevision(): number {
-    return this.revision + this.explained.size
+    return this.revision + this.explanations
   }
+
+  private explanations = 0
 
   /** Objects as PDFium's copy of the document has them. What is saved knows nothing of these. */
   readonly explained = new Map<PdfRef, PdfObject>()
 
-  /** Gives a dictionary a stream for PDFium's eyes only. */
-  explainTo(dictionary: PdfDictionary, key: string, data: Uint8Array) {
+  /** Gives a dictionary other entries for PDFium's eyes only. Bytes become a stream. */
+  explainTo(dictionary: PdfDictionary, fields: PdfFields) {
     const ref = this.referenceOf(dictionary.raw)
-    if (!ref || this.explained.has(ref)) return
-    const streamRef = this.pdf.context.registry.allocateRef()
-    this.explained.set(streamRef, new PdfStream([], data))
-    this.explained.set(ref, new PdfDict([...dictionary.raw, [key, streamRef]]))
+    if (!ref) return
+    const known = this.explained.get(ref)
+    const explained = new PdfDict([...(known instanceof PdfDict ? known : dictionary.raw)])
+    for (const [key, value] of Object.entries(fields)) {
+      if (value instanceof Uint8Array) {
+        const streamRef = this.pdf.context.registry.allocateRef()
+        this.explained.set(streamRef, new PdfStream([], value))
+        explained.set(key, streamRef)
+      } else if (value !== undefined) explained.set(key, this.toObject(value))
+    }
+    this.explained.set(ref, explained)
+    this.explanations++
   }
 
   /** Encrypted by a password that is not empty. */

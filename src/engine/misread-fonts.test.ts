@@ -1,0 +1,54 @@
+import { beforeAll, expect, it } from 'vitest'
+import { EngineDocument } from './document'
+import { drawPageRegion } from './drawing'
+import { loadNodeEngine } from './node-engine'
+import { samplePdf } from './sample-pdf'
+
+beforeAll(loadNodeEngine)
+
+/** With the letters "a" and "a.sc", a wide box and a high one */
+const TWO_LETTERS = atob(
+  `AQAEAQABAQEFVGVzdAABAQES+BwCi4v4uvm0Bb4Pi+sSwxEAAgEBBQlhLnNjVGVzdAAAAABCAYcAAwEBChYi+OyLFu/vJwcO+Oy9FvfA+Ij7wAcO
+98C9Fvm09yr9tAcO`,
+)
+
+async function draw(font: string): Promise<string> {
+  const metrics = '/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80'
+  const document = await EngineDocument.open(
+    samplePdf([{ content: 'BT /F 30 Tf 10 100 Td (a bA a) Tj ET', entries: '/Resources<</Font<</F 1000 0 R>>>>' }], {
+      objects: {
+        1000: `<</Type/Font${font}>>`,
+        1001: `<</Type/FontDescriptor/FontName/Any/Flags 32${metrics}>>`,
+        1002: `<</Type/FontDescriptor/FontName/Any/Flags 32${metrics}/FontFile3 1003 0 R>>`,
+        1003: ['/Subtype/Type1C', TWO_LETTERS],
+      },
+    }),
+  )
+  const region = { zoom: 1, rotation: 0, left: 0, top: 160, width: 200, height: 60 } as const
+  const picture = drawPageRegion(document.page(0), region, {}, (pixels) => String(pixels))
+  document.close()
+  return picture
+}
+
+const SMALL_CAPITAL = '/BaseFont/Any/FontDescriptor 1002 0 R/Encoding<</Differences[65/a.sc]>>'
+const WIDTHS = `/FirstChar 32/LastChar 98/Widths[${'500 '.repeat(66)}600]`
+
+it.each([
+  [
+    'leaves room for a space without a name',
+    '/Subtype/Type1/BaseFont/Times-Roman/Encoding<</Differences[32/.notdef]>>',
+    '/Subtype/Type1/BaseFont/Times-Roman',
+  ],
+  [
+    'finds letters by name in a font that is called TrueType and is none',
+    `/Subtype/TrueType${SMALL_CAPITAL}${WIDTHS}`,
+    `/Subtype/Type1${SMALL_CAPITAL}${WIDTHS}`,
+  ],
+  [
+    'draws bold what is missing and bold',
+    `/Subtype/TrueType/BaseFont/Arial-Black/FontDescriptor 1001 0 R${WIDTHS}`,
+    `/Subtype/TrueType/BaseFont/Arial-Bold/FontDescriptor 1001 0 R${WIDTHS}`,
+  ],
+])('%s', async (_name, misread, plain) => {
+  expect(await draw(misread)).toBe(await draw(plain))
+})

@@ -1,0 +1,60 @@
+import type { EngineDocument } from './document'
+import { hasOwnLetters } from './fallback-fonts'
+import { type Name, name, nameOf, type PdfDictionary, type PdfFields, type PdfInput } from './objects/values'
+import type { EnginePage } from './page'
+import { fontsIn, hasFontFile } from './page-fonts'
+
+const isUnnamed = (entry: PdfInput) => nameOf(entry) === '.notdef'
+
+/** Where a font says nothing of its widths, what has no name takes as much room as a space; PDFium leaves none. */
+function spacesOf(font: PdfDictionary): PdfFields | undefined {
+  const encoding = font.dictionary('Encoding')
+  const differences = encoding?.list('Differences')
+  if (!encoding || font.has('Widths') || hasFontFile(font) || !differences?.some(isUnnamed)) return undefined
+  const named = differences.map((entry) => (isUnnamed(entry) ? name('space') : entry))
+  return { Encoding: { ...encoding.fields(), Differences: named } }
+}
+
+/** Letters of a Type 1 font have names, which PDFium doesn't look for if the font calls itself TrueType. */
+function kindOf(font: PdfDictionary): PdfFields | undefined {
+  const file = font.dictionary('FontDescriptor')?.dictionary('FontFile3')
+  const isMislabelled = font.name('Subtype') === 'TrueType' && file?.name('Subtype') === 'Type1C'
+  return isMislabelled && font.dictionary('Encoding')?.has('Differences') ? { Subtype: name('Type1') } : undefined
+}
+
+const FLAGS = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 }
+const BOLD = 600
+
+/** Those whose style PDFium reads from the name. */
+const KNOWN_FACES =
+  /^(Arial|Helvetica|Times|TimesNewRoman|Courier|CourierNew)(PS)?(MT)?([-,](Bold|Italic|Oblique)+(MT)?)?$/
+
+/** The font that stands in for a bold or slanted one: PDFium would take one that is neither. */
+function standInFor(font: PdfDictionary): Name | undefined {
+  const face = (font.name('BaseFont') ?? '').replace(/^[A-Z]{6}\+/, '')
+  const descriptor = font.dictionary('FontDescriptor')
+  if (!descriptor || hasFontFile(font) || KNOWN_FACES.test(face) || hasOwnLetters(face)) return undefined
+  const flags = descriptor.number('Flags') ?? 0
+  const isBold = /bold|black|heavy/i.test(face) || flags & FLAGS.bold || (descriptor.number('FontWeight') ?? 0) >= BOLD
+  const isItalic = /italic|oblique/i.test(face) || flags & FLAGS.italic || descriptor.number('ItalicAngle')
+  if (!isBold && !isItalic) return undefined
+  const isSerif = !(flags & FLAGS.fixed) && flags & FLAGS.serif
+  const family = isSerif ? 'Times' : flags & FLAGS.fixed ? 'Courier' : 'Helvetica'
+  return name(`${family}-${isBold ? 'Bold' : ''}${isItalic ? (isSerif ? 'Italic' : 'Oblique') : ''}`)
+}
+
+const explained = new WeakMap<EngineDocument, WeakSet<PdfDictionary>>()
+
+/** Tells PDFium what it would read otherwise than other programs do. The file keeps its fonts as they are. */
+export function explainFonts({ document, resources }: EnginePage) {
+  const seen = explained.get(document) ?? new WeakSet()
+  explained.set(document, seen)
+  for (const font of fontsIn(resources, seen)) {
+    const [descendant] = font.dictionaries('DescendantFonts')
+    const isForOneScript = descendant?.dictionary('CIDSystemInfo')?.text('Ordering') !== 'Identity'
+    const standIn = descendant && isForOneScript ? undefined : standInFor(descendant ?? font)
+    if (standIn) document.objects.explainTo(descendant ?? font, { BaseFont: standIn })
+    const fields = descendant ? {} : { ...spacesOf(font), ...kindOf(font) }
+    if (Object.keys(fields).length) document.objects.explainTo(font, fields)
+  }
+}
