@@ -1,11 +1,11 @@
 import { isMemoryError, LimitReachedError } from '@/core/errors'
 import { joinBytes } from '@/core/values/bytes'
 import { PdfRangeError } from './errors'
+import { explainResources } from './explanations'
 import { withFallbackFonts } from './fallback-fonts'
 import { breakFormCircles } from './form-circles'
 import { guardPdfium, loadPdfEngine, type Pdfium } from './loader'
-import { isSound, mendFile, mentionsBrotli, openFailureOf } from './mending'
-import { explainFonts } from './misread-fonts'
+import { isLastFileLocked, isSound, mendFile, mentionsBrotli, needsPassword, openFailureOf } from './mending'
 import { appendedUpdate } from './objects/appended-update'
 import { fullSave } from './objects/full-save'
 import { loadBrotli } from './objects/library'
@@ -85,6 +85,8 @@ export class EngineDocument {
     try {
       const objects = await readObjects(file)
       if (objects && copy?.pageCount && isSound(objects, copy)) return new EngineDocument(file, objects, copy)
+      // Whoever gathers the objects of a damaged file knows nothing of its password.
+      if (objects?.pdf.recoveredViaBruteForce && needsPassword(failure) && isLastFileLocked(file)) throw failure
       const mended = await EngineDocument.mend(file, objects, copy)
       copy?.close()
       if (mended) return mended
@@ -101,7 +103,7 @@ export class EngineDocument {
     if (isUnknownToPdfium) await loadBrotli()
     const mended = isUnknownToPdfium
       ? await mendFile(undefined, await readObjects(file))
-      : await mendFile(copy, objects)
+      : await mendFile(objects?.isSealedForPdfium ? undefined : copy, objects)
     if (!mended) return undefined
     if (copy && !mended.objects.info) {
       // PDFium leaves behind what only the trailer names.
@@ -259,7 +261,7 @@ export class EngineDocument {
     if (failure) throw failure
     const { objectNumber } = this.objects.makeIndirect(page.dictionary)
     breakFormCircles(page.resources)
-    explainFonts(page)
+    explainResources(page)
     let isRead = false
     const read = (copy: PdfiumCopy) =>
       guardPdfium((pdfium) => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { unzlibSync } from 'fflate'
+import { unzlibSync, zlibSync } from 'fflate'
 import { beforeAll, describe, expect, it } from 'vitest'
+import { joinBytes } from '@/core/values/bytes'
 import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
 import { loadNodeEngine } from './node-engine'
@@ -44,18 +45,31 @@ const hex = (bytes: Uint8Array) => `<${[...bytes].map((byte) => byte.toString(16
 
 const ID = bytesOf('0123456789abcdef')
 
-/** A file in the oldest encryption, which opens without a password. Its keys are made of its ID, if it has one. */
-function oldEncrypted(id = ID, idEntry = `/ID[${hex(id)}${hex(id)}]`, version = '/V 1'): Uint8Array<ArrayBuffer> {
+/**
+ * A file in the oldest encryption, which opens without a password. Its keys are made of its ID, if it has one; some
+ * programs fill them up with zeros.
+ */
+function oldEncrypted(
+  id = ID,
+  idEntry = `/ID[${hex(id)}${hex(id)}]`,
+  version = '/V 1',
+  zeros = 0,
+): Uint8Array<ArrayBuffer> {
   const owner = rc4(md5(PADDING).subarray(0, 5), PADDING)
   const key = md5(PADDING, owner, Uint8Array.of(0xfc, 0xff, 0xff, 0xff), id).subarray(0, 5)
   const seal = (number: number, text: string) => {
-    const objectKey = md5(key, Uint8Array.of(number & 255, (number >> 8) & 255, number >> 16, 0, 0)).subarray(0, 10)
+    const place = Uint8Array.of(number & 255, (number >> 8) & 255, number >> 16, 0, 0)
+    const objectKey = md5(key, new Uint8Array(zeros), place).subarray(0, Math.min(16, 10 + zeros))
     return textOf(rc4(objectKey, bytesOf(text)))
   }
   const encrypt = `<</Filter/Standard${version}/R 2/P -4/O${hex(owner)}/U${hex(rc4(key, PADDING))}>>`
   const file = samplePdf([{ content: seal(100_001, '1 0 0 rg 0 0 20 20 re f') }], {
     catalog: '/Note 1000 0 R',
-    objects: { 1000: `<</Text ${hex(bytesOf(seal(1000, 'secret')))}>>`, 1001: encrypt },
+    objects: {
+      1000: `<</Text ${hex(bytesOf(seal(1000, 'secret')))}>>`,
+      1001: encrypt,
+      1002: ['/Filter/FlateDecode', seal(1002, textOf(zlibSync(bytesOf('packed'))))],
+    },
   })
   return bytesOf(textOf(file).replace('/Root 1 0 R', `/Root 1 0 R/Encrypt 1001 0 R${idEntry}`))
 }
@@ -156,6 +170,7 @@ describe('an encrypted file', () => {
     ['old', async () => oldEncrypted()],
     ['old, nameless', async () => oldEncrypted(new Uint8Array(), '')],
     ['old, newly described', async () => oldEncrypted(ID, undefined, SHORT_KEYS)],
+    ['old, newly described, oddly filled', async () => oldEncrypted(ID, undefined, SHORT_KEYS, 11)],
     ['new', () => protect('')],
     ['new, nameless', async () => bytesOf(textOf(await protect('')).replace(/\/ID\s*\[[^\]]*\]/, ''))],
     ['oddly counted', withUnsignedPermissions],
@@ -223,7 +238,11 @@ describe('an encrypted file', () => {
     expect(textOf(document.save())).toContain(ATTACHMENT)
   })
 
-  it('with a password says so', async () => {
-    await expect(EngineDocument.open(await protect('user'))).rejects.toThrow('passwordRequired')
+  it('with a password says so, also behind an open one', async () => {
+    const locked = await protect('user')
+    await expect(EngineDocument.open(locked)).rejects.toThrow('passwordRequired')
+    const open = samplePdf([{}])
+    await expect(EngineDocument.open(joinBytes([open, locked]))).rejects.toThrow('passwordRequired')
+    expect((await EngineDocument.open(joinBytes([locked, open]))).pageCount).toBe(1)
   })
 })

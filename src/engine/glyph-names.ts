@@ -2,7 +2,7 @@ import type { EngineDocument } from './document'
 import { guardPdfium } from './loader'
 import { nameOf, type PdfDictionary } from './objects/values'
 import type { EnginePage } from './page'
-import { fontsIn, hasFontFile } from './page-fonts'
+import { fontsIn, hasFontFile } from './page-resources'
 import { PdfiumCopy } from './pdfium-copy'
 
 const hex = (code: number, digits: number) => code.toString(16).padStart(digits, '0')

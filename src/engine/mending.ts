@@ -4,14 +4,14 @@ import { fullSave } from './objects/full-save'
 import { BROTLI } from './objects/library'
 import { ObjectStore } from './objects/object-store'
 import { PageTree } from './objects/page-tree'
-import { opensWithPages, type PdfiumCopy } from './pdfium-copy'
+import { opensWithPages, PdfiumCopy } from './pdfium-copy'
 
 /** Above this, counting pages twice would hold up the first drawing of a sound file. */
 const MANY_PAGES = 500
 
 /** Whether both libraries see the same in a file. */
 export function isSound(objects: ObjectStore, copy: PdfiumCopy): boolean {
-  if (objects.isLocked || objects.pdf.recoveredViaBruteForce) return false
+  if (objects.isLocked || objects.isSealedForPdfium || objects.pdf.recoveredViaBruteForce) return false
   const first = objects.pageAt(copy.pageObjectNumber(0))
   const content = first?.dictionary('Contents') ?? first?.dictionaries('Contents')[0]
   // PDFium would leave out what it can't unpack.
@@ -72,10 +72,23 @@ export function mentionsBrotli(file: Uint8Array): boolean {
   return false
 }
 
+export const needsPassword = (failure: unknown): failure is PdfOpenError =>
+  failure instanceof PdfOpenError && failure.code === 'passwordRequired'
+
+/** Of several files behind each other, the last one counts. */
+export function isLastFileLocked(file: Uint8Array): boolean {
+  try {
+    PdfiumCopy.open(file.subarray(Math.max(0, readText(file).lastIndexOf('%PDF-')))).close()
+    return false
+  } catch (failure) {
+    return needsPassword(failure)
+  }
+}
+
 /** Why nothing in a file can be shown. */
 export function openFailureOf(file: Uint8Array, cause: unknown): PdfOpenError {
   if (!file.length) return new PdfOpenError('empty_file', cause)
-  if (cause instanceof PdfOpenError && cause.code === 'passwordRequired') return cause
+  if (needsPassword(cause)) return cause
   const ends = readText(file.subarray(0, 1024)) + readText(file.subarray(-1024))
   return new PdfOpenError(/%PDF-|startxref|%%EOF/.test(ends) ? 'invalid_pdf' : 'not_pdf', cause)
 }

@@ -1,8 +1,7 @@
-import type { EngineDocument } from './document'
 import { hasOwnLetters } from './fallback-fonts'
+import type { ObjectStore } from './objects/object-store'
 import { type Name, name, nameOf, type PdfDictionary, type PdfFields, type PdfInput } from './objects/values'
-import type { EnginePage } from './page'
-import { fontsIn, hasFontFile } from './page-fonts'
+import { hasFontFile } from './page-resources'
 
 const isUnnamed = (entry: PdfInput) => nameOf(entry) === '.notdef'
 
@@ -43,18 +42,12 @@ function standInFor(font: PdfDictionary): Name | undefined {
   return name(`${family}-${isBold ? 'Bold' : ''}${isItalic ? (isSerif ? 'Italic' : 'Oblique') : ''}`)
 }
 
-const explained = new WeakMap<EngineDocument, WeakSet<PdfDictionary>>()
-
-/** Tells PDFium what it would read otherwise than other programs do. The file keeps its fonts as they are. */
-export function explainFonts({ document, resources }: EnginePage) {
-  const seen = explained.get(document) ?? new WeakSet()
-  explained.set(document, seen)
-  for (const font of fontsIn(resources, seen)) {
-    const [descendant] = font.dictionaries('DescendantFonts')
-    const isForOneScript = descendant?.dictionary('CIDSystemInfo')?.text('Ordering') !== 'Identity'
-    const standIn = descendant && isForOneScript ? undefined : standInFor(descendant ?? font)
-    if (standIn) document.objects.explainTo(descendant ?? font, { BaseFont: standIn })
-    const fields = descendant ? {} : { ...spacesOf(font), ...kindOf(font) }
-    if (Object.keys(fields).length) document.objects.explainTo(font, fields)
-  }
+/** Has a font drawn as other programs do. */
+export function explainFont(objects: ObjectStore, font: PdfDictionary) {
+  const [descendant] = font.dictionaries('DescendantFonts')
+  const isForOneScript = descendant?.dictionary('CIDSystemInfo')?.text('Ordering') !== 'Identity'
+  const standIn = descendant && isForOneScript ? undefined : standInFor(descendant ?? font)
+  if (standIn) objects.explainTo(descendant ?? font, { BaseFont: standIn })
+  const fields = descendant ? {} : { ...spacesOf(font), ...kindOf(font) }
+  if (Object.keys(fields).length) objects.explainTo(font, fields)
 }

@@ -1,6 +1,6 @@
 import { nameOf, type PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
-import { fontsIn, hasFontFile } from './page-fonts'
+import { fontsIn, hasFontFile } from './page-resources'
 
 /** Small capitals, Latin letters of Eastern Europe, Greek, and letters that are named by numbers: Cyrillic and all others. */
 const RARE_LETTER = new RegExp(

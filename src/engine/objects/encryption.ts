@@ -62,6 +62,21 @@ function encryptionDictionary(settings: EncryptionSettings): PdfDict {
 export const isReadable = ({ isAuthenticated, encryption }: SecurityHandler) =>
   isAuthenticated || (encryption.streamFilter === 'Identity' && encryption.stringFilter === 'Identity')
 
+const keyOf = (handler: SecurityHandler) => Reflect.get(handler, 'encryptionKey') as Uint8Array | null
+
+/** Some programs fill short keys up with zeros before they use them, which PDFium doesn't know. */
+export const hasFilledKeys = (handler: SecurityHandler) =>
+  handler.encryption.version === 4 && (keyOf(handler)?.length ?? 0) > handler.encryption.keyLengthBits / 8
+
+/** The same protection for a file that is written anew, so that every program can read it. */
+export function withPlainKeys(handler: SecurityHandler): SecurityHandler {
+  if (!hasFilledKeys(handler)) return handler
+  const twin: SecurityHandler = Object.create(handler)
+  const key = keyOf(handler)?.subarray(0, handler.encryption.keyLengthBits / 8)
+  Reflect.get(handler, 'setAuthenticated').call(twin, key, handler.hasOwnerAccess)
+  return twin
+}
+
 /** A stream may name its filter itself; attachments and descriptions can have another one than all else. */
 function filterOf(stream: PdfStream, settings: EncryptionSettings): string | undefined {
   const [filter, parameters] = ['Filter', 'DecodeParms'].map((key) => {
@@ -82,7 +97,7 @@ function cipherOf(handler: SecurityHandler, stream: PdfStream) {
   const twin: SecurityHandler = Object.create(handler, {
     encryptDict: { value: { ...handler.encryption, streamFilter } },
   })
-  Reflect.get(handler, 'setAuthenticated').call(twin, Reflect.get(handler, 'encryptionKey'), handler.hasOwnerAccess)
+  Reflect.get(handler, 'setAuthenticated').call(twin, keyOf(handler), handler.hasOwnerAccess)
   return twin.streamHandler
 }
 

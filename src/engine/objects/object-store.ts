@@ -1,6 +1,6 @@
 import { joinBytes } from '@/core/values/bytes'
 import { appendedUpdate } from './appended-update'
-import { isReadable, streamReader } from './encryption'
+import { hasFilledKeys, isReadable, streamReader, withPlainKeys } from './encryption'
 import {
   PDF,
   PdfArray,
@@ -37,7 +37,7 @@ export class ObjectStore {
   nextSecurity: SecurityHandler | undefined
 
   private constructor(readonly pdf: PDF) {
-    this.nextSecurity = this.security
+    this.nextSecurity = this.security && withPlainKeys(this.security)
   }
 
   get security(): SecurityHandler | undefined {
@@ -66,12 +66,19 @@ export class ObjectStore {
   /** Objects as PDFium's copy of the document has them. What is saved knows nothing of these. */
   readonly explained = new Map<PdfRef, PdfObject>()
 
-  /** Gives a dictionary other entries for PDFium's eyes only. Bytes become a stream. */
-  explainTo(dictionary: PdfDictionary, fields: PdfFields) {
+  /** Gives a dictionary other entries for PDFium's eyes only, and a stream other data. Bytes become a stream. */
+  explainTo(dictionary: PdfDictionary, fields: PdfFields, data?: Uint8Array) {
     const ref = this.referenceOf(dictionary.raw)
     if (!ref) return
     const known = this.explained.get(ref)
-    const explained = new PdfDict([...(known instanceof PdfDict ? known : dictionary.raw)])
+    const entries = [...(known instanceof PdfDict ? known : dictionary.raw)]
+    const packing = ['Filter', 'DecodeParms']
+    const explained = data
+      ? new PdfStream(
+          entries.filter(([key]) => !packing.includes(key.value)),
+          data,
+        )
+      : new PdfDict(entries)
     for (const [key, value] of Object.entries(fields)) {
       if (value instanceof Uint8Array) {
         const streamRef = this.pdf.context.registry.allocateRef()
@@ -81,6 +88,10 @@ export class ObjectStore {
     }
     this.explained.set(ref, explained)
     this.explanations++
+  }
+
+  get isSealedForPdfium(): boolean {
+    return this.security !== undefined && hasFilledKeys(this.security)
   }
 
   /** Encrypted by a password that is not empty. */
