@@ -29,7 +29,8 @@ const JOINS = { miter: 0, round: 1, bevel: 2 }
 
 const numbers = (...values: readonly number[]) => values.map((value) => formatNumber(roundTo(value, 1e5))).join(' ')
 
-const color = (text: string) =>
+/** Red, green and blue of "#rrggbb", as operators want them. */
+export const colorOperands = (text: string) =>
   numbers(...[1, 3, 5].map((at) => Number.parseInt(text.slice(at, at + 2), 16) / 255 || 0))
 
 const isColor = (text: string | null | undefined): text is string =>
@@ -84,9 +85,9 @@ export class ContentBuilder {
     const strokes = isColor(stroke) && strokeOpacity > 0 && strokeWidth > 0
     if (!path.length || (!fills && !strokes)) return this
     const out = [`/${this.state(fills ? fillOpacity : 1, strokes ? strokeOpacity : 1, style.multiply)} gs`]
-    if (fills) out.push(`${color(fill)} rg`)
+    if (fills) out.push(`${colorOperands(fill)} rg`)
     if (strokes) {
-      out.push(`${color(stroke)} RG ${numbers(strokeWidth)} w`)
+      out.push(`${colorOperands(stroke)} RG ${numbers(strokeWidth)} w`)
       out.push(`${CAPS[style.lineCap ?? 'butt']} J ${JOINS[style.lineJoin ?? 'miter']} j`)
       if (style.miterLimit) out.push(`${numbers(style.miterLimit)} M`)
       // A pattern of nothing but zeros would hang or blacken some viewers.
@@ -110,7 +111,7 @@ export class ContentBuilder {
   ): this {
     const visible = letters.filter(({ path }) => path.length > 0)
     if (!visible.length || !isColor(fill) || fillOpacity <= 0) return this
-    const out = [`/${this.state(fillOpacity, 1)} gs ${color(fill)} rg`]
+    const out = [`/${this.state(fillOpacity, 1)} gs ${colorOperands(fill)} rg`]
     // Each place counts from the last one, as it was rounded.
     let [penX, penY] = [0, 0]
     for (const { path, x, y } of visible) {
@@ -132,7 +133,7 @@ export class ContentBuilder {
     const known = Object.entries(this.fonts).find(([, dictionary]) => dictionary === font.dictionary)?.[0]
     const key = known ?? `F${Object.keys(this.fonts).length}`
     this.fonts[key] = font.dictionary
-    const style = `/${this.state(fillOpacity, 1)} gs ${color(fill)} rg /${key} ${numbers(size)} Tf`
+    const style = `/${this.state(fillOpacity, 1)} gs ${colorOperands(fill)} rg /${key} ${numbers(size)} Tf`
     return this.wrapped(matrix, `BT ${style} <${font.encode(text)}> Tj ET`)
   }
 

@@ -14,7 +14,7 @@ const entriesOf = (owner: PdfDictionary | undefined): PdfDictionary[] =>
   (owner?.keys() ?? []).map((key) => owner?.dictionary(key)).filter((entry) => entry !== undefined)
 
 /** Pages with the forms that they show, each once. */
-function* drawingsOf(pages: readonly EnginePage[]): Generator<Drawing> {
+export function* drawingsOf(pages: readonly EnginePage[]): Generator<Drawing> {
   const seen = new Set<PdfDictionary>()
   const pending: Drawing[] = [...pages]
   for (let drawing = pending.pop(); drawing; drawing = pending.pop()) {

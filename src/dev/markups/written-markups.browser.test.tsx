@@ -261,6 +261,7 @@ describe('a file with every kind of markup', () => {
       [{ type: 'snapshot', matrix: quarterTurn }, 'red green blue white'],
       [{ type: 'snapshot', matrix: flipHorizontalMatrix(middle) }, 'red blue green white'],
       [{ type: 'snapshot', opacity: 0.2 }, 'sky rose white mint'],
+      [{ type: 'snapshot', color: '#ff0000' }, 'red red white red'],
     ]
     const records = drafts.map(([draft]) => {
       const key = draft.type === 'image' ? 'photo' : 'cut'

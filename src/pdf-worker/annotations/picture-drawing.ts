@@ -10,6 +10,7 @@ import type { EngineDocument } from '@/engine/document'
 import { Copier } from '@/engine/objects/copying'
 import { name, type PdfDictionary } from '@/engine/objects/values'
 import { type EnginePage, hasAnnotationFlag, normalAppearance } from '@/engine/page'
+import { drawInOneColor } from '@/engine/single-color'
 import { toEngineDocument } from '../documents'
 import { embedPicture } from '../embedded-pictures'
 import { deferScopeAsync, pdfHost } from '../request-scope'
@@ -75,7 +76,11 @@ function copyPageDrawing(page: EnginePage, { objects, layers }: EngineDocument):
 }
 
 /** The snapshot's page as people see it, one unit wide and high. */
-async function embedSnapshot(document: EngineDocument, { key, isRemote }: ResourceReference): Promise<PdfDictionary> {
+async function embedSnapshot(
+  document: EngineDocument,
+  { key, isRemote }: ResourceReference,
+  color: string | null | undefined,
+): Promise<PdfDictionary> {
   return deferScopeAsync(async (defer) => {
     const context = { resourceId: isRemote ? key : null, documentKey: volatileDocumentKey(key) }
     const ref = await pdfHost.getDocument(key, context)
@@ -83,7 +88,11 @@ async function embedSnapshot(document: EngineDocument, { key, isRemote }: Resour
       throw new NotFoundError('NOT_FOUND_SNAPSHOT_DOCUMENT', "couldn't open snapshot document").withData({ key })
     }
     defer(() => pdfHost.releaseDocument(key))
-    const page = toEngineDocument(ref).page(0)
+    const original = toEngineDocument(ref)
+    const colored = color ? await original.extractPage(original.page(0)) : undefined
+    if (colored) defer(() => colored.close())
+    const page = (colored ?? original).page(0)
+    if (color) drawInOneColor(page, color)
     const { width, height, matrix } = page.view()
     // The view's y runs down.
     const upright = composeMatrices(matrix, scaleMatrix(1 / width, -1 / height), translationMatrix(0, 1))
@@ -93,7 +102,9 @@ async function embedSnapshot(document: EngineDocument, { key, isRemote }: Resour
 
 export async function drawSnapshot(sheet: Sheet, document: EngineDocument, record: OfType<'snapshot'>) {
   const reference = firstReference(record)
-  const form = await embedOnce(document, `snapshot ${reference.key}`, () => embedSnapshot(document, reference))
+  const form = await embedOnce(document, `snapshot ${reference.key} ${record.color ?? ''}`, () =>
+    embedSnapshot(document, reference, record.color),
+  )
   const { placement } = snapshotFrame(record)
   drawTogether(sheet, record.opacity, ({ content }) => content.picture(form, placement))
 }
