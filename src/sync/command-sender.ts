@@ -1,3 +1,5 @@
+import { isTextType } from '@/annotations/kinds'
+import { copyAnnotationForPage } from '@/annotations/records'
 import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { HttpError, NetworkRequestError } from '@/core/errors'
@@ -81,6 +83,16 @@ function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandRe
   return { ...folded, sent: { ...sent, annotation: { ...joined, revision: annotation.revision + 1 } } }
 }
 
+/** Somebody has deleted the text box, but not what was written into it since: those words get a box of their own. */
+function rescueWords({ sent, ...folded }: Sent, { errorCode }: AnnotationCommandResult): Sent | undefined {
+  const { id, type, annotation, changed } = sent
+  const isWritten = type === 'update' && isTextType(annotation.type) && changed?.includes('content')
+  if (errorCode !== 'AnnotId-NotFound' || !isWritten || !annotation.content?.trim()) return undefined
+  // Where the answer is lost, the second attempt means the same markup.
+  const rescued = copyAnnotationForPage({ annotation, pageKey: folded.pageKey }, { id, revision: 1 })
+  return { ...folded, sent: { id, type: 'add', annotation: rescued } }
+}
+
 /** The answers of the server, or what is wrong with the commands. Throws while the server can't be reached. */
 async function request(commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[] | { failure: unknown }> {
   const pageKey = commands[0]?.pageKey as PageKey
@@ -118,9 +130,9 @@ async function post(commands: readonly Sent[], joins = 0): Promise<readonly Comm
   const answers = commands.flatMap((command): CommandAnswer | [] => {
     const { sent } = command
     const result = byId.get(sent.id)
-    const joined = result && joinWithStored(command, result)
-    if (joined) {
-      again.push(joined)
+    const changed = result && (joinWithStored(command, result) ?? rescueWords(command, result))
+    if (changed) {
+      again.push(changed)
       return []
     }
     if (result && !result.isSuccess) return answerOf(command, { error: result.error ?? '' })

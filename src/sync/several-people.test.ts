@@ -112,6 +112,27 @@ test('two people change the same markup, and both changes stand; undo takes back
   expect(Object.values(ben.app.onPage())).toMatchObject([{ subject: 'Door', stroke: '#ff0000' }])
 })
 
+test('what was written into a text box without a connection stays, though somebody has deleted it meanwhile', async () => {
+  const pageKey = await shareDocument()
+  const ann = await openTab(new SimulatedBrowser(), 'ann', pageKey)
+  const ben = await openTab(new SimulatedBrowser(), 'ben', pageKey)
+  for (const content of ['Door', 'Wall']) await ben.do(({ add }) => add({ type: 'text', content }))
+  await allSent([ben])
+  await ann.do(({ sync }) => sync())
+
+  ben.tab.isOnline = false
+  const [door, wall] = Object.values(ben.app.onPage()) as [AnnotationRecord, AnnotationRecord]
+  await ben.do(({ edit }) => edit(door, { content: 'Door, 90 cm wide' }))
+  await ben.do(({ edit }) => edit(wall, { stroke: '#ff0000' }))
+  for (const record of Object.values(ann.app.onPage())) await ann.do(({ remove }) => remove(record))
+  await allSent([ann])
+  ben.tab.isOnline = true
+  await allSent([ben])
+  await ann.do(({ sync }) => sync())
+  for (const { app } of [ann, ben])
+    await expect.poll(() => Object.values(app.onPage())).toMatchObject([{ content: 'Door, 90 cm wide', revision: 1 }])
+})
+
 const roleRoute = (documentId: string) => `/api/v1/documents/${documentId}/users/${idOf('ben')}`
 
 test.each([
