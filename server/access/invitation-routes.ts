@@ -28,8 +28,8 @@ async function findInvitation({ db, params }: Call, userId?: string) {
     .where('expires', '>', sql<Date>`now()`)
     .where('documents.deleted', 'is', null)
     .executeTakeFirst()
-  // It holds once, but whoever has used it may open it again.
-  if (!invitation || (invitation.used_by && invitation.used_by !== userId))
+  // It holds once, but whoever has used it may open it again: on another device, before they sign in there.
+  if (!invitation || (invitation.used_by && userId && invitation.used_by !== userId))
     throw notFound({ errorMessage: 'Invalid invitation' })
   return invitation
 }

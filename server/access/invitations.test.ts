@@ -39,3 +39,12 @@ describe('whoever came by an invitation as an admin', () => {
     expect((await ben('GET', `/api/v1/documents/${id}`)).body.document?.role).toBe(role)
   })
 })
+
+it('leads whoever has used it to the document again, also from a device where they have to sign in first', async () => {
+  const { id } = await upload(ann)
+  const token = await invite(ann, id, 'ben@test.example', 'Reader')
+  await accept(token)
+  const details = await fetch(`${server.url}/api/v1/documents/invitationdetails/${token}`)
+  expect([details.status, (await accept(token)).body.documentId]).toEqual([200, id])
+  expect((await ann('POST', `/api/v1/documents/consumeinvitation/${token}`)).status).toBe(404)
+})
