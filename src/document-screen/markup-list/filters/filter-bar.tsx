@@ -93,9 +93,9 @@ function Summary({ column }: { readonly column: MarkupColumn }) {
   const { filter } = column
   if (!filter) return null
   if (column.id === 'type') return <QlIcon icon={ICON_DEFINITIONS.filter} width={10} className="mx-auto" />
-  if (filter === 'date') return <span className="truncate">{filters.date ? DATE_RANGES[filters.date] : 'All'}</span>
-  const accepted = filters[filter]
-  if (!accepted) return <span className="text-fore-300">All</span>
+  if (!filters[filter]) return <span className="text-fore-300">All</span>
+  if (filter === 'date') return <span className="truncate">{filters.date && DATE_RANGES[filters.date]}</span>
+  const accepted = filters[filter] ?? []
   if (accepted.length === 0) return '-'
   if (filter === 'color') {
     return (

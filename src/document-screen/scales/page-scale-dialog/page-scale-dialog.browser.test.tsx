@@ -99,6 +99,18 @@ test('a length typed before its unit is chosen stays as it is, and is shown with
   await vi.waitFor(() => expect(scale()).toMatchObject({ fromValue: 10.16, toValue: 30, unit: 'm', precision: 2 }))
 })
 
+test('Enter takes the scale that was searched for, not the one that stands there', async () => {
+  setSettings({ measurementUnit: 'in' })
+  await measure()
+  await userEvent.click(page.getByRole('combobox', { name: 'Preset' }))
+  await userEvent.keyboard('1:50')
+  const wanted = page.getByRole('option', { name: '1:50', exact: true })
+  await expect.element(wanted).toHaveAttribute('data-active-item')
+  await userEvent.keyboard('{Enter}')
+  await press('Apply scale')
+  await vi.waitFor(() => expect(scale()).toMatchObject({ fromValue: 1, toValue: 50 }))
+})
+
 test('an untouched dialog leaves the page at 1:1, also for whoever measures in inches', async () => {
   setSettings({ measurementUnit: 'in' })
   await measure()

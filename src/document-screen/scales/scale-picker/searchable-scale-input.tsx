@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { groupedBy } from '@/core/values/lists'
 import type { ScaleChoice } from '@/documents/store/page-scales'
 import { Combobox, type ComboboxTriggerProps } from '@/ui/kit/select/combobox'
 import { filterComboboxOptions } from '@/ui/kit/select/combobox-options'
@@ -12,11 +13,11 @@ import {
   scaleOptions,
 } from './scale-options'
 
-const GROUPS: readonly (readonly [ScaleOptionCategory, string])[] = [
-  ['recent', 'RECENT SCALES'],
-  ['standardImperial', 'COMMON IMPERIAL SCALES'],
-  ['standardMetric', 'COMMON METRIC SCALES'],
-]
+const TITLES: Partial<Record<ScaleOptionCategory, string>> = {
+  recent: 'RECENT SCALES',
+  standardImperial: 'COMMON IMPERIAL SCALES',
+  standardMetric: 'COMMON METRIC SCALES',
+}
 
 const ROW = { className: 'min-h-control px-1.5 text-sm' }
 
@@ -59,11 +60,8 @@ export function SearchableScaleInput({
     onSelectScale(option.scale)
   }
   const found = filterComboboxOptions({ options, searchValue: search, value }) as readonly ScaleOption[]
-  const own = options.filter(({ category }) => category === 'default' || category === 'identity')
-  const groups = GROUPS.map(([category, title]) => ({
-    title,
-    options: found.filter((option) => option.category === category),
-  })).filter((group) => group.options.length > 0)
+  // In the order of what was found, for Enter takes the first: the chosen one, which stays in the list, comes last.
+  const groups = groupedBy(found, ({ category }) => category)
 
   return (
     <Combobox.Root value={value} onValueChange={choose} search={search} setSearchValue={setSearch}>
@@ -71,17 +69,18 @@ export function SearchableScaleInput({
       <Select.Content withPadding={false} sideOffset={sideOffset}>
         <Combobox.Search placeholder="Search scales" />
         <Combobox.List className="max-h-80">
-          <Items options={own} />
-          {groups.map((group) => (
-            <Select.Group key={group.title}>
-              <Select.Label size="xs" className="flex items-center text-2xs text-fore-200">
-                {group.title}
-              </Select.Label>
-              <Items options={group.options} />
+          {[...groups].map(([category, members]) => (
+            <Select.Group key={category}>
+              {TITLES[category] && (
+                <Select.Label size="xs" className="flex items-center text-2xs text-fore-200">
+                  {TITLES[category]}
+                </Select.Label>
+              )}
+              <Items options={members} />
             </Select.Group>
           ))}
         </Combobox.List>
-        {found.length === 0 && own.length === 0 && (
+        {found.length === 0 && (
           <p role="status" className="px-3 pb-2 text-sm text-fore-200">
             Nothing found
           </p>
