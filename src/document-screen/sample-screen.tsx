@@ -10,6 +10,7 @@ import { newId } from '@/core/values/ids'
 import { keepFile } from '@/documents/opening/sample-document'
 import { setDocument } from '@/documents/store/documents-slice'
 import { addActiveTab } from '@/documents/store/tabs'
+import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { mount } from '@/ui/kit/mount'
 
 /** For tests: opens a file with these pages, and beside them what the document screen shows there. */
@@ -35,6 +36,7 @@ export async function openBesidePages(
           <div className="dark absolute inset-y-0 left-0 w-[300px] bg-back-100 text-fore-100">{draw(documentKey)}</div>
         </DocumentViewer>
       </div>
+      <ShownDialogs />
     </CanvasContextMenuRoot>,
   )
   const viewer = await vi.waitFor(() => {

@@ -173,7 +173,6 @@ function FeedbackForm({
         <form.AppField name="accept" validators={required}>
           {(field) => (
             <div>
-              {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is a button, which a label may hold. */}
               <label className="flex cursor-pointer items-start gap-2.5 text-fore-200 text-xs">
                 <Checkbox.Root size="sm" checked={field.state.value} onValueChange={field.handleChange} />
                 <span>

@@ -39,7 +39,7 @@ const FEET = cx(
 /** The strip is one stop for Tab; the arrows walk through it. */
 function walk(event: KeyboardEvent<HTMLElement>): void {
   const links = [...event.currentTarget.querySelectorAll('a')]
-  const index = links.findIndex((link) => link === document.activeElement)
+  const index = links.indexOf(document.activeElement as HTMLAnchorElement)
   const next = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: links.length - 1 }[event.key]
   if (index < 0 || next === undefined) return
   event.preventDefault()
@@ -62,7 +62,6 @@ function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
   }, [isActive])
   const { onMenu, onPointerEnter } = rest
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the link inside can be reached, and has the same menu.
     <div
       ref={element}
       {...useLongPress(onMenu)}

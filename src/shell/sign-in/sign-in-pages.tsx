@@ -11,7 +11,7 @@ import { readAnonymousCredentials } from '@/services/session/anonymous-account'
 import { completeSignInRedirect, takeAuthRedirectData } from '@/services/session/web-session'
 import { signOut } from '@/services/sign-in'
 import { LogoWatermark } from '@/ui/icons/logo'
-import { ConfirmDialog } from '@/ui/kit/dialog/confirm-dialog'
+import { askUser } from '@/ui/kit/dialog/ask-user'
 import { RouterLink } from '@/ui/kit/link'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 import { beginAnew } from '../auth-gate/auth-gate'
@@ -137,38 +137,26 @@ export const AccountManage = () => <Navigate to={rootRoute()} replace />
 
 export function SigninOut() {
   const [isAsked, setAsked] = useState(false)
-  const [warnings, setWarnings] = useState<readonly string[]>([])
   useEffect(() => {
-    sendLastChanges().then((unsent) => {
-      setWarnings(unsent)
-      if (unsent.length > 0) setAsked(true)
-      else void signOutNow()
-    }, signOutNow)
+    async function leave(): Promise<void> {
+      const unsent = await sendLastChanges().catch(() => [])
+      if (unsent.length > 0) {
+        setAsked(true)
+        const isSure = await askUser({
+          title: 'Not everything is saved yet',
+          description: unsent.join(' '),
+          confirmText: 'Sign out',
+          cancelText: 'Stay signed in',
+          color: 'primary',
+        })
+        if (!isSure) return replaceLocation(rootRoute())
+        setAsked(false)
+      }
+      await signOutNow()
+    }
+    void leave()
   }, [])
-  const answer = (isLeaving: boolean) => () => {
-    setAsked(false)
-    if (isLeaving) void signOutNow()
-    else replaceLocation(rootRoute())
-  }
-  return (
-    <>
-      <Splash>{isAsked ? undefined : 'Logging you out...'}</Splash>
-      <ConfirmDialog.Root open={isAsked}>
-        <ConfirmDialog.Content className="w-90">
-          <ConfirmDialog.Title>Not everything is saved yet</ConfirmDialog.Title>
-          <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
-            {warnings.join(' ')}
-          </ConfirmDialog.Description>
-          <div className="flex justify-end gap-2">
-            <ConfirmDialog.DefaultCancelButton onClick={answer(false)}>
-              Stay signed in
-            </ConfirmDialog.DefaultCancelButton>
-            <ConfirmDialog.ActionButton onClick={answer(true)}>Sign out</ConfirmDialog.ActionButton>
-          </div>
-        </ConfirmDialog.Content>
-      </ConfirmDialog.Root>
-    </>
-  )
+  return <Splash>{isAsked ? undefined : 'Logging you out...'}</Splash>
 }
 
 /** From the mail that asks whether an address is somebody's. The server has already heard the answer. */

@@ -7,21 +7,12 @@ import { getDocumentPageIds } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { CommandItems } from '@/ui/commands/command-menu'
-import { ConfirmDialog } from '@/ui/kit/dialog/confirm-dialog'
 import { DropdownMenu } from '@/ui/kit/menu'
-import { T } from '@/ui/messages/lookup'
 import type { ContextMenuRequest } from '../gestures/context-menu'
 import { PASTE_IN_PLACE } from './markup-commands'
 import { MarkupMenuItems, PrimaryActions, useMarkupTarget } from './markup-menu'
 import type { MarkupTarget } from './markup-target'
-import {
-  type MenuConfirmation,
-  PAGE_MARKUP_COMMANDS,
-  PAGE_SCALE,
-  type PageTarget,
-  pageGroups,
-  SAVE_AS_TEMPLATE,
-} from './page-menu-commands'
+import { PAGE_MARKUP_COMMANDS, PAGE_SCALE, type PageTarget, pageGroups, SAVE_AS_TEMPLATE } from './page-menu-commands'
 import { PointMenu } from './point-menu'
 import { SELECT_ALL_TEXT, selectWordAt, TEXT_MARKUPS } from './text-menu-commands'
 
@@ -89,11 +80,7 @@ const KINDS = {
   },
 }
 
-interface MenuContentProps extends Pick<PageTarget, 'confirm'> {
-  readonly request: ContextMenuRequest
-}
-
-function MenuContent({ request, confirm }: MenuContentProps) {
+function MenuContent({ request }: Pick<ContentProps, 'request'>) {
   const { kind, pageKey, pagePoint, cannotWrite, annotationIds } = request
   const annotations = useStoreSelector((state) => getPageAnnotationMap(state, pageKey))
   const userId = useStoreSelector(getCurrentUserId)
@@ -106,35 +93,7 @@ function MenuContent({ request, confirm }: MenuContentProps) {
   const pastePoint = useCallback(() => pagePoint, [pagePoint])
   const markups = useMarkupTarget({ pageKey, ids, editableIds, canMarkup: !cannotWrite, pastePoint })
   const { Content } = KINDS[kind]
-  return <Content request={request} markups={markups} page={{ pageKey, canEdit: !cannotWrite, confirm }} />
-}
-
-interface MenuConfirmDialogProps {
-  readonly confirmation: MenuConfirmation | null
-  readonly onDismiss: () => void
-}
-
-function MenuConfirmDialog({ confirmation, onDismiss }: MenuConfirmDialogProps) {
-  return (
-    <ConfirmDialog.Root open={confirmation !== null} onOpenChange={(isOpen) => isOpen || onDismiss()}>
-      <ConfirmDialog.Content className="w-80">
-        <ConfirmDialog.Title>
-          <T t="confirm.title" />
-        </ConfirmDialog.Title>
-        <ConfirmDialog.Description className="mt-2 mb-4 text-sm text-fore-200">
-          {confirmation?.description} <T t="confirm.irreversible" />.
-        </ConfirmDialog.Description>
-        <div className="flex justify-end gap-2">
-          <ConfirmDialog.DefaultCancelButton>
-            <T t="actions.cancel" />
-          </ConfirmDialog.DefaultCancelButton>
-          <ConfirmDialog.ActionButton color="danger" onClick={confirmation?.onConfirm}>
-            <T t="actions.confirm" />
-          </ConfirmDialog.ActionButton>
-        </div>
-      </ConfirmDialog.Content>
-    </ConfirmDialog.Root>
-  )
+  return <Content request={request} markups={markups} page={{ pageKey, canEdit: !cannotWrite }} />
 }
 
 interface CanvasContextMenu {
@@ -149,18 +108,15 @@ export const useCanvasContextMenu = (): CanvasContextMenu | null => use(CanvasCo
 /** Shows the menus of the pages inside. */
 export function CanvasContextMenuRoot({ children }: { readonly children: ReactNode }) {
   const [request, setRequest] = useState<ContextMenuRequest | null>(null)
-  // Outlives the menu that has asked.
-  const [confirmation, setConfirmation] = useState<MenuConfirmation | null>(null)
   const menu = useMemo(() => ({ open: setRequest, close: () => setRequest(null) }), [])
   return (
     <CanvasContextMenuContext value={menu}>
       {children}
       {request && (
         <PointMenu at={request} label={KINDS[request.kind].label} onClose={menu.close}>
-          <MenuContent request={request} confirm={setConfirmation} />
+          <MenuContent request={request} />
         </PointMenu>
       )}
-      <MenuConfirmDialog confirmation={confirmation} onDismiss={() => setConfirmation(null)} />
     </CanvasContextMenuContext>
   )
 }

@@ -17,20 +17,13 @@ import { type Command, runCommand } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { askUser } from '@/ui/kit/dialog/ask-user'
 import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
 import { getUnlockableAnnotations, unlockPageAnnotations } from '../annotation-flags'
-
-/** What must be answered before something is done that can't be undone */
-export interface MenuConfirmation {
-  /** What will happen, in a sentence */
-  readonly description: string
-  readonly onConfirm: () => void
-}
 
 export interface PageTarget {
   readonly pageKey: PageKey
   readonly canEdit: boolean
-  readonly confirm: (confirmation: MenuConfirmation) => void
 }
 
 export interface PageOfFile extends PageTarget {
@@ -112,11 +105,15 @@ const DELETE_AT_ONCE = pageCommand(
 )
 const DELETE: PageCommand = {
   ...DELETE_AT_ONCE,
-  run: (page) =>
-    page.confirm({
-      description: `Page ${page.pageKey.page} will be deleted, with all annotations on it.`,
-      onConfirm: () => void runCommand(DELETE_AT_ONCE, page),
-    }),
+  run(page) {
+    const question = askUser({
+      title: getEditorTranslation('confirm.title'),
+      description: `Page ${page.pageKey.page} will be deleted, with all annotations on it. ${getEditorTranslation('confirm.irreversible')}.`,
+      confirmText: getEditorTranslation('actions.confirm'),
+    })
+    // The menu closes meanwhile.
+    void question.then((isSure) => isSure && runCommand(DELETE_AT_ONCE, page))
+  },
 }
 const ROTATE = [
   rotating('contextMenu.page.rotate', ICON_DEFINITIONS.rotate, 1),

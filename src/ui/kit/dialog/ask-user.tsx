@@ -7,12 +7,19 @@ interface Question {
   readonly description?: ReactNode
   /** What the button does that goes on */
   readonly confirmText: string
+  readonly cancelText?: string
   /** By default, something is lost by it. */
   readonly color?: 'danger' | 'primary'
 }
 
 /** Asks before something is done that can't be taken back. */
-export const askUser = ({ title, description, confirmText, color = 'danger' }: Question): Promise<boolean> =>
+export const askUser = ({
+  title,
+  description,
+  confirmText,
+  cancelText = 'Cancel',
+  color = 'danger',
+}: Question): Promise<boolean> =>
   new Promise((answer) =>
     showDialog(({ open, onClose }) => (
       <ConfirmDialog.Root
@@ -31,7 +38,7 @@ export const askUser = ({ title, description, confirmText, color = 'danger' }: Q
           )}
           <div className="mt-4 flex justify-end gap-2">
             <ConfirmDialog.DefaultCancelButton size="sm" className="text-sm">
-              Cancel
+              {cancelText}
             </ConfirmDialog.DefaultCancelButton>
             <ConfirmDialog.ActionButton
               shape="pill"
