@@ -4,7 +4,6 @@ import { HttpError } from '@/core/errors'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
-import { getAtPath } from '@/core/store/state-paths'
 import { isSignedIn } from '@/core/user/current-user'
 import { acceptInvitationAction, consumeShareLink, fetchLinkAction } from '@/documents/operations/document-access'
 import {
@@ -13,6 +12,7 @@ import {
   type InvitationDetails,
   rejectDocumentAccess,
 } from '@/services/document-requests'
+import { serverErrorsOf } from '@/services/refusals'
 import { InvitationPage } from '@/sharing/invitations/invitation-page'
 import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import type { ScreenProps } from './screen-table'
@@ -35,8 +35,8 @@ async function consumeLinkAsUser(token: string): Promise<string> {
     return (await fetchLinkAction({ token })).documentId
   } catch (failure) {
     // The document is theirs already.
-    const known = hasStatus(failure, 409) && getAtPath((failure as HttpError).body, 'errors.0.customState.documentId')
-    if (typeof known === 'string') return known
+    const known = hasStatus(failure, 409) && serverErrorsOf(failure)[0]?.customState?.documentId
+    if (known) return known
     throw failure
   }
 }
@@ -101,9 +101,8 @@ async function answerRequest(documentId: string, isApproved: boolean, token: str
     messageSuccess(`Successfully ${isApproved ? 'approved' : 'denied'} the collaboration request.`, { timeout: 'none' })
     openDocument(documentId)
   } catch (failure) {
-    const error = HttpError.is(failure) && getAtPath<Record<string, unknown> | undefined>(failure.body, 'errors.0')
-    if (error && error.propertyName === 'token' && error.errorCode === 'NotFound')
-      return refuse('The token is invalid.')
+    const [error] = serverErrorsOf(failure)
+    if (error?.propertyName === 'token' && error.errorCode === 'NotFound') return refuse('The token is invalid.')
     messageCritical('processing document access', failure)
     goHome()
   }

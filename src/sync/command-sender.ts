@@ -4,9 +4,9 @@ import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { HttpError, NetworkRequestError } from '@/core/errors'
 import { runInOneTab } from '@/core/messaging/one-tab'
-import { getAtPath } from '@/core/store/state-paths'
 import type { PageKey } from '@/core/values/document-keys'
 import { DAY_MS } from '@/core/values/numbers'
+import { serverErrorsOf } from '@/services/refusals'
 import { withFieldsOf } from './changed-fields'
 import { ClosedDocuments } from './closed-documents'
 import { type FoldedCommand, foldCommands } from './command-folding'
@@ -59,10 +59,10 @@ const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 
 const WAIT_MOST_MS = 30 * DAY_MS
 
 /** Nothing was wrong with the commands: somebody has closed the document to this user, and may open it again. */
-function refusalOf(failure: unknown): Refusal | undefined {
+function whyClosed(failure: unknown): Refusal | undefined {
   if (!HttpError.is(failure)) return undefined
   if (failure.status === 403) return 'forbidden'
-  return failure.status === 404 && getAtPath(failure.body, 'errors.0.errorCode') === 'InTrash' ? 'inTrash' : undefined
+  return failure.status === 404 && serverErrorsOf(failure)[0]?.errorCode === 'InTrash' ? 'inTrash' : undefined
 }
 
 class DocumentRefused extends Error {
@@ -117,7 +117,7 @@ async function post(commands: readonly Sent[], joins = 0): Promise<readonly Comm
   const results = await request(commands)
   if ('failure' in results) {
     const { failure } = results
-    const refusal = refusalOf(failure)
+    const refusal = whyClosed(failure)
     if (refusal && commands.some(({ madeAt }) => madeAt > Date.now() - WAIT_MOST_MS)) throw new DocumentRefused(refusal)
     const middle = commands.length >> 1
     if (middle === 0 || !isAboutContents(failure)) {

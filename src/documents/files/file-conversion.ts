@@ -12,6 +12,7 @@ import { getState } from '@/core/store/access'
 import { isSignedIn } from '@/core/user/current-user'
 import { documentConversionPath, documentPublicConversionPath } from '@/services/endpoints'
 import { assertServer, authorizationHeader, CORRELATION_HEADER, correlationHeader } from '@/services/http-client'
+import { serverErrorsOf } from '@/services/refusals'
 import { buildUploadForm, toUploadError, xhrUpload } from '@/services/upload-requests'
 import type { OwnWorker } from '../worker/own-worker'
 import { sdkConvertImageToPdf, sdkCreateDocumentFromFlattening } from '../worker/pdf-worker-client'
@@ -57,25 +58,19 @@ const postForm = (url: string, body: FormData, headers: Record<string, string>, 
 const unsupportedType = (message: string, type: string) =>
   new BadInputError('BAD_INPUT_FILE_TYPE', message).withData({ type, supportedTypes: Object.values(FILE_MIME_TYPES) })
 
-interface ServerError {
-  readonly errorCode?: string
-  /** A sentence about the file */
-  readonly errorMessage?: string
-}
-
 /** What kept the server from converting a file. */
 async function toConversionError(request: XMLHttpRequest, { type, size }: File): Promise<Error> {
   const { status, statusText } = request
   if (status === 429) return new LimitReachedError('LIMIT_REACHED_RATE_LIMIT', 'Rate limit exceeded')
   const correlation = { [CORRELATION_HEADER]: request.getResponseHeader(CORRELATION_HEADER) }
   const cause: unknown = await HttpError.fromBlob(status, statusText, request.response, correlation).catch((e) => e)
-  const { errors } = ((cause as Partial<HttpError>).body ?? {}) as { errors?: readonly ServerError[] }
+  const [error] = serverErrorsOf(cause)
   if (status === 422) {
     const message = 'Unsupported file type or invalid file size'
-    const data = { type, size, reason: errors?.[0]?.errorMessage }
+    const data = { type, size, reason: error?.errorMessage }
     return new BadInputError('BAD_INPUT_REASON_UNKNOWN', message).withData(data)
   }
-  switch (errors?.[0]?.errorCode) {
+  switch (error?.errorCode) {
     case 'Unsupported':
       return unsupportedType('Unsupported file type', type)
     case 'Invalid':

@@ -1,9 +1,10 @@
 import { isAnonymousUser } from '@/account/profile'
-import { HttpError, isPassingFailure } from '@/core/errors'
+import { isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { userMarkupLibraryElementsPath, userMarkupLibraryIdsPath } from '@/services/endpoints'
 import { httpDeleteWithBody, httpGet, httpPostBodyOnly } from '@/services/http-client'
+import { serverErrorsOf } from '@/services/refusals'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
 import { uploadMarkupResources } from './markup-files'
 import {
@@ -24,16 +25,10 @@ const listElements = httpGet<readonly ApiMarkup[]>(userMarkupLibraryElementsPath
 const postElements = httpPostBodyOnly<unknown, readonly ApiMarkup[]>(userMarkupLibraryElementsPath)
 const deleteElements = httpDeleteWithBody<unknown, readonly string[]>(userMarkupLibraryElementsPath)
 
-interface ErrorBody {
-  readonly message?: string
-  readonly errors?: readonly { errorMessage?: string; propertyName?: string; errorCode?: string }[]
-}
-
 function markupApiErrorReason(error: unknown): string | undefined {
-  const { message, errors = [] } = (HttpError.is(error) ? (error.body as ErrorBody | null) : null) ?? {}
-  const [first] = errors
+  const [first] = serverErrorsOf(error)
   const isScopeMissing = first?.propertyName === 'claims' && first.errorCode === 'NotAllowed'
-  return message === 'ValidationError' && isScopeMissing ? 'missing_scope' : first?.errorMessage
+  return isScopeMissing ? 'missing_scope' : first?.errorMessage
 }
 
 // ---- sending ----

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react'
 import { editProfileAction, isAnonymousUser, requireProfileAction, signinAction } from '@/account/profile'
-import { HttpError } from '@/core/errors'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { getAtPath } from '@/core/store/state-paths'
 import { getCurrentUser, type UserRecord } from '@/core/user/current-user'
 import { resendRecoveryEmailConfirmation } from '@/services/account'
+import { serverErrorsOf } from '@/services/refusals'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Alert } from '@/ui/kit/alert'
@@ -42,9 +41,7 @@ function tellSaved(before: Profile, after: Profile): void {
 const EMAIL_TAKEN = 'Account with this email already exists'
 
 function tellRefused(failure: unknown): void {
-  const body = HttpError.is(failure) ? failure.body : undefined
-  const errors = getAtPath(body, 'message') === 'ValidationError' ? getAtPath(body, 'errors') : undefined
-  const reasons = Array.isArray(errors) ? errors.map((error) => getAtPath(error, 'errorMessage')) : []
+  const reasons = serverErrorsOf(failure).map(({ errorMessage }) => errorMessage)
   if (reasons.includes(EMAIL_TAKEN)) {
     messageError('The email has already been used for an account in Quillory. Please use a different email address.')
   } else messageCritical(['saving your details', reasons[0]].filter(Boolean).join(' - '), failure)
