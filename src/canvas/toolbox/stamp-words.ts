@@ -2,7 +2,8 @@ import { getUserFullName, getUserInitials } from '@/account/profile'
 import type { AnnotationRecord } from '@/annotations/records'
 import { autosizeTextAnnotation } from '@/annotations/text-box-fitting'
 import type { RootState } from '@/core/store/root-state'
-import { fillTemplate, formatDate } from '@/core/text/page-labels'
+import { DAY, formatDate } from '@/core/text/dates'
+import { fillTemplate } from '@/core/text/templates'
 import { getCurrentUser } from '@/core/user/current-user'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { getPageById } from '@/documents/store/pages-slice'
@@ -10,8 +11,6 @@ import { getPageById } from '@/documents/store/pages-slice'
 // What the text boxes of a stamp leave open, as in "Approved by {{author.full_name}}", is filled in when it is placed.
 
 type PageId = string | null | undefined
-
-const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
 
 /** By group and field. What isn't known here is empty. */
 function knownWords(state: RootState, pageId: PageId) {

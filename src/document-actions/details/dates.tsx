@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { Listeners } from '@/core/messaging/listeners'
+import { DAY } from '@/core/text/dates'
 import { DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS } from '@/core/values/numbers'
 
 const UNIT_MS = [DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS, 1] as const
@@ -46,9 +47,6 @@ export function formatDuration(
   return text ? `${text} ago` : 'just now'
 }
 
-const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
-export const formatDate = (date: number): string => DAY.format(date)
-
 // One clock for all: a list shows dozens of dates.
 const listeners = new Listeners()
 let now = Date.now()
@@ -72,7 +70,7 @@ function watchMinutes(listener: () => void) {
 
 function describeDate(date: number, at: number): string {
   const passed = Math.max(0, at - date)
-  return passed < 7 * DAY_MS ? formatDuration(passed, { round: true, ago: true }) : formatDate(date)
+  return passed < 7 * DAY_MS ? formatDuration(passed, { round: true, ago: true }) : DAY.format(date)
 }
 
 /** "3 hours ago"; after a week, the day */

@@ -3,6 +3,7 @@ import { trackEvent } from '@/account/usage-events'
 import { appConfig } from '@/core/platform/environment'
 import { isWindowsPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
+import { DAY } from '@/core/text/dates'
 import { getCurrentUser } from '@/core/user/current-user'
 import { DAY_MS } from '@/core/values/numbers'
 import { pluralize } from '@/core/values/text'
@@ -14,7 +15,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { UserAvatar } from '@/ui/kit/user-avatar'
 import { translate } from '@/ui/messages/lookup'
 import { ExternalSyncStatus } from '../external-sync/external-sync-status'
-import { DateFromNow, formatDate } from './dates'
+import { DateFromNow } from './dates'
 import { getDocumentSource } from './source'
 
 const Fact = ({ name, children }: { readonly name: string; readonly children: ReactNode }) => (
@@ -48,7 +49,7 @@ function DeletedFacts({ deletedAt }: { readonly deletedAt: number }) {
   const days = daysUntilGone(deletedAt)
   return (
     <>
-      <Fact name="Deleted on">{formatDate(deletedAt)}</Fact>
+      <Fact name="Deleted on">{DAY.format(deletedAt)}</Fact>
       <Fact name="Deleted permanently in">
         {days} {pluralize('day', days)}
       </Fact>
@@ -78,7 +79,7 @@ export function DocumentInfo({ document }: { readonly document: DocumentRecord }
           <Fact name="Last Opened">
             <OpenedDate date={openedAt} />
           </Fact>
-          {createdAt && <Fact name="Created">{formatDate(createdAt)}</Fact>}
+          {createdAt && <Fact name="Created">{DAY.format(createdAt)}</Fact>}
           {owner && (
             <Fact name="Owner">
               <Owner document={document} />

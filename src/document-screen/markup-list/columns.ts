@@ -1,3 +1,4 @@
+import { DAY } from '@/core/text/dates'
 import { formatMeasured, type Measurement } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 import { isColumnShown, type ListFilter, type MarkupListViewState, type ViewMode } from './view-state'
@@ -39,7 +40,6 @@ export interface MarkupColumn {
 }
 
 const DATE_AND_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
 
 export const dayOf = ({ created }: MarkupRow): string => (created ? DAY.format(created) : '')
 const timeOf = ({ created }: MarkupRow): string => (created ? DATE_AND_TIME.format(created) : '-')

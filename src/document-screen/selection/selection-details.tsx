@@ -6,6 +6,7 @@ import { setAnnotationsFlag } from '@/canvas/interaction/annotation-flags'
 import { withGroupMembers } from '@/canvas/interaction/group-rules'
 import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { DAY } from '@/core/text/dates'
 import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
@@ -27,7 +28,7 @@ import { markupAuthor } from '../markup-list/markup-author'
 import { BAR_WINDOW } from './bar-item'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
-import { SHORT_DATE, useSelectionFacts } from './selection-facts'
+import { useSelectionFacts } from './selection-facts'
 
 interface Markup {
   readonly annotation: AnnotationRecord
@@ -95,9 +96,7 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
     <>
       <ToolIcon toolId={toolId} size={16} />
       <span className="min-w-0 flex-1 truncate">{annotation.subject || getTool(toolId)?.visibleName}</span>
-      <span className="shrink-0 text-fore-200 tabular-nums">
-        {Number.isNaN(created) ? '' : SHORT_DATE.format(created)}
-      </span>
+      <span className="shrink-0 text-fore-200 tabular-nums">{Number.isNaN(created) ? '' : DAY.format(created)}</span>
       <span className="relative flex h-full max-w-24 min-w-14 items-center bg-inherit text-fore-200">
         <span className="truncate">{layer?.label}</span>
         {canEdit(markup) && <LayerMenu row={{ annotation }} documentKey={documentKey} onSelect={move} />}

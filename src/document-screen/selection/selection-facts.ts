@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
+import { DAY } from '@/core/text/dates'
 import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
 import { getDocumentById } from '@/documents/store/documents-slice'
@@ -7,8 +8,6 @@ import { getLayer, layerIdOf } from '@/documents/store/layers'
 import { getFunctionMessage } from '@/ui/messages/lookup'
 import { markupAuthor } from '../markup-list/markup-author'
 import { useSelectionData } from './selection-data'
-
-export const SHORT_DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
 
 const oneOr = (values: readonly string[], several: 'authors' | 'dates' | 'layers'): string =>
   values.length <= 1 ? (values[0] ?? '') : getFunctionMessage(`selectionMenu.${several}`)({ count: values.length })
@@ -26,7 +25,7 @@ export function useSelectionFacts() {
   const dates = useMemo(() => {
     const times = annotations.map(({ created }) => Date.parse(created)).filter((time) => !Number.isNaN(time))
     const days = uniqueValues(times.map((time) => new Date(time).setHours(0, 0, 0, 0)))
-    return days.map((day) => SHORT_DATE.format(day))
+    return days.map((day) => DAY.format(day))
   }, [annotations])
   const layerIds = useMemo(() => uniqueValues(annotations.map(layerIdOf)), [annotations])
   const layers = useStoreSelector((state) => {

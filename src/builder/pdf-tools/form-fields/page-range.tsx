@@ -1,4 +1,4 @@
-import { parsePageRanges, validatePageRanges } from '@/core/text/page-labels'
+import { parsePageRanges, validatePageRanges } from '@/core/text/page-ranges'
 import { Input } from '@/ui/kit/input/input'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { Field, INPUT } from './fields'

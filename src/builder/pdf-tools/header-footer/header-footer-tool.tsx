@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { buildPageNumberTemplate, dateToken, type PageNumberChoice, renderPageTemplate } from '@/core/text/page-labels'
+import { buildPageNumberTemplate, dateToken, type PageNumberChoice, renderPageTemplate } from '@/core/text/templates'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { buildPageNumberTemplate, type PageNumberChoice, renderPageTemplate } from '@/core/text/page-labels'
+import { buildPageNumberTemplate, type PageNumberChoice, renderPageTemplate } from '@/core/text/templates'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'

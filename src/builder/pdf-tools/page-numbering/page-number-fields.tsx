@@ -1,4 +1,4 @@
-import type { PageNumberChoice } from '@/core/text/page-labels'
+import type { PageNumberChoice } from '@/core/text/templates'
 import { validateNumber, validateRequired } from '@/ui/kit/form/validators'
 import { NumberField, type Option, SelectField, TextField } from '../form-fields/fields'
 import { validateWholeNumber } from '../form-fields/tool-form'

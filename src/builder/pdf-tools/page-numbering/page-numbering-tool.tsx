@@ -1,4 +1,5 @@
-import { type PageNumberChoice, pageNumberLabel } from '@/core/text/page-labels'
+import { pageNumberLabel } from '@/core/text/page-labels'
+import type { PageNumberChoice } from '@/core/text/templates'
 import type { StampMargins } from '@/pdf-worker/contract'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { fontFileUrl } from '../font-fields/font-faces'

@@ -11,7 +11,7 @@ import {
   type UnitId,
 } from '@/annotations/measurement/units'
 import type { RootState } from '@/core/store/root-state'
-import { parsePageRanges, validatePageRanges } from '@/core/text/page-labels'
+import { parsePageRanges, validatePageRanges } from '@/core/text/page-ranges'
 import type { PageKey } from '@/core/values/document-keys'
 import { roundToDigits } from '@/core/values/numbers'
 import type { PageRecord } from '@/documents/store/page-records'
