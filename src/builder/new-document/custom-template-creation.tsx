@@ -10,12 +10,12 @@ import { formatPageDimensionsLabel } from '@/documents/store/page-sizes'
 import { toOpenFailure } from '@/documents/worker/open-failure'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { Switch } from '@/ui/kit/checkbox-switch'
 import { Input } from '@/ui/kit/input/input'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import { MainButton } from '../main-button'
 import { Field, WIDE_INPUT } from '../pdf-tools/form-fields/fields'
 import { PdfFilePreview } from '../pdf-tools/result-panel/file-preview'
 import { validateTemplateName } from './custom-template-list'
@@ -77,14 +77,9 @@ function TemplateForm({ source, pageCount, pageIndex, onPage, onCreate }: Templa
         <Switch size="sm" checked={flattenAnnotations} onValueChange={setFlattenAnnotations} />
         Flatten annotations
       </label>
-      <Button
-        {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-        className="min-h-10 self-end px-5 text-sm pointer-coarse:min-h-11"
-        disabled={Boolean(error) || isBusy}
-        onClick={create}
-      >
+      <MainButton className="self-end" disabled={Boolean(error) || isBusy} onClick={create}>
         Create template
-      </Button>
+      </MainButton>
     </div>
   )
 }

@@ -2,8 +2,8 @@ import { type DragEvent, useState } from 'react'
 import { chooseFile } from '@/core/files/choose-file'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { markEvent } from '@/core/messaging/event-marks'
-import { Button } from '@/ui/kit/button/button'
 import { cx } from '@/ui/style/class-names'
+import { MainButton } from '../main-button'
 
 /** What hangs over it can be used, or can't. */
 type Dragged = 'good' | 'bad' | 'none'
@@ -42,13 +42,9 @@ export function TemplateDrop({ onFile }: { readonly onFile: (file: File) => void
       }}
     >
       Drop your file here or
-      <Button
-        {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-        className="min-h-9 px-4 text-sm pointer-coarse:min-h-11"
-        onClick={async () => take(await chooseFile(PDF_MIME_TYPE))}
-      >
+      <MainButton className="min-h-9 px-4" onClick={async () => take(await chooseFile(PDF_MIME_TYPE))}>
         Browse files
-      </Button>
+      </MainButton>
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
+import { MainButton } from '../main-button'
 
 interface TemplateMadeProps {
   readonly onStart: () => void
@@ -18,13 +18,9 @@ export const TemplateMade = ({ onStart, onClose }: TemplateMadeProps) => (
       </span>
       <Dialog.Title className="mt-2 text-lg">Your template has been added</Dialog.Title>
       <Dialog.Description className="text-fore-200 text-sm">You can now start using your template.</Dialog.Description>
-      <Button
-        {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-        className="mt-4 min-h-10 px-5 text-sm pointer-coarse:min-h-11"
-        onClick={onStart}
-      >
+      <MainButton className="mt-4" onClick={onStart}>
         Start a document
-      </Button>
+      </MainButton>
     </Dialog.Content>
   </Dialog.Root>
 )

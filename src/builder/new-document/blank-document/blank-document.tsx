@@ -14,6 +14,7 @@ import { Input } from '@/ui/kit/input/input'
 import { RadioGroup } from '@/ui/kit/radio-group/radio-group'
 import { getAppTranslation, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
+import { MainButton } from '../../main-button'
 import { Field, WIDE_INPUT } from '../../pdf-tools/form-fields/fields'
 import { createBlankFile, type OpenNewOptions, openNewDocument } from '../create-document'
 import { type DocumentDraft, defaultsOf, isPaperColor, MOST_PAGES, validatePageCount } from '../document-draft'
@@ -163,14 +164,9 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           ) : (
             <span />
           )}
-          <Button
-            {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-            className="min-h-10 px-5 text-sm pointer-coarse:min-h-11"
-            disabled={Boolean(titleError || countError || isPlaceMissing)}
-            onClick={create}
-          >
+          <MainButton disabled={Boolean(titleError || countError || isPlaceMissing)} onClick={create}>
             {getAppTranslation(`${words}.button`)}
-          </Button>
+          </MainButton>
         </div>
       </form>
     </SplitView>

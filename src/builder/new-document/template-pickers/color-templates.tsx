@@ -7,6 +7,7 @@ import { Button } from '@/ui/kit/button/button'
 import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { PopConfirm, Popover } from '@/ui/kit/popover'
 import { getAppTranslation } from '@/ui/messages/lookup'
+import { MainButton } from '../../main-button'
 import { isPaperColor, PAPER_COLORS, type PaperColor } from '../document-draft'
 import { PagePreview } from '../page-preview'
 import { PageItem, PageItems, PickerHeading, PickerLayout } from './picker-layout'
@@ -39,14 +40,9 @@ function NewColor() {
       </Popover.Trigger>
       <Popover.Content align="start" className="flex flex-col">
         <ColorPickerMenu color={color} onChange={setColor} />
-        <Button
-          {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-          className="m-3 mt-0 min-h-8 justify-center px-4 text-sm pointer-coarse:min-h-11"
-          disabled={!color}
-          onClick={add}
-        >
+        <MainButton className="m-3 mt-0 min-h-8 justify-center px-4" disabled={!color} onClick={add}>
           Add color
-        </Button>
+        </MainButton>
       </Popover.Content>
     </Popover.Root>
   )

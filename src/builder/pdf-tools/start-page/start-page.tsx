@@ -4,12 +4,12 @@ import { formatBytes } from '@/core/values/sizes'
 import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { ProgressBar } from '@/ui/kit/progress'
 import { Select } from '@/ui/kit/select/select'
 import { cx } from '@/ui/style/class-names'
 import { FileDrop } from '../../file-drop/file-drop'
+import { MainButton } from '../../main-button'
 import { findPdfTool } from '../catalogue'
 import { QuietButton, StartNavigation } from '../follow-ups/tool-buttons'
 import { FileList } from '../result-panel/file-list'
@@ -61,14 +61,13 @@ export function RunButtons({ files, label, disabled = false, onRun }: RunButtons
     )
   }
   return (
-    <Button
-      {...{ cta: true, color: 'primary', variant: 'plain', shape: 'pill', size: null }}
-      className="min-h-10 w-full justify-center px-4 text-sm pointer-coarse:min-h-11"
+    <MainButton
+      className="w-full justify-center px-4"
       disabled={disabled || inputFiles.length === 0}
       onClick={() => void onRun()}
     >
       {label}
-    </Button>
+    </MainButton>
   )
 }
 
