@@ -38,7 +38,7 @@ export interface Figure {
 }
 
 /** What a page says and shows, in the order of reading, without the places that nobody can edit around */
-export interface FlowingPage {
+interface FlowingPage {
   readonly width: number
   readonly height: number
   /** What the text keeps free at both sides */

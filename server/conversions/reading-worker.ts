@@ -1,10 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { parentPort, workerData } from 'node:worker_threads'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
-import { PdfOpenError } from '@/engine/errors'
-import { loadPdfEngine } from '@/engine/loader'
 import type { EnginePage } from '@/engine/page'
+import { answerJobs } from '../files/pdf-jobs'
 import { encodePng } from '../files/png'
 import { type Figure, readFlowingPage } from './flowing-pages'
 import { toOfficeDocument } from './office-document'
@@ -67,14 +65,4 @@ async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown
   }
 }
 
-const engine = readFile((workerData as { engine: string }).engine).then(loadPdfEngine)
-
-parentPort?.on('message', async (question: PdfQuestion) => {
-  try {
-    await engine
-    parentPort?.postMessage({ result: await answer(question) })
-  } catch (failure) {
-    const code = failure instanceof PdfOpenError ? failure.code : undefined
-    parentPort?.postMessage({ failure: String(failure), code })
-  }
-})
+answerJobs(answer)

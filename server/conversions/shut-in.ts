@@ -44,7 +44,7 @@ exec "$@"
 const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG: 'C.UTF-8' }
 
 /**
- * Runs a program on files that come from anybody. It sees the folder's \`files\` as /work, and neither the rest of the
+ * Runs a program on files that come from anybody. It sees the folder's `files` as /work, and neither the rest of the
  * machine, nor the server's environment, nor a network. When its time is over, all that it has started ends with it.
  */
 export async function runShutIn(folder: string, command: readonly string[], patience: number): Promise<void> {

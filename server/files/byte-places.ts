@@ -4,7 +4,7 @@ import { Readable } from 'node:stream'
 import { findOldFiles, type Span } from './old-files'
 
 /** From the first to the last byte */
-export interface ByteRange {
+interface ByteRange {
   readonly start: number
   readonly end: number
 }

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
-export interface OldFile {
+interface OldFile {
   readonly name: string
   readonly path: string
 }

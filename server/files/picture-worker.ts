@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { parentPort, workerData } from 'node:worker_threads'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
-import { loadPdfEngine } from '@/engine/loader'
 import type { PictureJob } from './page-pictures'
+import { answerJobs } from './pdf-jobs'
 import { encodePng } from './png'
 
 async function draw({ path, page, size }: PictureJob): Promise<Uint8Array> {
@@ -20,13 +19,4 @@ async function draw({ path, page, size }: PictureJob): Promise<Uint8Array> {
   }
 }
 
-const engine = readFile((workerData as { engine: string }).engine).then(loadPdfEngine)
-
-parentPort?.on('message', async (job: PictureJob) => {
-  try {
-    await engine
-    parentPort?.postMessage({ result: await draw(job) })
-  } catch (failure) {
-    parentPort?.postMessage({ failure: String(failure) })
-  }
-})
+answerJobs(draw)

@@ -75,7 +75,7 @@ const findTicket = ({ db, params }: Call) =>
     .where('expires', '>', sql<Date>`now()`)
     .executeTakeFirst()
 
-/** Whoever knew the old password, or has an open session, is out. The link went to the account's address, so it is theirs. */
+/** Whoever knew the old password, or has an open session, is out. The link has shown that the address is theirs. */
 async function savePassword({ db }: Call, userId: string, chosen: string): Promise<void> {
   const password = await hashPassword(chosen)
   await db.transaction().execute(async (transaction) => {

@@ -29,7 +29,7 @@ export class PageCharacter {
   }
 }
 
-export interface FontTraits {
+interface FontTraits {
   /** As the file calls it: "ABCDEF+Carlito-Bold" */
   readonly name: string
   /** How far tall and deep letters reach from the baseline, in parts of the font's size */

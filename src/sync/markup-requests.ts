@@ -83,7 +83,7 @@ export const fetchPageHashCheck = async (pageKey: PageKey, clientHash: string): 
 export const fetchPageMarkups = async (pageKey: PageKey, batchIds: readonly string[]) =>
   (await postForMarkups(pageParams(pageKey), { batchIds })).annotations
 
-export type MarkupOfPage = StoredMarkup & { readonly pageId: string }
+type MarkupOfPage = StoredMarkup & { readonly pageId: string }
 
 /** Where the next answer goes on */
 interface BulkPlace {

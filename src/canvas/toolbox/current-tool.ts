@@ -59,7 +59,6 @@ registerStartValue('canvasTools', TOOL_CATALOGUE, { persist: { load: loadTools }
 registerStartValue('canvasCurrentTool', PAN_TOOL, { persist: true, reach: 'window' })
 registerStartValue('canvasPreviousTool', undefined, { persist: true, reach: 'window' })
 
-export const selectCanvasTools = (state: RootState): ToolTable => state.canvasTools
 export const selectCurrentTool = (state: RootState): string => state.canvasCurrentTool
 export const selectPreviousTool = (state: RootState): string | null => state.canvasPreviousTool ?? null
 export const selectToolRecord = (state: RootState, toolId: string | null | undefined): ToolDefinition | null =>

@@ -3,7 +3,10 @@ import type { RootState } from '@/core/store/root-state'
 import { isCloudDocument } from '../store/document-records'
 import { getDocumentById } from '../store/documents-slice'
 
-/** What is asked of the server before one of its documents is shown, or changed as a whole. The shell, which connects to it, answers. */
+/**
+ * What is asked of the server before one of its documents is shown, or changed as a whole. The shell, which connects to
+ * it, answers.
+ */
 export interface CloudDocuments {
   /** Fetches the document with its pages if the server has a newer one, or if it isn't known here. */
   readonly bringUpToDate: (documentId: string) => Promise<void>

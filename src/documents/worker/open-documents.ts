@@ -113,10 +113,6 @@ export function getMultiBookPageKeys(documentKey: DocumentKey, state: RootState 
   })
 }
 
-/** Calls the function for each document that a key shows: one, or those of a combined view. */
-export const forEachBookOfKey = <T>(documentKey: DocumentKey, fn: (key: DocumentKey) => T): T[] =>
-  isMultiBookDocumentKey(documentKey) ? getMultiBookPageKeys(documentKey).map(fn) : [fn(documentKey)]
-
 // ---- files at hand ----
 
 /** Files that were just picked: the first opening takes them from here instead of reading them back from the disk. */

@@ -8,9 +8,9 @@ import { isDialogFocused } from '../kit/dialog/dialog-focus'
 import { type Command, runCommand } from './command'
 
 /**
- * Lets the keys of these commands work while the component is there. Most rest while somebody writes, and all
- * while somebody answers a dialog or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the browser leaves it alone.
- * With `capture`, they come before all others that have the same keys.
+ * Lets the keys of these commands work while the component is there. Most rest while somebody writes, and all while
+ * somebody answers a dialog or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the
+ * browser leaves it alone. With `capture`, they come before all others that have the same keys.
  */
 export function useCommandKeys<Context>(
   commands: readonly Command<Context>[],

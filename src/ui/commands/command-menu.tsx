@@ -127,7 +127,10 @@ interface SubmenuProps {
   readonly children: ReactNode
 }
 
-/** An entry with entries of its own, for those that are no commands. A phone has no room beside the menu: there, they stand in it. */
+/**
+ * An entry with entries of its own, for those that are no commands. A phone has no room beside the menu: there, they stand
+ * in it.
+ */
 export function Submenu({ label, icon, whyNot, hasPictures = true, children }: SubmenuProps) {
   const hasRoomBeside = useBreakpoint('sm')
   if (whyNot) {

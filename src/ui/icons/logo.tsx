@@ -1,5 +1,4 @@
 import type { SVGProps } from 'react'
-import { styledElement } from '../style/engine'
 
 const LEFT = 'M6.3.2 0 6l6.3 5.8C5.05 10.1 4.4 8.1 4.4 6S5.05 1.9 6.3.2Z'
 const RIGHT = 'M8.3 2.7 13 6l-4.7 3.3C7.65 8.3 7.3 7.2 7.3 6s.35-2.3 1-3.3Z'
@@ -54,6 +53,3 @@ export function LogoCanvas({ width = 13, fill = 'currentColor', ...rest }: SVGPr
     </svg>
   )
 }
-
-/** The watermark for screens that are styled with the style engine. */
-export const StyledLogo = styledElement(LogoWatermark)

@@ -102,7 +102,10 @@ function useTextInView({ bounds, matrix }: TextLayout, dimensions: PageDimension
   }, [viewport])
 }
 
-/** A tap ends with the events of a mouse. Where the view has made room meanwhile, they would hit the page and end the writing. */
+/**
+ * A tap ends with the events of a mouse. Where the view has made room meanwhile, they would hit the page and end the
+ * writing.
+ */
 function useFocusBesideTap(): void {
   const isPressed = useRef(false)
   useDocumentEvent('pointerdown', () => (isPressed.current = true), { capture: true })

@@ -4,7 +4,7 @@ import { type RefObject, useRef, useState } from 'react'
 const menuOpeners = new WeakMap<Element, HTMLElement>()
 
 /** Where the focus was, or what is behind the menu that is about to close. */
-export function openerOf(element: Element | null): HTMLElement | null {
+function openerOf(element: Element | null): HTMLElement | null {
   const menu = element?.closest('[role="menu"]')
   if (menu) {
     return menuOpeners.get(menu) ?? openerOf(document.getElementById(menu.getAttribute('aria-labelledby') ?? ''))

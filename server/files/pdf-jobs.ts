@@ -1,0 +1,18 @@
+import { readFile } from 'node:fs/promises'
+import { parentPort, workerData } from 'node:worker_threads'
+import { PdfOpenError } from '@/engine/errors'
+import { loadPdfEngine } from '@/engine/loader'
+
+/** What a worker of a pool does all its life: one job after the other, with the engine that it was given. */
+export function answerJobs<Job>(run: (job: Job) => Promise<unknown>): void {
+  const engine = readFile((workerData as { engine: string }).engine).then(loadPdfEngine)
+  parentPort?.on('message', async (job: Job) => {
+    try {
+      await engine
+      parentPort?.postMessage({ result: await run(job) })
+    } catch (failure) {
+      const code = failure instanceof PdfOpenError ? failure.code : undefined
+      parentPort?.postMessage({ failure: String(failure), code })
+    }
+  })
+}
