@@ -39,6 +39,11 @@ test.each<[string, GoToTarget, number[]]>([
   ['a scale of its own', { itemIndex: 1, fitMode: 'zoom', scale: 2 }, [2, 0, -1632]],
   ['a point in the middle at the same scale', { point: { x: 300, y: 1000 } }, [0.625, 312.5, -375]],
   ['a point near the top without emptiness above the pages', { point: { x: 300, y: 10 } }, [0.625, 312.5, 0]],
+  [
+    'a place in a page without emptiness beside the page',
+    { itemIndex: 1, preserveScale: true, left: 50, top: 100 },
+    [0.625, 312.5, -572.5],
+  ],
   ['a box as large as it fits', { box: { left: 100, top: 100, right: 200, bottom: 150 } }, [10, -1000, -1000]],
   ['an unknown way to fit changes nothing', { itemIndex: 1, fitMode: 'odd' }, [0.625, 312.5, -510]],
 ])('going to a place: %s', (_name, target, expected) => {

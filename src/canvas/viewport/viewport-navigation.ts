@@ -209,7 +209,8 @@ export class ViewportNavigation extends ViewportMotion {
     const y = item ? Math.max(0, middle) : middle
     const start = { x: -shown.left - left, y: -shown.top - top }
     const place: SceneMatrix = [scale, 0, 0, scale, start.x * scale + view.left + x, start.y * scale + view.top + y]
-    if (!point && !target.box) return this.getBoundTransformation(place)
+    const isWholeItem = !point && !target.box && !left && !top
+    if (isWholeItem) return this.getBoundTransformation(place)
     // What lies near an end of the scene is seen well there: nobody needs the emptiness beyond it.
     const gap = this.scene?.paddingScreenSpacePixels?.top ?? 0
     return this.getBoundTransformation(place, this.getTranslationBoxBounds(this.getKeepInViewBox(scale), scale, gap))

@@ -1,4 +1,6 @@
-import { useStoreSelector } from '@/core/store/access'
+import { callIfFunction } from '@/core/hooks/callbacks'
+import { setSetter } from '@/core/hooks/state'
+import { getState, useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { type BookmarkRecord, getBookmark } from '@/documents/store/bookmarks'
@@ -14,14 +16,22 @@ declare module '@/core/store/ui-state' {
     /** The one that was gone to last. The panel's header and its list share it. */
     selectedBookmarkId?: string | null
     bookmarkRequest?: BookmarkRequest | null
+    /** Whose children are shown. On phones, the panel closes whenever somebody goes back to reading. */
+    openBookmarkIds?: readonly string[]
   }
 }
 
 registerUiValue('selectedBookmarkId', null, { persist: false, reach: 'window' })
 registerUiValue('bookmarkRequest', null, { persist: false, reach: 'window' })
+registerUiValue('openBookmarkIds', [], { persist: false, reach: 'window' })
 
 export const selectBookmark = (id: string | null): void => uiSet('selectedBookmarkId', id)
 export const requestBookmark = (request: BookmarkRequest | null): void => uiSet('bookmarkRequest', request)
+
+export const setOpenBookmarks = setSetter<string>((change) => {
+  const open = new Set(selectUiValue('openBookmarkIds')(getState()))
+  uiSet('openBookmarkIds', [...callIfFunction(change, open)])
+})
 
 export function useSelectedBookmark({ documentId }: DocumentKey): BookmarkRecord | undefined {
   const id = useStoreSelector(selectUiValue('selectedBookmarkId')) ?? ''

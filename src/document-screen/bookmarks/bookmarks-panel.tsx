@@ -2,7 +2,6 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { lazyPart } from '@/core/async/load-part'
 import { useStableCallback } from '@/core/hooks/callbacks'
-import { useSetState } from '@/core/hooks/state'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -29,6 +28,7 @@ import {
   type BookmarkRequest,
   requestBookmark,
   selectBookmark,
+  setOpenBookmarks,
   useCanEditBookmarks,
   useSelectedBookmark,
 } from './bookmark-choice'
@@ -85,24 +85,25 @@ function useMadeBookmark(bookmarks: readonly BookmarkRecord[], onMade: (bookmark
 
 /** Which branches are open: those that the user opens, and those that lead to what is searched */
 function useBookmarkTree(bookmarks: readonly BookmarkRecord[], search: string) {
-  const [expanded, setExpanded] = useSetState<string>()
+  const openIds = useStoreSelector(selectUiValue('openBookmarkIds'))
+  const expanded = useMemo(() => new Set(openIds), [openIds])
   const found = useMemo(() => searchBookmarks(bookmarks, search), [bookmarks, search])
   const groups = useMemo(() => groupBookmarks(found.matches), [found])
   const rows = useMemo(() => bookmarkRows(groups, expanded), [groups, expanded])
   useEffect(() => {
-    if (found.ancestors.size > 0) setExpanded(found.ancestors)
-  }, [found, setExpanded])
+    if (found.ancestors.size > 0) setOpenBookmarks(found.ancestors)
+  }, [found])
   useMadeBookmark(bookmarks, ({ id, parent }) => {
-    if (parent) setExpanded.add(parent)
+    if (parent) setOpenBookmarks.add(parent)
     selectBookmark(id)
   })
   const parents = [...groups.keys()].filter((id) => id !== null)
   return {
     rows,
     isAllExpanded: parents.length > 0 && parents.every((id) => expanded.has(id)),
-    isAllCollapsed: expanded.size === 0,
-    expandAll: (isOn: boolean) => setExpanded(new Set(isOn ? parents : [])),
-    toggle: ({ id }: BookmarkRecord) => setExpanded.toggle(id),
+    isAllCollapsed: !parents.some((id) => expanded.has(id)),
+    expandAll: (isOn: boolean) => setOpenBookmarks(new Set(isOn ? parents : [])),
+    toggle: ({ id }: BookmarkRecord) => setOpenBookmarks.toggle(id),
   }
 }
 
