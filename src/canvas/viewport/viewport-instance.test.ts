@@ -52,6 +52,16 @@ test.each<[string, GoToTarget, number[]]>([
   expect(view(viewport)).toEqual(expected)
 })
 
+test('what was moved out from behind a panel goes back once the panel is closed', () => {
+  const viewport = open()
+  viewport.goTo({ itemIndex: 0, fitMode: 'width' }, AT_ONCE)
+  const before = view(viewport)
+  viewport.setCovered({ ...sides(), left: 300 })
+  viewport.translate(60, 0)
+  viewport.setCovered(sides())
+  expect(view(viewport)).toEqual(before)
+})
+
 test('who goes to a page sees it, and its top, also where neither its row nor the page fits into the view', () => {
   const { items, ...scene } = sampleScene({ pages: 2, width: 600, height: 500 })
   const inRow = items.map((item, index) => ({

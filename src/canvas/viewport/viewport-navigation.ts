@@ -117,12 +117,13 @@ export class ViewportNavigation extends ViewportMotion {
     return this.transform(bound)
   }
 
-  /** When nothing covers the scene any more, it glides back to where it can be without that. */
+  /** When less of the scene is covered, what came out from behind that glides back, and leaves no emptiness there. */
   setCovered(covered: Sides): void {
+    const isUncovered = covered.left < this.covered.left || covered.right < this.covered.right
     this.covered = covered
     if (!this.currentTransformation) return
     const target = this.getTargetTransformation()
-    const bound = this.getBoundTransformation(target)
+    const bound = isUncovered ? this.#withoutEmptiness(target) : this.getBoundTransformation(target)
     if (!sameZoomAndOffset(target, bound)) this.animateTransform(bound, {}, BY_ITSELF)
   }
 
@@ -210,8 +211,12 @@ export class ViewportNavigation extends ViewportMotion {
     const start = { x: -shown.left - left, y: -shown.top - top }
     const place: SceneMatrix = [scale, 0, 0, scale, start.x * scale + view.left + x, start.y * scale + view.top + y]
     const isWholeItem = !point && !target.box && !left && !top
-    if (isWholeItem) return this.getBoundTransformation(place)
-    // What lies near an end of the scene is seen well there: nobody needs the emptiness beyond it.
+    return isWholeItem ? this.getBoundTransformation(place) : this.#withoutEmptiness(place)
+  }
+
+  /** What lies near an end of the scene is seen well there: nobody needs the emptiness beyond it. */
+  #withoutEmptiness(place: SceneMatrix): SceneMatrix {
+    const [scale] = place
     const gap = this.scene?.paddingScreenSpacePixels?.top ?? 0
     return this.getBoundTransformation(place, this.getTranslationBoxBounds(this.getKeepInViewBox(scale), scale, gap))
   }
