@@ -6,6 +6,7 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useLatestRef } from '@/core/hooks/values'
 import { createKeyValueStore } from '@/core/storage/key-value-store'
 import { getPersistor, getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { deepEqual } from '@/core/values/deep-equal'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
@@ -33,6 +34,7 @@ const lockName = (key: string): string => `unfinished text ${key}`
 
 function keepText(read: () => AnnotationRecord | null): () => void {
   const key = newId()
+  const userId = getCurrentUserId(getState())
   const end = createDeferred<void>()
   navigator.locks?.request(lockName(key), () => end.promise).catch(reportError)
   let saved: string | undefined
@@ -47,8 +49,10 @@ function keepText(read: () => AnnotationRecord | null): () => void {
     clearInterval(timer)
     const text = read()
     const forget = async () => {
-      // The document has gone from here under the writer's hands: with it, the words may come back.
-      if (text?.pageId && !getPageById(text.pageId)(getState())) {
+      // The document has gone from here under the writer's hands: with it, the words may come back. After a sign-out,
+      // nothing stays.
+      const isSameUser = userId === getCurrentUserId(getState())
+      if (isSameUser && text?.pageId && !getPageById(text.pageId)(getState())) {
         return unfinishedTexts.set(key, JSON.stringify(text))
       }
       // Not before the markup is safe
