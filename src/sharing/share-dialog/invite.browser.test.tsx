@@ -46,3 +46,13 @@ test('what is no address can’t be sent; the last one can be typed anew', async
   await expect.element(page.getByText('is not a valid email')).toBeVisible()
   await expect.element(send).toBeDisabled()
 })
+
+test('addresses may stand beside names, as in a list that was copied from a mail', async () => {
+  invite.mockResolvedValue([])
+  await field.click()
+  await userEvent.keyboard('Ada Lovelace <ada@x.example>,')
+  await field.fill('Ben <ben@x.example>; cem@x.example')
+  await send.click()
+  const emails = ['ada@x.example', 'ben@x.example', 'cem@x.example']
+  expect(invite).toHaveBeenCalledWith({ documentId: 'plan' }, { role: 'collaborator', emails })
+})

@@ -19,6 +19,12 @@ import { RoleSelect } from './role-select'
 
 const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
 
+/** Also of a list that was copied from a mail, with the names of the people; none where one of them is wrong. */
+function addressesIn(text: string): readonly string[] {
+  const addresses = text.split(/[\s,;<>"]+/).filter((word) => word.includes('@'))
+  return addresses.every(isEmail) ? uniqueValues(addresses) : []
+}
+
 /** "ada.lovelace@example.com" shows as "Ada Lovelace". */
 function addressLabel(address: string): string {
   const words = address.split('@')[0]?.split('.') ?? []
@@ -39,8 +45,9 @@ interface AddressesProps {
 }
 
 function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
-  const isWrong = typed !== '' && !isEmail(typed.trim())
-  const without = (address: string) => pending.filter((entry) => entry.address !== address)
+  const written = addressesIn(typed)
+  const isWrong = typed !== '' && written.length === 0
+  const without = (...addresses: readonly string[]) => pending.filter(({ address }) => !addresses.includes(address))
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const { selectionStart, selectionEnd } = event.currentTarget
@@ -50,11 +57,12 @@ function Addresses({ pending, typed, setPending, setTyped }: AddressesProps) {
       setPending(pending.slice(0, -1))
       setTyped(last.address)
     }
-    if (!['Enter', ',', ';', ' '].includes(event.key)) return
+    // After a name, its address may follow.
+    const isEnd = ['Enter', ',', ';'].includes(event.key) || (event.key === ' ' && isEmail(typed))
+    if (!isEnd) return
     event.preventDefault()
-    const address = typed.trim()
-    if (!isEmail(address)) return
-    setPending([...without(address), { address }])
+    if (written.length === 0) return
+    setPending([...without(...written), ...written.map((address) => ({ address }))])
     setTyped('')
   }
   return (
@@ -113,8 +121,7 @@ export function Invite({ document, openShareSettings }: InviteProps) {
   const [role, setRole] = useState<DocumentRole>('collaborator')
   const [linkRole, setLinkRole] = useState<DocumentRole>('collaborator')
   const { copy, field } = useLinkCopy(document.id)
-  const last = typed.trim()
-  const emails = uniqueValues([...pending.map(({ address }) => address), ...(isEmail(last) ? [last] : [])])
+  const emails = uniqueValues([...pending.map(({ address }) => address), ...addressesIn(typed)])
 
   async function send() {
     const outcomes = await inviteUsersAction({ documentId: document.id }, { role, emails })
