@@ -53,6 +53,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
   const [hash, setHash] = useHashState(replaceLocation)
   const pageParameter = useSearchParam('page')
   const keyText = documentKeyString(documentKey)
+  const { documentId } = documentKey
   /** The document that was brought to the page of its address */
   const applied = useRef<string>(undefined)
   /** What was gone to, or written */
@@ -98,6 +99,13 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
     replaceLocation(withSearchParams({ page: null }))
   }, [isEnabled, pageParameter, viewer])
 
+  // Whoever came by a link, and only reads, has a place too.
+  useEffect(() => {
+    if (!isEnabled) return
+    const timer = setTimeout(() => rememberPlace(documentId, viewer, viewport), WRITE_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [documentId, isEnabled, viewer, viewport])
+
   useViewportEventDone(
     viewport,
     'onTransform',
@@ -106,7 +114,7 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
       const next = `#${viewer.getCurrentPage() + 1}`
       known.current = next
       if (getHistory().location.hash !== next) setHash(next)
-      rememberPlace(documentKey.documentId, viewer, viewport)
+      rememberPlace(documentId, viewer, viewport)
     },
     WRITE_DELAY_MS,
   )
