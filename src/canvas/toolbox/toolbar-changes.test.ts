@@ -201,3 +201,13 @@ it('gives a guest a toolbar that never asks the server, and that goes along when
   expect(copy?.toolIds).toHaveLength(count)
   expect(selectFavoriteToolbars(getState())).not.toHaveProperty(GUEST_TOOLBAR_ID)
 })
+
+it('gives a new account the tools that a guest begins with', async () => {
+  favoriteToolbarsStore.resetToInitialState()
+  requestGuestToolbarSync(true)
+  const first = toolbarOnServer('ann:tools', [], 'Web Favorite Toolbar')
+  answer = (request) => (request.startsWith('GET') ? { toolbars: [first] } : null)
+  await loadFavoriteToolbars()
+  expect(selectCurrentFavoriteToolbar(getState())).toMatchObject({ id: 'ann:tools', name: 'Web Favorite Toolbar' })
+  expect(selectCurrentFavoriteToolbar(getState())?.toolIds).not.toHaveLength(0)
+})

@@ -57,7 +57,13 @@ function fail(what: string, cause: unknown): void {
 
 // ---- the toolbar of a guest ----
 
-/** Something to begin with. It stands only until the guest has one. */
+/** Something to begin with, for guests and new accounts alike */
+async function loadFirstTools(): Promise<readonly ToolbarTool[]> {
+  const preset = await loadIndustryToolbar('other')
+  return preset ? buildFavoriteToolbar(preset).tools : []
+}
+
+/** It stands only until the guest has one. */
 async function loadGuestToolbar(): Promise<void> {
   const hasToolbar = () => {
     const { currentToolbarId } = favoriteToolbarsStore.getState()
@@ -65,9 +71,8 @@ async function loadGuestToolbar(): Promise<void> {
     return toolbar && (toolbar.toolIds.length > 0 || toolbar.isModifiedByAnonymous)
   }
   if (hasToolbar()) return
-  const preset = await loadIndustryToolbar('other')
-  if (!preset || hasToolbar()) return
-  const { tools } = buildFavoriteToolbar(preset)
+  const tools = await loadFirstTools()
+  if (tools.length === 0 || hasToolbar()) return
   addToolbarLocally({ id: GUEST_TOOLBAR_ID, name: DEFAULT_TOOLBAR_NAME, icon: 'star', tools })
 }
 
@@ -75,15 +80,15 @@ async function loadGuestToolbar(): Promise<void> {
 async function syncGuestToolbarToAccount(): Promise<void> {
   const toolbars = Object.values(selectFavoriteToolbars(getState()))
   const guest = toolbars.find(({ isModifiedByAnonymous }) => isModifiedByAnonymous)
-  if (!guest) return
-  const tools = toolsOf(favoriteToolbarsStore.getState(), guest)
-  const copy = buildFavoriteToolbar({ icon: guest.icon, tools })
   // A new account has an empty one, whose place the guest's takes.
   const empty = toolbars.find(({ id, toolIds }) => id === defaultToolbarId() && toolIds.length === 0)
-  const name = empty?.name ?? uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest.id)
+  if (!guest && !empty) return
+  const tools = guest ? toolsOf(favoriteToolbarsStore.getState(), guest) : await loadFirstTools()
+  const copy = buildFavoriteToolbar({ icon: guest?.icon ?? 'star', tools })
+  const name = empty?.name ?? uniqueToolbarName(DEFAULT_TOOLBAR_NAME, guest?.id)
   try {
     if (tools.length > 0) await createFavoriteToolbar({ ...copy, id: empty?.id ?? copy.id, name })
-    removeToolbarLocally(guest.id)
+    if (guest) removeToolbarLocally(guest.id)
   } catch (failure) {
     fail('Failed to sync anonymous toolbar to API', failure)
     requestGuestToolbarSync(true)
