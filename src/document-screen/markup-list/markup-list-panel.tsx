@@ -35,7 +35,7 @@ import type { MarkupRow } from './markup-rows'
 import { MarkupTable, type MarkupTableHandle } from './markup-table'
 import { createRowActions } from './row-actions'
 import { useMarkupRows } from './use-markup-rows'
-import { filtersIn, markupListView } from './view-state'
+import { EMPTY_MARKUP_FILTERS, filtersIn, markupListView } from './view-state'
 
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
@@ -75,6 +75,13 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
     const filters = filtersIn(viewMode, wanted.filters)
     return passing(rows, rowTests({ ...wanted, filters }))
   }, [rows, wanted, viewMode])
+
+  const { showHyperlinks } = view
+  /** All that a search or filter can bring back */
+  const listable = useMemo(
+    () => passing(rows, rowTests({ showHyperlinks, search: '', filters: EMPTY_MARKUP_FILTERS })),
+    [rows, showHyperlinks],
+  )
 
   const selection = useStoreSelector((state) => Object.values(getBookSelection(state, documentKey) ?? {})[0])
   const selectedIds = useMemo(() => new Set(selection ?? EMPTY_ARRAY), [selection])
@@ -121,7 +128,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
       <TooltipGroup>
         <PanelHeaderPortal minWidth={480} bodyClassName="shrink-0 border-b border-fore-500 px-3 py-1.5">
           <ListHeader
-            rows={rows}
+            rows={listable}
             shownCount={shown.length}
             viewMode={viewMode}
             options={

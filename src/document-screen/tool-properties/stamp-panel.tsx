@@ -4,6 +4,7 @@ import type { ToolDefinition } from '@/annotations/tool-catalogue'
 import { AnnotationPreview } from '@/canvas/renderers/annotation-preview'
 import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { canvasStampsDelete, canvasStampsFetch, type StampEntry, stampForTool } from '@/canvas/toolbox/stamps'
+import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { useSetState } from '@/core/hooks/state'
 import { useStoreSelector } from '@/core/store/access'
 import { pluralize } from '@/core/values/text'
@@ -101,7 +102,11 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
   const [isSelecting, setIsSelecting] = useState(false)
   const [selection, setSelection] = useSetState<string>()
   const chosen = [...selection]
-  const choose = (stampId: string) => canvasToolUpdate(tool, { stampId })
+  function choose(stampId: string): void {
+    canvasToolUpdate(tool, { stampId })
+    // The next press on a page places it, and doesn't only close this panel.
+    closeToolMenu()
+  }
   function switchMode() {
     setIsSelecting(!isSelecting)
     setSelection.clear()

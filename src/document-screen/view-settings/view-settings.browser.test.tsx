@@ -92,6 +92,7 @@ test('another layout keeps the page in view, and can become the one for new tabs
   await vi.waitFor(() => expect(viewer.viewport?.scene?.columns).toBe(2))
   await expect.poll(() => viewer.getCurrentPage()).toBe(6)
   const columns = page.getByRole('spinbutton', { name: /Grid columns/ })
+  await expect.element(columns).toHaveValue(2)
   await columns.fill('50')
   expect(getViewSetting('pageLayoutGridColumns')(getState())).toBe(20)
   expect(getViewSetting('pageLayout')(getState())).toBe('grid')

@@ -15,7 +15,7 @@ import { Swatches } from '@/ui/kit/swatches'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import { openNewSignature } from '../capture/new-signature-dialog'
+import { openNewSignature, placeSignature } from '../capture/new-signature-dialog'
 import { SignaturePicture } from './signature-picture'
 import { useSignatures } from './signatures-list'
 
@@ -128,7 +128,7 @@ export function SignatureBank({ tool }: { readonly tool: ToolDefinition }) {
                 signature={signature}
                 isActive={signature.id === signatureId}
                 color={color}
-                onClick={() => canvasToolUpdate(tool, { signatureId: signature.id })}
+                onClick={() => placeSignature(tool, signature.id)}
               />
             ))}
             <Button

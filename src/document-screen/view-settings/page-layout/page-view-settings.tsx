@@ -1,7 +1,7 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { DEFAULT_USER_SETTINGS, getUserSettingsWithDefault } from '@/account/settings'
 import { updateUserSettingsAction } from '@/account/settings-changes'
-import { useViewport } from '@/canvas/viewport/viewport-context'
+import { useViewport, useViewportEvent } from '@/canvas/viewport/viewport-context'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { type DocumentKey, isBookDocumentKey, isMultiBookDocumentKey } from '@/core/values/document-keys'
@@ -75,10 +75,12 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
   const { pageLayoutGridColumns: columns, pageLayout, horizontalLayout } = view
   const viewport = useViewport()
   const field = useRef<HTMLInputElement>(null)
-  const shown = () => viewport?.scene?.columns ?? 1
+  const countShown = () => viewport?.scene?.columns ?? 1
+  const [shown, setShown] = useState(countShown)
+  useViewportEvent(viewport, 'onSceneChangeEvent', () => setShown(countShown()))
   const isAuto = columns === 'auto'
   const setAuto = (isOn: boolean) => {
-    change({ pageLayoutGridColumns: isOn ? 'auto' : shown() })
+    change({ pageLayoutGridColumns: isOn ? 'auto' : shown })
     if (!isOn) setTimeout(() => field.current?.select())
   }
   return (
@@ -93,7 +95,7 @@ function GridSize({ view, defaults, isDrawing, change }: SectionProps) {
           step={1}
           min={1}
           max={MOST_COLUMNS}
-          value={isAuto ? shown() : columns}
+          value={isAuto ? shown : columns}
           disabled={isDrawing}
           className="h-7 w-14 rounded-sm border border-fore-500 text-center text-xs tabular-nums"
           onValueChange={(text) =>
