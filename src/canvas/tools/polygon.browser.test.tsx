@@ -82,15 +82,18 @@ test.each<[ToolId, string]>([
   expect(markups()).toMatchObject([{ type }])
 })
 
-test('Escape takes back one point after the other, Enter keeps what there is', async () => {
-  open('polyLine')
-  await drag(A, B)
-  await click(C, D)
-  await userEvent.keyboard('{Escape}')
-  expect([vertices(), markups()]).toEqual([3, []])
-  await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
-})
+test.each(['{Escape}', '{Control>}z{/Control}'])(
+  '%s takes back one point after the other, Enter keeps what there is',
+  async (keys) => {
+    open('polyLine')
+    await drag(A, B)
+    await click(C, D)
+    await userEvent.keyboard(keys)
+    expect([vertices(), markups()]).toEqual([3, []])
+    await userEvent.keyboard('{Enter}')
+    await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
+  },
+)
 
 test('an area that crosses itself says so and waits until it is mended, also while another tool is used', async () => {
   const show = open('area')
