@@ -72,7 +72,10 @@ const hasStatus = (failure: unknown, ...statuses: number[]) =>
 const clearDocumentData = (documentId: string): Promise<void> => dispatch(discardDocumentData(documentId))
 
 /** Nobody waits for what is deleted from the disk. Of many documents, it goes one after the other. */
-const clearInTurn = serialQueue()(clearDocumentData)
+const clearInTurn = serialQueue()(async (documentId: string) => {
+  // It may be back meanwhile.
+  if (!findDocument(documentId)) await clearDocumentData(documentId)
+})
 
 function clearInBackground(documentId: string): void {
   clearInTurn(documentId).catch((failure) => console.error('Deleting what a document left behind failed', failure))
@@ -103,7 +106,8 @@ let listFetch: Promise<void> = Promise.resolve()
 async function fetchList(): Promise<void> {
   try {
     const documents = await fetchAllDocuments<DocumentApiRecord>()
-    setDocumentsFromFetch(documents.map(documentFromApi(currentUserId())))
+    const removedIds = setDocumentsFromFetch(documents.map(documentFromApi(currentUserId())))
+    for (const id of removedIds) clearInBackground(id)
   } catch (failure) {
     setDocumentsFetchStatus('failed')
     if (!NetworkRequestError.is(failure)) console.error('Fetching the list of documents failed', failure)

@@ -1,14 +1,18 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { normalizeAnnotation } from '@/annotations/records'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { fetchAllDocuments } from '@/services/document-requests'
 import { setAnnotation } from '../annotations/collection'
 import { keepFile } from '../opening/sample-document'
+import { hasStoredDocument } from '../storage/browser-storage'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
-import { cleanUpEvictedDocumentsAction } from './document-sync'
+import { cleanUpEvictedDocumentsAction, fetchDocumentsAction } from './document-sync'
 import { bringBackLostDocuments } from './lost-documents'
+
+vi.mock('@/services/document-requests', { spy: true })
 
 test('a document whose file is gone leaves the list, unless something is drawn on it or the file still waits', async () => {
   addDocuments(['kept', 'drawn on', 'waiting', 'lost'].map((id) => ({ id, title: id })))
@@ -32,4 +36,15 @@ test('a document that the list has lost comes back, if it still has its pages an
   expect(getDocumentEntries(getState())).toMatchObject({ whole: { id: 'whole', title: 'Restored document' } })
   expect(getDocumentEntries(getState())).not.toHaveProperty(['without a file'])
   expect(getDocumentEntries(getState())).not.toHaveProperty(['without pages'])
+})
+
+test('what somebody no longer shares leaves nothing behind that could come back as a document of this device', async () => {
+  addDocuments([{ id: 'shared', title: 'Contract', isCloud: true }])
+  setDocumentPages('shared', [{ id: 'page of it', index: 0, documentKey: { documentId: 'shared' } }])
+  await keepFile('shared', [{}])
+  vi.mocked(fetchAllDocuments).mockResolvedValue([])
+  await fetchDocumentsAction({ force: true })
+  await expect.poll(() => hasStoredDocument('shared')).toBe(false)
+  await bringBackLostDocuments()
+  expect(getDocumentEntries(getState())).not.toHaveProperty('shared')
 })

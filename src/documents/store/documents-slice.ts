@@ -253,15 +253,20 @@ const takeListChanges = defineSliceAction(
 const isSameElsewhere = (before: DocumentRecord | undefined, after: DocumentRecord): boolean =>
   before === after || (before !== undefined && deepEqual(without(before, 'thumbnail'), without(after, 'thumbnail')))
 
-/** Takes in the whole list of the user's cloud documents outside the trash. Other windows hear what is new in it. */
-export function setDocumentsFromFetch(fetched: readonly DocumentRecord[], now = Date.now()): void {
+/**
+ * Takes in the whole list of the user's cloud documents outside the trash. Other windows hear what is new in it. Gives
+ * the documents that are gone.
+ */
+export function setDocumentsFromFetch(fetched: readonly DocumentRecord[], now = Date.now()): readonly string[] {
   const before = getDocuments().entries
   takeList(fetched, now)
   const after = getDocuments().entries
+  const removedIds = Object.keys(before).filter((id) => !after[id])
   takeListChanges(
     Object.values(after).filter((document) => !isSameElsewhere(before[document.id], document)),
-    Object.keys(before).filter((id) => !after[id]),
+    removedIds,
   )
+  return removedIds
 }
 
 interface DocumentWithPages {

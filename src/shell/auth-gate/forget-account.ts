@@ -16,6 +16,7 @@ import {
   getDocumentEntries,
   removeDocument,
 } from '@/documents/store/documents-slice'
+import { getPagedDocumentIds } from '@/documents/store/pages-slice'
 import { removeDocumentTabs } from '@/documents/store/tabs'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 
@@ -61,8 +62,9 @@ const clearUserData = defineRootAction(store, 'clearUserData', (state) => {
 /** What an account has left on this device goes; the documents that are only here stay. */
 export async function forgetAccount(): Promise<void> {
   // Of the thousands that an account may have, most were never opened here.
+  const paged = new Set(getPagedDocumentIds(getState()))
   const opened = Object.values(getDocumentEntries(getState())).filter(
-    (document) => isCloudDocument(document) && document.hasRemoteResources,
+    (document) => isCloudDocument(document) && (document.hasRemoteResources || paged.has(document.id)),
   )
   const templates = Object.keys(getCustomTemplates(getState()))
   for (const { id } of opened) {
