@@ -12,6 +12,7 @@ import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { setCurrentTool } from '../toolbox/current-tool'
 import { SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
+import { takeBackPoint } from './unfinished-shape'
 
 type Point = readonly [x: number, y: number]
 
@@ -82,18 +83,18 @@ test.each<[ToolId, string]>([
   expect(markups()).toMatchObject([{ type }])
 })
 
-test.each(['{Escape}', '{Control>}z{/Control}'])(
-  '%s takes back one point after the other, Enter keeps what there is',
-  async (keys) => {
-    open('polyLine')
-    await drag(A, B)
-    await click(C, D)
-    await userEvent.keyboard(keys)
-    expect([vertices(), markups()]).toEqual([3, []])
-    await userEvent.keyboard('{Enter}')
-    await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
-  },
-)
+test.each<[string, () => unknown]>([
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['undo', takeBackPoint],
+])('%s takes back one point after the other, Enter keeps what there is', async (_, takeBack) => {
+  open('polyLine')
+  await drag(A, B)
+  await click(C, D)
+  await takeBack()
+  await vi.waitFor(() => expect([vertices(), markups()]).toEqual([3, []]))
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(pathToPoints(markups()[0]?.geometry ?? [])).toHaveLength(3))
+})
 
 test('an area that crosses itself says so and waits until it is mended, also while another tool is used', async () => {
   const show = open('area')

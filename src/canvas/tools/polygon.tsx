@@ -3,11 +3,10 @@ import { reportError } from '@/core/diagnostics/crash-reporting'
 import { addPoints, type PagePoint, subtractPoints } from '@/core/geometry/points'
 import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
-import { defineKeyShortcut, hasModifiers, matchesShortcut } from '@/core/keyboard/keys'
+import { defineKeyShortcut, hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { markEvent } from '@/core/messaging/event-marks'
 import { messageWarning } from '@/ui/toasts/toasts-slice'
-import { fromCanvasEscape, fromCanvasShortcut, isForCanvas } from '../interaction/gestures/canvas-keys'
+import { fromCanvasEscape, fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import type { PointerPoint } from '../interaction/gripper-transforms'
 import { abortContentSnapping, computeSnapping, snapAndMap } from '../interaction/snapping/compute-snapping'
 import { isSnapResult, snapValueOf } from '../interaction/snapping/snap-result'
@@ -32,6 +31,7 @@ import { snapPolylinePoints } from './lines'
 import { drawRectangle } from './rectangle'
 import { ShapeHandles } from './shape-handles'
 import { type PageTool, type PageToolProps, usePageTool } from './tool-base'
+import { useUnfinishedShape } from './unfinished-shape'
 
 type Points = readonly PagePoint[]
 
@@ -243,17 +243,7 @@ export function PolygonTool({ type, ...page }: PageToolProps & { readonly type: 
   useStream(surface.isDragging$, setIsDragging)
   useStream(escapes$, shape.stepBack)
   useStream(confirms$, shape.confirm)
-  // Before the document's own undo, which would take back a markup that is long finished
-  useDocumentEvent(
-    'keydown',
-    (event) => {
-      if (points.length === 0 || !matchesShortcut(event, keyboardShortcuts.undo) || !isForCanvas()) return
-      event.preventDefault()
-      markEvent(event, 'preventViewportScroll')
-      shape.stepBack()
-    },
-    { capture: true },
-  )
+  useUnfinishedShape(points.length > 0, shape.stepBack)
   useDocumentEvent(
     'pointerdown',
     ({ target }) => {

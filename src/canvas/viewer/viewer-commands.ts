@@ -20,6 +20,7 @@ import type { Command } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
+import { takeBackPoint } from '../tools/unfinished-shape'
 import { CONTEXT_MENU_SELECTOR } from '../viewport/pointer-surface/gestures'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 
@@ -39,8 +40,9 @@ export const HISTORY_COMMANDS = {
     label: 'actions.undo',
     icon: ICON_DEFINITIONS.undo,
     shortcuts: [keys.undo],
-    whyNot: (state, { documentKey }) => (canUndo(documentKey)(state) ? undefined : 'actions.undo.nothing'),
-    run: ({ documentKey }) => canvasHistoryBookUndo(documentKey),
+    whyNot: (state, { documentKey }) =>
+      state.ui.hasUnfinishedShape || canUndo(documentKey)(state) ? undefined : 'actions.undo.nothing',
+    run: ({ documentKey }) => (getState().ui.hasUnfinishedShape ? takeBackPoint() : canvasHistoryBookUndo(documentKey)),
   },
   redo: {
     id: 'redo',
