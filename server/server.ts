@@ -82,7 +82,12 @@ const ROUTES: Routes = {
 const SERVICES = ['/api/*', '/identity/*', '/accounts/*', '/files/*']
 
 /** They come from anybody, and are a few fields. */
-const FORMS = ['/identity/sign-in/*', '/identity/password/*', '/organizations/join/*']
+const FORMS = [
+  '/identity/sign-in/*',
+  '/identity/password/*',
+  '/identity/external-authorization/*',
+  '/organizations/join/*',
+]
 
 /** For a page that is served elsewhere. Tokens alone say who calls, so no cookie comes along. */
 const allowPages = (origins: readonly string[]) =>
@@ -111,12 +116,14 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   await forgetMails(db, settings)
   const signingKey = makeSigningKey(settings)
   const startWorker = (program: string) => () => new Worker(program, { workerData: { engine: settings.engineFile } })
-  const reader = createPdfReader(startWorker(settings.readingProgram))
+  const startReading = startWorker(settings.readingProgram)
+  // Conversions take long, and nobody's upload waits for them.
+  const uploads = createPdfReader(startReading, { share: 1, patience: 15_000 })
   const incoming = join(settings.dataFolder, 'incoming')
   const place = settings.filesUrl
     ? await openObjectStore(settings.filesUrl, incoming)
     : createFolderPlace(join(settings.dataFolder, 'files'))
-  const files = createFileStore(place, incoming, reader.checkOpening)
+  const files = createFileStore(place, incoming, uploads.checkOpening)
   const services: Services = {
     db,
     settings,
@@ -124,7 +131,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     tokens: await createTokens(db, settings, signingKey),
     addresses: createFileAddresses(settings),
     pictures: createPagePictures(settings.dataFolder, files, startWorker(settings.pictureProgram)),
-    converter: await createConverter(reader),
+    converter: await createConverter(createPdfReader(startReading, { patience: 60_000 })),
     writeMarkups: createMarkupWriter(db),
   }
 

@@ -43,7 +43,7 @@ export const templateRoutes: Routes = {
     const template = await receiveUpload(call, async (source, fields) => {
       const data = readData<Omit<Template, 'file'>>(fields, isTemplate)
       await storeResource(call, file, async (files) => {
-        const stored = await files.put(source, MAX_TEMPLATE)
+        const stored = await files.put(source, MAX_TEMPLATE, caller.id)
         if (stored.type !== 'application/pdf') throw new ApiFailure(422, {}, { type: 'invalidPDF' })
         return stored
       })

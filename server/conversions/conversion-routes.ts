@@ -13,7 +13,7 @@ const nameSize = (failure: unknown) => {
   return isTooLarge ? invalid('The file is too large to be converted.', { errorCode: 'Invalid' }) : failure
 }
 
-async function convert(call: Call): Promise<Response> {
+async function convert(call: Call, person: string): Promise<Response> {
   const { files, converter } = call
   return receiveUpload(call, async (file, fields) => {
     const { from, to } = readData<{ from: string; to: string }>(fields, isQuestion)
@@ -22,7 +22,7 @@ async function convert(call: Call): Promise<Response> {
       throw nameSize(failure)
     })
     try {
-      const { bytes, type } = await converter.convert(path, from, to)
+      const { bytes, type } = await converter.convert(path, from, to, person)
       return new Response(new Uint8Array(bytes), { headers: { 'Content-Type': type } })
     } catch (failure) {
       if (failure instanceof ApiFailure) throw failure
@@ -40,10 +40,10 @@ const ofStrangers = createLimit(5, 60)
 export const conversionRoutes: Routes = {
   'POST /api/v1/documents/convert': forAccounts((call) => {
     ofAccounts.take(call.caller.id)
-    return convert(call)
+    return convert(call, call.caller.id)
   }),
   'POST /api/v1/documents/convert/public': forEverybody((call) => {
     ofStrangers.take(call.address)
-    return convert(call)
+    return convert(call, call.address)
   }),
 }

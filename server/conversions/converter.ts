@@ -1,6 +1,6 @@
 import { copyFile, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { createConcurrentTaskQueue } from '@/core/async/task-queue'
+import { createFairQueue } from '../files/fair-queue'
 import { ApiFailure } from '../http/failures'
 import type { PdfReader, PdfSummary } from './pdf-reader'
 import { findSeparator, settleEncoding } from './plain-text'
@@ -62,7 +62,7 @@ async function findReader(path: string): Promise<string | undefined> {
 /** Makes PDFs of other files, and other files of PDFs. What comes out is looked at before it is handed out. */
 export async function createConverter(reader: PdfReader) {
   const has = { ...(await foundPrograms), drawings: false, nothing: true }
-  const queue = createConcurrentTaskQueue({ maxConcurrent: 2 })
+  const inTurn = createFairQueue({ most: 2, share: 1 })
 
   async function toPdf(folder: string, file: string): Promise<string> {
     await runOffice(folder, file, 'pdf', await findReader(join(folder, 'files', file)))
@@ -108,7 +108,7 @@ export async function createConverter(reader: PdfReader) {
     missing: Object.fromEntries([...NEEDS].flatMap(([name, need]) => (has[need] ? [] : [[name, NAMES[need]]]))),
     can: (from: string, to: string) => has[NEEDS.get(`${from}-to-${to}`) ?? 'drawings'],
 
-    async convert(path: string, from: string, to: string): Promise<{ readonly bytes: Buffer; readonly type: string }> {
+    async convert(path: string, from: string, to: string, person: string) {
       const work = () =>
         withFolder(async (folder) => {
           const name = `source.${from === 'word' ? 'doc' : from}`
@@ -117,7 +117,7 @@ export async function createConverter(reader: PdfReader) {
           const made = to === 'pdf' ? await toPdf(folder, name) : await fromPdf(folder, source, to)
           return typeof made === 'string' ? readFile(made) : made
         })
-      return { bytes: await queue.addTask(work).result, type: FROM_PDF[to]?.type ?? PDF }
+      return { bytes: await inTurn(person, work), type: FROM_PDF[to]?.type ?? PDF }
     },
   }
 }

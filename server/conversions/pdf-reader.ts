@@ -12,17 +12,16 @@ export interface PdfQuestion {
 
 export type PdfSummary = readonly { readonly width: number; readonly height: number; readonly isBlank: boolean }[]
 
-const PATIENCE = 60_000
 const MOST = 2
 
 /** Reads PDFs with the application's own engine. */
-export function createPdfReader(start: () => Worker) {
-  const ask = createWorkerPool<PdfQuestion, unknown>(start, { most: MOST, patience: PATIENCE })
+export function createPdfReader(start: () => Worker, limits: { readonly share?: number; readonly patience: number }) {
+  const ask = createWorkerPool<PdfQuestion, unknown>(start, { most: MOST, ...limits })
   return {
     /** Refuses what is locked or broken; what is only too large or too slow to be read here may be fine elsewhere. */
-    async checkOpening(path: string): Promise<void> {
+    async checkOpening(path: string, person?: string): Promise<void> {
       try {
-        await ask({ path, wanted: 'opening' })
+        await ask({ path, wanted: 'opening' }, person)
       } catch (failure) {
         const code = failure instanceof JobFailure ? failure.code : undefined
         if (!code) return

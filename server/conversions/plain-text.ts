@@ -19,7 +19,8 @@ export async function settleEncoding(path: string): Promise<string> {
 
 /** What parts the cells of a table: programs write a semicolon where the comma belongs to numbers. */
 export function findSeparator(table: string): string {
-  const [firstLine = ''] = table.split('\n', 1)
+  // Anybody may send a hundred million cells in one.
+  const [firstLine = ''] = table.slice(0, 10_000).split('\n', 1)
   const counts = [',', ';', '\t'].map((sign) => ({ sign, count: firstLine.split(sign).length }))
   return counts.reduce((most, one) => (one.count > most.count ? one : most)).sign
 }

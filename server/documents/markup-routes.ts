@@ -47,7 +47,9 @@ async function postBatches(call: DocumentCall, batches: Readonly<Record<string, 
   if (count > most) throw invalid(`At most ${most} commands go together.`)
   for (const [, { resources }] of entries)
     for (const { id, data } of resources ?? [])
-      await storeResource(call, id, (files) => files.putBytes(Buffer.from(data, 'base64'))).catch(ignoreKnownFile)
+      await storeResource(call, id, (files) => files.putBytes(Buffer.from(data, 'base64'), call.caller.id)).catch(
+        ignoreKnownFile,
+      )
   const pages = entries.map(([pageId, { commands }]) => ({ pageId, commands }))
   const results = await call.writeMarkups(call.access.documentId, call.caller.id, pages)
   return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))

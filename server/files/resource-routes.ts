@@ -93,7 +93,7 @@ async function sendFile({ files, request }: Call, hash: string, size: number, ty
 export const resourceRoutes: Routes = {
   'POST /api/v1/resources/:resourceId': forAccounts((call) =>
     receiveUpload(call, (file) =>
-      storeResource(call, call.params.resourceId ?? '', (files) => files.put(file, MAX_FILE)),
+      storeResource(call, call.params.resourceId ?? '', (files) => files.put(file, MAX_FILE, call.caller.id)),
     ),
   ),
   'GET /api/v1/resources/:resourceId': forAccounts(async ({ db, params, caller, addresses }) => {

@@ -15,10 +15,12 @@ export interface StoredFile {
   readonly type: FileType
 }
 
+type CheckPdf = (path: string, person: string) => Promise<void>
+
 const FIRST_BYTES = 1024
 
 /** Takes files in, and looks at PDFs before they are kept. What comes waits in a folder of this machine. */
-export function createFileStore(place: BytePlace, incoming: string, checkPdf: (path: string) => Promise<void>) {
+export function createFileStore(place: BytePlace, incoming: string, checkPdf: CheckPdf) {
   /** Puts bytes aside until somebody says what for; nothing of a broken upload stays. */
   async function receive(source: Readable, limit: number) {
     await mkdir(incoming, { recursive: true })
@@ -50,13 +52,13 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: (p
     receive,
     discard: (path: string) => rm(path, { force: true }),
 
-    async put(source: Readable, limit: number): Promise<StoredFile> {
+    async put(source: Readable, limit: number, person: string): Promise<StoredFile> {
       const { path, size, hash, type } = await receive(source, limit)
       try {
         if (!type)
           throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
         if (!(await place.renew(hash))) {
-          if (type === 'application/pdf') await checkPdf(path)
+          if (type === 'application/pdf') await checkPdf(path, person)
           await place.keep(path, hash)
         }
       } finally {
@@ -64,8 +66,8 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: (p
       }
       return { hash, size, type }
     },
-    putBytes(bytes: Uint8Array): Promise<StoredFile> {
-      return this.put(Readable.from([Buffer.from(bytes)]), bytes.byteLength)
+    putBytes(bytes: Uint8Array, person: string): Promise<StoredFile> {
+      return this.put(Readable.from([Buffer.from(bytes)]), bytes.byteLength, person)
     },
 
     read: place.read,

@@ -1,4 +1,5 @@
 import type { Worker } from 'node:worker_threads'
+import { createFairQueue } from './fair-queue'
 
 type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string }
 
@@ -63,35 +64,15 @@ export function createWorkerPool<Job, Result>(
   start: () => Worker,
   { most, share = most, patience }: PoolOptions,
 ): (job: Job, person?: string) => Promise<Result> {
-  type Hand = (job: Job) => Promise<Result>
-  const free: Hand[] = Array.from({ length: most }, () => createHand<Job, Result>(start, patience))
-  const waiting: { readonly person: string; readonly take: (hand: Hand) => void }[] = []
-  const working = new Map<string, number>()
-
-  /** Whoever came first, and doesn't have a share already */
-  function goOn(): void {
-    const place = waiting.findIndex(({ person }) => (working.get(person) ?? 0) < share)
-    const hand = place < 0 ? undefined : free.pop()
-    if (!hand) return
-    const [next] = waiting.splice(place, 1)
-    if (!next) return
-    working.set(next.person, (working.get(next.person) ?? 0) + 1)
-    next.take(hand)
-  }
-
-  return async (job, person = '') => {
-    const hand = await new Promise<Hand>((take) => {
-      waiting.push({ person, take })
-      goOn()
+  const free: ((job: Job) => Promise<Result>)[] = []
+  const inTurn = createFairQueue({ most, share })
+  return (job, person = '') =>
+    inTurn(person, async () => {
+      const hand = free.pop() ?? createHand<Job, Result>(start, patience)
+      try {
+        return await hand(job)
+      } finally {
+        free.push(hand)
+      }
     })
-    try {
-      return await hand(job)
-    } finally {
-      free.push(hand)
-      const left = (working.get(person) ?? 1) - 1
-      if (left > 0) working.set(person, left)
-      else working.delete(person)
-      goOn()
-    }
-  }
 }

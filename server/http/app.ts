@@ -5,6 +5,7 @@ import { isUnstorable } from '../database/database'
 import type { Call, Caller, Route, Routes, Services } from './call'
 import { clientAddress } from './client-address'
 import { ApiFailure, forbidden, invalid, notFound } from './failures'
+import { forgetBody } from './large-bodies'
 
 type Bindings = { Bindings: HttpBindings }
 
@@ -64,6 +65,8 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
       )
     } catch (failure) {
       response = describeFailure(failure)
+    } finally {
+      forgetBody(context.req.raw)
     }
     const correlation = context.req.header('X-CorrelationId')
     if (correlation) response.headers.set('X-CorrelationId', correlation)

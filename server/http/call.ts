@@ -9,8 +9,9 @@ import type { PagePictures } from '../files/page-pictures'
 import type { FileStore } from '../files/store'
 import type { Tokens } from '../identity/tokens'
 import type { Settings } from '../settings'
-import { invalid } from './failures'
+import { ApiFailure, invalid } from './failures'
 import { createJsonGuard } from './json-guard'
+import { holdBody } from './large-bodies'
 
 /** What all calls work with */
 export interface Services {
@@ -70,24 +71,31 @@ const MAX_BODY = 256 * 2 ** 10
 /** For lists of pages: a document may have thousands. */
 export const MAX_PAGES_BODY = 10 * 2 ** 20
 
-async function readText(request: Request, limit: number): Promise<string> {
+async function readText(request: Request, limit: number, person: string): Promise<string> {
   const [decoder, isReadable] = [new TextDecoder(), createJsonGuard()]
-  let [text, size, isTaken] = ['', 0, true]
+  let [text, size] = ['', 0]
+  let refusal: ApiFailure | undefined
   for await (const chunk of request.body ?? []) {
-    size += chunk.byteLength
     // Whoever is interrupted doesn't hear the answer: the rest is read, too, and forgotten.
-    isTaken &&= size <= limit && isReadable(chunk)
-    text = isTaken ? text + decoder.decode(chunk, { stream: true }) : ''
+    if (refusal) continue
+    size += chunk.byteLength
+    if (size > limit || !isReadable(chunk)) refusal = invalid('The request is too large.', { errorCode: 'Invalid' })
+    else if (size > MAX_BODY && !holdBody(request, person, size)) refusal = new ApiFailure(429, {}, { retryAfter: 10 })
+    text = refusal ? '' : text + decoder.decode(chunk, { stream: true })
   }
-  if (!isTaken) throw invalid('The request is too large.', { errorCode: 'Invalid' })
+  if (refusal) throw refusal
   return text + decoder.decode()
 }
 
 /** The body of a call, if it is what the check wants */
-export async function readBody<T>({ request }: Pick<Call, 'request'>, check: Check, limit = MAX_BODY): Promise<T> {
+export async function readBody<T>(
+  { request, caller, address }: Pick<Call, 'request' | 'address'> & { readonly caller?: Caller | null },
+  check: Check,
+  limit = MAX_BODY,
+): Promise<T> {
   let body: unknown
   try {
-    body = JSON.parse(await readText(request, limit))
+    body = JSON.parse(await readText(request, limit, caller?.id ?? address))
   } catch (failure) {
     if (failure instanceof SyntaxError) throw invalid('The request is not JSON.')
     throw failure

@@ -10,6 +10,12 @@ const MOST_BYTES = 256 * 1024
 
 const bearerOf = (header: string | null | undefined) => /^Bearer (\S+)$/.exec(header ?? '')?.[1] ?? ''
 
+/** Whoever is refused may keep their end open for ever: ours is closed once the answer is out. */
+function refuse(socket: Duplex, status: string): void {
+  socket.once('finish', () => socket.destroy())
+  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`)
+}
+
 export interface Door {
   /** The address to go on with, and a ticket for one connection */
   invite(caller: Pick<Caller, 'id' | 'sessionId'>): { readonly url: string; readonly accessToken: string }
@@ -43,7 +49,7 @@ export function createDoor(
     open(query, request, socket, head) {
       // Only programs outside a browser can send it in a header.
       const ticket = tickets.use(query.get('access_token') ?? bearerOf(request.headers.authorization))
-      if (!ticket) return void socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
+      if (!ticket) return refuse(socket, '401 Unauthorized')
       sockets.handleUpgrade(request, socket, head, (connection) => welcome(connection, ticket))
     },
     close: () => sockets.close(),
@@ -58,6 +64,6 @@ export function attachDoors(http: Server, doors: readonly Door[]): void {
     const [path, query] = (request.url ?? '').split('?', 2)
     const door = doors.find((one) => one.path === path)
     if (door) door.open(new URLSearchParams(query), request, socket, head)
-    else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+    else refuse(socket, '404 Not Found')
   })
 }

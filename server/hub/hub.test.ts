@@ -127,3 +127,14 @@ it('lets one tab bring a document into its drive each time that all are asked', 
   await confirm(1)
   await expect.poll(winners).toEqual(['tab 0', 'tab 1'])
 })
+
+it('opens no more streams than documents need', async () => {
+  const place = await upload(ann)
+  const { connection } = await connect(ann)
+  const failures: string[] = []
+  for (let count = 0; count < 201; count++)
+    connection
+      .stream('ReceiveLiveCursor', place.id)
+      .subscribe({ next: () => undefined, complete: () => undefined, error: ({ message }) => failures.push(message) })
+  await expect.poll(() => failures).toEqual(['TooMany'])
+})

@@ -1,4 +1,5 @@
 import type { RawData, WebSocket } from 'ws'
+import { type Check, hasFields, isListOf, isText } from '@/core/values/checks'
 
 /** Messages are JSON texts, each with this behind it. */
 const END = '\u001e'
@@ -24,6 +25,17 @@ interface Message {
   readonly error?: string
 }
 
+const orMissing =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || check(value)
+const isMessage = hasFields({
+  target: orMissing(isText),
+  arguments: orMissing(Array.isArray),
+  invocationId: orMissing(isText),
+  streamIds: orMissing(isListOf(isText)),
+})
+
 /** What a client may be told of a call that failed */
 type CallFailure = 'Forbidden' | 'NotFound' | 'Invalid' | 'TooMany'
 export class RefusedCall extends Error {
@@ -46,6 +58,8 @@ const PING_EVERY = 12_000
 const SILENCE = 24_100
 const LONGEST_ANSWER = 15_000
 const MESSAGES_A_SECOND = 30
+/** An open document has six. */
+const MOST_STREAMS = 200
 const MOST_WAITING = 16 * 2 ** 20
 /** A slow connection gets the latest pointers only. */
 const FULL = 2 ** 18
@@ -97,6 +111,7 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
       invocationId !== undefined && write({ type: KINDS.completion, invocationId, ...more })
     try {
       if (streamIds.length > 0) {
+        if (incoming.size + streamIds.length > MOST_STREAMS) throw new RefusedCall('TooMany')
         // The same stream comes as both arguments.
         const stream = handlers.receive(target)
         for (const id of streamIds) incoming.set(id, stream)
@@ -110,6 +125,8 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
 
   const openStream = async ({ target = '', arguments: args = [], invocationId = '' }: Message) => {
     let isWanted = true
+    const refuse = (error: string) => write({ type: KINDS.completion, invocationId, error })
+    if (outgoing.size >= MOST_STREAMS) return refuse('TooMany')
     outgoing.set(invocationId, () => (isWanted = false))
     const push = (item: string) => {
       if (socket.bufferedAmount < FULL) write({ type: KINDS.streamItem, invocationId, item })
@@ -119,8 +136,8 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
       if (isWanted) outgoing.set(invocationId, end)
       else end()
     } catch (failure) {
-      const error = failure instanceof RefusedCall ? failure.failure : 'Invalid'
-      write({ type: KINDS.completion, invocationId, error })
+      outgoing.delete(invocationId)
+      refuse(failure instanceof RefusedCall ? failure.failure : 'Invalid')
     }
   }
 
@@ -153,6 +170,7 @@ export function openConnection(socket: WebSocket, handlersOf: (connection: HubCo
     try {
       for (const text of texts) {
         const message = JSON.parse(text) as Message & { protocol?: string }
+        if (!isMessage(message)) return socket.terminate()
         if (isOpen) take(message)
         else {
           isOpen = true

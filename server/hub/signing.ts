@@ -47,8 +47,8 @@ export function createSigningHub(settings: Settings) {
   }
 
   /** Answers only when the other side has taken it: a signature that nobody got must not count as sent. */
-  async function post(sender: HubConnection, groupId: unknown, message: unknown): Promise<void> {
-    const group = groups.get(String(groupId))
+  async function post(sender: HubConnection, groupId: string, message: unknown): Promise<void> {
+    const group = groups.get(groupId)
     if (!group || typeof message !== 'object' || message === null) throw new RefusedCall('NotFound')
     const isHost = sender === group.host
     const isSignature = !isHost && 'status' in message && message.status === 'submit'
@@ -57,7 +57,7 @@ export function createSigningHub(settings: Settings) {
     if (isSignature) group.isSigned = true
     const receiver = isHost ? group.page : group.host
     const isTaken = (await receiver?.ask('ReceiveStatus', { ...message, groupId })) === true
-    if (isSignature && isTaken) end(String(groupId))
+    if (isSignature && isTaken) end(groupId)
     else if (isSignature) group.isSigned = false
     if (!isTaken) throw new RefusedCall('NotFound')
   }
@@ -68,7 +68,7 @@ export function createSigningHub(settings: Settings) {
       return {
         async call(target, [groupId, message]) {
           if (target === 'CreateGroup') return createGroup(connection, userId)
-          return target === 'Post' ? post(connection, groupId, message) : notThere()
+          return target === 'Post' && typeof groupId === 'string' ? post(connection, groupId, message) : notThere()
         },
         receive: notThere,
         send: async () => notThere(),

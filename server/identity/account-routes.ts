@@ -1,5 +1,5 @@
 import { sql } from 'kysely'
-import { hasFields, isText } from '@/core/values/checks'
+import { hasFields } from '@/core/values/checks'
 import { isPlainObject } from '@/core/values/records'
 import type { Queries } from '../database/database'
 import { toJson } from '../database/json'
@@ -8,7 +8,7 @@ import { recordAccountEvent } from '../documents/events'
 import { isPicture } from '../files/file-types'
 import { type AccountCall, forAccounts, forEverybody, forNamed, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid, notFound } from '../http/failures'
-import { isShortText, maybe } from '../http/field-checks'
+import { isId, isShortText, maybe } from '../http/field-checks'
 import { createLimit } from '../http/limits'
 import { receiveUpload } from '../http/uploads'
 import { tellProcesses } from '../hub/notices'
@@ -23,7 +23,7 @@ const MAX_AVATAR = 5 * 2 ** 20
 const MAX_SETTINGS = 256 * 2 ** 10
 const wrongSecrets = createLimit(10, 15 * 60)
 
-const isSecret = hasFields({ userId: isText, secret: isText })
+const isSecret = hasFields({ userId: isId, secret: isId })
 
 interface ProfileChange {
   readonly givenName?: string
@@ -84,7 +84,7 @@ async function changeProfile(call: AccountCall): Promise<void> {
 
 async function replaceAvatar(call: AccountCall): Promise<string> {
   const { db, caller, files, settings } = call
-  const { hash, size, type } = await receiveUpload(call, (file) => files.put(file, MAX_AVATAR))
+  const { hash, size, type } = await receiveUpload(call, (file) => files.put(file, MAX_AVATAR, caller.id))
   if (!isPicture(type)) throw new ApiFailure(422)
   // It stands in profiles that others keep, so its address has no end; nobody can guess it.
   const secret = newSecret()
@@ -137,10 +137,11 @@ async function deleteAccount({ db, caller }: AccountCall): Promise<void> {
 export const accountRoutes: Routes = {
   'POST /identity/api/v1/token/anonymous': forEverybody(async (call) => {
     const { userId, secret } = await readBody<{ userId: string; secret: string }>(call, isSecret)
+    const user = await call.db.selectFrom('users').select('secret').where('id', '=', userId).executeTakeFirst()
+    if (!user?.secret) throw notFound()
     const attempt = `${userId} ${call.address}`
     wrongSecrets.take(attempt)
-    const user = await call.db.selectFrom('users').select('secret').where('id', '=', userId).executeTakeFirst()
-    if (!user?.secret?.equals(hashSecret(secret))) throw notFound()
+    if (!user.secret.equals(hashSecret(secret))) throw notFound()
     wrongSecrets.forget(attempt)
     return { accessToken: await call.tokens.signAnonymous(userId), refreshToken: '' }
   }),

@@ -20,6 +20,8 @@ const links = async () => {
 
 it('lets whoever has the mails choose a new password, once, and ends all sessions', async () => {
   const ann = await server.register('ann')
+  // Whoever has got in somehow would like to keep the account.
+  await ann('POST', '/identity/api/v2/profile', { email: 'thief@test.example' })
   const known = await send('', { email: 'ANN@test.example' })
   expect(await send('', { email: 'nobody@test.example' })).toEqual(known)
   await expect.poll(links).toHaveLength(1)
@@ -29,6 +31,12 @@ it('lets whoever has the mails choose a new password, once, and ends all session
   expect(await send(link, { password: 'another one of mine' })).toMatchObject({ status: 400 })
   expect(await ann('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
   await expect(signIn(server.url, server.settings.clientId, 'ann@test.example', false)).rejects.toThrow()
+  const { text } = await server.db
+    .selectFrom('mails')
+    .select('text')
+    .where('recipient', '=', 'thief@test.example')
+    .executeTakeFirstOrThrow()
+  expect((await fetch(/http\S+/.exec(text)?.[0] ?? '')).status).toBe(400)
 })
 
 it('leads whoever goes back to a sign-in that is over to the application', async () => {

@@ -80,7 +80,9 @@ async function savePassword({ db }: Call, userId: string, chosen: string): Promi
   const password = await hashPassword(chosen)
   await db.transaction().execute(async (transaction) => {
     await transaction.updateTable('users').set({ password, email_confirmed: true }).where('id', '=', userId).execute()
-    await transaction.deleteFrom('tickets').where('user_id', '=', userId).where('kind', '=', 'password').execute()
+    // Nor does the account go to an address that they have asked for.
+    const tickets = transaction.deleteFrom('tickets').where('user_id', '=', userId)
+    await tickets.where('kind', 'in', ['password', 'e-mail']).execute()
     await transaction.deleteFrom('oidc').where('account_id', '=', userId).execute()
     await tellProcesses(transaction, { kind: 'signedOut', userId })
   })

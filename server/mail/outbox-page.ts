@@ -2,7 +2,7 @@ import { html } from 'hono/html'
 import { forEverybody, type Routes } from '../http/call'
 import { notFound } from '../http/failures'
 import { answerPage } from '../identity/page-frame'
-import { hasOutbox } from './mails'
+import { hasOutbox, isOnThisMachine } from './mails'
 
 const THIS_MACHINE = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1'])
 /** Something on this machine may pass on what comes from elsewhere. */
@@ -15,7 +15,9 @@ const withLinks = (text: string) =>
 export const outboxRoutes: Routes = {
   'GET /outbox': forEverybody(async ({ db, address, settings, request }) => {
     const isForwarded = FORWARDED.some((name) => request.headers.has(name))
-    if (!hasOutbox(settings) || !THIS_MACHINE.has(address) || isForwarded) throw notFound()
+    // A page from elsewhere can have its own name lead to this machine, and would read along in the browser here.
+    const isHere = THIS_MACHINE.has(address) && isOnThisMachine(request.url) && !isForwarded
+    if (!hasOutbox(settings) || !isHere) throw notFound()
     const mails = await db.selectFrom('mails').selectAll().orderBy('id', 'desc').limit(50).execute()
     const list = mails.map(
       ({ recipient, subject, text, created }) =>

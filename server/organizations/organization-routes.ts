@@ -103,7 +103,7 @@ async function invite({ db, settings }: AccountCall, organizationId: string, ema
 function readAddresses(text: string): readonly string[] {
   const lines = text.split(/[\r\n]+/).filter((line) => /\w/.test(line))
   const found = lines.map((line, index) => {
-    const address = /[^\s@,;:<>"']+@[^\s@,;:<>"']+/.exec(line)?.[0]
+    const address = /[^\s@,;:<>"']{1,64}@[^\s@,;:<>"']+/.exec(line)?.[0]
     return address ?? (index === 0 && !line.includes('@') ? undefined : line.trim().slice(0, 100))
   })
   return uniqueValues(found.filter((address) => address !== undefined))
