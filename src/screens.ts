@@ -58,7 +58,7 @@ export const SCREENS: readonly ScreenRow[] = [
     Screen: lazyPart(async () => (await import('@/document-screen/route/document-route')).DocumentRoute),
     theme: 'dark',
     header: 'document',
-    isLikelyNext: true,
+    isFetchedAhead: true,
   },
   {
     route: signinRoute.route(),
@@ -91,6 +91,8 @@ export const SCREENS: readonly ScreenRow[] = [
     route: signoutRoute.route(),
     audience: 'everyone',
     Screen: lazyPart(async () => (await signInPages()).SigninOut),
+    // Also without a connection: it says what the server hasn't got yet.
+    isFetchedAhead: true,
   },
   {
     route: accountManageRoute.route(),

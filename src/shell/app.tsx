@@ -71,7 +71,7 @@ function ShownScreen({ screens }: AppProps) {
   const location = useLocation()
   const row = useStoreSelector(selectScreen(screens, location))
   useEffect(() => {
-    for (const { isLikelyNext, Screen } of screens) if (isLikelyNext) Screen.load().catch(() => undefined)
+    for (const { isFetchedAhead, Screen } of screens) if (isFetchedAhead) Screen.load().catch(() => undefined)
   }, [screens])
   const isGated = useStoreSelector(getIsCurrentUserAnonymous) && appPlatform() === 'phone'
   if (!row) return null

@@ -27,8 +27,8 @@ export interface ScreenRow {
   readonly theme?: 'dark' | 'own'
   /** Where the screen stands in the header above it; without it, there is none */
   readonly header?: HeaderPlace
-  /** Most users go there next: fetched as soon as another screen is shown. */
-  readonly isLikelyNext?: boolean
+  /** As soon as another screen is shown: most users go there next, or need it without a connection. */
+  readonly isFetchedAhead?: boolean
 }
 
 export const findScreen = (screens: readonly ScreenRow[], location: { readonly pathname: string }) =>
