@@ -34,8 +34,9 @@ async function convert(call: Call, person: string): Promise<Response> {
   })
 }
 
-const ofAccounts = createLimit(20, 60)
-const ofStrangers = createLimit(5, 60)
+const ofAccounts = createLimit(60, 60)
+/** An office may share one address. */
+const ofStrangers = createLimit(30, 60)
 
 export const conversionRoutes: Routes = {
   'POST /api/v1/documents/convert': forAccounts((call) => {

@@ -38,7 +38,8 @@ const CONTRACT = samplePdf(
         'den.',
       ),
     },
-    { content: write('Signed in May') },
+    // Its foot is written first.
+    { content: `BT /F1 9 Tf 72 30 Td (Page 2) Tj ET ${write('Signed in May')}` },
     { content: `${walls} ${write('Kitchen')}`, entries: '/MediaBox[0 0 1500 1125]' },
   ],
   { inherited: '/MediaBox[0 0 612 792]' },
@@ -73,7 +74,7 @@ it('reads text in its order, page by page, and shows drawings where they can be 
   const plain = new TextDecoder().decode(await convert('pdf', 'txt', CONTRACT))
   expect(plain.split('\f').map((page) => page.trim())).toEqual([
     'The seller gives the buyer the house that stands at the end of the street, with its garden.',
-    'Signed in May',
+    'Signed in May\n\nPage 2',
     'Kitchen',
   ])
   const page = new TextDecoder().decode(await convert('pdf', 'html', CONTRACT))
@@ -86,7 +87,7 @@ it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their 
   const pages = await readPages(await convert(kind, 'pdf', bytes))
   expect(pages.map(({ size }) => size)).toEqual(SIZES)
   expect(pages[0]?.text).toContain('with its garden.')
-  expect(pages[1]?.text).toBe('Signed in May')
+  expect(pages[1]?.text).toBe('Signed in May Page 2')
 })
 
 it.runIf(has.office).each([

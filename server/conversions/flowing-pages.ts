@@ -143,6 +143,24 @@ function toParagraphs(lines: readonly Line[], pageRight: number): Line[][] {
   })
 }
 
+/**
+ * Many programs write the foot of a page before its text, or the head after it. What stands side by side, such as
+ * columns, keeps its order.
+ */
+function inReadingOrder(paragraphs: readonly Line[][]): readonly Line[][] {
+  const bands: { readonly paragraphs: readonly Line[][]; readonly box: EdgeRect<'view'> }[] = []
+  for (const paragraph of paragraphs) {
+    const box = unionRectList(paragraph.map((line) => line.box))
+    const beside = bands.findIndex((band) => band.box.top < box.bottom && band.box.bottom > box.top)
+    const joined = beside === -1 ? [] : bands.splice(beside)
+    bands.push({
+      paragraphs: [...joined.flatMap((band) => band.paragraphs), paragraph],
+      box: unionRectList([...joined.map((band) => band.box), box]),
+    })
+  }
+  return bands.sort((a, b) => a.box.top - b.box.top).flatMap((band) => band.paragraphs)
+}
+
 /** A word that was parted at the end of a line is whole again. */
 function joinRuns(lines: readonly Line[]): TextRun[] {
   const joined: { text: string; font: string }[] = []
@@ -173,7 +191,8 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
   const waiting = new Set(figures)
   const blocks: (Paragraph | Figure)[] = []
   let bottom = 0
-  for (const paragraph of toParagraphs(joinRows(lines), Math.max(area.right, 0.75 * width))) {
+  const paragraphs = toParagraphs(joinRows(lines), Math.max(area.right, 0.75 * width))
+  for (const paragraph of inReadingOrder(paragraphs)) {
     const box = unionRectList(paragraph.map((line) => line.box))
     for (const figure of waiting) {
       if (figure.bottom > box.top + rectHeight(box) / 2 || figure.right < box.left || figure.left > box.right) continue

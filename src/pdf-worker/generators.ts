@@ -8,6 +8,7 @@ import { readOutline, writeOutline } from '@/engine/destinations'
 import { EngineDocument } from '@/engine/document'
 import type { ObjectStore } from '@/engine/objects/object-store'
 import type { PdfDictionary } from '@/engine/objects/values'
+import type { EnginePage } from '@/engine/page'
 import { compressPictures } from './compression'
 import type { BlankDocumentOptions, CompressOptions, EngineDocumentRef, TitledFile } from './contract'
 import { holdDocument, openEngineDocument, readFileBytes, toEngineDocument, toPdfFile } from './documents'
@@ -165,12 +166,23 @@ export async function createDocumentFromMerge(input: { title: string; files: rea
   return toPdfFile(merged, input.title)
 }
 
+/** What links look like is part of the drawing by now; they still lead where they did. */
+function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
+  for (const link of links) {
+    for (const look of ['AP', 'BS', 'C']) link.remove(look)
+    link.set('Border', [0, 0, 0])
+  }
+  page.annotations = links
+}
+
 /** Makes every annotation part of its page's drawing. */
 export const createDocumentFromFlattening = (input: TitledFile): Promise<File> =>
   reworkFile(input, async (document) => {
     for (const [index, page] of document.pages.entries()) {
       reportProgress(index / document.pageCount)
+      const links = page.annotations.filter((annotation) => annotation.name('Subtype') === 'Link')
       await flattenPage(page)
+      keepLinks(page, links)
     }
     document.objects.catalog.remove('AcroForm')
   })
