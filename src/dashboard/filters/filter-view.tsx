@@ -19,7 +19,7 @@ const BUBBLE =
   'ml-auto flex h-3.5 min-w-3.5 shrink-0 items-center justify-center rounded-full px-1.5 text-3xs font-semibold'
 
 function countColors(isActive: boolean, isCloud: boolean): string {
-  if (isActive) return isCloud ? 'bg-cloud-100 text-white dark:text-back-100' : 'bg-ink-400 text-white'
+  if (isActive) return isCloud ? 'bg-cloud-100 text-white' : 'bg-ink-400 text-white'
   return cx('bg-back-300', isCloud ? 'text-cloud-100' : 'text-fore-300')
 }
 

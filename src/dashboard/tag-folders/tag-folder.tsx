@@ -1,3 +1,4 @@
+import { pluralize } from '@/core/values/text'
 import { showFolder } from '@/documents/store/document-filters'
 import type { FolderPath } from '@/documents/store/tag-folders'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -54,7 +55,9 @@ export function TagFolder({ folder, size, isMobile }: TagFolderProps) {
     </span>
   )
   const documents = (
-    <span className="rounded-full border border-fore-500 px-2 text-2xs leading-5">{count} documents</span>
+    <span className="rounded-full border border-fore-500 px-2 text-2xs leading-5">
+      {count} {pluralize('document', count)}
+    </span>
   )
   const common = { onClick: () => showFolder(path), onContextMenu, ...dropHandlers }
   const look = cx(
