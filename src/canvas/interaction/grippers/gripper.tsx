@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode, PointerEvent as ReactPointerEvent } from 'react'
+import { type CSSProperties, type ReactNode, type PointerEvent as ReactPointerEvent, useRef } from 'react'
 import { vectorAngle } from '@/core/geometry/angles'
 import type { ClientPoint } from '@/core/geometry/points'
 import { rectCenter } from '@/core/geometry/rectangles'
@@ -63,12 +63,16 @@ export function Gripper({
   onRelease,
   children,
 }: GripperProps) {
+  const isPressed = useRef(false)
   const [hitWidth, hitHeight] = [Math.max(width, touchSize), Math.max(height, touchSize)]
   const press = (event: ReactPointerEvent<SVGGElement>) => {
     // Neither the frame below nor the tool may begin anything with it.
     event.stopPropagation()
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
+    isPressed.current = true
+    // With a second finger, the hand zooms.
+    window.addEventListener('pointerdown', () => (isPressed.current = false), { capture: true, once: true })
     onPress?.(event.nativeEvent, rectCenter(event.currentTarget.getBoundingClientRect()))
   }
   return (
@@ -95,7 +99,10 @@ export function Gripper({
         onPointerDown={press}
         // The text that is being written keeps the keys: a button beside it decides what becomes of the words.
         onMouseDown={(event) => event.preventDefault()}
-        onPointerUp={(event) => onRelease?.(event.nativeEvent)}
+        onPointerUp={(event) => {
+          if (isPressed.current) onRelease?.(event.nativeEvent)
+          isPressed.current = false
+        }}
       >
         <g className="transition-transform duration-100 group-hover/gripper:scale-110">
           <rect
