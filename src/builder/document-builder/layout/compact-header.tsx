@@ -24,9 +24,9 @@ export function CompactHeader({ bar, headLeft, headRight, ...marks }: CompactHea
       <Popover.Root>
         <Popover.Trigger asChild disabled={ranges.length === 0}>
           <Button size={null} className="group h-control min-w-0 flex-1 justify-center gap-1.5 rounded-md text-sm">
-            <span className="truncate">
-              <b className="font-semibold">{ranges.length}</b>{' '}
-              <span className="max-sm:sr-only">{pluralize('file', ranges.length)}</span>
+            {/* A word without room wraps out of sight. */}
+            <span className="flex h-5 min-w-0 flex-wrap justify-center gap-x-1 overflow-hidden leading-5">
+              <b className="font-semibold">{ranges.length}</b> <span>{pluralize('file', ranges.length)}</span>
             </span>
             <QlIcon
               icon={ICON_DEFINITIONS.chevronDown}

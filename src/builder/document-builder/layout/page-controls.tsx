@@ -66,7 +66,11 @@ export function PageControls({ output, openExtract, columnWidth, resize, isCompa
   const context = { builder, ids: [...selection.ids] }
   const whyNotExtract = whyNotPages(context)
   return (
-    <div role="toolbar" aria-label="Pages" className="flex h-12 shrink-0 items-center gap-1 px-3 max-sm:px-1.5">
+    <div
+      role="toolbar"
+      aria-label="Pages"
+      className="flex h-12 shrink-0 items-center gap-1 px-3 max-sm:gap-0 max-sm:px-1.5"
+    >
       <CommandButton command={BUILDER_COMMANDS.undo} context={context} />
       <CommandButton command={BUILDER_COMMANDS.redo} context={context} />
       <ToolbarDivider />
