@@ -7,7 +7,8 @@ import { getDocumentPages, getPagedDocumentIds } from '../store/pages-slice'
 
 async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
   const [page] = getDocumentPages(id)(getState())
-  if (!page || isVolatileDocumentKey(page.documentKey)) return undefined
+  // The server tells of its own again.
+  if (!page || isVolatileDocumentKey(page.documentKey) || page.cloudAnnotationsStatus) return undefined
   const file = (await documentStore.get(id))?.val
   return file && { id, title: file.fileName ?? 'Restored document', isReady: true }
 }
