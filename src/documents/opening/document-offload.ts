@@ -23,6 +23,7 @@ import type { PageRecord } from '../store/page-records'
 import { collectScaleData, type PageScale } from '../store/page-scales'
 import { getDocumentPageIds, getDocumentPages, updateDocumentPages } from '../store/pages-slice'
 import {
+  documentsOfSeveralTabs,
   isLoadedHere,
   isOpenedElsewhere,
   isOpenHere,
@@ -32,8 +33,8 @@ import {
   noteOpened,
   noteUnread,
   noteWanted,
-  onOffloadedElsewhere,
-  tellOffloaded,
+  onSavedElsewhere,
+  tellSaved,
 } from './other-tabs'
 
 const DOCUMENT_DATA_VERSION = 1
@@ -137,7 +138,7 @@ async function putAway(key: DocumentKey): Promise<string | false> {
   await getPersistor()
     ?.flush()
     .catch(() => {})
-  tellOffloaded(offloaded)
+  tellSaved(offloaded)
   return offloaded
 }
 
@@ -240,8 +241,19 @@ async function bringBack(documentKey: DocumentKey): Promise<boolean> {
   return isRestored
 }
 
-// This tab opened it while the other one put it away: what it took over is gone from the saved state.
-onOffloadedElsewhere((documentId) => {
+/** Other windows with the same documents take over what was drawn here. Those in the cloud hear of it from there. */
+export async function shareChanges(): Promise<void> {
+  const shared = documentsOfSeveralTabs().filter((id) => !isCloudDocument(getDocumentById(id)(getState())))
+  if (shared.length === 0) return
+  await getPersistor()?.flush()
+  for (const documentId of shared) tellSaved(documentId)
+}
+
+// Whoever turns to a window on a second screen goes on with what was drawn in this one.
+globalThis.addEventListener?.('blur', () => void shareChanges().catch(() => {}))
+
+// Also when this tab opened it while the other one put it away: what it took over is gone from the saved state.
+onSavedElsewhere((documentId) => {
   if (isOpenHere(documentId)) bringBack({ documentId }).catch(() => {})
 })
 

@@ -114,6 +114,16 @@ it('two tabs keep and find what each of them did to one document', async () => {
   expect(third.markups()).toEqual(['here', 'last', 'there'])
 })
 
+it('a window that stays open shows what was drawn in the one that the user leaves', async () => {
+  const other = await openTab()
+  await other.open()
+  await here.open()
+  await here.hearOfOthers()
+  await here.draw('for both')
+  await offloading.shareChanges()
+  await vi.waitFor(() => expect(other.markups()).toContain('for both'))
+})
+
 it('keeps what is drawn while the changes of another tab are read', async () => {
   const other = await openTab()
   await other.open()

@@ -5,12 +5,12 @@ interface Messages {
   hello: null
   opened: string
   alsoOpen: string
-  offloaded: string
+  saved: string
 }
 
 /**
  * Each tab has its own copy of a document's markups; only what they save is joined. So the tabs tell each other what they
- * open: whoever opens a document after another tab did takes it from the saved state.
+ * open and have saved: whoever opens a document after another tab did, or has it open beside one, takes it from there.
  */
 const channel = typeof document === 'object' ? createTabChannel<Messages>('openDocuments') : undefined
 
@@ -30,13 +30,14 @@ channel?.on('opened', ({ value = '' }) => {
 })
 channel?.on('alsoOpen', ({ value = '' }) => openedElsewhere.add(value))
 // Its record is newer than what this tab knows.
-channel?.on('offloaded', ({ value = '' }) => openedElsewhere.add(value))
-export function onOffloadedElsewhere(listener: (documentId: string) => void): void {
-  channel?.on('offloaded', ({ value = '' }) => listener(value))
+channel?.on('saved', ({ value = '' }) => openedElsewhere.add(value))
+export function onSavedElsewhere(listener: (documentId: string) => void): void {
+  channel?.on('saved', ({ value = '' }) => listener(value))
 }
 channel?.emit('hello')
 
 export const isOpenHere = (documentId: string): boolean => openHere.has(documentId)
+export const documentsOfSeveralTabs = (): string[] => [...openHere].filter(isOpenedElsewhere)
 export const isLoadedHere = (documentId: string): boolean => loadedHere.has(documentId)
 export const isOpenedElsewhere = (documentId: string): boolean => openedElsewhere.has(documentId)
 
@@ -70,4 +71,4 @@ export function noteOffloaded(documentId: string): void {
 }
 
 /** To be called when the saved state says so, too. */
-export const tellOffloaded = (documentId: string): void => void channel?.emit('offloaded', documentId)
+export const tellSaved = (documentId: string): void => void channel?.emit('saved', documentId)
