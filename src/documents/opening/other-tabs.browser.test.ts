@@ -90,11 +90,13 @@ it('two tabs keep and find what each of them did to one document', async () => {
   await here.draw('here')
   expect(await here.leave()).toBe('shared')
   await here.save()
+  await other.hearOfOthers()
   await other.open()
   expect(other.markups()).toEqual(['here', 'start'])
 
   await other.draw('there')
   await other.erase('start')
+  await here.hearOfOthers()
   await here.open()
   expect(here.markups()).toEqual(['here', 'there'])
   // While both have it open, neither puts away a copy that lacks the other's changes.
@@ -105,6 +107,7 @@ it('two tabs keep and find what each of them did to one document', async () => {
   expect(await other.leave()).toBe(false)
 
   await other.draw('last')
+  await here.hearOfOthers()
   frames[0]?.remove()
   await here.open()
   expect(await here.leave()).toBe('shared')
