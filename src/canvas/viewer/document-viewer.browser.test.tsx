@@ -46,7 +46,7 @@ async function open(
   addActiveTab({ id: documentId, documentId })
   updateActiveTab({ pageFit: 'page', pageLayout: 'single', continuousMode: true, ...settings })
   const ref: { current: DocumentViewerInstance | null } = { current: null }
-  mount(
+  const draw = mount(
     <div style={{ width: WIDTH, height: HEIGHT }}>
       <DocumentViewer documentKey={documentKey} viewerRef={ref} noViewportPadding />
     </div>,
@@ -57,7 +57,7 @@ async function open(
   })
   const { viewport } = viewer
   if (!viewport) throw new Error('No viewport')
-  return { documentId, viewer, viewport }
+  return { documentId, viewer, viewport, close: () => draw(null) }
 }
 
 const readScreen = () => screenColors(document.body)
@@ -155,13 +155,16 @@ it('comes back to the exact place after a reload or from another document, but n
   first.viewport.zoomBy(3, { x: 50, y: 80 })
   const place = first.viewport.getTransformation()
   await vi.waitFor(() => expect(window.history.state.place).toBeDefined())
+  first.close()
   const again = await open([{}, {}, {}, {}], {}, documentKey)
   expect(again.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
-  // Another document has been shown meanwhile.
-  await open([{}])
+  again.close()
+  const other = await open([{}])
+  other.close()
   replaceLocation((location) => ({ ...location, hash: '' }))
   const back = await open([{}, {}, {}, {}], {}, documentKey)
   expect(back.viewport.getTransformation()).toEqual(place.map((value) => expect.closeTo(value, 3)))
+  back.close()
   replaceLocation((location) => ({ ...location, hash: '#3' }))
   const linked = await open([{}, {}, {}, {}], {}, documentKey)
   expect(linked.viewport.getScale()).toBeLessThan(place[0])

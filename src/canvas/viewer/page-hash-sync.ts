@@ -102,9 +102,11 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
   // Whoever came by a link, and only reads, has a place too.
   useEffect(() => {
     if (!isEnabled) return
-    const timer = setTimeout(() => rememberPlace(documentId, viewer, viewport), WRITE_DELAY_MS)
+    const timer = setTimeout(() => {
+      if (applied.current === keyText) rememberPlace(documentId, viewer, viewport)
+    }, WRITE_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [documentId, isEnabled, viewer, viewport])
+  }, [documentId, keyText, isEnabled, viewer, viewport])
 
   useViewportEventDone(
     viewport,
