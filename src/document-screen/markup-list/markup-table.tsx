@@ -4,7 +4,6 @@ import {
   type Ref,
   useEffect,
   useImperativeHandle,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -17,19 +16,17 @@ import { useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
-import { useSidePanel } from '../panels/side-panel/side-panel-context'
-import { fittedWidth, fontOf, widthsOfNumbers } from './column-fit'
 import { ColumnHeaders, widthVariable } from './column-headers'
-import { columnWidths, type MarkupColumn } from './columns'
+import { useColumnSizes } from './column-sizes'
+import type { MarkupColumn } from './columns'
 import { type ListLine, sortRows, toLines } from './list-lines'
 import type { CellContext } from './markup-cells'
 import { MarkupLine } from './markup-line'
 import type { MarkupRow } from './markup-rows'
 import { Chevron } from './summary-cells'
-import { markupListView, setListView, type ViewMode } from './view-state'
+import { markupListView, type ViewMode } from './view-state'
 
 const ROW_HEIGHTS = { large: 30, default: 26, compact: 23 }
-const SCROLLBAR = 10
 /** After which a list that was scrolled stands still */
 const SETTLE_MS = 50
 const TEXT_SIZES = { large: 'text-sm', default: 'text-xs', compact: 'text-2xs' }
@@ -75,6 +72,28 @@ function createHover() {
   }
 }
 
+/** The rows in their order, under headings and in groups that can be closed */
+function useLines(rows: readonly MarkupRow[], groupBy: MarkupColumn | undefined) {
+  const sorting = markupListView.useSelector((view) => view.sorting)
+  const [closed, setClosed] = useSetState<string>()
+  const [open, setOpen] = useSetState<string>()
+  const sorted = useMemo(() => sortRows(rows, sorting), [rows, sorting])
+  const lines = useMemo(() => toLines(sorted, { groupBy, closed, open }), [sorted, groupBy, closed, open])
+  const areAllOpen = closed.size === 0
+  return {
+    lines,
+    areAllOpen,
+    toggle(line: ListLine) {
+      if (line.kind === 'heading') setClosed.toggle(line.key)
+      if (line.kind === 'group') setOpen.toggle(line.key)
+    },
+    toggleAll() {
+      if (areAllOpen) setClosed(new Set(lines.flatMap((line) => (line.kind === 'heading' ? [line.key] : []))))
+      else setClosed.clear()
+    },
+  }
+}
+
 /** All markups of a document, of which only those in view are drawn. It is one stop for Tab, and arrows walk through it. */
 export function MarkupTable({
   ref,
@@ -90,28 +109,24 @@ export function MarkupTable({
   const view = markupListView.useSelector((state) => state)
   const isAdvanced = viewMode === 'advanced'
   const rowHeight = isAdvanced ? ROW_HEIGHTS[view.rowSize] : 30
-  const [closed, setClosed] = useSetState<string>()
-  const [open, setOpen] = useSetState<string>()
-  const sorted = useMemo(() => sortRows(rows, view.sorting), [rows, view.sorting])
-  const lines = useMemo(() => toLines(sorted, { groupBy, closed, open }), [sorted, groupBy, closed, open])
-  const room = useSidePanel().containerWidth - SCROLLBAR
+  const { lines, toggle, areAllOpen, toggleAll } = useLines(rows, groupBy)
   const table = useRef<HTMLDivElement>(null)
   const list = useRef<VirtualListHandle<ListLine>>(null)
-  const [font, setFont] = useState('')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each size of rows has letters of its own.
-  useLayoutEffect(() => {
-    if (table.current) setFont(fontOf(table.current))
-  }, [isAdvanced, view.rowSize])
-  const needed = useMemo(() => widthsOfNumbers(columns, rows, font), [columns, rows, font])
-  const widths = useMemo(
-    () => columnWidths(columns, view, { viewMode, isCombined, room, needed }),
-    [columns, view, viewMode, isCombined, room, needed],
-  )
+  const drawnRows = () =>
+    (list.current?.virtualizer.getVirtualItems() ?? []).flatMap(({ index }) => {
+      const line = lines[index]
+      return line?.kind === 'markup' ? [line.row] : []
+    })
+  const { widths, needed, resize, fit, reset } = useColumnSizes({
+    columns,
+    rows,
+    viewMode,
+    isCombined,
+    table,
+    drawnRows,
+  })
+  useImperativeHandle(ref, () => ({ resetColumns: reset }))
 
-  const toggle = (line: ListLine) => {
-    if (line.kind === 'heading') setClosed.toggle(line.key)
-    if (line.kind === 'group') setOpen.toggle(line.key)
-  }
   const press = (line: ListLine | undefined) => {
     if (!line) return
     if (line.kind === 'heading') toggle(line)
@@ -152,34 +167,11 @@ export function MarkupTable({
     press(line)
   })
 
-  const drawnRows = () =>
-    (list.current?.virtualizer.getVirtualItems() ?? []).flatMap(({ index }) => {
-      const line = lines[index]
-      return line?.kind === 'markup' ? [line.row] : []
-    })
-  /** The other columns keep the width that they have now. */
-  function resize({ id }: MarkupColumn, width: number) {
-    const present = [...widths].flatMap(([column, before]) => (column.isFixed ? [] : [[column.id, before]]))
-    void setListView({ columnSizing: { ...view.columnSizing, ...Object.fromEntries(present), [id]: width } })
-  }
-  const fitted = (column: MarkupColumn) => fittedWidth(column, drawnRows(), font, isCombined)
-  useImperativeHandle(ref, () => ({
-    resetColumns() {
-      const sizes = columns.flatMap((column) => (column.isFixed ? [] : [[column.id, fitted(column)]]))
-      void setListView({ columnOrder: [], columnSizing: Object.fromEntries(sizes) })
-    },
-  }))
-
   const [scroller] = useState(() => ({
     get current() {
       return list.current?.element ?? null
     },
   }))
-  const closeAll = () => {
-    const headings = lines.flatMap((line) => (line.kind === 'heading' ? [line.key] : []))
-    setClosed(new Set(headings))
-  }
-  const areAllOpen = closed.size === 0
   const variables = Object.fromEntries([...widths].map(([column, width]) => [widthVariable(column), `${width}px`]))
   const [copied, setCopied] = useState('')
   return (
@@ -217,7 +209,7 @@ export function MarkupTable({
                   {...{ columns, widths, isCombined, isAdvanced, groupBy, table }}
                   scroller={scroller}
                   needed={needed}
-                  onFit={(column) => resize(column, fitted(column))}
+                  onFit={fit}
                   onResize={resize}
                   toggle={
                     groupBy && (
@@ -226,7 +218,7 @@ export function MarkupTable({
                         tabIndex={-1}
                         aria-label={areAllOpen ? 'Close all groups' : 'Open all groups'}
                         className="absolute inset-0 flex cursor-pointer items-center"
-                        onClick={() => (areAllOpen ? closeAll() : setClosed.clear())}
+                        onClick={toggleAll}
                       >
                         <Chevron isOpen={areAllOpen} />
                       </button>
