@@ -8,7 +8,8 @@ import { type PagePoint, type Point, pointDistance } from '@/core/geometry/point
 import { rectCorners } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import type { PageRecord } from '@/documents/store/page-records'
-import { placePopoverNearTarget, type WindowRect } from '../../toolbars/popover-placement'
+import { canvasPanelLayoutStore } from '../../panels/panel-layout'
+import { POPOVER_BOUNDS_MARGIN, placePopoverNearTarget, type WindowRect } from '../../toolbars/popover-placement'
 
 /** The upright rectangle around points, grown on all sides */
 function around(points: readonly Point[], reach: number): WindowRect | null {
@@ -74,6 +75,18 @@ const SLIDE_MS = 250
 const areaOf = (element: Element): WindowRect => element.getBoundingClientRect()
 const isSeen = ({ left, top, right, bottom }: WindowRect) => right > left && bottom > top
 
+/** The part of the view that no open panel covers, if the bar has room there */
+function besidePanels(view: WindowRect, barWidth: number): WindowRect {
+  const free = { ...view }
+  for (const panel of document.querySelectorAll<HTMLElement>('[data-panel-container]')) {
+    const area = areaOf(panel)
+    if (panel.dataset.panelContainer === 'left') free.left = Math.max(free.left, area.right)
+    else if (panel.dataset.panelContainer === 'right') free.right = Math.min(free.right, area.left)
+    else free.bottom = Math.min(free.bottom, area.top)
+  }
+  return free.right - free.left > barWidth + 2 * POPOVER_BOUNDS_MARGIN ? free : view
+}
+
 /**
  * Keeps the bar beside the selection while the page zooms and scrolls and everything around it moves. It writes the place
  * straight to the element: nothing is rendered for it. Only the side to which the bar's menus open is a state.
@@ -113,7 +126,7 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
       right: container.left + view.right,
       bottom: container.top + view.bottom,
     }
-    const placement = placePopoverNearTarget({ target, bounds, size, avoid })
+    const placement = placePopoverNearTarget({ target, bounds: besidePanels(bounds, size.width), size, avoid })
     element.style.left = `${Math.round(placement.left)}px`
     element.style.top = `${Math.round(placement.top)}px`
     setSide(placement.side)
@@ -190,9 +203,10 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
     }
   }, [isEnabled, bar, viewport, page, place])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is selected may lie elsewhere now.
+  const panels = canvasPanelLayoutStore.useSelector(({ slots }) => slots)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is selected may lie elsewhere now, or below a panel.
   useEffect(() => {
     if (isEnabled) window.dispatchEvent(new CustomEvent('selectionFurnitureRequest'))
-  }, [isEnabled, annotations])
+  }, [isEnabled, annotations, panels])
   return side
 }
