@@ -4,7 +4,7 @@ import { newId } from '@/core/values/ids'
 import { upload } from '../testing/documents'
 import { startStandInDrive } from '../testing/stand-in-drive'
 import { type Caller, startTestServer } from '../testing/test-server'
-import { requestSyncs } from './sync-settings'
+import { requestSyncs } from './sync-requests'
 
 let drive: Awaited<ReturnType<typeof startStandInDrive>>
 let server: Awaited<ReturnType<typeof startTestServer>>

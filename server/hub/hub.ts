@@ -1,29 +1,23 @@
 import type { WebSocket } from 'ws'
 import { requireAccess } from '../access/access'
 import type { Database } from '../database/database'
-import { documentEvent } from '../documents/changes'
-import { recordDocumentEvents } from '../documents/events'
+import { confirmSync } from '../drives/sync-requests'
 import { forAccounts, type Routes } from '../http/call'
 import { ApiFailure } from '../http/failures'
 import type { Settings } from '../settings'
 import { createDoor } from './door'
 import { createDelivery, type Receiver } from './event-delivery'
 import { type LiveNotice, openNotices } from './notices'
+import { OtherProcesses, type Viewer } from './other-processes'
 import { type HubConnection, openConnection, RefusedCall } from './protocol'
 import type { Ticket } from './tickets'
 
 const HUB = '/api/v1/notification-hub'
 const MOST_CONNECTIONS = 50
-/** A process that says nothing for so long has ended, and its viewers with it. */
-const PROCESS_SILENCE = 16_000
-const PROCESS_EVERY = 5_000
+/** So often, other processes hear that this one is alive. */
+const TELL_EVERY = 5_000
 
 type StreamKind = 'cursor' | 'viewport'
-
-interface Viewer {
-  readonly userId: string
-  readonly connectionId: string
-}
 
 interface Client extends Viewer, Receiver {
   readonly sessionId: string
@@ -44,17 +38,12 @@ const isText = (value: unknown): value is string => typeof value === 'string'
 export function createHub(db: Database, settings: Settings, databaseUrl: string) {
   const clients = new Map<string, Client>()
   const listeners = new Map<string, Set<Client>>()
-  /** Viewers that are connected to other processes, by process and connection */
-  const elsewhere = new Map<string, { heard: number; viewers: Map<string, Viewer & { documentId: string }> }>()
+  const elsewhere = new OtherProcesses()
 
   const listenersOf = (documentId: string): Iterable<Client> => listeners.get(documentId) ?? []
   const tellListeners = (documentId: string, target: string, message: object, except?: string) => {
     for (const client of listenersOf(documentId)) if (client.connectionId !== except) client.tell(target, message)
   }
-  const viewersElsewhere = (documentId: string) =>
-    [...elsewhere.values()].flatMap(({ viewers }) =>
-      [...viewers.values()].filter((viewer) => viewer.documentId === documentId),
-    )
 
   const delivery = createDelivery(db, {
     listeners: listenersOf,
@@ -99,7 +88,7 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
     if (client.documents.has(documentId) || !clients.has(client.connectionId)) return
     await delivery.follow(documentId)
     const { userId, connectionId } = client
-    for (const other of [...listenersOf(documentId), ...viewersElsewhere(documentId)])
+    for (const other of [...listenersOf(documentId), ...elsewhere.viewersOf(documentId)])
       client.tell('ReceiveConnect', connected(other, true))
     tellListeners(documentId, 'ReceiveConnect', connected(client, true))
     client.documents.add(documentId)
@@ -129,23 +118,18 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
         if (client.sessionId === notice.sessionId || client.userId === notice.userId) client.connection.end()
       return
     }
-    const process = elsewhere.get(from) ?? { heard: 0, viewers: new Map() }
-    if (!elsewhere.has(from) && from) {
-      elsewhere.set(from, process)
+    if (elsewhere.hear(from)) {
       // A new process hears who is here.
       for (const client of clients.values())
         for (const id of client.documents)
           notices.tell({ kind: 'joined', documentId: id, userId: client.userId, connectionId: client.connectionId })
     }
-    process.heard = Date.now()
     if (!documentId || !userId || !connectionId) return
     const viewer = { documentId, userId, connectionId }
     if (kind === 'joined') {
-      if (!process.viewers.has(`${documentId} ${connectionId}`))
-        tellListeners(documentId, 'ReceiveConnect', connected(viewer, true))
-      process.viewers.set(`${documentId} ${connectionId}`, viewer)
+      if (elsewhere.join(from, viewer)) tellListeners(documentId, 'ReceiveConnect', connected(viewer, true))
     } else if (kind === 'left') {
-      process.viewers.delete(`${documentId} ${connectionId}`)
+      elsewhere.leave(from, viewer)
       tellListeners(documentId, 'ReceiveConnect', connected(viewer, false))
     } else if (kind === 'present') {
       const told = { userId, connectionId, isPresenting: Boolean(notice.isPresenting), bookIds: [] }
@@ -158,14 +142,9 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
 
   const watch = setInterval(() => {
     notices.tell({ kind: 'alive' })
-    const now = Date.now()
-    for (const [id, { heard, viewers }] of elsewhere) {
-      if (now - heard < PROCESS_SILENCE) continue
-      elsewhere.delete(id)
-      for (const viewer of viewers.values())
-        tellListeners(viewer.documentId, 'ReceiveConnect', connected(viewer, false))
-    }
-  }, PROCESS_EVERY)
+    for (const viewer of elsewhere.takeLost())
+      tellListeners(viewer.documentId, 'ReceiveConnect', connected(viewer, false))
+  }, TELL_EVERY)
 
   async function call(client: Client, target: string, [first, second]: readonly unknown[]): Promise<void> {
     const { userId, connectionId } = client
@@ -175,7 +154,7 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
     if (target === 'SendFollow') {
       const followed = clients.get(first)
       const common = [...client.documents].find(
-        (id) => followed?.documents.has(id) || viewersElsewhere(id).some((viewer) => viewer.connectionId === first),
+        (id) => followed?.documents.has(id) || elsewhere.viewersOf(id).some((viewer) => viewer.connectionId === first),
       )
       if (!common) throw new RefusedCall('NotFound')
       const isFollowing = Boolean(second)
@@ -184,37 +163,17 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
       return
     }
     // Whoever has a document in a drive needn't have it open.
-    if (target === 'ConfirmExternalSync' && isText(second)) return confirmSync(client, first, second)
+    if (target === 'ConfirmExternalSync' && isText(second)) {
+      const access = await requireAccess(db, first, userId, 'Owner').catch(() => null)
+      if (!access) throw new RefusedCall('Forbidden')
+      return confirmSync(db, access, second)
+    }
     if (!client.documents.has(first)) throw new RefusedCall('Forbidden')
     if (target === 'SendPresent') {
       const isPresenting = Boolean(second)
       tellListeners(first, 'ReceivePresent', { userId, connectionId, isPresenting, bookIds: [] }, connectionId)
       notices.tell({ kind: 'present', documentId: first, userId, connectionId, isPresenting })
     } else throw new RefusedCall('NotFound')
-  }
-
-  /** Of all tabs that could export a document now, one does. */
-  async function confirmSync({ userId }: Client, documentId: string, uniqueId: string): Promise<void> {
-    if (!(await requireAccess(db, documentId, userId, 'Owner').catch(() => null))) throw new RefusedCall('Forbidden')
-    await db.transaction().execute(async (transaction) => {
-      const document = await transaction
-        .selectFrom('documents')
-        .select('source')
-        .where('id', '=', documentId)
-        .executeTakeFirst()
-      // Each time that the pages are asked, one answer counts.
-      const id = `external-sync-${document?.source?.requested}`
-      const won = await transaction
-        .insertInto('commands')
-        .values({ document_id: documentId, id, user_id: userId, answer: '{}' })
-        .onConflict((conflict) => conflict.doNothing())
-        .returning('id')
-        .executeTakeFirst()
-      if (won)
-        await recordDocumentEvents(transaction, documentId, [
-          documentEvent(documentId, 'ExternalSyncConfirmed', { uniqueId }),
-        ])
-    })
   }
 
   const STREAMS: Readonly<Record<string, StreamKind>> = { SendLiveCursor: 'cursor', SendLiveViewport: 'viewport' }

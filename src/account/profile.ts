@@ -48,7 +48,7 @@ export const isNameless = ({ firstName, lastName, email }: UserNames & { readonl
 
 export const getIsCurrentUserAnonymous = (state: RootState): boolean => isAnonymousUser(getCurrentUser(state))
 export const isCurrentUserGuest = (state: RootState): boolean => isGuestUserId(getCurrentUser(state).id)
-export const isSuperUser = (state: RootState): boolean => isStaff(getCurrentUser(state))
+export const isCurrentUserStaff = (state: RootState): boolean => isStaff(getCurrentUser(state))
 
 const DEVICE_KEY = 'deviceid'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isSuperUser } from '@/account/profile'
+import { isCurrentUserStaff } from '@/account/profile'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
@@ -47,7 +47,7 @@ const text = (name: ItemName, part: 'Heading' | 'Subheading') =>
 
 /** Where somebody finds help, and how they say what is missing */
 export function HelpItems({ onChoose }: { readonly onChoose?: () => void }) {
-  const isStaff = useStoreSelector(isSuperUser)
+  const isStaff = useStoreSelector(isCurrentUserStaff)
   const open = (dialog: HelpDialog) => () => {
     onChoose?.()
     openHelp(dialog)

@@ -1,0 +1,143 @@
+import { isTextType } from '@/annotations/kinds'
+import { copyAnnotationForPage } from '@/annotations/records'
+import { HttpError, NetworkRequestError } from '@/core/errors'
+import type { PageKey } from '@/core/values/document-keys'
+import { DAY_MS } from '@/core/values/numbers'
+import { serverErrorsOf } from '@/services/refusals'
+import { withFieldsOf } from './changed-fields'
+import type { FoldedCommand } from './command-folding'
+import type { CommandAnswer, Refusal } from './command-queue'
+import { type AnnotationCommandResult, postPageCommands } from './markup-requests'
+import { incomingCommandToChange } from './server-annotations/incoming-commands'
+import { buildCommandBatch, filesToSend } from './server-annotations/outgoing-commands'
+
+const MOST_IN_POST = 50
+/** As often somebody else may be faster before a change waits for a while. */
+const MOST_JOINS = 5
+
+export type Sent = FoldedCommand & Required<Pick<FoldedCommand, 'sent'>>
+
+export const isSent = (folded: FoldedCommand): folded is Sent => folded.sent !== undefined
+
+const PASSING = new Set([401, 408, 425, 429])
+const isPassing = ({ status }: HttpError): boolean => status >= 500 || PASSING.has(status)
+/** Such an answer holds for a whole post, though only one command may be at fault. */
+const isAboutContents = (failure: unknown): boolean =>
+  !HttpError.is(failure) || [400, 413, 422].includes(failure.status)
+
+export const answerOf = (
+  { ids, pageKey, annotationId, sent }: FoldedCommand,
+  more?: Partial<CommandAnswer>,
+): CommandAnswer => ({
+  ids,
+  pageKey,
+  annotationId,
+  type: sent?.type ?? 'del',
+  ...more,
+})
+
+const STATUS_TEXTS: Readonly<Record<number, string>> = { 403: 'Forbidden', 404: 'NotFound' }
+
+/** As long as a document can be brought back from the trash */
+const WAIT_MOST_MS = 30 * DAY_MS
+
+/** Nothing was wrong with the commands: somebody has closed the document to this user, and may open it again. */
+function whyClosed(failure: unknown): Refusal | undefined {
+  if (!HttpError.is(failure)) return undefined
+  if (failure.status === 403) return 'forbidden'
+  return failure.status === 404 && serverErrorsOf(failure)[0]?.errorCode === 'InTrash' ? 'inTrash' : undefined
+}
+
+export class DocumentRefused extends Error {
+  constructor(readonly refusal: Refusal) {
+    super(refusal)
+  }
+}
+
+const failureText = (failure: unknown): string =>
+  (HttpError.is(failure) && STATUS_TEXTS[failure.status]) || String((failure as Error).message)
+
+/** Somebody else was faster: what this user changed is laid over the markup as it is now. */
+function joinWithStored(folded: Sent, { errorCode, stored }: AnnotationCommandResult): Sent | undefined {
+  if (errorCode !== 'Stale' || !stored) return undefined
+  const { sent } = folded
+  const { annotation } = incomingCommandToChange({ ...stored, commandType: 'UpdateAnnot' }, {})
+  const joined = sent.changed ? withFieldsOf(annotation, sent.annotation, sent.changed) : sent.annotation
+  return { ...folded, sent: { ...sent, annotation: { ...joined, revision: annotation.revision + 1 } } }
+}
+
+/** Somebody has deleted the text box, but not what was written into it since: those words get a box of their own. */
+function rescueWords({ sent, ...folded }: Sent, { errorCode }: AnnotationCommandResult): Sent | undefined {
+  const { id, type, annotation, changed } = sent
+  const isWritten = type === 'update' && isTextType(annotation.type) && changed?.includes('content')
+  if (errorCode !== 'AnnotId-NotFound' || !isWritten || !annotation.content?.trim()) return undefined
+  // Where the answer is lost, the second attempt means the same markup.
+  const rescued = copyAnnotationForPage({ annotation, pageKey: folded.pageKey }, { id, revision: 1 })
+  return { ...folded, sent: { id, type: 'add', annotation: rescued } }
+}
+
+/** The answers of the server, or what is wrong with the commands. Throws while the server can't be reached. */
+async function request(commands: readonly Sent[]): Promise<readonly AnnotationCommandResult[] | { failure: unknown }> {
+  const pageKey = commands[0]?.pageKey as PageKey
+  try {
+    const batch = await buildCommandBatch(
+      pageKey,
+      commands.map(({ sent }) => sent),
+    )
+    // Whatever goes wrong from here on without an answer is the connection.
+    return await postPageCommands(pageKey, batch).catch((failure) => {
+      throw HttpError.is(failure) ? failure : new NetworkRequestError('NETWORK_ERROR').withCause(failure)
+    })
+  } catch (failure) {
+    if (NetworkRequestError.is(failure) || (HttpError.is(failure) && isPassing(failure))) throw failure
+    return { failure }
+  }
+}
+
+/** Sends commands of one page, and gives what became of them. */
+export async function post(commands: readonly Sent[], joins = 0): Promise<readonly CommandAnswer[]> {
+  if (commands.length === 0) return []
+  const results = await request(commands)
+  if ('failure' in results) {
+    const { failure } = results
+    const refusal = whyClosed(failure)
+    if (refusal && commands.some(({ madeAt }) => madeAt > Date.now() - WAIT_MOST_MS)) throw new DocumentRefused(refusal)
+    const middle = commands.length >> 1
+    if (middle === 0 || !isAboutContents(failure)) {
+      return commands.map((command) => answerOf(command, { error: failureText(failure) }))
+    }
+    return [...(await post(commands.slice(0, middle), joins)), ...(await post(commands.slice(middle), joins))]
+  }
+  const byId = new Map(results.map((result) => [result.cmdId, result]))
+  const again: Sent[] = []
+  const answers = commands.flatMap((command): CommandAnswer | [] => {
+    const { sent } = command
+    const result = byId.get(sent.id)
+    const changed = result && (joinWithStored(command, result) ?? rescueWords(command, result))
+    if (changed) {
+      again.push(changed)
+      return []
+    }
+    if (result && !result.isSuccess) return answerOf(command, { error: result.error ?? '' })
+    // What was joined with others' changes has to be fetched.
+    const revision = sent.type === 'del' || joins > 0 ? undefined : sent.annotation.revision
+    const files = filesToSend([sent]).map(({ key }) => key)
+    return answerOf(command, { ...(revision && { revision }), ...(files.length > 0 && { files }) })
+  })
+  if (again.length > 0 && joins === MOST_JOINS) throw new NetworkRequestError('NETWORK_ERROR')
+  return [...answers, ...(await post(again, joins + 1))]
+}
+
+/**
+ * The next post: of one page, and no markup twice. What is refused because somebody else was faster goes again at once, and
+ * would come behind the later change.
+ */
+export function takePost(commands: readonly Sent[]): readonly Sent[] {
+  const pageId = commands[0]?.pageKey.pageId
+  const taken = new Map<string, Sent>()
+  for (const command of commands) {
+    if (taken.size === MOST_IN_POST) break
+    if (command.pageKey.pageId === pageId && !taken.has(command.annotationId)) taken.set(command.annotationId, command)
+  }
+  return [...taken.values()]
+}
