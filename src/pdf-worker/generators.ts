@@ -166,11 +166,15 @@ export async function createDocumentFromMerge(input: { title: string; files: rea
   return toPdfFile(merged, input.title)
 }
 
+const PRINTED = 4
+
 /** What links look like is part of the drawing by now; they still lead where they did. */
 function keepLinks(page: EnginePage, links: readonly PdfDictionary[]): void {
   for (const link of links) {
     for (const look of ['AP', 'BS', 'C']) link.remove(look)
     link.set('Border', [0, 0, 0])
+    // Archive copies are made without what isn't printed.
+    link.set('F', (link.number('F') ?? 0) | PRINTED)
   }
   page.annotations = links
 }
