@@ -1,6 +1,7 @@
 import { keyedSingleFlight } from '@/core/async/calls'
 import { dispatch } from '@/core/store/access'
 import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
+import { wholeDocuments } from '@/documents/operations/cloud-documents'
 import { fetchLayersAction } from '@/documents/operations/layer-operations'
 import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
 import { catchUpWhenConnected } from './live-hub'
@@ -23,7 +24,18 @@ export const fetchWholeDocument = (documentId: string): Promise<void> =>
   })
 
 /** Until it is stopped, the document is whole here, and whole again after each lost connection. */
-export const keepDocumentWhole = (documentId: string): (() => void) =>
-  catchUpWhenConnected(() => {
-    fetchWholeDocument(documentId).catch((failure) => console.warn('Fetching a whole document failed', failure))
+export function keepDocumentWhole(documentId: string): () => void {
+  let isStopped = false
+  const stop = catchUpWhenConnected(() => {
+    wholeDocuments.delete(documentId)
+    fetchWholeDocument(documentId).then(
+      () => !isStopped && wholeDocuments.add(documentId),
+      (failure) => console.warn('Fetching a whole document failed', failure),
+    )
   })
+  return () => {
+    isStopped = true
+    wholeDocuments.delete(documentId)
+    stop()
+  }
+}

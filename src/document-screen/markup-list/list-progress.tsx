@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
-import { fetchWholeIfCloud } from '@/documents/operations/cloud-documents'
+import { fetchWholeIfCloud, wholeDocuments } from '@/documents/operations/cloud-documents'
 import { Loading } from '@/ui/kit/loading'
 
 declare module '@/core/store/ui-state' {
@@ -28,8 +28,12 @@ export function useShownProgress(isLoading: boolean): void {
 
 /** Fetches what others drew, also on pages that were never shown here. Answers whether that is under way. */
 export function useWholeDocument(documentId: string): boolean {
-  const [fetched, setFetched] = useState<string>()
+  const [fetched, setFetched] = useState(() => (wholeDocuments.has(documentId) ? documentId : undefined))
   useEffect(() => {
+    if (wholeDocuments.has(documentId)) {
+      setFetched(documentId)
+      return
+    }
     fetchWholeIfCloud(documentId)
       .catch((failure) => console.warn('Fetching the markups of a document failed', failure))
       .finally(() => setFetched(documentId))

@@ -32,6 +32,9 @@ export function listenToCloudDocuments(listener: () => void): () => void {
   return () => listeners.delete(listener)
 }
 
+/** All that others put into these is here, and what they do now is heard. */
+export const wholeDocuments = new Set<string>()
+
 /** Before something is done with all that a document has: others may have put more into it than was ever shown here. */
 export async function fetchWholeIfCloud(documentId: string): Promise<void> {
   if (isCloudDocument(getDocumentById(documentId)(getState()))) await cloudDocuments?.fetchWhole(documentId)

@@ -105,6 +105,10 @@ function Upload({ upload, title, state, reason }: UploadEvent) {
   const { kind, id, progress } = upload
   const remove = () => fileUploadsDeleteAction(kind, [id])
   const template = useStoreSelector((root) => (kind === 'documentTemplate' ? getCustomTemplates(root)[id] : undefined))
+  const use =
+    kind === 'cloudDocument'
+      ? { name: 'Open', run: () => openDocuments([id]) }
+      : template && { name: 'Create document', run: () => openNewDocumentDialog({ template }) }
   const percent = state === 'sending' && progress > 0 ? ` ${Math.floor(progress * 100)}%` : ''
   return (
     <li className="border-fore-500 py-2 not-first:border-t">
@@ -117,30 +121,17 @@ function Upload({ upload, title, state, reason }: UploadEvent) {
           {reason && <span className="block text-fore-200 text-xs">{reason}</span>}
         </span>
         <span className="shrink-0 text-fore-200 text-xs tabular-nums">{WORK[state] && `${WORK[state]}${percent}`}</span>
-        {state === 'done' && kind === 'cloudDocument' && (
+        {state === 'done' && use && (
           <Button
             plain
             primary
             size="sm"
             onClick={() => {
               remove()
-              openDocuments([id])
+              use.run()
             }}
           >
-            Open
-          </Button>
-        )}
-        {state === 'done' && template && (
-          <Button
-            plain
-            primary
-            size="sm"
-            onClick={() => {
-              remove()
-              openNewDocumentDialog({ template })
-            }}
-          >
-            Create document
+            {use.name}
           </Button>
         )}
         {state !== 'syncing' && !(state === 'done' && kind === 'cloudDocument') && (
