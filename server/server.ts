@@ -1,6 +1,5 @@
 import { createServer as createHttpServer, type Server } from 'node:http'
 import { join } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
@@ -28,6 +27,7 @@ import { driveRoutes } from './drives/drive-routes'
 import { requestSyncsRegularly } from './drives/sync-requests'
 import { createFileAddresses } from './files/addresses'
 import { createFolderPlace } from './files/byte-places'
+import { startJobProcess } from './files/job-process'
 import { openObjectStore } from './files/object-store'
 import { createPagePictures } from './files/page-pictures'
 import { resourceRoutes } from './files/resource-routes'
@@ -115,8 +115,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   await moveAvatars(db, settings)
   await forgetMails(db, settings)
   const signingKey = makeSigningKey(settings)
-  const startWorker = (program: string) => () => new Worker(program, { workerData: { engine: settings.engineFile } })
-  const startReading = startWorker(settings.readingProgram)
+  const startReading = () => startJobProcess(settings, settings.readingProgram)
   // Conversions take long, and nobody's upload waits for them.
   const uploads = createPdfReader(startReading, { share: 1, patience: 15_000 })
   const incoming = join(settings.dataFolder, 'incoming')
@@ -130,7 +129,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     files,
     tokens: await createTokens(db, settings, signingKey),
     addresses: createFileAddresses(settings),
-    pictures: createPagePictures(settings.dataFolder, files, startWorker(settings.pictureProgram)),
+    pictures: createPagePictures(settings.dataFolder, files, () => startJobProcess(settings, settings.pictureProgram)),
     converter: await createConverter(createPdfReader(startReading, { patience: 60_000 })),
     writeMarkups: createMarkupWriter(db),
   }

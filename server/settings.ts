@@ -25,6 +25,8 @@ export interface Settings {
   readonly feedbackAddress: string
   /** The built page */
   readonly pageFolder: string
+  /** Runs the next two in a process of their own */
+  readonly jobProgram: string
   /** Draws pictures of pages */
   readonly pictureProgram: string
   /** Reads PDFs that are sent or converted */
@@ -86,6 +88,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     mailFrom,
     feedbackAddress: environment.FEEDBACK_ADDRESS ?? mailFrom,
     pageFolder: resolve(environment.PAGE_FOLDER ?? 'dist'),
+    jobProgram: resolve('build/server/job-program.js'),
     pictureProgram: resolve('build/server/picture-worker.js'),
     readingProgram: resolve('build/server/reading-worker.js'),
     fontFile: resolve('src/ui/style/fonts/inter.woff2'),

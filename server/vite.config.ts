@@ -13,6 +13,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         main: 'server/main.ts',
+        'job-program': 'server/files/job-program.ts',
         'picture-worker': 'server/files/picture-worker.ts',
         'reading-worker': 'server/conversions/reading-worker.ts',
       },

@@ -1,5 +1,4 @@
-import type { Worker } from 'node:worker_threads'
-import { createWorkerPool, JobFailure } from '../files/worker-pool'
+import { createWorkerPool, JobFailure, type Worker } from '../files/worker-pool'
 import { ApiFailure } from '../http/failures'
 
 export interface PdfQuestion {

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { LIMIT_MEMORY } from '../files/memory-limit'
 
 const run = promisify(execFile)
 
@@ -16,7 +17,7 @@ const SHOWN = [
  * Builds a file system of its own in memory, with nothing but these places, for reading only, and the folder as /work;
  * then takes away the real one and becomes the program.
  */
-const SCRIPT = `
+const SCRIPT = `${LIMIT_MEMORY}
 set -e
 folder=$1 shown=$2; shift 2
 root=$folder/root

@@ -28,14 +28,14 @@ test('one painter draws many pages, and goes on after one that breaks it', async
 test('pages that take for ever leave painters to other people, and aren’t tried again at once', async () => {
   const [jobs, answers]: [number[], (() => void)[]] = [[], []]
   const start = () => {
-    const worker = new EventEmitter() as unknown as Worker
+    const worker = new EventEmitter()
     const postMessage = ({ page }: { page: number }) => {
       jobs.push(page)
       answers.push(() =>
         worker.emit('message', page < 9 ? { failure: 'too long' } : { result: new Uint8Array([page]) }),
       )
     }
-    return Object.assign(worker, { postMessage, ref: () => worker, unref: () => worker })
+    return Object.assign(worker, { postMessage, terminate: () => undefined })
   }
   const pictures = createPagePictures(mkdtempSync(join(tmpdir(), 'pictures-')), files, start)
   const read = (page: number, person: string) => pictures.read('b'.repeat(64), page, person).catch(String)

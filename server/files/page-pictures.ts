@@ -1,10 +1,9 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
 import { dirname, join } from 'node:path'
-import type { Worker } from 'node:worker_threads'
 import { findOldFiles, type Span } from './old-files'
 import type { FileStore } from './store'
-import { createWorkerPool } from './worker-pool'
+import { createWorkerPool, type Worker } from './worker-pool'
 
 export interface PictureJob {
   readonly path: string

@@ -1,5 +1,11 @@
-import type { Worker } from 'node:worker_threads'
 import { createFairQueue } from './fair-queue'
+
+/** A process, or a thread */
+export interface Worker {
+  on(event: 'message' | 'error' | 'exit', listener: (what: unknown) => void): unknown
+  postMessage(job: unknown): unknown
+  terminate(): unknown
+}
 
 type Answer<Result> = { readonly result: Result } | { readonly failure: string; readonly code?: string }
 
@@ -22,12 +28,14 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
   function start(): Worker {
     const started = startWorker()
     // These stay: a worker that has lost its listeners once never answers again.
-    started.on('message', (answer: Answer<Result>) => finish?.(answer))
-    started.on('error', (failure) => {
+    started.on('message', (answer) => finish?.(answer as Answer<Result>))
+    const end = (failure: string) => {
       if (worker !== started) return
       worker = undefined
-      finish?.({ failure: String(failure) })
-    })
+      finish?.({ failure })
+    }
+    started.on('error', (failure) => end(String(failure)))
+    started.on('exit', () => end('It was too much.'))
     return started
   }
 
@@ -41,12 +49,10 @@ function createHand<Job, Result>(startWorker: () => Worker, patience: number) {
     }, patience)
     const answer = await new Promise<Answer<Result>>((resolve) => {
       finish = resolve
-      current.ref()
       current.postMessage(job)
     })
     clearTimeout(timer)
     finish = undefined
-    current.unref()
     if ('result' in answer) return answer.result
     throw new JobFailure(answer.failure, answer.code)
   }

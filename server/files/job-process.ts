@@ -1,0 +1,21 @@
+import { spawn } from 'node:child_process'
+import type { Settings } from '../settings'
+import { LIMIT_MEMORY } from './memory-limit'
+import type { Worker } from './worker-pool'
+
+/** Does jobs in a process of its own, which may break or run out of memory without harm to the server. */
+export function startJobProcess({ jobProgram, engineFile }: Settings, worker: string): Worker {
+  const command = [process.execPath, jobProgram, worker, engineFile]
+  const [program = '', ...rest] =
+    process.platform === 'win32' ? command : ['/bin/sh', '-c', `${LIMIT_MEMORY}exec "$0" "$@"`, ...command]
+  const child = spawn(program, rest, { stdio: ['ignore', 'ignore', 'inherit', 'ipc'], serialization: 'advanced' })
+  // It ends with the server, and keeps nobody from ending.
+  child.unref()
+  child.channel?.unref()
+  return {
+    on: (event, listener) => child.on(event, listener),
+    // Whatever is wrong with the connection ends the process, too.
+    postMessage: (job) => child.send(job as object, () => undefined),
+    terminate: () => child.kill('SIGKILL'),
+  }
+}
