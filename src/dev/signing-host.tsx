@@ -23,7 +23,7 @@ export default function SigningHost() {
   useEffect(() => () => channel.close(), [channel])
   const address = groupId && signatureRoute.url({}, { groupId })
   return (
-    <main className="flex flex-col gap-4 p-8">
+    <main className="flex flex-col gap-4 p-8 text-fore-100">
       <h1 className="text-xl font-semibold">Ask another device for a signature</h1>
       <Button plain primary className="w-fit" onClick={async () => setGroupId(await channel.createGroup())}>
         Open a group

@@ -80,7 +80,7 @@ export function SignaturePad({ strokes, width, height, renderDrawing, className,
       {strokes.length === 0 && !isDrawing && (
         <div
           aria-hidden
-          className="absolute inset-x-[12.5%] top-[18%] border-b-2 border-dashed border-[#DEDEE1] pb-1 text-center leading-tight font-semibold text-[#DEDEE1]"
+          className="absolute inset-x-[12.5%] top-[max(18%,4rem)] border-b-2 border-dashed border-[#DEDEE1] pb-1 text-center leading-tight font-semibold text-[#DEDEE1]"
           style={{ fontSize: Math.min(width / 7.5, 64) }}
         >
           Sign here
