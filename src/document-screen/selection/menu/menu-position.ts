@@ -9,7 +9,7 @@ import { rectCorners } from '@/core/geometry/rectangles'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import type { PageRecord } from '@/documents/store/page-records'
 import { canvasPanelLayoutStore } from '../../panels/panel-layout'
-import { POPOVER_BOUNDS_MARGIN, placePopoverNearTarget, type WindowRect } from '../../toolbars/popover-placement'
+import { placePopoverNearTarget, type WindowRect } from '../../toolbars/popover-placement'
 
 /** The upright rectangle around points, grown on all sides */
 function around(points: readonly Point[], reach: number): WindowRect | null {
@@ -75,18 +75,6 @@ const SLIDE_MS = 250
 const areaOf = (element: Element): WindowRect => element.getBoundingClientRect()
 const isSeen = ({ left, top, right, bottom }: WindowRect) => right > left && bottom > top
 
-/** The part of the view that no open panel covers, if the bar has room there */
-function besidePanels(view: WindowRect, barWidth: number): WindowRect {
-  const free = { ...view }
-  for (const panel of document.querySelectorAll<HTMLElement>('[data-panel-container]')) {
-    const area = areaOf(panel)
-    if (panel.dataset.panelContainer === 'left') free.left = Math.max(free.left, area.right)
-    else if (panel.dataset.panelContainer === 'right') free.right = Math.min(free.right, area.left)
-    else free.bottom = Math.min(free.bottom, area.top)
-  }
-  return free.right - free.left > barWidth + 2 * POPOVER_BOUNDS_MARGIN ? free : view
-}
-
 /**
  * Keeps the bar beside the selection while the page zooms and scrolls and everything around it moves. It writes the place
  * straight to the element: nothing is rendered for it. Only the side to which the bar's menus open is a state.
@@ -120,13 +108,15 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
       .map(areaOf)
       .filter(isSeen)
     const view = viewport.getViewBox()
+    // Open panels lie over the view.
+    const { covered } = viewport
     const bounds = {
-      left: container.left + view.left,
+      left: container.left + view.left + covered.left,
       top: container.top + view.top,
-      right: container.left + view.right,
+      right: container.left + view.right - covered.right,
       bottom: container.top + view.bottom,
     }
-    const placement = placePopoverNearTarget({ target, bounds: besidePanels(bounds, size.width), size, avoid })
+    const placement = placePopoverNearTarget({ target, bounds, size, avoid })
     element.style.left = `${Math.round(placement.left)}px`
     element.style.top = `${Math.round(placement.top)}px`
     setSide(placement.side)
