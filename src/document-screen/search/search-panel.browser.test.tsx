@@ -76,3 +76,9 @@ test('what is not there is said, and how to search can be chosen', async () => {
   await page.getByRole('switch', { name: 'Case-sensitive' }).click()
   await expect.element(page.getByText('Please try a different term')).toBeVisible()
 })
+
+test('who searches a scan hears that it has no text', async () => {
+  await openBesidePages([{ content: '0 0 50 50 re f' }], (documentKey) => <Screen documentKey={documentKey} />)
+  await field().fill('door')
+  await expect.element(page.getByText('has no text')).toBeVisible()
+})

@@ -7,13 +7,20 @@ import { HitList, searchResultsHeight } from './hit-list'
 import { SearchHeader } from './search-header'
 import { type Search, useSearch } from './use-search'
 
-function NoHits({ search: { isInProgress, stored } }: { readonly search: Search }) {
+function NoHits({ search: { isInProgress, isInVain, stored } }: { readonly search: Search }) {
   const state = stored ? (isInProgress ? 'inProgress' : 'noMatch') : 'emptyState'
+  const isScan = isInVain && state === 'noMatch'
   return (
     <EmptyState.Root>
       <EmptyState.Icon icon={ICON_DEFINITIONS.search} className={isInProgress ? 'animate-pulse' : ''} />
-      <EmptyState.Title>{getEditorTranslation(`canvas.search.${state}.title`)}</EmptyState.Title>
-      <EmptyState.Description>{getEditorTranslation(`canvas.search.${state}.description`)}</EmptyState.Description>
+      <EmptyState.Title>
+        {isScan ? 'This document\nhas no text' : getEditorTranslation(`canvas.search.${state}.title`)}
+      </EmptyState.Title>
+      <EmptyState.Description>
+        {isScan
+          ? 'Its pages are pictures, as those of scans:\ntheir words can’t be found'
+          : getEditorTranslation(`canvas.search.${state}.description`)}
+      </EmptyState.Description>
     </EmptyState.Root>
   )
 }

@@ -74,6 +74,7 @@ export function useSearch() {
   const options = useStoreSelector(selectUiValue('canvasSearchParams'))
   const results = useStoreSelector(selectUiValue('canvasSearchResults'))
   const isInProgress = useStoreSelector(selectUiValue('canvasSearchInProgress')) ?? false
+  const isInVain = useStoreSelector(selectUiValue('canvasSearchIsInVain')) ?? false
   const focused = useStoreSelector(selectUiValue('canvasSearchFocusedResult'))
   const hits = useMemo(() => groupSearchResults(results?.results), [results])
   const regexp = useMemo(() => buildSearchRegexp(stored, options), [stored, options])
@@ -113,6 +114,7 @@ export function useSearch() {
     hits,
     regexp,
     isInProgress,
+    isInVain,
     /** Among all hits, from 0 */
     position: positionOf(hits, focused),
     select,

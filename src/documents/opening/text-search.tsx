@@ -31,6 +31,8 @@ declare module '@/core/store/ui-state' {
     canvasSearching?: boolean
     canvasSearchResults?: { readonly results: SearchResults } | null
     canvasSearchInProgress?: boolean
+    /** Nothing can ever be found: all pages are pictures. */
+    canvasSearchIsInVain?: boolean
     /** The hit that the user is at */
     canvasSearchFocusedResult?: HitPlace | null
   }
@@ -43,6 +45,7 @@ for (const name of [
   'canvasSearching',
   'canvasSearchResults',
   'canvasSearchInProgress',
+  'canvasSearchIsInVain',
   'canvasSearchFocusedResult',
 ] as const) {
   registerUiValue(name, undefined, { persist: false, reach: 'window' })
@@ -105,6 +108,21 @@ export async function searchDocument(
   }
 }
 
+/** Scans show words, but have none that could be found. */
+async function hasText(document: AnyDocument, signal: AbortSignal): Promise<boolean> {
+  const found = new AbortController()
+  await forEachPageResource(
+    document,
+    async (file, fileIndex) => {
+      const { lines } = await sdkGetPageText(file, fileIndex)
+      if (lines.length > 0) found.abort()
+    },
+    // What can't be read may hold text.
+    { signal: AbortSignal.any([signal, found.signal]), onFailure: () => found.abort() },
+  )
+  return found.signal.aborted
+}
+
 /** An answer that comes sooner shows neither an empty list nor that something is going on. */
 const PATIENCE_MS = 80
 const PUBLISH_INTERVAL_MS = 200
@@ -145,8 +163,11 @@ function runDocumentSearch(document: DocumentHandle, text: string, params: Searc
     })
   }
   async function run(): Promise<void> {
-    await searchDocument(document, text, params ?? {}, { onResults, signal: aborter.signal })
-    if (aborter.signal.aborted) return
+    const { signal } = aborter
+    const results = await searchDocument(document, text, params ?? {}, { onResults, signal })
+    const isInVain = !results && !signal.aborted && !(await hasText(document, signal))
+    if (signal.aborted) return
+    uiSet('canvasSearchIsInVain', isInVain)
     publish.finalize()
     clearTimeout(waiting)
     uiSet('canvasSearchInProgress', false)
