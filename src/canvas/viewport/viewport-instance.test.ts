@@ -52,6 +52,13 @@ test.each<[string, GoToTarget, number[]]>([
   expect(view(viewport)).toEqual(expected)
 })
 
+test('a box that is gone to lies beside an open panel', () => {
+  const viewport = open()
+  viewport.setCovered({ ...sides(), left: 600 })
+  viewport.goTo({ box: { left: 100, top: 100, right: 200, bottom: 150 } }, AT_ONCE)
+  expect(view(viewport)).toEqual([4, 200, -250])
+})
+
 test('what was moved out from behind a panel goes back once the panel is closed', () => {
   const viewport = open()
   viewport.goTo({ itemIndex: 0, fitMode: 'width' }, AT_ONCE)

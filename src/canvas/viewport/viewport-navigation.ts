@@ -188,8 +188,8 @@ export class ViewportNavigation extends ViewportMotion {
 
   #placeOf(target: GoToTarget): SceneMatrix {
     const { point, preserveScale = point !== undefined, getScale = fitWhole, left = 0, top = 0 } = target
-    const view = this.getViewBox()
-    const content = this.getContentDimensions()
+    const view = target.box ? this.#uncoveredBox() : this.getViewBox()
+    const content = { width: rectWidth(view), height: rectHeight(view) }
     const scaleFor = (box: SceneRect) =>
       this.getBoundScale(
         preserveScale
@@ -212,6 +212,13 @@ export class ViewportNavigation extends ViewportMotion {
     const place: SceneMatrix = [scale, 0, 0, scale, start.x * scale + view.left + x, start.y * scale + view.top + y]
     const isWholeItem = !point && !target.box && !left && !top
     return isWholeItem ? this.getBoundTransformation(place) : this.#withoutEmptiness(place)
+  }
+
+  /** What is looked at shouldn't lie behind an open panel, unless that leaves hardly any room beside it. */
+  #uncoveredBox(): EdgeRect<'view'> {
+    const view = this.getViewBox()
+    const free = { ...view, left: view.left + this.covered.left, right: view.right - this.covered.right }
+    return rectWidth(free) > rectWidth(view) / 4 ? free : view
   }
 
   /** What lies near an end of the scene is seen well there: nobody needs the emptiness beyond it. */

@@ -34,19 +34,11 @@ export function LayerMenu(props: LayerMenuProps) {
   return (
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger asChild>
-        <Button
-          size={null}
-          tight
-          aria-label="Edit Layer"
-          title="Edit Layer"
-          tabIndex={-1}
-          className={EDIT_BUTTON}
-          onClick={(event) => event.stopPropagation()}
-        >
+        <Button size={null} tight aria-label="Edit Layer" title="Edit Layer" tabIndex={-1} className={EDIT_BUTTON}>
           <QlIcon icon={ICON_DEFINITIONS.edit} width={10} />
         </Button>
       </DropdownMenu.Trigger>
-      <DropdownMenu.Content align="start" onClick={(event) => event.stopPropagation()}>
+      <DropdownMenu.Content align="start">
         <Items {...props} />
       </DropdownMenu.Content>
     </DropdownMenu.Root>

@@ -9,7 +9,7 @@ import { Button } from '@/ui/kit/button/button'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { Swatches } from './color-swatches'
 import type { MarkupColumn } from './columns'
-import { type ColorRequest, EditableColor, EditableText } from './inline-editors'
+import { type ColorRequest, EditableCell, EditableColor, EditableText } from './inline-editors'
 import type { MarkupColor, MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
 
@@ -114,7 +114,7 @@ function ColorCell({
   if (!first) return null
   const rule = COLOR_RULES[getAnnotationType(row.annotation) as AnnotationType]
   const swatches = (
-    <span data-copy-text={colors.map(({ color }: MarkupColor) => color).join(', ')}>
+    <span className="min-w-0 overflow-hidden" data-copy-text={colors.map(({ color }: MarkupColor) => color).join(', ')}>
       <Swatches colors={colors} width={width} />
     </span>
   )
@@ -203,11 +203,12 @@ export function MarkupCell({ column, row, width, context }: MarkupCellProps) {
         />
       )
     case 'layer':
-      return (
-        <span className="relative flex size-full min-w-0 items-center bg-inherit">
+      return isAdvanced && canEdit(row) ? (
+        <EditableCell editor={context.renderLayerMenu(row)}>
           <PlainText text={row.layer} />
-          {isAdvanced && canEdit(row) && context.renderLayerMenu(row)}
-        </span>
+        </EditableCell>
+      ) : (
+        <PlainText text={row.layer} />
       )
     case 'lock': {
       const isLocked = Boolean(row.annotation.isLocked)

@@ -50,7 +50,7 @@ export const MarkupLine = memo(function MarkupLine(props: MarkupLineProps) {
           <span
             key={column.id}
             className={cx(
-              'flex h-full shrink-0 items-center overflow-hidden bg-inherit',
+              'flex h-full shrink-0 items-center overflow-hidden',
               !column.isFixed && 'px-1.5',
               context.isAdvanced && 'border-l border-fore-500/50 first:border-l-0',
             )}
