@@ -37,10 +37,13 @@ const quoted = (value: string): string => (value ? `"${value.replaceAll('"', '""
 const harmless = (text: string): string =>
   /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d.,]+$/.test(text) ? `'${text}` : text
 
-interface CsvOptions {
+export interface ShownMarkups {
   readonly rows: readonly MarkupRow[]
   readonly columns: readonly MarkupColumn[]
   readonly isCombined: boolean
+}
+
+interface CsvOptions extends ShownMarkups {
   /** The name of who made a markup, for readers elsewhere */
   readonly authorOf: (row: MarkupRow) => string
 }

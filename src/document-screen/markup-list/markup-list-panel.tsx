@@ -1,13 +1,11 @@
 import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import { saveFile } from '@/core/files/device-files'
-import { getState, useStoreSelector } from '@/core/store/access'
-import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
+import { useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { isMultiBookDocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { getBookSelection } from '@/documents/annotations/selection'
 import { type DocumentHandle, DocumentHandleContext } from '@/documents/opening/document-handle'
-import { getDocumentById, getDocumentKeyTitle } from '@/documents/store/documents-slice'
 import { can, canEditAnnotation } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -15,13 +13,11 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { Loading } from '@/ui/kit/loading'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
-import { messageError } from '@/ui/toasts/toasts-slice'
 import { EmptyState } from '../panels/empty-state'
 import { canvasPanelLayoutStore } from '../panels/panel-layout'
 import { PanelHeaderPortal } from '../panels/side-panel/panel-header'
 import type { SidePanelProps } from '../panels/side-panel-table'
 import { MARKUP_LIST_COLUMNS, visibleColumns } from './columns'
-import { buildMarkupCsv, csvFileName } from './csv-export'
 import { FilterBar } from './filters/filter-bar'
 import { ColorEditor, type ColorRequest } from './inline-editors'
 import { LayerMenu } from './layer-menu'
@@ -29,11 +25,10 @@ import { ListHeader } from './list-header'
 import { passing, rowsInOrder, rowTests, sortRows } from './list-lines'
 import { ListOptions } from './list-options'
 import { useShownProgress, useWholeDocument } from './list-progress'
-import { markupUserName } from './markup-author'
 import type { CellContext } from './markup-cells'
-import type { MarkupRow } from './markup-rows'
 import { MarkupTable, type MarkupTableHandle } from './markup-table'
 import { createRowActions } from './row-actions'
+import { saveMarkupCsv } from './save-csv'
 import { useMarkupRows } from './use-markup-rows'
 import { EMPTY_MARKUP_FILTERS, filtersIn, markupListView } from './view-state'
 
@@ -52,7 +47,14 @@ const NoMarkups = ({ isLoading }: { readonly isLoading: boolean }) => (
   </EmptyState.Root>
 )
 
-const CANT_SAVE = 'export markup list'
+function UnreadablePages({ pages }: { readonly pages: readonly number[] }) {
+  const numbers = `${pages.slice(0, 5).join(', ')}${pages.length > 5 ? ' …' : ''}`
+  return (
+    <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">
+      {`The file's markups on ${pages.length === 1 ? 'page' : 'pages'} ${numbers} can't be read. All others are listed.`}
+    </p>
+  )
+}
 
 function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
   const { rows, isLoading: isReading, unreadable } = useMarkupRows(documentKey)
@@ -108,19 +110,11 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
     }
   }, [actions, documentKey, role, userId, isAdvanced, view.rowSize])
 
-  async function exportRows() {
-    const state = getState()
-    const people = { user: getCurrentUser(state), users: getDocumentById(documentKey.documentId)(state)?.users }
-    const authorOf = ({ annotation }: MarkupRow) => markupUserName(annotation, people)
-    try {
-      const exported = rowsInOrder(sortRows(shown, view.sorting), groupBy)
-      const text = buildMarkupCsv({ rows: exported, columns, isCombined, authorOf })
-      const name = csvFileName(getDocumentKeyTitle(documentKey)(getState()) ?? '')
-      await saveFile(new File([text], name, { type: 'text/csv' }))
-    } catch {
-      messageError('The list of markups could not be saved.', { messageId: CANT_SAVE })
-    }
+  const exportRows = () => {
+    const exported = rowsInOrder(sortRows(shown, view.sorting), groupBy)
+    return saveMarkupCsv(documentKey, { rows: exported, columns, isCombined })
   }
+  const whyNotExport = isCombined ? 'Select a drawing to export markup' : isLoading && 'Markups are still loading'
 
   if (rows.length === 0) return <NoMarkups isLoading={isLoading} />
   return (
@@ -136,13 +130,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
                 <IconButton
                   label="Export markups as CSV"
                   icon={ICON_DEFINITIONS.exportCSV}
-                  whyNot={
-                    isCombined
-                      ? 'Select a drawing to export markup'
-                      : isLoading
-                        ? 'Markups are still loading'
-                        : undefined
-                  }
+                  whyNot={whyNotExport || undefined}
                   onClick={exportRows}
                 />
                 <ListOptions
@@ -157,11 +145,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
           />
         </PanelHeaderPortal>
       </TooltipGroup>
-      {unreadable.length > 0 && (
-        <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">
-          {`The file's markups on ${unreadable.length === 1 ? 'page' : 'pages'} ${unreadable.slice(0, 5).join(', ')}${unreadable.length > 5 ? ' …' : ''} can't be read. All others are listed.`}
-        </p>
-      )}
+      {unreadable.length > 0 && <UnreadablePages pages={unreadable} />}
       <div className="relative min-h-0 flex-1">
         <MarkupTable
           ref={table}
