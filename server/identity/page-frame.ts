@@ -11,13 +11,13 @@ const colors = (theme: Colors, back: keyof Colors, card: keyof Colors, soft: key
   `--back: ${theme[back]}; --card: ${theme[card]}; --fore: ${theme['shade-900']}; --soft: ${theme[soft]}; ` +
   `--line: ${theme['shade-400']}; --focus: ${theme['primary-500']}; --bad: ${theme['danger-500']}`
 
-/** As the application looks, in light and dark, in one small file. */
+/** As the application looks, in light and dark, in one small file. Nothing moves up when a page says more than the last one. */
 const STYLE = `
 @font-face { font-family: Inter; src: url("${FONT}") format("woff2"); font-weight: 100 900; font-display: swap }
 :root { color-scheme: light dark; ${colors(THEME_COLORS.light, 'back-300', 'back-100', 'shade-500')} }
 @media (prefers-color-scheme: dark) { :root { ${colors(THEME_COLORS.dark, 'back-100', 'back-200', 'shade-700')} } }
 * { box-sizing: border-box }
-body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 16px; background: var(--back); color: var(--fore);
+body { margin: 0; min-height: 100vh; display: grid; place-items: start center; padding: clamp(16px, 50vh - 280px, 160px) 16px 16px; background: var(--back); color: var(--fore);
   font: 400 ${SCALE['text-base']}/1.4 -apple-system, BlinkMacSystemFont, Inter, Helvetica, Arial, sans-serif; -webkit-font-smoothing: antialiased; overflow-wrap: anywhere }
 main { width: min(100%, 360px); padding: 32px; background: var(--card); border-radius: ${SCALE['radius-2xl']}; box-shadow: ${SCALE['shadow-md']} }
 h1 { margin: 0 0 4px; font-size: ${SCALE['text-3xl']}; font-weight: 600 }

@@ -23,7 +23,7 @@ export const outboxRoutes: Routes = {
       ({ recipient, subject, text, created }) =>
         html`<article>
           <h2>${subject}</h2>
-          <p>To ${recipient}, ${created.toLocaleString('en')}</p>
+          <p>To ${recipient}, ${created.toLocaleString('en', { dateStyle: 'medium', timeStyle: 'short' })}</p>
           <p style="white-space: pre-wrap; overflow-wrap: anywhere">${withLinks(text)}</p>
         </article>`,
     )

@@ -92,8 +92,9 @@ export const DocumentTile = memo(function DocumentTile({
           {isDeleted && 'Deleted '}
           <LastOpened document={document} never="Never opened" />
         </span>
-        {!isDeleted && !isSelected && !isSelecting && (
-          <span className="mt-1.5 flex items-center gap-1.5">
+        {!isDeleted && (
+          // They keep their room, or all titles would move as soon as one document is chosen.
+          <span className={cx('mt-1.5 flex items-center gap-1.5', (isSelected || isSelecting) && 'invisible')}>
             <ShareButton document={document} size="lg" isOutlined />
             <GridTagsButton document={document} />
           </span>

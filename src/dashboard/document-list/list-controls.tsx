@@ -89,7 +89,7 @@ export function LayoutPicker({ isLarge = false }: { readonly isLarge?: boolean }
         <Button
           size={null}
           aria-label={`Layout: ${current.label}`}
-          className={cx('gap-1 text-fore-300', isLarge ? 'size-control justify-center rounded-full' : 'h-5 rounded-sm')}
+          className={cx('gap-1', isLarge ? 'size-control justify-center rounded-full' : 'h-5 rounded-sm text-fore-300')}
         >
           <QlIcon icon={current.icon} width={isLarge ? 16 : 14} />
           {!isLarge && <QlIcon icon={ICON_DEFINITIONS.navDown} width={8} />}
@@ -102,7 +102,7 @@ export function LayoutPicker({ isLarge = false }: { readonly isLarge?: boolean }
         >
           {LAYOUTS.map((layout) => (
             <DropdownMenu.MenuItem key={layout.value} type="radio" value={layout.value} showIndicator>
-              <QlIcon icon={layout.icon} width={12} className="text-fore-200" />
+              <QlIcon icon={layout.icon} width={15} className="text-fore-200" />
               {layout.label}
             </DropdownMenu.MenuItem>
           ))}

@@ -45,7 +45,7 @@ function GroupingMenu() {
           onValueChange={(next) => changeLibraryView({ grouping: next as LibraryView['grouping'] })}
         >
           {Object.entries(GROUPINGS).map(([value, label]) => (
-            <DropdownMenu.MenuItem key={value} type="radio" value={value} showIndicator className="min-h-control">
+            <DropdownMenu.MenuItem key={value} type="radio" value={value} showIndicator>
               {label}
             </DropdownMenu.MenuItem>
           ))}

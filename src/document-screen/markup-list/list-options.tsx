@@ -36,7 +36,7 @@ const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
   <Submenu hasPictures={false} label={`${label}: ${choices.find(([choice]) => choice === value)?.[1] ?? ''}`}>
     <DropdownMenu.RadioGroup value={value} onValueChange={onChange}>
       {choices.map(([choice, name]) => (
-        <DropdownMenu.MenuItem key={choice} type="radio" select showIndicator value={choice} className="min-h-control">
+        <DropdownMenu.MenuItem key={choice} type="radio" select showIndicator value={choice}>
           {name}
         </DropdownMenu.MenuItem>
       ))}
@@ -63,7 +63,6 @@ function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps
               checked={isGrouped || isColumnShown(view, column.id)}
               disabled={isGrouped}
               title={isGrouped ? 'Grouped columns cannot be hidden' : undefined}
-              className="min-h-control"
               onCheckedChange={() => void toggleColumnVisibility(column.id)}
             >
               {columnLabel(column, isCombined)}
@@ -89,10 +88,10 @@ function AdvancedOptions({ groupBy, isCombined, onReset }: Omit<ListOptionsProps
         onChange={(next) => void setListView({ rowSize: next as RowSize })}
       />
       <DropdownMenu.Separator />
-      <DropdownMenu.Item select className="min-h-control" onSelect={() => void setListView({ columnSizing: {} })}>
+      <DropdownMenu.Item select onSelect={() => void setListView({ columnSizing: {} })}>
         Distribute
       </DropdownMenu.Item>
-      <DropdownMenu.Item select className="min-h-control" onSelect={onReset}>
+      <DropdownMenu.Item select onSelect={onReset}>
         Reset
       </DropdownMenu.Item>
       <DropdownMenu.Separator />
@@ -116,7 +115,6 @@ export function ListOptions({ viewMode, canSwitchView, ...advanced }: ListOption
             select
             showIndicator
             checked={isAdvanced}
-            className="min-h-control"
             onCheckedChange={(isOn) => void setListView({ viewMode: isOn ? 'advanced' : 'basic' })}
           >
             Advanced View
@@ -129,7 +127,6 @@ export function ListOptions({ viewMode, canSwitchView, ...advanced }: ListOption
           select
           showIndicator
           checked={showHyperlinks}
-          className="min-h-control"
           onCheckedChange={(isOn) => void setListView({ showHyperlinks: isOn })}
         >
           Show navigation links

@@ -17,7 +17,8 @@ import { type HandedFiles, readHandedFiles } from '@/integrations/cloud-drives/h
 import { nativeAppLink } from '@/integrations/cloud-drives/native-links'
 import { openCloudFiles } from '@/integrations/cloud-drives/open-cloud-files'
 import { createLocalDocument } from '@/sync/local-documents'
-import { Logo } from '@/ui/icons/logo'
+import { FailureView } from '@/ui/failures/failure-view'
+import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import type { ScreenProps } from '../screen-table'
@@ -29,12 +30,12 @@ const query = () => new URLSearchParams(getHistory().location.search)
 const goHome = () => replaceLocation(rootRoute())
 
 const Notice = ({ children }: { readonly children: ReactNode }) => (
-  <main className="flex min-h-dvh flex-col items-center justify-center gap-4 p-8 text-center">
-    <Logo width={40} />
-    <p>{children}</p>
-    <Button plain primary onClick={goHome}>
-      Go back home
-    </Button>
+  <main className="h-dvh">
+    <FailureView icon={<LogoWatermark />} title={children}>
+      <Button plain primary shape="pill" onClick={goHome}>
+        Go back home
+      </Button>
+    </FailureView>
   </main>
 )
 
@@ -167,9 +168,5 @@ export function OpenFromChat() {
     }
   })
   if (!hasFailed) return <Splash />
-  return (
-    <Notice>
-      Unable to process the file: <b>{title}</b>
-    </Notice>
-  )
+  return <Notice>Unable to process the file: {title}</Notice>
 }

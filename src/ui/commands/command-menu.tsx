@@ -24,8 +24,8 @@ export type CommandGroups<Context> = readonly (readonly (Command<Context> | Comm
 
 function Picture({ icon: Icon, isOn = false }: { icon: IconDefinition | CommandPicture | undefined; isOn?: boolean }) {
   return (
-    <span className="flex w-4 shrink-0 justify-center text-fore-200">
-      {typeof Icon === 'function' ? <Icon isOn={isOn} /> : Icon && <QlIcon icon={Icon} width={14} />}
+    <span className="flex w-[0.9375rem] shrink-0 justify-center text-fore-200">
+      {typeof Icon === 'function' ? <Icon isOn={isOn} /> : Icon && <QlIcon icon={Icon} width={15} />}
     </span>
   )
 }
@@ -74,8 +74,6 @@ function useSelect(whyNot: string | undefined, run: RunCommand, keepsOpen = fals
   }
 }
 
-const ROW = 'min-h-control gap-2.5 py-1'
-
 interface WhyNotRowProps {
   readonly label: string
   readonly whyNot: string | undefined
@@ -105,7 +103,6 @@ function CommandItem<Context>({ command, context, hasPictures }: CommandItemProp
       {...(isOn !== undefined && { type: 'checkbox', checked: isOn })}
       aria-disabled={whyNot ? true : undefined}
       textValue={label}
-      className={ROW}
       contentClassName={whyNot ? 'text-fore-300' : command.isDanger ? 'text-negative' : undefined}
       onSelect={select}
     >
@@ -137,7 +134,6 @@ export function Submenu({ label, icon, whyNot, hasPictures = true, children }: S
     return (
       <DropdownMenu.MenuItem
         aria-disabled
-        className={ROW}
         contentClassName="text-fore-300"
         onSelect={(event) => event.preventDefault()}
       >
@@ -156,7 +152,7 @@ export function Submenu({ label, icon, whyNot, hasPictures = true, children }: S
   }
   return (
     <DropdownMenu.Sub>
-      <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger} className={ROW}>
+      <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger}>
         {hasPictures && <Picture icon={icon} />}
         <span className="flex-1">{label}</span>
         <QlIcon icon={ICON_DEFINITIONS.chevronRight} width={8} className="text-fore-200" />

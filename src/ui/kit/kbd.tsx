@@ -6,7 +6,7 @@ export function Kbd({ className, ...rest }: ComponentProps<'kbd'>) {
   return (
     <kbd
       className={cx(
-        'h-3.5 min-w-3.5 shrink-0 rounded-sm px-1 text-center align-middle font-sans text-[8px] uppercase leading-[14px]',
+        'h-4 min-w-4 shrink-0 rounded-sm px-1 text-center align-middle font-sans text-[10px] capitalize leading-4',
         'text-fore-300 outline outline-1 outline-shade-400',
         className,
       )}

@@ -28,7 +28,7 @@ export function keepMenuOpenOnSelect(event: Event): void {
 }
 
 const ITEM =
-  'flex w-full items-center rounded-sm text-xs font-normal whitespace-normal wrap-anywhere gap-2.5 px-2 py-0.5 pointer-coarse:min-h-control data-highlighted:bg-back-next'
+  'flex w-full items-center rounded-sm text-xs font-normal whitespace-normal wrap-anywhere gap-2.5 min-h-7 px-2 py-0.5 pointer-coarse:min-h-control data-highlighted:bg-back-next'
 
 type SelectHandler = (event: Event) => void
 

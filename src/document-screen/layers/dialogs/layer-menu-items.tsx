@@ -51,7 +51,6 @@ export function LayerMenuItems({
             type="checkbox"
             checked={isChosen}
             textValue={layer.label}
-            className="min-h-control"
             onSelect={() => onSelect(layer.id)}
           >
             <span title={layer.label} className="max-w-60 min-w-0 flex-1 truncate">

@@ -20,14 +20,13 @@ export function NewLayerItem({ documentKey, onCreated }: NewLayerItemProps) {
       <DropdownMenu.Separator />
       <DropdownMenu.MenuItem
         aria-disabled={whyNot ? true : undefined}
-        className="min-h-control"
         contentClassName={whyNot && 'text-fore-300'}
         onSelect={(event) => {
           if (whyNot) return event.preventDefault()
           openNewLayerDialog({ documentKey, onCreated: ({ id }) => onCreated(id) })
         }}
       >
-        <QlIcon icon={ICON_DEFINITIONS.plus} width={14} className="text-fore-200" />
+        <QlIcon icon={ICON_DEFINITIONS.plus} width={15} className="text-fore-200" />
         <span className="flex-1">
           {messageText('contextMenu.annotations.newLayer')}
           {whyNot && <span className="block text-2xs">{messageText(whyNot)}</span>}

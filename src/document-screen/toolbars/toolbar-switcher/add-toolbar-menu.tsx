@@ -8,8 +8,6 @@ import { addBlankToolbar, addPresetToolbar } from './toolbar-actions'
 import { importToolbar, isToolbarFile, TOOLBAR_FILE_EXTENSION } from './toolbar-files'
 import { ToolbarIcon } from './toolbar-icon'
 
-const ROW = 'h-8 gap-2.5'
-
 /** A new toolbar: empty, from a file, or with the tools of a trade */
 export function AddToolbarMenu() {
   const [isOpen, setIsOpen] = useState(false)
@@ -25,19 +23,14 @@ export function AddToolbarMenu() {
         <IconButton label="Add toolbar" icon={ICON_DEFINITIONS.plus} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content side="right" align="start" className="w-44">
-        <DropdownMenu.IconItem icon={ICON_DEFINITIONS.add} className={ROW} onSelect={() => void addBlankToolbar()}>
+        <DropdownMenu.IconItem icon={ICON_DEFINITIONS.add} onSelect={() => void addBlankToolbar()}>
           New blank toolbar
         </DropdownMenu.IconItem>
-        <DropdownMenu.IconItem
-          select
-          icon={ICON_DEFINITIONS.import}
-          className={ROW}
-          onSelect={() => void addFromFile()}
-        >
+        <DropdownMenu.IconItem select icon={ICON_DEFINITIONS.import} onSelect={() => void addFromFile()}>
           Import toolbar
         </DropdownMenu.IconItem>
         <DropdownMenu.Sub>
-          <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger} className={ROW}>
+          <DropdownMenu.MenuItem component={DropdownMenu.SubTrigger}>
             <ToolbarIcon icon="other" />
             From presets
           </DropdownMenu.MenuItem>
@@ -48,7 +41,6 @@ export function AddToolbarMenu() {
                 select
                 aria-label={`Select ${name} preset`}
                 textValue={name}
-                className={ROW}
                 onSelect={async () => {
                   if (await addPresetToolbar(id)) setIsOpen(false)
                 }}

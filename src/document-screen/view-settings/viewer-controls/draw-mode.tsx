@@ -29,7 +29,7 @@ export function TouchToAnnotate() {
           onValueChange={(mode) => void dispatch(setUserLocalSetting('drawMode', mode))}
         >
           {Object.entries(DRAW_MODES).map(([mode, { caption, icon }]) => (
-            <DropdownMenu.MenuItem key={mode} type="radio" value={mode} className="min-h-control">
+            <DropdownMenu.MenuItem key={mode} type="radio" value={mode}>
               <span className="flex w-6 justify-center">
                 {mode === stored && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
               </span>

@@ -54,7 +54,6 @@ interface ItemInnerProps extends Omit<ButtonProps, keyof GroupVariants>, GroupVa
   checkedColor?: ButtonColor
   uncheckedColor?: ButtonColor
   shape?: ButtonVariants['shape']
-  'data-state'?: 'checked' | 'unchecked'
 }
 
 const PLATE = 'bg-back-100 dark:bg-back-400 border-fore-500 shadow-xs dark:border-transparent dark:shadow-none'
@@ -72,7 +71,8 @@ function ItemInner({
 }: ItemInnerProps) {
   const group = use(GroupContext)
   const [rest, { size, color }] = parse({ size: group.size, ...props })
-  const isChecked = rest['data-state'] === 'checked'
+  // A tooltip around the option writes its own state into `data-state`.
+  const isChecked = rest['aria-checked'] === true
   const reach = size === 'xs' ? '-inset-[calc(0.125rem+2px)]' : '-inset-[calc(0.25rem+2px)]'
   return (
     <Button
