@@ -13,7 +13,7 @@ import type { RowActions } from './row-actions'
 
 /** Seen under the pointer, on the chosen row and while its window is open */
 export const EDIT_BUTTON =
-  'absolute inset-y-0 right-0 hidden items-center px-1 text-fore-200 group-hover/row:flex group-data-chosen/row:flex data-[state=open]:flex focus-visible:flex'
+  'absolute inset-y-0 right-0 hidden items-center px-0.5 text-fore-200 group-hover/row:flex group-data-chosen/row:flex data-[state=open]:flex focus-visible:flex'
 
 const EditButton = ({ name, ...rest }: ButtonProps & { readonly name: string }) => (
   <Button
@@ -37,7 +37,7 @@ interface EditableCellProps {
 
 /** What it shows makes room for the button. */
 export const EditableCell = ({ children, editor }: EditableCellProps) => (
-  <span className="relative flex size-full min-w-0 items-center group-hover/row:pr-4.5 group-data-chosen/row:pr-4.5">
+  <span className="relative flex size-full min-w-0 items-center group-hover/row:pr-4 group-data-chosen/row:pr-4">
     {children}
     {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row. */}
     {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys don't reach the row. */}

@@ -27,7 +27,7 @@ interface SelectionMenuProps {
   readonly isCompact?: boolean
   /** Where a docked bar stands */
   readonly dock?: (bar: ReactNode) => ReactNode
-  /** What the bar beside the selection lies in; by default, it lies over everything. */
+  /** What the bar beside the selection lies in, null until that is there; by default, it lies over everything. */
   readonly layer?: HTMLElement | null
 }
 
@@ -61,7 +61,7 @@ function MenuOfSelection({
   const target = useSelectionTarget(data, pageKey)
 
   const bar = useRef<HTMLDivElement>(null)
-  const isFloating = isShown && !isDocked
+  const isFloating = isShown && !isDocked && layer !== null
   const side = useMenuPosition({
     bar,
     viewport,
@@ -91,28 +91,29 @@ function MenuOfSelection({
     <SelectionMenuProvider value={menu}>
       <SelectionContextMenu target={target} />
       {isShown &&
-        (isDocked
-          ? (dock?.(
-              <div data-selection-menu="docked" role="toolbar" aria-label="Selection" className={FLOATING_BAR}>
-                {content}
-              </div>,
-            ) ?? null)
-          : createPortal(
-              <div
-                ref={bar}
-                role="toolbar"
-                aria-label="Selection"
-                data-selection-menu="insitu"
-                className={cx(
-                  theme,
-                  FLOATING_BAR,
-                  'pointer-events-auto fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
-                )}
-              >
-                {content}
-              </div>,
-              layer ?? appRoot ?? document.body,
-            ))}
+        isDocked &&
+        dock?.(
+          <div data-selection-menu="docked" role="toolbar" aria-label="Selection" className={FLOATING_BAR}>
+            {content}
+          </div>,
+        )}
+      {isFloating &&
+        createPortal(
+          <div
+            ref={bar}
+            role="toolbar"
+            aria-label="Selection"
+            data-selection-menu="insitu"
+            className={cx(
+              theme,
+              FLOATING_BAR,
+              'pointer-events-auto fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
+            )}
+          >
+            {content}
+          </div>,
+          layer ?? appRoot ?? document.body,
+        )}
     </SelectionMenuProvider>
   )
 }

@@ -23,9 +23,13 @@ test.each([
   expect(onDragStart).toHaveBeenCalledTimes(drags)
 })
 
-test('the click that ends a drag is no click', async () => {
-  const [onClick, onDragEnd] = [vi.fn(), vi.fn()]
-  mount(<Draggable data-testid="box" onClick={onClick} onDragEnd={onDragEnd} />)
+test('the click that ends a drag is no click, nor one for what lies around', async () => {
+  const [onClick, onClickAround, onDragEnd] = [vi.fn(), vi.fn(), vi.fn()]
+  mount(
+    <button type="button" onClick={onClickAround}>
+      <Draggable data-testid="box" onClick={onClick} onDragEnd={onDragEnd} />
+    </button>,
+  )
   const box = find('[data-testid=box]')
   drag(box, [
     [0, 0],
@@ -35,6 +39,7 @@ test('the click that ends a drag is no click', async () => {
   box.click()
   expect(onDragEnd.mock.calls[0]?.[0]).toEqual({ x: 20, y: 5 })
   expect(onClick).not.toHaveBeenCalled()
+  expect(onClickAround).not.toHaveBeenCalled()
   await vi.waitFor(() => {
     box.click()
     expect(onClick).toHaveBeenCalledOnce()

@@ -36,7 +36,7 @@ const CLICK_GRACE_MS = 20
 
 const WINDOW: readonly RootTarget[] = typeof window === 'undefined' ? [] : [window]
 
-/** Tells of drags on one element; a drag's end is no click. */
+/** Tells of drags on one element; a drag's end is no click, neither here nor for what lies around. */
 export function Draggable({
   roots = WINDOW,
   threshold = 6,
@@ -110,7 +110,8 @@ export function Draggable({
         if (!event.defaultPrevented) track(event)
       }}
       onClick={(event: MouseEvent<HTMLDivElement>) => {
-        if (!isUnderWay.current) onClick?.(event)
+        if (isUnderWay.current) event.stopPropagation()
+        else onClick?.(event)
       }}
       {...rest}
     />
