@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { uniqueValues } from '@/core/values/lists'
 import { deleteForGood } from '../documents/delete-for-good'
 import type { PagePictures } from '../files/page-pictures'
 import type { FileStore } from '../files/store'
@@ -9,7 +10,7 @@ const HOUR = 3_600_000
 /** Bytes that no row names: their document is gone, they were refused or replaced, or a server ended on the way. */
 async function findGone(db: Database, hashes: readonly string[]): Promise<ReadonlySet<string>> {
   const { rows } = await sql<{ hash: string }>`
-    select distinct hash from unnest(${[...new Set(hashes)]}::text[]) hash
+    select distinct hash from unnest(${uniqueValues(hashes)}::text[]) hash
       where not exists (select from files where files.hash = hash.hash)`.execute(db)
   return new Set(rows.map(({ hash }) => hash))
 }

@@ -1,5 +1,6 @@
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf } from '@/core/values/checks'
+import { uniqueValues } from '@/core/values/lists'
 import { changeMembership, endMembership } from '../access/membership'
 import { cleanText, toJson } from '../database/json'
 import { changeSync, isSource, isSyncChange, type SyncChange } from '../drives/sync-settings'
@@ -42,7 +43,7 @@ async function createDocument({ db, caller }: AccountCall, document: NewDocument
   if (new Set(pages.map((page) => page.id)).size < pages.length) throw invalid('Two pages have the same id.')
   try {
     await db.transaction().execute(async (transaction) => {
-      const files = [...new Set([resourceId, ...pages.map((page) => page.resourceId)])]
+      const files = uniqueValues([resourceId, ...pages.map((page) => page.resourceId)])
       const { size } = await transaction
         .selectFrom('files')
         .select((row) => row.fn.sum<string>('size').as('size'))
@@ -199,7 +200,7 @@ export const documentRoutes: Routes = {
         .where('user_id', '=', call.access.userId)
       const { tags } = await mine.forUpdate().executeTakeFirstOrThrow()
       const kept = tags.filter((tag) => !RemoveTags.includes(tag))
-      const next = [...new Set([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])]
+      const next = uniqueValues([...kept, ...AddTags.map(cleanText).filter((tag) => tag.trim())])
       if (next.length > MOST_TAGS) throw invalid('A document has at most 200 tags.')
       await changeMembership(db, call.access, { tags: next })
     })

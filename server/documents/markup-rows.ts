@@ -94,7 +94,7 @@ export async function writeMarkups(
   const gone = [...touched].filter(([, markup]) => !markup).map(([key]) => key)
   if (gone.length > 0)
     await sql`delete from markups where document_id = ${documentId} and page_id || '/' || id = any(${gone})
-      and page_id = any(${[...new Set(gone.map((key) => key.split('/')[0]))]})`.execute(db)
+      and page_id = any(${uniqueValues(gone.map((key) => key.split('/')[0]))})`.execute(db)
   if (stay.length > 0)
     await db
       .insertInto('markups')

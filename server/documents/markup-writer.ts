@@ -1,5 +1,6 @@
+import { uniqueValues } from '@/core/values/lists'
 import { isAtLeast } from '../access/access'
-import { type Database, isUnstorable } from '../database/database'
+import { type Database, isUnstorable, type Queries } from '../database/database'
 import { toJson } from '../database/json'
 import { findForeign } from '../files/file-rights'
 import { ApiFailure, forbidden } from '../http/failures'
@@ -34,7 +35,7 @@ const peopleSeenIn = (changes: readonly Changed[]): string[] => {
   const open = changes.filter(({ change: { before, after } }) =>
     [before, after].some((markup) => markup?.privateTo === null),
   )
-  return [...new Set(open.map(({ userId }) => userId))]
+  return uniqueValues(open.map(({ userId }) => userId))
 }
 
 /**
@@ -47,7 +48,7 @@ export function createMarkupWriter(db: Database) {
 
   async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[][] | ApiFailure)[]> {
     const commands = commandsOf(posts)
-    const users = [...new Set(posts.map(({ userId }) => userId))]
+    const users = uniqueValues(posts.map(({ userId }) => userId))
     return db.transaction().execute(async (transaction) => {
       await lockDocument(transaction, documentId)
       const situation = await readSituation(transaction, documentId, commands)
@@ -56,7 +57,7 @@ export function createMarkupWriter(db: Database) {
       for (const userId of users) {
         const own = commands.filter((entry) => entry.userId === userId)
         const files = own.flatMap(({ command }) => (command.annotation ? referencesOf(command.annotation) : []))
-        foreignFor.set(userId, await findForeign(transaction, userId, [...new Set(files)]))
+        foreignFor.set(userId, await findForeign(transaction, userId, uniqueValues(files)))
       }
 
       const changes: Changed[] = []
@@ -82,23 +83,24 @@ export function createMarkupWriter(db: Database) {
         )
       })
       if (settled.length > 0) await transaction.insertInto('commands').values(settled).execute()
-      if (changes.length > 0) {
-        const touched = new Map(
-          changes.map(({ change: { before, after } }) => {
-            const { pageId, id } = (after ?? before) as StoredMarkup
-            return [markupKey(pageId, id), after]
-          }),
-        )
-        await writeMarkups(transaction, documentId, touched)
-        await writeUses(transaction, documentId, changes)
-        const events = changes.flatMap(({ change }) => eventsOf(documentId, change))
-        await recordDocumentEvents(transaction, documentId, [
-          ...events,
-          ...(await noteModified(transaction, documentId, peopleSeenIn(changes))),
-        ])
-      }
+      if (changes.length > 0) await writeChanges(transaction, documentId, changes)
       return results
     })
+  }
+
+  async function writeChanges(transaction: Queries, documentId: string, changes: readonly Changed[]): Promise<void> {
+    const touched = new Map(
+      changes.map(({ change: { before, after } }) => {
+        const { pageId, id } = (after ?? before) as StoredMarkup
+        return [markupKey(pageId, id), after]
+      }),
+    )
+    await writeMarkups(transaction, documentId, touched)
+    await writeUses(transaction, documentId, changes)
+    await recordDocumentEvents(transaction, documentId, [
+      ...changes.flatMap(({ change }) => eventsOf(documentId, change)),
+      ...(await noteModified(transaction, documentId, peopleSeenIn(changes))),
+    ])
   }
 
   async function carryOutAll(documentId: string, posts: readonly Post[]): Promise<void> {

@@ -1,4 +1,5 @@
 import { sql } from 'kysely'
+import { uniqueValues } from '@/core/values/lists'
 import type { Queries } from '../database/database'
 import { forbidden } from '../http/failures'
 
@@ -39,13 +40,13 @@ export async function findForeign(db: Queries, userId: string, ids: readonly str
 
 /** Notes what uses which files. One that nobody has sent yet counts once the same person sends it. */
 export async function writeFileUses(db: Queries, by: string, uses: readonly FileUse[]): Promise<void> {
-  const ids = [...new Set(uses.flatMap(({ files }) => files))]
+  const ids = uniqueValues(uses.flatMap(({ files }) => files))
   if (ids.length === 0) return
   const existing = new Set(
     (await db.selectFrom('files').select('id').where('id', 'in', ids).execute()).map(({ id }) => id),
   )
   const rows = uses.flatMap(({ documentId, userId, item, files }) =>
-    [...new Set(files)].map((file) => ({
+    uniqueValues(files).map((file) => ({
       file_id: file,
       document_id: documentId ?? null,
       user_id: userId ?? null,
@@ -63,7 +64,7 @@ export async function writeFileUses(db: Queries, by: string, uses: readonly File
 
 /** The same, refused if a file is somebody else's */
 export async function claimFiles(db: Queries, by: string, uses: readonly FileUse[]): Promise<void> {
-  const ids = [...new Set(uses.flatMap(({ files }) => files))]
+  const ids = uniqueValues(uses.flatMap(({ files }) => files))
   if ((await findForeign(db, by, ids)).size > 0) throw forbidden()
   await writeFileUses(db, by, uses)
 }

@@ -1,3 +1,4 @@
+import { uniqueValues } from '@/core/values/lists'
 import type { Database } from '../database/database'
 import type { Audience } from '../database/tables'
 
@@ -39,7 +40,7 @@ export function createDelivery(db: Database, audiences: Audiences) {
       .where('document_id', '=', documentId)
       .where('user_id', 'in', connected)
       .execute()
-    return audiences.accounts([...new Set([...people.map(({ user_id }) => user_id), ...(audience.also ?? [])])])
+    return audiences.accounts(uniqueValues([...people.map(({ user_id }) => user_id), ...(audience.also ?? [])]))
   }
 
   async function deliver(channel: string, first: number): Promise<void> {

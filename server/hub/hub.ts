@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import { uniqueValues } from '@/core/values/lists'
 import { requireAccess } from '../access/access'
 import type { Database } from '../database/database'
 import { confirmSync } from '../drives/sync-requests'
@@ -48,7 +49,7 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
   const delivery = createDelivery(db, {
     listeners: listenersOf,
     accounts: (userIds) => [...clients.values()].filter(({ userId }) => userIds.includes(userId)),
-    connectedUsers: () => [...new Set([...clients.values()].map(({ userId }) => userId))],
+    connectedUsers: () => uniqueValues([...clients.values()].map(({ userId }) => userId)),
     async accessChanged(documentId) {
       for (const client of [...listenersOf(documentId)])
         if (!(await mayRead(client, documentId))) leave(client, documentId)
