@@ -44,7 +44,7 @@ export const conversionRoutes: Routes = {
     return convert(call, call.caller.id)
   }),
   'POST /api/v1/documents/convert/public': forEverybody((call) => {
-    ofStrangers.take(call.address)
+    ofStrangers.take(call.address || 'strangers')
     return convert(call, call.address)
   }),
 }

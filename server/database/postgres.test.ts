@@ -1,4 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sql } from 'kysely'
@@ -38,5 +40,26 @@ it('is there once it answers: after a power cut, it first writes again what it h
   await Promise.all([db.destroy(), again.destroy()])
   await before.stop()
   await after.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+it('starts where something else has taken its port, and says nothing', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quillory-'))
+  const before = await startDatabase(folder)
+  const [, , , port] = readFileSync(join(folder, 'database', 'postmaster.pid'), 'utf8').split('\n')
+  await before.stop()
+  writeFileSync(
+    join(folder, 'database', 'postmaster.pid'),
+    ['4194305', join(folder, 'database'), '1', port, ''].join('\n'),
+  )
+  const silent = createServer((socket) => socket.on('error', () => undefined).resume()).listen(
+    Number(port),
+    '127.0.0.1',
+  )
+  await once(silent, 'listening')
+  const after = await startDatabase(folder)
+  expect(new URL(after.url).port).not.toBe(port)
+  await after.stop()
+  silent.close()
   rmSync(folder, { recursive: true, force: true })
 })

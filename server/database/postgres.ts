@@ -55,9 +55,12 @@ function howToStart(folder: string): Start {
 /** It says so while it repairs its files after a crash, ends, or has too many guests. */
 const NOT_NOW = new Set(['57P03', '53300'])
 
+/** Something else may have its port by now, and never answer. */
+const PATIENCE = 5_000
+
 /** Its port opens long before it answers questions. */
 async function stateOf(url: string): Promise<'ready' | 'busy' | 'gone'> {
-  const client = new pg.Client({ connectionString: url })
+  const client = new pg.Client({ connectionString: url, connectionTimeoutMillis: PATIENCE })
   client.on('error', () => undefined)
   try {
     await client.connect()

@@ -1,9 +1,5 @@
-import { createWriteStream, openAsBlob } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { openAsBlob } from 'node:fs'
 import type { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { type RawBuilder, sql } from 'kysely'
 import { type DriveId, isDriveId } from '@/core/platform/drive-addresses'
 import type { Queries } from '../database/database'
@@ -12,7 +8,7 @@ import { ownEvent } from '../documents/changes'
 import { recordDocumentEvents } from '../documents/events'
 import { type AccountCall, type DocumentCall, forDocument, forNamed, type Routes } from '../http/call'
 import { invalid, notFound } from '../http/failures'
-import { receiveUpload } from '../http/uploads'
+import { MAX_FILE, receiveUpload } from '../http/uploads'
 import { driveAccounts, driveOfSource } from './drive-accounts'
 import { answerRefusals, type Drive, DriveFailure, openDrive } from './vendors'
 
@@ -55,7 +51,7 @@ const setSignedOut = (db: Queries, which: RawBuilder<unknown>, isSignedOut: bool
   )
 
 async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
-  const { db, settings, query } = call
+  const { db, settings, query, files } = call
   const { documentId, userId } = call.access
   const { source } = await db
     .selectFrom('documents')
@@ -68,10 +64,8 @@ async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
   const isManual = query.get('manual') === 'true'
   if (!known || !driveId || !drive || !(known.syncEnabled || isManual)) throw new DriveFailure('ExternalSyncNotEnabled')
 
-  const folder = await mkdtemp(join(tmpdir(), 'quillory-export-'))
+  const { path } = await files.receive(file, MAX_FILE)
   try {
-    const path = join(folder, 'file')
-    await pipeline(file, createWriteStream(path))
     const token = await driveAccounts(db, settings, userId, driveId).tokenFor(drive, known.sourceUserId ?? '')
     if (query.get('overwrite') !== 'true') await refuseWhenChanged(drive, token, known)
     const { revision } = await drive.write(token, known, await openAsBlob(path))
@@ -94,7 +88,7 @@ async function writeToDrive(call: DocumentCall, file: Readable): Promise<void> {
       await setSignedOut(db, sql`id = ${documentId}`, true)
     throw failure
   } finally {
-    await rm(folder, { recursive: true, force: true })
+    await files.discard(path)
   }
 }
 

@@ -1,13 +1,12 @@
 import { type Call, type Caller, forAccounts, type Routes, withoutToken } from '../http/call'
 import { ApiFailure, forbidden, invalid, notFound } from '../http/failures'
 import { isId } from '../http/field-checks'
-import { receiveUpload } from '../http/uploads'
+import { MAX_FILE, receiveUpload } from '../http/uploads'
 import { avatarFileId } from '../identity/avatars'
 import { findReadable } from './file-rights'
 import { isPicture } from './file-types'
 import type { FileStore, StoredFile } from './store'
 
-const MAX_FILE = 2 ** 30
 const MAX_PICTURE = 50 * 2 ** 20
 
 /**

@@ -11,6 +11,8 @@ export function createLimit(most: number, seconds: number, errorMessage?: string
   return {
     /** Counts one more, or several that belong together, and refuses what is too much. */
     take(key: string, amount = 1): void {
+      // Nobody knows whose it is: a limit for all together would let one person lock out the others.
+      if (!key) return
       const now = Date.now()
       const known = windows.get(key)
       const current = known && known.end > now ? known : { count: 0, end: now + seconds * 1000 }

@@ -4,6 +4,8 @@ import type { Check } from '@/core/values/checks'
 import type { Call } from './call'
 import { invalid } from './failures'
 
+export const MAX_FILE = 2 ** 30
+
 /** Takes the first file of a form, as it comes in, with the fields that stand before it. */
 export function receiveUpload<T>(
   { request }: Pick<Call, 'request'>,

@@ -54,7 +54,7 @@ const guessesFromOne = createLimit(100, 15 * 60)
 /** The id of the account whose password this is. So that nobody finds it by trying, `address` tells who asks. */
 export async function requirePassword(db: Queries, email: string, password: string, address: string): Promise<string> {
   const attempt = `${email.toLowerCase()} ${address}`
-  if (address) guessesFromOne.take(address)
+  guessesFromOne.take(address)
   guessesForOne.take(attempt)
   const user = await db.selectFrom('users').select(['id', 'password']).where(hasEmail(email)).executeTakeFirst()
   if (!(await isPassword(password, user?.password)) || !user)

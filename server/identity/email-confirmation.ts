@@ -66,6 +66,9 @@ export const confirmationRoutes: Routes = {
           secondaryEmail: () => users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address),
         }
         await confirm[what as ConfirmedAddress]().execute()
+        // Links for a new password went to the address before.
+        if (what === 'email')
+          await transaction.deleteFrom('tickets').where('user_id', '=', userId).where('kind', '=', 'password').execute()
         const changed = { email: { email: address }, registered: {}, secondaryEmail: { secondaryEmailConfirmed: true } }
         const news = changed[what as ConfirmedAddress]
         await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...news })

@@ -10,7 +10,7 @@ export const feedbackRoutes: Routes = {
   'POST /api/v1/feedback': forEverybody(async (call) => {
     const isFeedback = hasFields({ text: isShortText(20_000), kind: isShortText(100), details: isAnything })
     const { text, kind, details } = await readBody<{ text: string; kind: string; details: unknown }>(call, isFeedback)
-    limit.take(call.caller?.id ?? call.address)
+    limit.take(call.caller?.id ?? (call.address || 'guests'))
     await sendMail(call.db, call.settings, {
       to: call.settings.feedbackAddress,
       subject: `Feedback: ${kind}`,
