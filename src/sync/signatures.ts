@@ -213,7 +213,7 @@ export async function saveSignatureAction({
     putSignature(signature)
   } catch (failure) {
     // Refused for good: it would be refused each time.
-    if (HttpError.is(failure) && failure.status >= 400 && failure.status < 500 && failure.status !== 401) {
+    if (HttpError.is(failure) && !isPassingFailure(failure)) {
       removeSignature(signature.id)
       throw failure
     }

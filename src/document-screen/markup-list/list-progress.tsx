@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
 import { fetchWholeIfCloud, wholeDocuments } from '@/documents/operations/cloud-documents'
+import { catchUpWhenConnected } from '@/sync/live-hub'
 import { Loading } from '@/ui/kit/loading'
 
 declare module '@/core/store/ui-state' {
@@ -26,17 +27,27 @@ export function useShownProgress(isLoading: boolean): void {
   }, [isLoading])
 }
 
-/** Fetches what others drew, also on pages that were never shown here. Answers whether that is under way. */
-export function useWholeDocument(documentId: string): boolean {
-  const [fetched, setFetched] = useState(() => (wholeDocuments.has(documentId) ? documentId : undefined))
+/** Fetches what others drew, also on pages that were never shown here. Answers what has become of that. */
+export function useWholeDocument(documentId: string): 'loading' | 'whole' | 'incomplete' {
+  const [fetched, setFetched] = useState(wholeDocuments.has(documentId) ? { documentId, isWhole: true } : undefined)
   useEffect(() => {
-    if (wholeDocuments.has(documentId)) {
-      setFetched(documentId)
-      return
+    let isWanted = true
+    const end = (isWhole: boolean) => isWanted && setFetched({ documentId, isWhole })
+    const stop = catchUpWhenConnected(() => {
+      if (wholeDocuments.has(documentId)) return end(true)
+      fetchWholeIfCloud(documentId).then(
+        () => end(true),
+        (failure) => {
+          console.warn('Fetching the markups of a document failed', failure)
+          end(false)
+        },
+      )
+    })
+    return () => {
+      isWanted = false
+      stop()
     }
-    fetchWholeIfCloud(documentId)
-      .catch((failure) => console.warn('Fetching the markups of a document failed', failure))
-      .finally(() => setFetched(documentId))
   }, [documentId])
-  return fetched !== documentId
+  if (fetched?.documentId !== documentId) return 'loading'
+  return fetched.isWhole ? 'whole' : 'incomplete'
 }

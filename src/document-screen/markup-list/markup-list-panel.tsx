@@ -35,30 +35,44 @@ import { EMPTY_MARKUP_FILTERS, filtersIn, markupListView } from './view-state'
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
 
-const NoMarkups = ({ isLoading }: { readonly isLoading: boolean }) => (
+const INCOMPLETE = 'The server can’t be reached: markups of others may be missing.'
+
+interface NoMarkupsProps {
+  readonly isLoading: boolean
+  readonly isIncomplete: boolean
+}
+
+const NoMarkups = ({ isLoading, isIncomplete }: NoMarkupsProps) => (
   <EmptyState.Root className="size-full">
     {isLoading ? <Loading /> : <EmptyState.Icon icon={ICON_DEFINITIONS.annotationsHistory} />}
     <EmptyState.Title>
       {getEditorTranslation(`canvas.annotationsHistory.title${isLoading ? '.loading' : ''}`)}
     </EmptyState.Title>
     {!isLoading && (
-      <EmptyState.Description>{getEditorTranslation('canvas.annotationsHistory.description')}</EmptyState.Description>
+      <EmptyState.Description>
+        {isIncomplete ? INCOMPLETE : getEditorTranslation('canvas.annotationsHistory.description')}
+      </EmptyState.Description>
     )}
   </EmptyState.Root>
 )
 
+/** What the list lacks */
+const Remark = ({ children }: { readonly children: string }) => (
+  <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">
+    {children}
+  </p>
+)
+
 function UnreadablePages({ pages }: { readonly pages: readonly number[] }) {
   const numbers = `${pages.slice(0, 5).join(', ')}${pages.length > 5 ? ' …' : ''}`
-  return (
-    <p role="status" className="shrink-0 bg-back-200 px-3 py-1.5 text-xs">
-      {`The file's markups on ${pages.length === 1 ? 'page' : 'pages'} ${numbers} can't be read. All others are listed.`}
-    </p>
-  )
+  const where = `${pages.length === 1 ? 'page' : 'pages'} ${numbers}`
+  return <Remark>{`The file's markups on ${where} can't be read. All others are listed.`}</Remark>
 }
 
 function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
   const { rows, isLoading: isReading, unreadable } = useMarkupRows(documentKey)
-  const isLoading = useWholeDocument(documentKey.documentId) || isReading
+  const fetched = useWholeDocument(documentKey.documentId)
+  const isLoading = fetched === 'loading' || isReading
   useShownProgress(isLoading)
   const view = markupListView.useSelector((state) => state)
   const viewport = useViewport()
@@ -116,7 +130,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
   }
   const whyNotExport = isCombined ? 'Select a drawing to export markup' : isLoading && 'Markups are still loading'
 
-  if (rows.length === 0) return <NoMarkups isLoading={isLoading} />
+  if (rows.length === 0) return <NoMarkups isLoading={isLoading} isIncomplete={fetched === 'incomplete'} />
   return (
     <div data-annotations-content className="flex size-full min-h-0 flex-col">
       <TooltipGroup>
@@ -145,6 +159,7 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
           />
         </PanelHeaderPortal>
       </TooltipGroup>
+      {fetched === 'incomplete' && <Remark>{INCOMPLETE}</Remark>}
       {unreadable.length > 0 && <UnreadablePages pages={unreadable} />}
       <div className="relative min-h-0 flex-1">
         <MarkupTable

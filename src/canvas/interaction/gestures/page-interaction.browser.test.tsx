@@ -162,9 +162,14 @@ test('Escape, a second finger or a mere flick leave everything as it was', async
 
 test('two fingers on the selection only move the view, wherever they are lifted', async () => {
   open([box('a', [100, 100, 300, 300]), box('b', [150, 150, 250, 250], { fill: '#ffffff', fillOpacity: 1 })], ['a'])
-  for (const first of [at([180, 200]), centerOf('Rotate Gripper')]) {
+  const [left, right, button] = [at([180, 200]), at([220, 200]), centerOf('Rotate Gripper')]
+  for (const [first, second] of [
+    [left, right],
+    [button, right],
+    [left, button],
+  ] as const) {
     await realInput.touch('start', first)
-    await realInput.touch('start', first, at([220, 200]))
+    await realInput.touch('start', first, second)
     await realInput.touch('end')
   }
   await wait(50)

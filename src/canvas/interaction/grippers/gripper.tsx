@@ -68,10 +68,11 @@ export function Gripper({
   const press = (event: ReactPointerEvent<SVGGElement>) => {
     // Neither the frame below nor the tool may begin anything with it.
     event.stopPropagation()
-    if (event.button !== 0) return
+    // With a second finger, the hand zooms.
+    const isSecondFinger = event.pointerType === 'touch' && !event.isPrimary
+    if (event.button !== 0 || isSecondFinger) return
     event.currentTarget.setPointerCapture(event.pointerId)
     isPressed.current = true
-    // With a second finger, the hand zooms.
     window.addEventListener('pointerdown', () => (isPressed.current = false), { capture: true, once: true })
     onPress?.(event.nativeEvent, rectCenter(event.currentTarget.getBoundingClientRect()))
   }
