@@ -221,9 +221,10 @@ export class ViewportInput {
   readonly #onPress = (event: PointerEvent) => {
     leaveFields()
     this.#stopGliding()
-    // Pages still make room for the toolbar of the tool with which somebody begins to draw.
-    this.#viewport.stopAnimation()
+    // The pages are gliding back from beside the panel that this press has closed.
     if (event.button === 0 && annotationBlocks.isBlocked()) keepFromPages(event)
+    // Pages still make room for the toolbar of the tool with which somebody begins to draw.
+    else this.#viewport.stopAnimation()
     if (event.pointerType !== 'touch') return
     // The first finger: whatever is still known of others is out of date.
     if (event.isPrimary) this.#touches.clear()
