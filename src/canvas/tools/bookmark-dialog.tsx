@@ -4,9 +4,8 @@ import { newUuid } from '@/core/values/ids'
 import { addBookmarkAction, updateBookmarkAction } from '@/documents/operations/bookmark-operations'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
 import { getPageAtIndex, getPageById } from '@/documents/store/pages-slice'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
-import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateNotBlank, validateRequired } from '@/ui/kit/form/validators'
@@ -77,14 +76,11 @@ function BookmarkForm(props: BookmarkDialogProps) {
             <PageNumberInput label={messageText('canvas.bookmark.form.label.pageNumber')} currentPage={currentPage} />
           )}
         </form.AppField>
-        <div className="flex justify-end gap-2">
-          <Button ghost size="sm" onClick={onClose}>
-            {messageText('canvas.bookmark.form.button.cancel')}
-          </Button>
+        <DialogButtons onCancel={onClose}>
           <form.Submit {...MAIN_BUTTON} allowNoChange>
             {messageText(`canvas.bookmark.${kind}.form.button.submit`)}
           </form.Submit>
-        </div>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

@@ -4,9 +4,8 @@ import type { PageKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
 import { buildHyperlinkUri, parseWebAddress } from '@/documents/store/page-links'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
-import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
-import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
@@ -47,15 +46,13 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
       <FormRoot className="flex flex-col gap-4 p-5" onSubmit={() => form.handleSubmit()}>
         <Dialog.Title className="text-lg">{messageText('canvas.hyperlink.add.form.title')}</Dialog.Title>
         <RadioGroup.Root
-          pill
-          buttonGroup
           size="sm"
           aria-label="Link to"
           value={type}
           onValueChange={(next) => setType(next as LinkType)}
         >
           {TYPES.map((name) => (
-            <RadioGroup.Item key={name} value={name} shape="pill" color="primary">
+            <RadioGroup.Item key={name} value={name}>
               {messageText(`canvas.hyperlink.type.${name}`)}
             </RadioGroup.Item>
           ))}
@@ -84,16 +81,13 @@ function HyperlinkForm({ pageKey, pageCount, currentPage, onClose, onSubmit, onS
             )}
           </form.AppField>
         )}
-        <div className="flex justify-end gap-2">
-          <Button ghost size="sm" onClick={onClose}>
-            {messageText('canvas.hyperlink.form.button.cancel')}
-          </Button>
+        <DialogButtons onCancel={onClose}>
           <form.Submit {...MAIN_BUTTON} allowNoChange={type !== 'website'}>
             {messageText(
               type === 'area' ? 'canvas.hyperlink.form.button.chooseArea' : 'canvas.hyperlink.form.button.create',
             )}
           </form.Submit>
-        </div>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

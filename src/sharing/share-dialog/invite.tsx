@@ -167,7 +167,12 @@ export function Invite({ document, openShareSettings }: InviteProps) {
       <div className="mt-auto border-t border-fore-500 pt-3">
         <div className="flex flex-wrap items-center gap-x-1 gap-y-2 text-sm">
           <span>{getAppTranslation('share.modal.invite.footer.access')}</span>
-          <RoleSelect value={linkRole} onValueChange={setLinkRole} label="Role of whoever opens the link">
+          <RoleSelect
+            value={linkRole}
+            onValueChange={setLinkRole}
+            label="Role of whoever opens the link"
+            className="px-1 text-sm"
+          >
             <span className="font-medium text-primary-500">{getRoleText(linkRole)}</span>
           </RoleSelect>
           <Button

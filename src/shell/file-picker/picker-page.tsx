@@ -110,7 +110,9 @@ function Choice({ documents, selection, setSelection }: ChoiceProps) {
             >
               {isSelected && <QlIcon icon={ICON_DEFINITIONS.check} width={9} />}
             </span>
-            <Thumbnail document={document} size={40} />
+            <span className="flex w-10 shrink-0 justify-center">
+              <Thumbnail document={document} size={40} />
+            </span>
             <span className="min-w-0 flex-1 truncate font-medium">{document.title}</span>
             {lastUse(document) > 0 && (
               <span className="shrink-0 text-fore-200 text-xs">

@@ -213,6 +213,7 @@ export function createMenuContent<P extends { className?: string; children?: Rea
     const appRoot = useAppRoot()
     const popup = (
       <Content
+        collisionPadding={8}
         {...PLACES.get(content)}
         {...KEY_FOCUS}
         onCloseAutoFocus={leaveFocusToDialog}

@@ -10,6 +10,7 @@ import { sdkHasLayersContent } from '@/documents/worker/pdf-worker-client'
 import { Alert } from '@/ui/kit/alert'
 import { Button } from '@/ui/kit/button/button'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { LayerDialog } from './layer-dialog'
 
@@ -97,14 +98,11 @@ function DeleteLayer({ documentKey, layer, onClose }: DeleteLayerProps) {
       <p className="text-xs text-fore-200">
         {kept.length > 0 ? `${capitalizeFirst(kept.join(' and '))} will be moved to the General layer.` : '\u00a0'}
       </p>
-      <div className="flex justify-end gap-2">
-        <Button ghost size="sm" onClick={onClose}>
-          Cancel
-        </Button>
-        <Button plain color="danger" size="sm" loading={isBusy} onClick={remove}>
+      <DialogButtons onCancel={onClose}>
+        <Button {...MAIN_BUTTON} color="danger" loading={isBusy} onClick={remove}>
           Delete
         </Button>
-      </div>
+      </DialogButtons>
     </div>
   )
 }

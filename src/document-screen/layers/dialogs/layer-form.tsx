@@ -2,9 +2,8 @@ import { useStore } from '@tanstack/react-form'
 import { useMemo } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
 import { Switch } from '@/ui/kit/checkbox-switch'
-import { MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
+import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
@@ -161,14 +160,11 @@ export function LayerForm({
             </form.Subscribe>
           </div>
         )}
-        <div className="flex justify-end gap-2">
-          <Button ghost size="sm" onClick={onCancel}>
-            Cancel
-          </Button>
+        <DialogButtons onCancel={onCancel}>
           <form.Submit {...MAIN_BUTTON} allowNoChange={allowNoChange} {...(isMissingReference && { disabled: true })}>
             {isNew ? 'Create' : 'Done'}
           </form.Submit>
-        </div>
+        </DialogButtons>
       </FormRoot>
     </form.AppForm>
   )

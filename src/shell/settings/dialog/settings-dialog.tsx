@@ -7,6 +7,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { Loading } from '@/ui/kit/loading'
+import { cx } from '@/ui/style/class-names'
 import { AppSettings } from '../app-settings'
 import { OrganizationSelect } from '../organization-users/organization-select'
 import { OrganizationUsers } from '../organization-users/organization-users'
@@ -16,8 +17,13 @@ import { PersonalInformation } from '../personal-information/personal-informatio
 import { AccountAction, SettingsMenu } from './settings-menu'
 import { isDirectoryTab, SETTINGS_TABS, type SettingsTab } from './settings-tabs'
 
+/** Stays above what is scrolled, for it has the button that closes the window. */
+const HEAD = 'sticky top-0 z-10 bg-white dark:bg-back-100'
+
 const Title = ({ tab, children }: { readonly tab: SettingsTab; readonly children?: ReactNode }) => (
-  <header className="flex items-start justify-between gap-4 px-5 pt-4 pb-5">
+  <header
+    className={cx('flex items-start justify-between gap-4 px-5 pt-4 pb-5', children ? HEAD : '', 'max-sm:static')}
+  >
     <div>
       <h2 className="font-semibold text-xl">{SETTINGS_TABS[tab].title}</h2>
       <p className="text-fore-200 text-sm">{SETTINGS_TABS[tab].subtitle}</p>
@@ -71,7 +77,7 @@ function Panes({ tab }: { readonly tab: SettingsTab }) {
         collapse={isMenuShown ? 'collapseRight' : 'collapseLeft'}
         className="relative min-h-0 overflow-y-auto"
       >
-        <div className="flex items-center justify-between px-3 pt-2 sm:hidden">
+        <div className={cx(HEAD, 'flex items-center justify-between px-3 py-2 sm:hidden')}>
           <Button size="sm" className="text-sm" onClick={() => setIsMenuShown(true)}>
             <QlIcon icon={ICON_DEFINITIONS.arrowLeft} width={12} />
             Back to menu
@@ -79,7 +85,12 @@ function Panes({ tab }: { readonly tab: SettingsTab }) {
           <Dialog.Close />
         </div>
         {isDirectory && selected && (
-          <div className="sticky top-0 z-10 flex items-center justify-between gap-3 border-fore-500 border-b bg-white px-5 py-2 dark:bg-back-100">
+          <div
+            className={cx(
+              HEAD,
+              'flex items-center justify-between gap-3 border-fore-500 border-b px-5 py-2 max-sm:static',
+            )}
+          >
             <OrganizationSelect organizations={organizations} selected={selected} onSelect={select} />
             {WIDE_CLOSE}
           </div>
