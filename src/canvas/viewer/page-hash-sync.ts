@@ -11,6 +11,7 @@ import {
   pageKeyOf,
 } from '@/core/values/document-keys'
 import { findDestinationPage, type PageDestination, parsePageHash } from '@/documents/store/page-links'
+import { getActiveTab } from '@/documents/store/tabs'
 import { setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
 import { isDataOffloaded } from '@/documents/worker/open-documents'
 import { goToPageDestination } from '../viewport/go-to-destination'
@@ -48,12 +49,14 @@ function focusPart(destination: PageDestination, documentKey: DocumentKey): void
 
 /** The address names the page before the reader, so that a link or a reload leads there again. */
 export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHashOptions): void {
+  const { documentId } = documentKey
   const isOffloaded = useStoreSelector(isDataOffloaded(documentKey))
-  const isEnabled = scene.items.length > 0 && !isOffloaded
+  // The document before may still count as the one that is shown, and its pages are fitted in another way.
+  const hasOwnView = useStoreSelector((state) => (getActiveTab(state)?.documentId ?? documentId) === documentId)
+  const isEnabled = scene.items.length > 0 && !isOffloaded && hasOwnView
   const [hash, setHash] = useHashState(replaceLocation)
   const pageParameter = useSearchParam('page')
   const keyText = documentKeyString(documentKey)
-  const { documentId } = documentKey
   /** The document that was brought to the page of its address */
   const applied = useRef<string>(undefined)
   /** What was gone to, or written */
