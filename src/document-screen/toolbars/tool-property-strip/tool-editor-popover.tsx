@@ -1,5 +1,10 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { isStandardToolMenuOpen, TOOL_MENU_ACTIONS, useToolMenuUpdates } from '@/canvas/toolbox/tool-menu'
+import {
+  closeToolMenu,
+  isStandardToolMenuOpen,
+  TOOL_MENU_ACTIONS,
+  useToolMenuUpdates,
+} from '@/canvas/toolbox/tool-menu'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
@@ -11,7 +16,11 @@ export function useToolEditor(toolId: string | undefined) {
   const isPinned = useIsSelectionPanelPinned()
   const [open, setOpen] = useState<{ readonly toolId: string; readonly isHidden: boolean }>()
   const isOpen = !isPinned && toolId !== undefined && open?.toolId === toolId
-  const setIsOpen = (next: boolean) => setOpen(next && toolId && !isPinned ? { toolId, isHidden: false } : undefined)
+  function setIsOpen(next: boolean) {
+    // The favorites may have their menu open.
+    if (next) closeToolMenu()
+    setOpen(next && toolId && !isPinned ? { toolId, isHidden: false } : undefined)
+  }
   useToolMenuUpdates((update) => {
     if (update.action === TOOL_MENU_ACTIONS.CLOSE) return setIsOpen(false)
     if (!toolId || isPinned || update.isStandaloneTool || !isStandardToolMenuOpen(update)) return
