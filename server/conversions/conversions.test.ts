@@ -81,6 +81,15 @@ it('reads text in its order, page by page, and shows drawings where they can be 
   expect(page.match(/<section|<img/g)).toEqual(['<section', '<section', '<section', '<img'])
 })
 
+it.each([
+  ['heading', '(What we see) Tj', true],
+  ['list', '(What we see) Tj 0 -20 Td (Cost) Tj', false],
+])('a %s that ends in the middle of the text is centred: %s', async (_name, lines, isCentred) => {
+  const content = `BT /F1 12 Tf 72 700 Td (Our goals for the quarter) Tj 31 -40 Td ${lines} ET`
+  const page = await convert('pdf', 'html', samplePdf([{ content }], { inherited: '/MediaBox[0 0 612 792]' }))
+  expect(new TextDecoder().decode(page).includes('text-align:center">What we see')).toBe(isCentred)
+})
+
 it.runIf(has.office).each(['docx', 'rtf'])('a PDF as %s has its pages, in their sizes', async (kind) => {
   const bytes = await convert('pdf', kind, CONTRACT)
   if (kind === 'docx') expect(Object.keys(unzipSync(bytes))).toContain('word/document.xml')

@@ -177,6 +177,10 @@ function joinRuns(lines: readonly Line[]): TextRun[] {
   return joined
 }
 
+/** Where lines of other lengths begin at the same place, one lies in the middle by chance. */
+const beginsWithOthers = ({ box }: Line, lines: readonly Line[]) =>
+  lines.some((other) => Math.abs(other.box.left - box.left) < 1 && Math.abs(other.box.right - box.right) > 1)
+
 /** Reads a page as somebody would type it. Without figures, what is written in drawings belongs to the text. */
 export function readFlowingPage(page: EnginePage, { withFigures }: { readonly withFigures: boolean }): FlowingPage {
   const { width, height } = page.view()
@@ -201,7 +205,10 @@ export function readFlowingPage(page: EnginePage, { withFigures }: { readonly wi
     }
     const middle = (area.left + area.right) / 2
     const isCentred = paragraph.every(
-      (line) => line.box.left > area.left + 20 && Math.abs(rectCenter(line.box).x - middle) < 3,
+      (line) =>
+        line.box.left > area.left + 20 &&
+        Math.abs(rectCenter(line.box).x - middle) < 3 &&
+        !beginsWithOthers(line, lines),
     )
     const indent = Math.max(0, Math.min(...paragraph.map((line) => line.box.left)) - left)
     blocks.push({
