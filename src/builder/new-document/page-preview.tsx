@@ -4,7 +4,7 @@ import { GridView } from '@/canvas/pages/page-grids'
 import type { PageOrientation } from '@/documents/store/page-sizes'
 import { ApiImage } from '@/ui/kit/cached-image/cached-image'
 import { cx } from '@/ui/style/class-names'
-import { paperColorHex } from './document-draft'
+import { paperColorHex, toPageSize } from './document-draft'
 
 /** Names the picture of a template's page in the cache of images. */
 export const templateImageKey = (id: string): string => `documentTemplates/${id}/0`
@@ -34,17 +34,23 @@ export function PagePreview({
     isChosen && 'ring-2 ring-primary-500 ring-offset-2 ring-offset-back',
   )
   if (template) {
+    // It takes the room of the others, so that the names below stand in line.
+    const room = { width, height: width * Math.SQRT2 }
+    const page = toPageSize(template.pageSize) ?? room
+    const scale = Math.min(room.width / page.width, room.height / page.height)
     return (
-      <span
-        className={cx('flex items-center justify-center bg-white text-shade-300', look)}
-        style={{ width, height: width * Math.SQRT2 }}
-      >
-        <ApiImage
-          src={template.thumbnailBlob ?? templateImageKey(template.id)}
-          srcKey={templateImageKey(template.id)}
-          isApiUrl
-          className="max-h-full max-w-full"
-        />
+      <span className="flex items-center justify-center" style={room}>
+        <span
+          className={cx('flex items-center justify-center bg-white text-shade-300', look)}
+          style={{ width: page.width * scale, height: page.height * scale }}
+        >
+          <ApiImage
+            src={template.thumbnailBlob ?? templateImageKey(template.id)}
+            srcKey={templateImageKey(template.id)}
+            isApiUrl
+            className="max-h-full max-w-full"
+          />
+        </span>
       </span>
     )
   }
