@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { requireMarkups } from '@/sync/markup-library/library-sync'
-import { type LibraryMarkup, MOST_IN_NAME } from '@/sync/markup-library/saved-markups'
+import { type LibraryMarkup, MOST_IN_NAME, MOST_IN_TAG } from '@/sync/markup-library/saved-markups'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import type { ShownDialogProps } from '@/ui/kit/dialog/shown-dialog'
 import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
-import { fieldValidators, validateRequired } from '@/ui/kit/form/validators'
+import { fieldValidators, validateMaxLength, validateRequired } from '@/ui/kit/form/validators'
 import { MarkupPreview } from './markup-preview'
 import { TagsField } from './tags-field'
 
@@ -15,6 +15,10 @@ type MarkupInfo = Pick<LibraryMarkup, 'name' | 'tags'>
 const PREVIEW_SIZE = 150
 
 const NAME_VALIDATORS = fieldValidators({ validate: (name: string) => validateRequired(name.trim()) })
+
+const TAG_VALIDATORS = fieldValidators({
+  validate: (tags: readonly string[]) => tags.map((tag) => validateMaxLength(MOST_IN_TAG)(tag)).find(Boolean),
+})
 
 interface MarkupFormProps extends Pick<LibraryMarkup, 'annotations'> {
   readonly title: string
@@ -47,8 +51,10 @@ function InfoForm({
             />
           )}
         </form.AppField>
-        <form.AppField name="tags">
-          {(field) => <TagsField value={field.state.value} onChange={field.handleChange} />}
+        <form.AppField name="tags" validators={TAG_VALIDATORS}>
+          {({ state, handleChange }) => (
+            <TagsField value={state.value} onChange={handleChange} error={state.meta.errors[0]} />
+          )}
         </form.AppField>
         <DialogButtons onCancel={onClose}>
           <form.Submit {...MAIN_BUTTON} allowNoChange={isNew}>

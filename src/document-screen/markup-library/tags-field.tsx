@@ -1,8 +1,8 @@
 import { Combobox, ComboboxItem, ComboboxList, ComboboxProvider } from '@ariakit/react'
-import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import { uniqueValues } from '@/core/values/lists'
-import { getMarkups, MOST_IN_TAG, normalizeTag } from '@/sync/markup-library/saved-markups'
+import { getMarkups, normalizeTag } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -33,26 +33,34 @@ const ROW = 'flex min-h-control cursor-pointer items-center gap-2 rounded-sm px-
 
 interface TagsFieldProps {
   readonly value: Tags
+  /**
+   * Also with what is still being typed. Added when the field is left, it would push the form's button away from under
+   * the pointer that presses it.
+   */
   readonly onChange: (tags: Tags) => void
+  readonly error: string | undefined
 }
 
 /** The tags of one markup, chosen among those of the library or written anew */
-export function TagsField({ value, onChange }: TagsFieldProps) {
+export function TagsField({ value, onChange, error }: TagsFieldProps) {
   const id = useId()
   const known = tagsOf(Object.values(useStoreSelector(getMarkups)))
   const [isOpen, setIsOpen] = useState(false)
   const [text, setText] = useState('')
-  const [error, setError] = useState<string>()
+  const [added, setAdded] = useState(value)
   const field = useRef<HTMLInputElement>(null)
-  const list = useRef<HTMLDivElement>(null)
   const typed = normalizeTag(text)
-  const offered = offeredTags(known, value, text)
-  const isNew = typed !== '' && !value.includes(typed) && !offered.includes(typed)
+  const offered = offeredTags(known, added, text)
+  const isNew = typed !== '' && !added.includes(typed) && !offered.includes(typed)
 
+  function change(tags: Tags, nextText: string) {
+    setAdded(tags)
+    setText(nextText)
+    onChange(uniqueValues([...tags, normalizeTag(nextText)].filter(Boolean)).toSorted())
+  }
   function add(tag: string) {
-    if (tag.length > MOST_IN_TAG) return setError(`cannot be longer than ${MOST_IN_TAG} characters.`)
-    onChange(uniqueValues([...value, tag]).toSorted())
-    setText('')
+    if (tag === typed && error) return
+    change(uniqueValues([...added, tag]).toSorted(), '')
     setIsOpen(false)
   }
   function addByEnter(event: KeyboardEvent<HTMLInputElement>) {
@@ -61,10 +69,6 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
     // The form goes with the next one.
     event.preventDefault()
     add(typed)
-  }
-  /** What is typed counts, also when somebody goes on to "Save" without ending it. */
-  function addOnLeaving({ relatedTarget }: FocusEvent) {
-    if (typed && !list.current?.contains(relatedTarget)) add(typed)
   }
   return (
     <div className="flex flex-col gap-1.5">
@@ -76,13 +80,11 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
         open={isOpen}
         setOpen={setIsOpen}
         value={text}
-        setValue={(next) => {
-          setText(next)
-          setError(undefined)
-        }}
+        setValue={(next) => change(added, next)}
         resetValueOnHide={false}
       >
-        <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
+        {/* It would lie over the error. */}
+        <Popover.Root open={isOpen && !error} onOpenChange={setIsOpen}>
           <Popover.Anchor>
             <Combobox
               id={id}
@@ -90,12 +92,10 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
               showOnClick
               placeholder="E.g. Architecture"
               onKeyDown={addByEnter}
-              onBlur={addOnLeaving}
               render={<Input ghost variant="outline" size="sm" error={error} className="w-full" />}
             />
           </Popover.Anchor>
           <Popover.Content
-            ref={list}
             align="start"
             // Below stands the button that ends the form.
             side="top"
@@ -121,10 +121,19 @@ export function TagsField({ value, onChange }: TagsFieldProps) {
           </Popover.Content>
         </Popover.Root>
       </ComboboxProvider>
-      {value.length > 0 && (
+      {added.length > 0 && (
         <ul aria-label="Tags of this markup" className="flex flex-wrap gap-1.5">
-          {value.map((tag) => (
-            <TagChip key={tag} tag={tag} onRemove={() => onChange(value.filter((other) => other !== tag))} />
+          {added.map((tag) => (
+            <TagChip
+              key={tag}
+              tag={tag}
+              onRemove={() =>
+                change(
+                  added.filter((other) => other !== tag),
+                  text,
+                )
+              }
+            />
           ))}
         </ul>
       )}
