@@ -18,7 +18,8 @@ export function PageSettingsInfo({ children }: { readonly children: ReactNode })
     return () => clearTimeout(timer)
   }, [isOpen])
   return (
-    <Popover.Root open={isOpen} onOpenChange={(next) => next || hide()}>
+    // Nobody has opened it: whoever draws meanwhile has nothing to close.
+    <Popover.Root isHidden open={isOpen} onOpenChange={(next) => next || hide()}>
       <Popover.Anchor asChild>
         <div className="flex h-full items-center">{children}</div>
       </Popover.Anchor>
