@@ -67,7 +67,7 @@ export function CollaborationSettings() {
       <Popover.Trigger asChild>
         <IconButton label="Collaboration settings" icon={ICON_DEFINITIONS.cog} />
       </Popover.Trigger>
-      <Popover.Content sideOffset={8} className="w-80 p-3">
+      <Popover.Content sideOffset={8} className="flex w-[26rem] flex-col gap-2 p-3">
         <Row label={getEditorTranslation('collaboration.memberList.showCursors')}>
           <Switch
             size="sm"
@@ -93,7 +93,7 @@ export function CollaborationSettings() {
                 disabled={!canvasCursorsVisible}
                 onValueChange={(value) => setPresenceSettings({ [name]: value })}
               >
-                <Select.TriggerButton outline ghost size="sm" aria-label={label} className="w-40" />
+                <Select.TriggerButton outline ghost size="sm" aria-label={label} className="w-44 shrink-0" />
                 <Select.Content>
                   {options.map(([value, text]) => (
                     <Select.Item key={value} value={value}>

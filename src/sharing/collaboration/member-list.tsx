@@ -169,7 +169,8 @@ export function MemberList({ document, firstTab, onDone }: MemberListProps) {
           items={shown}
           estimateSize={() => ROW}
           getItemKey={(index) => memberKey(shown[index] as Member)}
-          className="min-h-0"
+          // The scroll bar has the window's edge, so that the switches stand below each other.
+          className="-mr-3 min-h-0 w-auto"
           style={{ height: shown.length * ROW }}
         >
           {({ item }) => <MemberRow member={item} members={members} document={document} onDone={onDone} />}

@@ -48,26 +48,28 @@ interface RunButtonsProps {
 /** Starts the work; while it goes on, shows how far it is and stops it. */
 export function RunButtons({ files, label, disabled = false, onRun }: RunButtonsProps) {
   const { inputFiles } = useTool()
-  if (files.isProcessing) {
-    return (
-      // As high as the button: nothing below moves.
-      <div className="flex min-h-10 items-center gap-3 pointer-coarse:min-h-11">
-        <ProgressBar progress={Math.max(1, files.progress)} className="min-w-0 flex-1 bg-back-300" />
-        <p role="status" className="w-9 text-right text-fore-200 text-sm tabular-nums">
-          {files.progress}%
-        </p>
-        <QuietButton onClick={files.cancel}>Cancel</QuietButton>
-      </div>
-    )
-  }
   return (
-    <MainButton
-      className="w-full justify-center px-4"
-      disabled={disabled || inputFiles.length === 0}
-      onClick={() => void onRun()}
-    >
-      {label}
-    </MainButton>
+    // In sight however many settings stand above. What sticks would stop above the padding of the panel that scrolls.
+    <div className="sticky bottom-0 z-10 -mx-6 -my-3 bg-back-100 px-6 py-3 lg:-bottom-6">
+      {files.isProcessing ? (
+        // As high as the button: nothing below moves.
+        <div className="flex min-h-10 items-center gap-3 pointer-coarse:min-h-11">
+          <ProgressBar progress={Math.max(1, files.progress)} className="min-w-0 flex-1 bg-back-300" />
+          <p role="status" className="w-9 text-right text-fore-200 text-sm tabular-nums">
+            {files.progress}%
+          </p>
+          <QuietButton onClick={files.cancel}>Cancel</QuietButton>
+        </div>
+      ) : (
+        <MainButton
+          className="w-full justify-center px-4"
+          disabled={disabled || inputFiles.length === 0}
+          onClick={() => void onRun()}
+        >
+          {label}
+        </MainButton>
+      )}
+    </div>
   )
 }
 

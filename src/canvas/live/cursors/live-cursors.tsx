@@ -1,10 +1,11 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { getUserFullName, getUserInitials, isNameless } from '@/account/profile'
+import { getUserFullName, isNameless } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { contrastTextColor } from '@/core/values/colors'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { subscribeLiveCursors } from '@/sync/live-hub'
 import { type PresenceSettings, usePresence, usePresenceSettings, type Viewer, viewerCame } from '@/sync/presence'
+import { userInitials } from '@/ui/kit/avatar'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
@@ -48,7 +49,7 @@ function useCursorName(userId: string, documentId: string, type: PresenceSetting
     const user = getDocumentById(documentId)(state)?.users?.[userId]
     if (!user || type === 'none') return null
     if (isNameless(user)) return 'Anon'
-    return type === 'initials' ? getUserInitials(user) : getUserFullName(user)
+    return type === 'initials' ? userInitials(user) : getUserFullName(user)
   })
 }
 
