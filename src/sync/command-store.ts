@@ -1,4 +1,5 @@
 import { createKeyValueStore, type KeyValueRecord } from '@/core/storage/key-value-store'
+import { parse } from '@/core/store/stored-records'
 import { makePageKey, type PageKey } from '@/core/values/document-keys'
 import type { MarkupCommand } from '@/documents/annotations/change-intents'
 
@@ -22,8 +23,11 @@ export function revivePageKey<T extends { readonly pageKey: PageKey }>(item: T):
   return { ...item, pageKey: makePageKey({ pageId, pageIndex: page - 1, documentKey: pageKey }) }
 }
 
+/** A window of an earlier version doesn't say when. */
 export const commandsFromText = (text: string): QueuedCommand[] =>
-  (JSON.parse(text) as QueuedCommand[]).map(revivePageKey)
+  (JSON.parse(text) as QueuedCommand[]).map((queued) =>
+    revivePageKey({ ...queued, madeAt: queued.madeAt ?? nextMoment() }),
+  )
 
 /** Keeps every command until the server has answered it, over a crash and the end of the session too. */
 const database = createKeyValueStore<string>('unsentAnnotationCommands')
@@ -67,26 +71,34 @@ interface StoredCommand {
   readonly queued: QueuedCommand
 }
 
-function parseStored(text: string): StoredCommand {
-  const end = text.indexOf(' ')
-  return { order: Number(text.slice(0, end)), queued: JSON.parse(text.slice(end + 1)) }
+/** Nothing where the record is damaged: the others go on without it. */
+function parseStored({ val, createdAt }: KeyValueRecord<string>): StoredCommand | undefined {
+  const end = val.indexOf(' ')
+  const queued = parse(val.slice(end + 1)) as QueuedCommand | undefined
+  // Earlier versions counted their commands, and only the record says when it was made.
+  return (
+    queued?.pageKey && { order: Number(val.slice(0, end)), queued: { ...queued, madeAt: queued.madeAt ?? createdAt } }
+  )
 }
+
+/** One unreadable record fails a whole list: read one by one, only that one is missing. */
+const readSome = (keys: readonly string[]): Promise<(KeyValueRecord<string> | null | undefined)[]> =>
+  database
+    .transaction((stored) => stored.getAll(IDBKeyRange.bound(keys[0], keys.at(-1))))
+    .catch(() => Promise.all(keys.map((key) => database.get(key).catch(() => undefined))))
 
 /** What this user did in any tab and session and the server hasn't answered, in order. */
 export async function readStoredCommands(userId: string): Promise<QueuedCommand[]> {
   const keys = (await database.getAllKeys()).map(String).filter(isCommand)
   const found: StoredCommand[] = []
   for (let start = 0; start < keys.length; start += AT_ONCE) {
-    const [first, last] = [keys[start], keys[Math.min(start + AT_ONCE, keys.length) - 1]]
-    const records: KeyValueRecord<string>[] = await database.transaction((stored) =>
-      stored.getAll(IDBKeyRange.bound(first, last)),
-    )
-    for (const { val } of records) found.push(parseStored(val))
+    const records = await readSome(keys.slice(start, start + AT_ONCE))
+    found.push(...records.flatMap((record) => (record && parseStored(record)) ?? []))
   }
-  for (const { order } of found) lastMoment = Math.max(lastMoment, order)
+  for (const { queued } of found) lastMoment = Math.max(lastMoment, queued.madeAt)
   return found
     .filter(({ queued }) => queued.userId === userId)
-    .sort((a, b) => a.order - b.order)
+    .sort((a, b) => a.queued.madeAt - b.queued.madeAt || a.order - b.order)
     .map(({ queued }) => revivePageKey(queued))
 }
 
@@ -119,8 +131,8 @@ export async function giveStoredCommands(from: string, to: string): Promise<void
   await database.transaction(async (stored) => {
     for (const record of (await stored.getAll()) as KeyValueRecord<string>[]) {
       if (!isCommand(record.key)) continue
-      const { order, queued } = parseStored(record.val)
-      if (queued.userId !== from) continue
+      const { order, queued } = parseStored(record) ?? {}
+      if (queued?.userId !== from) continue
       const val = `${order} ${JSON.stringify({ ...queued, userId: to })}`
       stored.put({ ...record, val }).catch(() => {})
     }

@@ -102,7 +102,8 @@ async function bringBackTexts(documentKey: DocumentKey): Promise<void> {
   // Only then it is certain which words have become a markup. Without a connection, what is here must do.
   if (keys.length > 0) await fetchWholeIfCloud(documentKey.documentId).catch(() => undefined)
   for (const key of keys) {
-    const bringItBack = () => bringBack(documentKey, key)
+    // Damaged words must not keep the others from coming back.
+    const bringItBack = () => bringBack(documentKey, key).catch(reportError)
     if (navigator.locks) {
       await navigator.locks.request(lockName(key), { ifAvailable: true }, (lock) => lock && bringItBack())
     } else await bringItBack()
