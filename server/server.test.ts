@@ -151,6 +151,23 @@ describe('markups', () => {
       expect([path, (await ann(method, path, sent)).status]).toEqual([path, 400])
   })
 
+  it('that are too long for one answer all come', async () => {
+    const place = await upload(ann)
+    const ids = Array.from({ length: 6 }, () => newId())
+    const text = 'x'.repeat(1_900_000)
+    for (const annotationId of ids)
+      await post(ann, place, 'AddAnnot', { annotationId, text } as { annotationId: string })
+    const found = (body: { annotations: { annotationId: string }[] }) => body.annotations.map((one) => one.annotationId)
+    const address = `/api/v1/documents/${place.id}/data`
+    const onPage = await ann('POST', `${address}/${place.page}/annotations/fetch-batch`, { batchIds: ids })
+    expect(found(onPage.body)).toEqual([...ids].sort())
+    const first = (await ann('POST', `${address}/annotations/fetch-batch`, { pageIds: null })).body
+    const { resumeOnPageId, continuationToken } = first
+    const rest = await ann('POST', `${address}/annotations/fetch-batch`, { resumeOnPageId, continuationToken })
+    expect([found(first).length, [...found(first), ...found(rest.body)]]).toEqual([5, [...ids].sort()])
+    expect(rest.body.resumeOnPageId).toBeUndefined()
+  })
+
   it('sent again are there once, and many people at once lose none', async () => {
     const place = await upload(ann)
     const command = { id: newId(), commandType: 'AddAnnot', page: 1, userId: '', annotId: newId() }

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import { sql } from 'kysely'
 import { type Check, hasFields, isListOf, isMapOf, isText } from '@/core/values/checks'
 import { visibleTo } from '../access/access'
@@ -6,14 +7,13 @@ import { storeResource } from '../files/resource-routes'
 import { type DocumentCall, forDocument, MAX_PAGES_BODY, type Routes, readBody } from '../http/call'
 import { ApiFailure, invalid } from '../http/failures'
 import { isId, maybe } from '../http/field-checks'
+import { readPortion, readPortions } from './markup-portions'
 import { type Batch, isBatch, toStored } from './markup-records'
 import { toMarkup } from './markup-rows'
 
 const MAX_POST = 100 * 2 ** 20
 const MOST_ON_PAGE = 50
 const MOST_IN_ALL = 300
-/** What a bulk answer holds at most */
-const MOST_MARKUPS = 2000
 
 async function readIndex(db: Queries, documentId: string, pageId: string, userId: string) {
   const markups = await db
@@ -55,6 +55,21 @@ async function postBatches(call: DocumentCall, batches: Readonly<Record<string, 
   return Object.fromEntries(entries.map(([pageId], place) => [pageId, results[place] ?? []]))
 }
 
+/** Written while it is read: all of it may be more than the memory has room for. */
+function answerInParts(portions: AsyncIterable<readonly Parameters<typeof toMarkup>[0][]>): Response {
+  async function* write() {
+    let start = '{"annotations":['
+    for await (const rows of portions) {
+      if (rows.length === 0) continue
+      yield Buffer.from(start + rows.map((row) => JSON.stringify(toStored(toMarkup(row)))).join())
+      start = ','
+    }
+    yield Buffer.from(start === ',' ? ']}' : `${start}]}`)
+  }
+  const body = Readable.toWeb(Readable.from(write())) as ReadableStream<Uint8Array>
+  return new Response(body, { headers: { 'Content-Type': 'application/json' } })
+}
+
 const isBulkQuestion: Check = hasFields({
   pageIds: maybe(isListOf(isId)),
   resumeOnPageId: maybe(isText),
@@ -77,15 +92,9 @@ export const markupRoutes: Routes = {
     const { batchIds } = await readBody<{ batchIds: string[] }>(call, hasFields({ batchIds: isListOf(isId) }))
     if (batchIds.length > 512) throw invalid('At most 512 markups come together.')
     if (batchIds.length === 0) return { annotations: [] }
-    const rows = await call.db
-      .selectFrom('markups')
-      .selectAll()
-      .where('document_id', '=', call.access.documentId)
-      .where('page_id', '=', call.params.pageId ?? '')
-      .where('id', 'in', batchIds)
-      .where(visibleTo(call.caller.id))
-      .execute()
-    return { annotations: rows.map((row) => toStored(toMarkup(row))) }
+    const { documentId, userId } = call.access
+    const which = sql`page_id = ${call.params.pageId ?? ''} and id = any(${batchIds})`
+    return answerInParts(readPortions(call.db, { documentId, userId, which }))
   }),
   'POST /api/v1/documents/:documentId/data/annotations/fetch-batch': forDocument('Reader', async (call) => {
     const { pageIds, resumeOnPageId, continuationToken } = await readBody<{
@@ -94,23 +103,13 @@ export const markupRoutes: Routes = {
       continuationToken: string | null
     }>(call, isBulkQuestion, MAX_PAGES_BODY)
     if (pageIds?.length === 0) return { annotations: [] }
-    const rows = await call.db
-      .selectFrom('markups')
-      .selectAll()
-      .where('document_id', '=', call.access.documentId)
-      .where(visibleTo(call.caller.id))
-      .$if(pageIds !== null && pageIds !== undefined, (query) => query.where('page_id', 'in', pageIds ?? []))
-      .$if(Boolean(resumeOnPageId), (query) =>
-        query.where(sql<boolean>`(page_id, id) > (${resumeOnPageId ?? ''}, ${continuationToken ?? ''})`),
-      )
-      .orderBy('page_id')
-      .orderBy('id')
-      .limit(MOST_MARKUPS)
-      .execute()
-    const last = rows.length === MOST_MARKUPS ? rows.at(-1) : undefined
+    const { documentId, userId } = call.access
+    const which = pageIds ? sql`page_id = any(${pageIds})` : sql`true`
+    const after = { page_id: resumeOnPageId ?? '', id: continuationToken ?? '' }
+    const { rows, next } = await readPortion(call.db, { documentId, userId, which, after })
     return {
       annotations: rows.map((row) => ({ ...toStored(toMarkup(row)), pageId: row.page_id })),
-      ...(last && { resumeOnPageId: last.page_id, continuationToken: last.id }),
+      ...(next && { resumeOnPageId: next.page_id, continuationToken: next.id }),
     }
   }),
   'POST /api/v1/documents/:documentId/data/:pageId/annotations': forDocument('Collaborator', async (call) => {
