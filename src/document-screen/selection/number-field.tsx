@@ -70,7 +70,7 @@ export function NumberField({
     stepBy(event.shiftKey ? 10 * steps : steps)
   }
 
-  const name = <span className={cx('shrink-0 text-xs text-fore-200', labelClassName)}>{label}</span>
+  const name = <span className={cx('block shrink-0 text-xs text-fore-200', labelClassName)}>{label}</span>
   return (
     <div className="flex min-w-0 items-center gap-1.5">
       {disabled ? (

@@ -34,8 +34,8 @@ function SelectionSummary() {
       ) : (
         <p className="truncate text-xs">{value || placeholder}</p>
       )}
-      <p className="truncate text-xs text-fore-200">{[authors, dates].filter(Boolean).join(' · ')}</p>
-      {layers && <p className="truncate text-xs text-fore-200">{layers}</p>}
+      <p className="truncate text-xs text-fore-200">{authors}</p>
+      <p className="truncate text-xs text-fore-200">{[dates, layers].filter(Boolean).join(' · ')}</p>
     </div>
   )
 }

@@ -20,14 +20,18 @@ export interface FallbackProps {
 export function SmallFallback({
   resetError,
   withoutRouter: _,
-  isPartMissing: _isPartMissing,
+  isPartMissing = false,
   className,
   ...rest
 }: FallbackProps & { className?: string }) {
   return (
     <div role="alert" className={cx('flex flex-col items-start bg-shade-100 p-4', className)} {...rest}>
       <h1 className="mb-0 text-lg text-shade-800">Oops! An error occured.</h1>
-      <p className="mb-4 text-sm font-normal text-shade-700">Our engineers are hard at work to fix this issue.</p>
+      <p className="mb-4 text-sm font-normal text-shade-700">
+        {isPartMissing
+          ? 'This part could not be fetched. Check your connection, then try again: your work is safe.'
+          : 'Our engineers are hard at work to fix this issue.'}
+      </p>
       <Button size="sm" shape="pill" color="danger" variant="plain" onClick={resetError}>
         Retry
       </Button>

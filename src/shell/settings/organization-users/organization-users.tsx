@@ -153,14 +153,12 @@ const AddMembers = ({ onChoose }: { readonly onChoose: (method: InviteMethod) =>
       </Button>
     </DropdownMenu.Trigger>
     <DropdownMenu.Content align="end">
-      <DropdownMenu.Item onSelect={() => onChoose('email')}>
-        <QlIcon icon={ICON_DEFINITIONS.letterFilled} width={14} />
+      <DropdownMenu.IconItem icon={ICON_DEFINITIONS.letter} onSelect={() => onChoose('email')}>
         Invite users by email
-      </DropdownMenu.Item>
-      <DropdownMenu.Item onSelect={() => onChoose('csv')}>
-        <QlIcon icon={ICON_DEFINITIONS.list} width={14} />
+      </DropdownMenu.IconItem>
+      <DropdownMenu.IconItem icon={ICON_DEFINITIONS.list} onSelect={() => onChoose('csv')}>
         Import email list
-      </DropdownMenu.Item>
+      </DropdownMenu.IconItem>
     </DropdownMenu.Content>
   </DropdownMenu.Root>
 )
