@@ -138,12 +138,17 @@ it('is exactly sharp wherever the view rests', async () => {
   })
 })
 
-it('opens at the page of the address, and keeps the address up to date', async () => {
+it.each([
+  ['among all', true],
+  ['one by one', false],
+])('opens at the page of the address, and keeps the address up to date: pages %s', async (_, continuousMode) => {
   replaceLocation((location) => ({ ...location, hash: '#3' }))
-  const { viewer } = await open([{}, {}, {}, {}])
-  expect(viewer.getCurrentPage()).toBe(2)
+  const { viewer } = await open([{}, {}, {}, {}], { continuousMode })
+  await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(2))
   viewer.go(1)
   await vi.waitFor(() => expect(getHistory().location.hash).toBe('#2'))
+  viewer.goNext()
+  await vi.waitFor(() => expect(getHistory().location.hash).toBe('#3'))
   replaceLocation((location) => ({ ...location, hash: '#4' }))
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
 })

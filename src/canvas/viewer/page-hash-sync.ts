@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { UnexpectedError } from '@/core/errors'
+import { useStableCallback } from '@/core/hooks/callbacks'
 import { useLatestRef } from '@/core/hooks/values'
 import { getHistory, replaceLocation, useSearchParam, withSearchParams } from '@/core/navigation/browser-history'
 import { useStoreSelector } from '@/core/store/access'
@@ -102,25 +103,19 @@ export function usePageHashSync({ documentKey, viewer, viewport, scene }: PageHa
     replaceLocation(withSearchParams({ page: null }))
   }, [isEnabled, pageParameter, viewer])
 
-  // Whoever came by a link, and only reads, has a place too.
+  const note = useStableCallback(() => {
+    if (applied.current !== keyText) return
+    const next = `#${viewer.getCurrentPage() + 1}`
+    known.current = next
+    if (getHistory().location.hash !== next) setHash(next)
+    rememberPlace(documentId, viewer, viewport)
+  })
+  useViewportEventDone(viewport, 'onTransform', note, WRITE_DELAY_MS)
+  // Nothing moves where pages are shown one by one, nor for those who came by a link and only read.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has a scene of its own then.
   useEffect(() => {
     if (!isEnabled) return
-    const timer = setTimeout(() => {
-      if (applied.current === keyText) rememberPlace(documentId, viewer, viewport)
-    }, WRITE_DELAY_MS)
+    const timer = setTimeout(note, WRITE_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [documentId, keyText, isEnabled, viewer, viewport])
-
-  useViewportEventDone(
-    viewport,
-    'onTransform',
-    () => {
-      if (applied.current !== keyText) return
-      const next = `#${viewer.getCurrentPage() + 1}`
-      known.current = next
-      if (getHistory().location.hash !== next) setHash(next)
-      rememberPlace(documentId, viewer, viewport)
-    },
-    WRITE_DELAY_MS,
-  )
+  }, [note, scene, keyText, isEnabled])
 }
