@@ -13,6 +13,7 @@ import { useAppForm } from '@/ui/kit/form/app-form'
 import { FormRoot } from '@/ui/kit/form/fields'
 import { fieldValidators, validateEmail, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
 import { Loading } from '@/ui/kit/loading'
+import { cx } from '@/ui/style/class-names'
 import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
 import { DeleteAccountButton } from './delete-account'
 
@@ -90,7 +91,11 @@ function ProfileForm({ user }: { readonly user: UserRecord }) {
   return (
     <form.AppForm>
       <FormRoot
-        className={isAnonymous ? 'flex flex-col gap-4 opacity-50' : 'flex flex-1 flex-col gap-4'}
+        className={cx(
+          'flex flex-col gap-4',
+          // What stands there is there to be read, also while it can't be changed.
+          isAnonymous ? 'opacity-50' : 'flex-1 [&_input:disabled]:border-fore-500 [&_input:disabled]:opacity-100',
+        )}
         onSubmit={() => form.handleSubmit()}
       >
         <div className="flex flex-wrap gap-4">
