@@ -1,13 +1,16 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runShutIn } from './shut-in'
 
 const PATIENCE = 60_000
+const FOLDER = 'quillory-conversion-'
+/** Longer than any conversion takes */
+const LEFT_MS = 3_600_000
 
 /** Lends a folder for one conversion, which goes with all that is in it. Programs see only its `files`. */
 export async function withFolder<T>(use: (folder: string) => Promise<T>): Promise<T> {
-  const folder = await mkdtemp(join(tmpdir(), 'conversion-'))
+  const folder = await mkdtemp(join(tmpdir(), FOLDER))
   try {
     await mkdir(join(folder, 'files'))
     return await use(folder)
@@ -15,6 +18,16 @@ export async function withFolder<T>(use: (folder: string) => Promise<T>): Promis
     await rm(folder, { recursive: true, force: true })
   }
 }
+
+/** A server that was killed has left people's files behind. */
+async function clearLeftFolders(): Promise<void> {
+  for (const name of await readdir(tmpdir())) {
+    const path = join(tmpdir(), name)
+    if (!name.startsWith(FOLDER) || (await stat(path)).mtimeMs > Date.now() - LEFT_MS) continue
+    await rm(path, { recursive: true, force: true })
+  }
+}
+clearLeftFolders().catch((failure: Error) => console.warn('Old conversions were not cleared:', failure.message))
 
 const PROGRAMS = { office: 'soffice', ghostscript: 'gs' } as const
 
