@@ -1,5 +1,6 @@
 import { type ComponentType, Suspense, useRef } from 'react'
 import { lazyPart } from '@/core/async/load-part'
+import { getHistory } from '@/core/navigation/browser-history'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { closeHelp, type HelpDialog } from './help-dialog'
 
@@ -19,7 +20,7 @@ export function HelpDialogs({ shown }: { readonly shown: HelpDialog | null }) {
   if (shown) last.current = shown
   const Shown = DIALOGS[last.current]
   return (
-    <Dialog.Root open={shown !== null} onOpenChange={closeHelp}>
+    <Dialog.Root open={shown !== null} onOpenChange={() => getHistory().mayLeave() && closeHelp()}>
       <Suspense>
         <Shown />
       </Suspense>

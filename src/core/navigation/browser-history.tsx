@@ -70,6 +70,8 @@ function createHistory() {
         guards.delete(guard)
       }
     },
+    /** Asks them, too, for what closes without a navigation. */
+    mayLeave: () => isAllowed(browser.location, 'REPLACE'),
     /** Calls back after every navigation; returns the function that stops it. */
     listen: (listener: HistoryListener) => navigations.on('navigate', (args) => listener(...args)),
   }

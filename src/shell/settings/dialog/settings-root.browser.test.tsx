@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { openSettings } from '@/account/open-settings'
 import { getUserSetting } from '@/account/settings'
@@ -33,5 +33,25 @@ test('an address opens the settings, and no longer asks for them once they are c
   expect(address()).toBe('/documents/1?kept=1&settingsTab=appSettings')
   await page.getByRole('button', { name: 'Close' }).first().click()
   await expect.poll(address).toBe('/documents/1?kept=1')
+  await expect.element(title('View and layout')).not.toBeInTheDocument()
+})
+
+test('whoever would lose what they have typed can stay', async () => {
+  await page.viewport(1200, 800)
+  replaceLocation('/documents/1')
+  mount(
+    <HistoryRouter>
+      <SettingsRoot />
+    </HistoryRouter>,
+  )
+  openSettings('appSettings')
+  await expect.element(title('View and layout')).toBeVisible()
+  const refuse = vi.fn(() => false)
+  const agree = getHistory().guard(refuse)
+  await page.getByRole('button', { name: 'Close' }).first().click()
+  await expect.poll(() => refuse.mock.calls.length).toBe(1)
+  expect(getState().ui.settingsModalOpen).toBe(true)
+  agree()
+  await page.getByRole('button', { name: 'Close' }).first().click()
   await expect.element(title('View and layout')).not.toBeInTheDocument()
 })

@@ -1,4 +1,4 @@
-import { replaceLocation, withSearchParams } from '@/core/navigation/browser-history'
+import { getHistory, replaceLocation, withSearchParams } from '@/core/navigation/browser-history'
 import { matchesPath, rootRoute, settingsRoute } from '@/core/navigation/routes'
 import { uiSet } from '@/core/store/ui-state'
 
@@ -36,10 +36,14 @@ export function tabOfAddress(address: Address): SettingsTab | undefined {
 
 export const goToTab = (settingsTab: SettingsTab): void => replaceLocation(withSearchParams({ settingsTab }))
 
-/** The address must no longer ask for what is closed. */
+/** The address must no longer ask for what is closed. Whoever has typed something may prefer to stay. */
 export function closeSettings(address: Address): void {
-  if (isSettingsPage(address)) replaceLocation(rootRoute())
-  else if (/[?&](settingsTab|selectedOrganization)=/.test(address.search))
-    replaceLocation(withSearchParams({ settingsTab: undefined, selectedOrganization: undefined }))
+  if (!tabOfAddress(address)) {
+    if (!getHistory().mayLeave()) return
+  } else {
+    const params = withSearchParams({ settingsTab: undefined, selectedOrganization: undefined })
+    replaceLocation(isSettingsPage(address) ? rootRoute() : params)
+    if (tabOfAddress(getHistory().location)) return
+  }
   uiSet('settingsModalOpen', false)
 }
