@@ -27,7 +27,8 @@ import { withComputedBounds } from '../annotation-bounds'
  */
 const unfinishedTexts = createKeyValueStore<string>('unfinishedTexts')
 
-const SAVE_INTERVAL_MS = 300
+/** Shorter than it takes to press another key */
+const SAVE_INTERVAL_MS = 100
 
 /** As long as it is held, somebody still writes. */
 const lockName = (key: string): string => `unfinished text ${key}`
