@@ -1,5 +1,5 @@
 import { debounce, serialQueue, singleFlight } from '@/core/async/calls'
-import { HttpError } from '@/core/errors'
+import { HttpError, isPassingFailure } from '@/core/errors'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { getState, type Thunk, useStoreSelector } from '@/core/store/access'
 import { setAtPath } from '@/core/store/state-paths'
@@ -144,7 +144,7 @@ function takeBack(changed: UserFields, previous: UserFields): void {
 }
 
 const ABOUT = { messageId: 'settings' }
-const isRefused = (failure: unknown) => HttpError.is(failure) && failure.status < 500 && failure.status !== 429
+const isRefused = (failure: unknown) => HttpError.is(failure) && !isPassingFailure(failure)
 
 /** Changes settings and saves them with the account now. */
 export const updateUserSettingsAction =

@@ -1,6 +1,6 @@
 import { isTextType } from '@/annotations/kinds'
 import { copyAnnotationForPage } from '@/annotations/records'
-import { HttpError, NetworkRequestError } from '@/core/errors'
+import { HttpError, isPassingFailure, NetworkRequestError } from '@/core/errors'
 import type { PageKey } from '@/core/values/document-keys'
 import { DAY_MS } from '@/core/values/numbers'
 import { serverErrorsOf } from '@/services/refusals'
@@ -19,8 +19,6 @@ export type Sent = FoldedCommand & Required<Pick<FoldedCommand, 'sent'>>
 
 export const isSent = (folded: FoldedCommand): folded is Sent => folded.sent !== undefined
 
-const PASSING = new Set([401, 408, 425, 429])
-const isPassing = ({ status }: HttpError): boolean => status >= 500 || PASSING.has(status)
 /** Such an answer holds for a whole post, though only one command may be at fault. */
 const isAboutContents = (failure: unknown): boolean =>
   !HttpError.is(failure) || [400, 413, 422].includes(failure.status)
@@ -89,7 +87,7 @@ async function request(commands: readonly Sent[]): Promise<readonly AnnotationCo
       throw HttpError.is(failure) ? failure : new NetworkRequestError('NETWORK_ERROR').withCause(failure)
     })
   } catch (failure) {
-    if (NetworkRequestError.is(failure) || (HttpError.is(failure) && isPassing(failure))) throw failure
+    if (isPassingFailure(failure)) throw failure
     return { failure }
   }
 }

@@ -168,9 +168,12 @@ test('two fingers on the selection only move the view, wherever they are lifted'
     [button, right],
     [left, button],
   ] as const) {
-    await realInput.touch('start', first)
-    await realInput.touch('start', first, second)
-    await realInput.touch('end')
+    // Sent together: on a busy machine, the first finger alone would make a long press.
+    await Promise.all([
+      realInput.touch('start', first),
+      realInput.touch('start', first, second),
+      realInput.touch('end'),
+    ])
   }
   await wait(50)
   expect(selected()).toEqual(['a'])

@@ -39,6 +39,8 @@ it('does one piece at a time, the most urgent first, and leaves what waits', asy
   await turn()
   expect(started).toEqual(['b', 'c', 'a'])
   expect(queue.has('never')).toBe(true)
+  // It would be looked at for ever, also while the tests that share the process have a clock of their own.
+  queue.cancel(view)
 })
 
 it('starts waiting work as soon as it may', async () => {
