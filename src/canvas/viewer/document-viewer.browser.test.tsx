@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { computePageDimensions } from '@/annotations/page-dimensions'
@@ -151,6 +152,41 @@ it.each([
   await vi.waitFor(() => expect(getHistory().location.hash).toBe('#3'))
   replaceLocation((location) => ({ ...location, hash: '#4' }))
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(3))
+})
+
+interface RouteProps {
+  readonly documentId: string
+  readonly viewerRef: { current: DocumentViewerInstance | null }
+}
+
+/** Its tab is shown only once the pages are there. */
+function Route({ documentId, viewerRef }: RouteProps) {
+  useLayoutEffect(() => addActiveTab({ id: documentId, documentId }), [documentId])
+  return (
+    <div style={{ width: WIDTH, height: HEIGHT }}>
+      <DocumentViewer documentKey={{ documentId }} viewerRef={viewerRef} noViewportPadding />
+    </div>
+  )
+}
+
+it('fits the next document as its own tab says, which is shown only once the pages are there', async () => {
+  const ids = ['left-behind', 'gone-to']
+  for (const id of ids) {
+    await keepFile(id, [{ entries: '/MediaBox[0 0 200 600]' }])
+    setDocument({ id, title: 'Notes' })
+    await getDocumentHandle({ documentId: id }).init()
+  }
+  const viewerRef: { current: DocumentViewerInstance | null } = { current: null }
+  const scale = () => viewerRef.current?.viewport?.getScale()
+  const draw = mount(<Route documentId="left-behind" viewerRef={viewerRef} />)
+  await expect.poll(scale).toBeCloseTo(1)
+  updateActiveTab({ pageFit: 'width' })
+  await vi.waitFor(() => {
+    viewerRef.current?.go(0, { duration: 0 })
+    expect(scale()).toBeCloseTo(2)
+  })
+  draw(<Route documentId="gone-to" viewerRef={viewerRef} />)
+  await expect.poll(scale).toBeCloseTo(1)
 })
 
 it('comes back to the exact place after a reload or from another document, but not for a link to the same page', async () => {
