@@ -56,7 +56,8 @@ export function InitialsCircle({
         width: pixels,
         height: pixels,
         backgroundColor: color,
-        color: contrastTextColor({ color }),
+        // Small letters need more contrast than a pointer's name.
+        color: contrastTextColor({ color, radienceThreshold: 0.45 }),
         fontSize: initialsFontSize(pixels),
         ...style,
       }}

@@ -1,5 +1,5 @@
-import { USER_COLOR_PALETTE } from '@/canvas/live/user-colors'
 import { contrastTextColor } from '@/core/values/colors'
+import { USER_COLOR_PALETTE } from '@/ui/kit/person-color'
 import { themeConfiguration } from '@/ui/style/tailwind-theme'
 import { Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
