@@ -20,7 +20,7 @@ import {
 import { ActiveBanner, useActiveLayerBanner } from '../layers/focus-mode/active-layer-banner'
 import { MobileFooter } from '../mobile-footer/mobile-footer'
 import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
-import { type Furniture, useCanvasGrid } from '../panels/grid/canvas-layout'
+import { type Furniture, useCoveredWidth } from '../panels/grid/canvas-layout'
 import { togglePanel } from '../panels/panel-toggles'
 import { SIDE_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
@@ -55,10 +55,8 @@ function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
 
 /** Beside a panel that lies over the pages: it is to be read at all times. */
 function LayerBanner({ banner }: Pick<ComponentProps<typeof ActiveBanner>, 'banner'>) {
-  const { panelId, pinned, collapsed, pixelSize } = useCanvasGrid().slots.left
-  const covered = panelId && !pinned && !collapsed ? pixelSize : 0
   return (
-    <div className="shrink-0" style={{ paddingLeft: covered }}>
+    <div className="shrink-0" style={{ paddingLeft: useCoveredWidth() }}>
       <ActiveBanner banner={banner} className="pointer-events-auto" onClick={() => togglePanel('layers')} />
     </div>
   )

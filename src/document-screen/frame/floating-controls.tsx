@@ -7,6 +7,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { AnonymousAccessDocumentBanner } from '../notices/anonymous-access-banner'
+import { useCoveredWidth } from '../panels/grid/canvas-layout'
 import { isLiveDocument } from '../route/live-document'
 import { PageScaleDialog } from '../scales/page-scale-dialog/page-scale-dialog'
 import { CalibrationBanner } from '../scales/scale-bar/calibration-banner'
@@ -57,6 +58,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   const hasFavorites = useStoreSelector(selectShowFavoriteToolbar)
   const isLive = useStoreSelector(isLiveDocument(documentKey.documentId))
   const { hasUndoRedo, hasPageIndicator, hasViewerControls } = useFloatingParts()
+  const covered = useCoveredWidth()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   const [corner, setCorner] = useState<HTMLElement | null>(null)
   return (
@@ -83,7 +85,11 @@ export function FloatingControls({ documentKey }: PartProps) {
             </FloatingBar>
           </FloatingSlot>
         )}
-        <FloatingSlot name="bottom-left">
+        <FloatingSlot
+          name="bottom-left"
+          className="transition-[margin] duration-200"
+          style={{ marginLeft: isMobile ? 0 : covered }}
+        >
           {hasUndoRedo && (
             <FloatingBar>
               <UndoRedo documentKey={documentKey} />

@@ -93,3 +93,9 @@ export function useCanvasGrid(): CanvasLayout {
   if (!layout) throw new UnexpectedError('useCanvasGrid must be used within a <CanvasGrid> tree')
   return layout
 }
+
+/** How much of the pages' left side is under a panel that lies over them */
+export function useCoveredWidth(): number {
+  const { panelId, pinned, collapsed, pixelSize } = useCanvasGrid().slots.left
+  return panelId && !pinned && !collapsed ? pixelSize : 0
+}
