@@ -7,6 +7,7 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { useCanvasBreakpoint } from '../../panels/grid/canvas-breakpoint'
+import { useCoveredWidth } from '../../panels/grid/canvas-layout'
 import { PageControls } from '../page-controls/page-controls'
 import { UndoRedo } from '../page-controls/undo-redo'
 import { ViewerControls } from './viewer-controls'
@@ -28,6 +29,7 @@ function MinimiseButton({ isMinimized }: { readonly isMinimized: boolean }) {
 export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const isMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
   const { isCanvasBreakpointOrAbove: isAtLeast } = useCanvasBreakpoint()
+  const covered = useCoveredWidth()
   if (isMinimized) {
     return (
       <div data-utility-bar className="flex h-full items-center justify-end px-1.5">
@@ -43,7 +45,9 @@ export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey 
           isAtLeast('md') ? 'grid grid-cols-[1fr_auto_1fr]' : 'flex justify-between gap-2'
         }`}
       >
-        <UndoRedo documentKey={documentKey} />
+        <div className="transition-[margin] duration-200" style={{ marginLeft: isAtLeast('md') ? covered : 0 }}>
+          <UndoRedo documentKey={documentKey} />
+        </div>
         <PageControls
           documentKey={documentKey}
           showFullPageLabel
