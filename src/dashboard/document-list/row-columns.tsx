@@ -6,6 +6,9 @@ export type RowSize = 'lg' | 'md' | 'sm'
 /** Pixels, of a row's picture and the room around it. The smallest rows have none. */
 export const ROW_PICTURES = { lg: { box: 38, picture: 28 }, md: { box: 28, picture: 22 } } as const
 
+/** Clips what is too wide, but not the line around a button that has the focus */
+const PRESSABLE = 'whitespace-nowrap overflow-clip [overflow-clip-margin:4px]'
+
 /** The width of the list decides what there is room for, not that of the window. */
 const COLUMNS = {
   checkbox: 'truncate shrink-0 w-6',
@@ -16,8 +19,8 @@ const COLUMNS = {
   lastOpened: 'truncate shrink-0 pr-1.5 hidden w-[100px] @min-[800px]:block',
   created: 'truncate shrink-0 pr-1.5 hidden w-[100px] @min-[800px]:block',
   pages: 'truncate shrink-0 pr-1.5 hidden w-[60px] @min-[1150px]:block',
-  shared: 'truncate shrink-0 pr-1.5 w-[76px]',
-  tags: 'truncate pr-1.5 min-w-0 flex-[1_1_20%]',
+  shared: `${PRESSABLE} shrink-0 pr-1.5 w-[76px]`,
+  tags: `${PRESSABLE} pr-1.5 min-w-0 flex-[1_1_20%]`,
   options: 'flex shrink-0 w-7 justify-end',
 } as const
 

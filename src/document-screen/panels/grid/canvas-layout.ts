@@ -96,6 +96,6 @@ export function useCanvasGrid(): CanvasLayout {
 
 /** How much of the pages' left side is under a panel that lies over them */
 export function useCoveredWidth(): number {
-  const { panelId, pinned, collapsed, pixelSize } = useCanvasGrid().slots.left
-  return panelId && !pinned && !collapsed ? pixelSize : 0
+  const left = useContext(CanvasGridContext)?.slots.left
+  return left?.panelId && !left.pinned && !left.collapsed ? left.pixelSize : 0
 }
