@@ -86,7 +86,7 @@ export function DocumentTags({ document }: MenuProps) {
   const shown = useMemo(() => fitTags(tags, room), [tags, room])
   const hidden = tags.length - shown
   return (
-    <TagsButton document={document} className="flex max-w-full cursor-pointer gap-1">
+    <TagsButton document={document} className="flex max-w-full cursor-pointer gap-1 rounded-full">
       {tags.slice(0, shown).map((tag) => (
         <span key={tag} className={TAG_PILL}>
           {tag}
