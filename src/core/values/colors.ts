@@ -49,6 +49,18 @@ export function parseHexColor(hex: string): number[] {
 export const perceivedBrightness = ([r = 1, g = 1, b = 1]: readonly number[]): number =>
   Math.sqrt(0.299 * r * r + 0.587 * g * g + 0.114 * b * b)
 
+/** How much light a colour gives, from 0 to 1, as accessibility rules measure it */
+export function luminance(channels: readonly number[]): number {
+  const [r = 0, g = 0, b = 0] = channels.map((value) =>
+    value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4,
+  )
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b
+}
+
+/** Black or white, whichever stands out more: for small letters. */
+export const smallTextColor = (background: string): string =>
+  luminance(parseHexColor(background)) > 0.179 ? 'black' : 'white'
+
 /** A darker variant of a bright colour, a lighter one of a dark colour. */
 export function shadeColor(hex: string, amount = 1): string {
   const components = parseHexColor(hex)

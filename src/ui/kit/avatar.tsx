@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { contrastTextColor } from '@/core/values/colors'
+import { smallTextColor } from '@/core/values/colors'
 import { cx } from '../style/class-names'
 import { InteractiveLink } from './button/interactive'
 import { Ellipsis } from './ellipsis'
@@ -56,8 +56,7 @@ export function InitialsCircle({
         width: pixels,
         height: pixels,
         backgroundColor: color,
-        // Small letters need more contrast than a pointer's name.
-        color: contrastTextColor({ color, radienceThreshold: 0.45 }),
+        color: smallTextColor(color),
         fontSize: initialsFontSize(pixels),
         ...style,
       }}

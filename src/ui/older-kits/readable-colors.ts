@@ -1,4 +1,4 @@
-import { parseHexColor } from '@/core/values/colors'
+import { luminance, parseHexColor } from '@/core/values/colors'
 import type { StyleValue } from '../style/style-values'
 
 // The tones of these sets are older than the rule that a text must stand out from its ground by 4.5 to 1. Fills, borders
@@ -17,13 +17,6 @@ const channelsOf = (color: string): Channels =>
   color.startsWith('#')
     ? parseHexColor(color)
     : (color.match(/\d+/g) ?? []).slice(0, 3).map((value) => Number(value) / 255)
-
-function luminance(channels: Channels): number {
-  const [r = 0, g = 0, b = 0] = channels.map((value) =>
-    value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4,
-  )
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b
-}
 
 function contrast(a: Channels, b: Channels): number {
   const [dark = 0, light = 0] = [luminance(a), luminance(b)].sort((first, second) => first - second)
