@@ -1,10 +1,11 @@
-import { Suspense, useRef } from 'react'
+import { useRef } from 'react'
 import { lazyPart } from '@/core/async/load-part'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
+import { DialogBoundary } from '@/ui/failures/error-boundary'
 import { closeHelp, openHelp } from './help-dialog'
 
 const HelpDialogs = lazyPart(async () => (await import('./help-dialogs')).HelpDialogs)
@@ -20,5 +21,9 @@ export function HelpRoot() {
     if (selectUiValue('helpDialog')(getState()) === 'shortcuts') closeHelp()
     else openHelp('shortcuts')
   })
-  return <Suspense>{wasShown.current && <HelpDialogs shown={shown} />}</Suspense>
+  const forget = () => {
+    wasShown.current = false
+    closeHelp()
+  }
+  return <DialogBoundary onFail={forget}>{wasShown.current && <HelpDialogs shown={shown} />}</DialogBoundary>
 }

@@ -9,8 +9,8 @@ import { HistoryRouter } from '@/core/navigation/browser-history'
 import { matchPathParams } from '@/core/navigation/routes'
 import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
-import { ErrorBoundary } from '@/ui/failures/error-boundary'
-import { ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
+import { DialogBoundary, ErrorBoundary } from '@/ui/failures/error-boundary'
+import { forgetShownDialogs, ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { PersonColors } from '@/ui/kit/person-color'
 import { cx } from '@/ui/style/class-names'
@@ -51,7 +51,9 @@ function Frame({ theme, header, documentId, children }: FrameProps) {
             </div>
           </WindowDrop>
           <OpeningFile />
-          <ShownDialogs />
+          <DialogBoundary onFail={forgetShownDialogs}>
+            <ShownDialogs />
+          </DialogBoundary>
         </ComponentsRoot>
         <Suspense>
           <Messages />

@@ -1,7 +1,8 @@
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { lazyPart, loadPart } from '@/core/async/load-part'
 import { HelpRoot } from '@/help/help-root'
 import { type AppDialogs as Dialogs, type IntegrationPage, setAppDialogs } from '@/ui/app-dialogs'
+import { DialogBoundary } from '@/ui/failures/error-boundary'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { SettingsRoot } from './settings/dialog/settings-root'
 
@@ -41,11 +42,15 @@ export function AppDialogs() {
   }, [])
   const [documentId, view = 'users'] = shared ?? []
   return (
-    <Suspense>
+    <>
       <SettingsRoot />
       <HelpRoot />
-      {documentId && <ShareModal documentId={documentId} view={view} onClose={() => setShared(undefined)} />}
-      {pages.length > 0 && <IntegrationDialogs pages={pages} openPage={openPage} closePage={closePage} />}
-    </Suspense>
+      <DialogBoundary onFail={() => setShared(undefined)}>
+        {documentId && <ShareModal documentId={documentId} view={view} onClose={() => setShared(undefined)} />}
+      </DialogBoundary>
+      <DialogBoundary onFail={() => setPages([])}>
+        {pages.length > 0 && <IntegrationDialogs pages={pages} openPage={openPage} closePage={closePage} />}
+      </DialogBoundary>
+    </>
   )
 }

@@ -1,11 +1,9 @@
 import { Suspense, useState } from 'react'
-import { lazyPart } from '@/core/async/load-part'
 import { lineAtPoint } from '../interaction/text-geometry'
 import { getCachedPageText } from '../pages/rasters/page-text'
 import { useQuickClick } from '../viewport/pointer-surface/playground'
 import { Base, type PageToolProps, usePageTool } from './tool-base'
-
-const BookmarkDialog = lazyPart(async () => (await import('./bookmark-dialog')).BookmarkDialog)
+import { BookmarkDialog } from './tool-dialogs'
 
 /** A click bookmarks the page, by default under the words that were clicked. */
 export function BookmarkTool(page: PageToolProps) {

@@ -1,6 +1,5 @@
 import { Suspense, useState } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
-import { lazyPart } from '@/core/async/load-part'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { buildHyperlinkUri } from '@/documents/store/page-links'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -18,8 +17,7 @@ import { Creation, type Drawn, MIN_DRAG, mapDrawn, useCreation } from './creatio
 import { snapDragPath } from './lines'
 import { rectanglePath } from './rectangle'
 import { type PageToolProps, usePageTool } from './tool-base'
-
-const HyperlinkDialog = lazyPart(async () => (await import('./hyperlink-dialog')).HyperlinkDialog)
+import { HyperlinkDialog } from './tool-dialogs'
 
 const drawArea = snapDragPath(rectanglePath, { angle: true })
 

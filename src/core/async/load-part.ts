@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, lazy, useState } from 'react'
+import { type ComponentType, createElement, lazy, useEffect, useState } from 'react'
 import { retry } from './calls'
 
 /** For parts that are fetched while the page is open: a moment without a network must not cost the whole page. */
@@ -50,6 +50,19 @@ export function lazyPart<Props extends object>(
   }
   const choose = () => ready ?? Part
   return Object.assign((props: Props) => createElement(ChosenPart<Props>, { choose, props }), { load })
+}
+
+/** By then, the first screen has what it needs. */
+const LATER_MS = 3000
+
+/** Fetches what somebody may open when the connection has ended meanwhile. */
+export function useFetchedLater(fetchParts: () => readonly Promise<unknown>[]): void {
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      for (const part of fetchParts()) part.catch(() => undefined)
+    }, LATER_MS)
+    return () => clearTimeout(timer)
+  }, [fetchParts])
 }
 
 /** A new release has other files: those of the page that is open are gone from the server. */

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { BookmarkDialog } from '@/canvas/tools/tool-dialogs'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import { lazyPart } from '@/core/async/load-part'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
@@ -35,8 +35,6 @@ import {
 import { BookmarkList } from './bookmark-list'
 import { bookmarkRows, groupBookmarks, searchBookmarks } from './bookmark-tree'
 import { goToBookmark } from './go-to-bookmark'
-
-const BookmarkDialog = lazyPart(async () => (await import('@/canvas/tools/bookmark-dialog')).BookmarkDialog)
 
 interface BookmarksPanelProps {
   readonly documentKey: DocumentKey

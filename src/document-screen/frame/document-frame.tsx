@@ -3,7 +3,8 @@ import { getUserSetting } from '@/account/settings'
 import { useUnfinishedTexts } from '@/canvas/renderers/text/unfinished-text'
 import { selectIsCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
 import { selectShowStandardToolbar } from '@/canvas/toolbox/toolbar-visibility'
-import { lazyPart } from '@/core/async/load-part'
+import { fetchToolDialogs } from '@/canvas/tools/tool-dialogs'
+import { lazyPart, useFetchedLater } from '@/core/async/load-part'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -22,7 +23,7 @@ import { MobileFooter } from '../mobile-footer/mobile-footer'
 import { CanvasGrid, CanvasGridArea } from '../panels/grid/canvas-grid'
 import { type Furniture, useCoveredWidth } from '../panels/grid/canvas-layout'
 import { togglePanel } from '../panels/panel-toggles'
-import { SIDE_PANELS } from '../panels/side-panel-table'
+import { fetchSidePanels, SIDE_PANELS } from '../panels/side-panel-table'
 import { SidePanelSlot } from '../panels/slots/side-panel-slot'
 import { Sidebar } from '../sidebar/sidebar'
 import { useRightDockInset } from '../toolbars/floating-grid/toolbar-place'
@@ -33,6 +34,8 @@ import { FloatingControls } from './floating-controls'
 import { useOpenSearch } from './open-search'
 
 const SearchDrawer = lazyPart(async () => (await import('../search/search-panel')).SearchDrawer)
+
+const fetchWhatOpens = () => [...fetchSidePanels(), ...fetchToolDialogs(), SearchDrawer.load()]
 
 /** The bars that the user wants, as far as the window has room for them */
 function useFurniture(isMobile: boolean, hasBanner: boolean): Furniture {
@@ -68,6 +71,7 @@ export function DocumentFrame({ documentKey }: { readonly documentKey: DocumentK
   const banner = useActiveLayerBanner(documentKey)
   const furniture = useFurniture(isMobile, banner !== undefined)
   useToolKeys(documentKey)
+  useFetchedLater(fetchWhatOpens)
   const hasSearchDrawer = useOpenSearch(isMobile)
   const hasUtilityBar = useStoreSelector(getUserSetting('showUtilityBar'))
   const hasPages = useStoreSelector((state) => getDocumentPageIds(documentKey)(state).length > 0)

@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
 import { selectShowFavoriteToolbar } from '@/canvas/toolbox/toolbar-visibility'
-import { lazyPart } from '@/core/async/load-part'
+import { lazyPart, useFetchedLater } from '@/core/async/load-part'
 import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
@@ -20,6 +20,7 @@ import { ViewerControls } from '../view-settings/utility-bar/viewer-controls'
 import { FloatingGrid, FloatingSlot } from './floating-grid'
 
 const FavoritesBar = lazyPart(async () => (await import('../toolbars/toolbar-dock/favorites-bar')).FavoritesBar)
+const fetchFavorites = () => [FavoritesBar.load()]
 
 const FollowFrame = lazyPart(async () => (await import('@/canvas/live/following/follow-frame')).FollowFrame)
 const PresenterAlerts = lazyPart(
@@ -61,6 +62,7 @@ export function FloatingControls({ documentKey }: PartProps) {
   const covered = useCoveredWidth()
   const [selectionLayer, setSelectionLayer] = useState<HTMLElement | null>(null)
   const [corner, setCorner] = useState<HTMLElement | null>(null)
+  useFetchedLater(fetchFavorites)
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {isLive && (

@@ -4,7 +4,5 @@ export const MarkupLibraryPanel = lazyPart(async () => (await import('./library-
 export const MarkupLibraryErrorState = lazyPart(async () => (await import('./library-state')).MarkupLibraryErrorState)
 export const loadSaving = () => import('./save-markups')
 
-/** Markups can also be saved and placed when the connection has ended meanwhile. */
-export function fetchMarkupLibrary(): void {
-  for (const part of [MarkupLibraryPanel.load(), loadSaving()]) part.catch(() => undefined)
-}
+/** All that it takes to save markups, and to place them */
+export const fetchMarkupLibrary = () => [MarkupLibraryPanel.load(), loadSaving()]

@@ -103,3 +103,8 @@ export const SIDE_PANELS: Readonly<Record<SidePanelId, SidePanelDefinition>> = {
     floatsInsideCanvas: true,
   },
 }
+
+export const fetchSidePanels = () =>
+  Object.values(SIDE_PANELS).flatMap(({ Contents, Subtitle, HeaderActions }) =>
+    [Contents, Subtitle, HeaderActions].flatMap((part) => part?.load() ?? []),
+  )

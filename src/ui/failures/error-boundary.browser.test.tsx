@@ -1,8 +1,9 @@
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { lazyPart } from '@/core/async/load-part'
+import { type LazyPart, lazyPart } from '@/core/async/load-part'
+import { setErrorDisplay } from '@/core/storage/tell-user'
 import { find, mount } from '../kit/mount'
-import { ErrorBoundary, handleBoundaryError } from './error-boundary'
+import { DialogBoundary, ErrorBoundary, handleBoundaryError } from './error-boundary'
 
 const reports = vi.hoisted(() => ({ addBreadcrumb: vi.fn(), reportBoundaryError: vi.fn(), reportError: vi.fn() }))
 vi.mock('@/core/diagnostics/crash-reporting', () => reports)
@@ -67,4 +68,35 @@ test('a piece of the program that fails to load is a fault only the second time'
   expect(reports.reportBoundaryError).not.toHaveBeenCalled()
   handleBoundaryError(failure, '')
   expect(reports.reportBoundaryError.mock.calls[0]?.[0].message).toBe('Got a module import error twice.')
+})
+
+function Opener({ Late }: { readonly Late: LazyPart<object> }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" aria-expanded={isOpen} onClick={() => setOpen(true)} />
+      <DialogBoundary onFail={() => setOpen(false)}>{isOpen && <Late />}</DialogBoundary>
+    </>
+  )
+}
+
+test('a dialog that could not be fetched closes, and opens when it is asked for again', async () => {
+  vi.stubGlobal('fetch', async () => new Response(document.documentElement.outerHTML))
+  const tell = vi.fn()
+  setErrorDisplay(tell)
+  let isOnline = false
+  const Late = lazyPart(async () => {
+    if (!isOnline) throw new Error('Failed to fetch dynamically imported module: /x.js')
+    return () => <p>Works</p>
+  }, 1)
+  mount(<Opener Late={Late} />)
+  find('button').click()
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(find('button').ariaExpanded).toBe('false'))
+  isOnline = true
+  await vi.waitFor(() => {
+    find('button').click()
+    expect(find('p').textContent).toBe('Works')
+  })
+  vi.unstubAllGlobals()
 })

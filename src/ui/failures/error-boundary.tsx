@@ -5,7 +5,7 @@ import { addBreadcrumb, reportBoundaryError, reportError } from '@/core/diagnost
 import { UnexpectedError } from '@/core/errors'
 import { isAppleSafari } from '@/core/platform/platform'
 import { getLocalStorageItem, setLocalStorageItem } from '@/core/storage/local-storage'
-import { type FallbackProps, FullFallback, SmallFallback } from './error-fallbacks'
+import { ClosingFallback, type FallbackProps, FullFallback, SmallFallback } from './error-fallbacks'
 
 const IMPORT_ERROR_KEY = 'moduleImportError'
 
@@ -37,11 +37,16 @@ export function handleBoundaryError(error: unknown, componentStack: string, plac
 // It brings the icons along, which the first screen shows without.
 const IconFallback = lazyPart(async () => (await import('./icon-fallback')).IconFallback)
 
-const FALLBACKS: Record<string, ComponentType<FallbackProps>> = { icon: IconFallback, small: SmallFallback }
+const FALLBACKS: Record<string, ComponentType<FallbackProps>> = {
+  none: () => null,
+  closing: ClosingFallback,
+  icon: IconFallback,
+  small: SmallFallback,
+}
 
 export interface ErrorBoundaryProps {
-  /** How much of the screen the fallback takes: all of it unless "small" or "icon" */
-  variant?: 'icon' | 'small' | 'full'
+  /** How much of the screen the fallback takes: all of it unless it says less */
+  variant?: 'none' | 'closing' | 'icon' | 'small' | 'full'
   withoutRouter?: boolean
   /** Names the place in the report. */
   from?: string
@@ -89,3 +94,16 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
     )
   }
 }
+
+interface DialogBoundaryProps {
+  /** Closes the dialog. */
+  readonly onFail: () => void
+  readonly children: ReactNode
+}
+
+/** Around a dialog: one that can't be drawn says so, and the screen below it stays. */
+export const DialogBoundary = ({ onFail, children }: DialogBoundaryProps) => (
+  <ErrorBoundary variant="closing" fallbackProps={{ onFail }}>
+    <Suspense>{children}</Suspense>
+  </ErrorBoundary>
+)

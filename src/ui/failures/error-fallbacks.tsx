@@ -1,5 +1,7 @@
+import { useEffect, useEffectEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { Link } from 'react-router'
+import { tellUser } from '@/core/storage/tell-user'
 import { navigate } from '../composer/navigation'
 import { LogoWatermark } from '../icons/logo'
 import { useBackButtonHandler } from '../kit/back-button'
@@ -14,6 +16,20 @@ export interface FallbackProps {
   withoutRouter?: boolean | undefined
   /** What failed is only its way here. */
   isPartMissing?: boolean | undefined
+  /** Takes away what has failed. */
+  onFail?: (() => void) | undefined
+}
+
+/** In place of a dialog, which closes again: the screen below it stays. */
+export function ClosingFallback({ resetError, isPartMissing = false, onFail }: FallbackProps) {
+  const close = useEffectEvent(() => {
+    const advice = isPartMissing ? 'Check your connection, then try again' : 'Load the page again before you try anew'
+    tellUser(`This could not be opened. ${advice}: your work is safe.`, 'open a dialog')
+    onFail?.()
+    resetError()
+  })
+  useEffect(() => close(), [])
+  return null
 }
 
 /** Stands in for a part of a screen. */

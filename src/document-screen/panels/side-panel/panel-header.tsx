@@ -1,7 +1,9 @@
 import { type ReactNode, Suspense, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import type { LazyPart } from '@/core/async/load-part'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { useMergedRefs } from '@/core/hooks/refs'
+import { ErrorBoundary } from '@/ui/failures/error-boundary'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { TooltipGroup } from '@/ui/kit/tooltip'
 import { setDynamicMin } from '../passing-sizes'
@@ -30,6 +32,19 @@ function PinButton({ panelKey }: { readonly panelKey: string }) {
   )
 }
 
+interface HeaderPartProps extends SidePanelProps {
+  readonly Part: LazyPart<SidePanelProps>
+}
+
+/** A panel works without it, where its code can't be fetched. */
+const HeaderPart = ({ Part, documentKey }: HeaderPartProps) => (
+  <ErrorBoundary variant="none">
+    <Suspense>
+      <Part documentKey={documentKey} />
+    </Suspense>
+  </ErrorBoundary>
+)
+
 interface PanelHeaderProps extends SidePanelProps {
   readonly panelKey: string
   readonly panel: SidePanelDefinition
@@ -52,11 +67,11 @@ export function PanelHeader({ panelKey, panel, documentKey }: PanelHeaderProps) 
       <header className="flex min-h-10 shrink-0 items-center justify-between gap-2 pr-2 pl-5 text-sm font-semibold">
         <div ref={startRef} className="flex shrink-0 items-center gap-1.5">
           <PanelTitle panelKey={panelKey} title={panel.label} />
-          <Suspense>{Subtitle && <Subtitle documentKey={documentKey} />}</Suspense>
+          {Subtitle && <HeaderPart Part={Subtitle} documentKey={documentKey} />}
         </div>
         <div ref={setHeaderSlot} className="min-w-0 flex-1 font-normal empty:hidden" />
         <div ref={endRef} className="flex shrink-0 items-center gap-0.5">
-          <Suspense>{HeaderActions && <HeaderActions documentKey={documentKey} />}</Suspense>
+          {HeaderActions && <HeaderPart Part={HeaderActions} documentKey={documentKey} />}
           <PanelLayoutMenu panelKey={panelKey} />
           <PinButton panelKey={panelKey} />
         </div>

@@ -12,7 +12,7 @@ const Contents = lazyPart(async () => () => <p>Contents</p>)
 const { layers, search, annotationsHistory } = SIDE_PANELS
 const PANELS = {
   layers: { ...layers, Contents },
-  search: { ...search, Contents },
+  search: { ...search, Contents, Subtitle: lazyPart(() => Promise.reject(new Error('No connection')), 1) },
   annotationsHistory: { ...annotationsHistory, Contents },
 }
 const FURNITURE = {
@@ -93,4 +93,10 @@ test('a panel goes to another side by its menu, and two share a slot', async () 
   await vi.waitFor(() => expect([isOpen('Layers'), isOpen('Search')]).toEqual([true, true]))
   // One pin for both
   expect(page.getByRole('button', { name: /pin panel/i }).elements()).toHaveLength(2)
+})
+
+test('a panel shows without what can’t be fetched for its header', async () => {
+  layout.openPanel({ slot: 'left', panelId: 'search', pinned: true })
+  await expect.element(page.getByText('Contents')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Unpin panel' })).toBeVisible()
 })

@@ -1,5 +1,5 @@
 import { Toolbar } from 'radix-ui'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   closeToolMenu,
   isStandardToolMenuOpen,
@@ -7,6 +7,7 @@ import {
   useToolMenuUpdates,
 } from '@/canvas/toolbox/tool-menu'
 import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
+import { useFetchedLater } from '@/core/async/load-part'
 import { getState } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { runCommand } from '@/ui/commands/command'
@@ -16,9 +17,6 @@ import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 import { ToolButton } from '../tool-buttons/tool-button'
 import { ToolEditorPopover } from '../tool-property-strip/tool-editor-popover'
 import type { MenuSide } from '../toolbar-dock/tool-menu'
-
-/** By then, the pages have what they need. */
-const AFTER_PAGES_MS = 3000
 
 const LIBRARY = TOOL_COMMANDS.markupLibrary
 
@@ -35,10 +33,7 @@ export function LibraryButton({ documentKey, side = 'bottom', takesFirst = false
   const [isOpen, setIsOpen] = useState(false)
   const isPinned = useIsSelectionPanelPinned()
   const button = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    const timer = setTimeout(fetchMarkupLibrary, AFTER_PAGES_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  useFetchedLater(fetchMarkupLibrary)
   useToolMenuUpdates((update) => {
     if (update.action === TOOL_MENU_ACTIONS.CLOSE) setIsOpen(false)
     else if (update.isStandaloneTool && isStandardToolMenuOpen(update)) setIsOpen(true)

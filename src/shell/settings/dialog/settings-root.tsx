@@ -1,8 +1,9 @@
-import { Suspense, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { lazyPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
+import { DialogBoundary } from '@/ui/failures/error-boundary'
 import { closeSettings, type SettingsTab, tabOfAddress } from './settings-tabs'
 
 const SettingsDialog = lazyPart(async () => (await import('./settings-dialog')).SettingsDialog)
@@ -20,9 +21,13 @@ export function SettingsRoot() {
   useEffect(() => {
     if (named) uiSet('settingsModalOpen', true)
   }, [named])
+  const forget = () => {
+    wasOpen.current = false
+    closeSettings(location)
+  }
   return (
-    <Suspense>
+    <DialogBoundary onFail={forget}>
       {wasOpen.current && <SettingsDialog open={isOpen} tab={last.current} onClose={() => closeSettings(location)} />}
-    </Suspense>
+    </DialogBoundary>
   )
 }

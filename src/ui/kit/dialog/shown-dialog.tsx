@@ -26,6 +26,8 @@ function setShown(next: readonly Shown[]): void {
 export const showDialog = (draw: Shown['draw']): void =>
   setShown([...shown.filter(({ open }) => open), { key: ++count, open: true, draw }])
 
+export const forgetShownDialogs = (): void => setShown([])
+
 /** It stays while it fades away. */
 const close = (key: number): void =>
   setShown(shown.map((dialog) => (dialog.key === key ? { ...dialog, open: false } : dialog)))
