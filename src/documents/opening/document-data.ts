@@ -108,7 +108,8 @@ const isWaiting = (document: DocumentRecord | null): document is DocumentRecord 
 /** What was saved of the pages may have been damaged: the file still has their sizes. */
 function lacksPages(documentId: string): boolean {
   const pages = getDocumentPages(documentId)(getState())
-  return pages.length < getDocumentPageIds(documentId)(getState()).length || pages.some((page) => !page.dimensions)
+  const count = Math.max(1, getDocumentPageIds(documentId)(getState()).length)
+  return pages.length < count || pages.some((page) => !page.dimensions)
 }
 
 /** Takes over, once for each document, what its file says. False when the document has gone meanwhile. */

@@ -5,6 +5,7 @@ import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { fetchAllDocuments } from '@/services/document-requests'
 import { setAnnotation } from '../annotations/collection'
+import { documentDataStore } from '../opening/document-offload'
 import { keepFile } from '../opening/sample-document'
 import { hasStoredDocument } from '../storage/browser-storage'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
@@ -27,13 +28,19 @@ test('a document whose file is gone leaves the list, unless something is drawn o
 })
 
 test('a document that the list has lost comes back, if it still has its pages and its file', async () => {
-  for (const documentId of ['whole', 'without a file']) {
+  for (const documentId of ['whole', 'put away', 'without a file']) {
     setDocumentPages(documentId, [{ id: `page of ${documentId}`, index: 0, documentKey: { documentId } }])
   }
   await keepFile('whole', [{}])
+  await keepFile('put away', [{}])
+  await documentDataStore.set('put away', { data: { documentId: 'put away', data: '{}' } })
   await keepFile('without pages', [{}])
   await bringBackLostDocuments()
-  expect(getDocumentEntries(getState())).toMatchObject({ whole: { id: 'whole', title: 'Restored document' } })
+  expect(getDocumentEntries(getState())).toMatchObject({
+    whole: { id: 'whole', title: 'Restored document' },
+    'put away': { offloaded: true, dataOffloaded: true },
+  })
+  expect(getDocumentEntries(getState()).whole).not.toHaveProperty('offloaded')
   expect(getDocumentEntries(getState())).not.toHaveProperty(['without a file'])
   expect(getDocumentEntries(getState())).not.toHaveProperty(['without pages'])
 })

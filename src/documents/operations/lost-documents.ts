@@ -1,5 +1,7 @@
 import { getState } from '@/core/store/access'
 import { isVolatileDocumentKey } from '@/core/values/document-keys'
+import { getDocumentAnnotations } from '../annotations/collection'
+import { documentDataStore } from '../opening/document-offload'
 import { documentStore } from '../storage/browser-storage'
 import type { DocumentRecord } from '../store/document-records'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
@@ -10,7 +12,11 @@ async function makeAnew(id: string): Promise<DocumentRecord | undefined> {
   // The server tells of its own again.
   if (!page || isVolatileDocumentKey(page.documentKey) || page.cloudAnnotationsStatus) return undefined
   const file = (await documentStore.get(id))?.val
-  return file && { id, title: file.fileName ?? 'Restored document', isReady: true }
+  if (!file) return undefined
+  // What is drawn on a document lies apart while another one is on the screen.
+  const isAway = !getDocumentAnnotations(getState(), { documentId: id }) && (await documentDataStore.has(id))
+  const away = isAway && { offloaded: true, dataOffloaded: true }
+  return { id, title: file.fileName ?? 'Restored document', isReady: true, ...away }
 }
 
 /**

@@ -376,9 +376,9 @@ documentsPagesSlice.handleExternalActionByKey(
     // The server may have told of the pages meanwhile, and then it knows better.
     const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
     if (isComplete) return root
-    return mapState((state) => withIds(withPages(state, pages), documentId, [...ids.slice(0, 1), ...idsOf(pages)]))(
-      root,
-    )
+    // The first page stayed here. Damage may have taken it: then the file tells of it again.
+    const [first = `${documentId}/0`] = ids
+    return mapState((state) => withIds(withPages(state, pages), documentId, [first, ...idsOf(pages)]))(root)
   },
 )
 
