@@ -134,9 +134,12 @@ describe('a document that can’t be read back', () => {
     expect([markupsOn(0), markupsOn(4)]).toEqual([['new'], ['ink']])
   })
 
-  it('begins anew when the browser threw the record away, and the user hears of it', async () => {
+  it.each([
+    ['threw the record away', () => documentDataStore.del(key.documentId)],
+    ['kept half of it', () => documentDataStore.set(key.documentId, { data: { ...key, data: '{"pages":[' } })],
+  ])('begins anew when the browser %s, and the user hears of it', async (_name, damage) => {
     await offload()
-    await documentDataStore.del(key.documentId)
+    await damage()
     expect(await restore()).toBe(false)
     expect(documentNow()).toEqual({ id: key.documentId, title: 'Plan', pageCount: 5 })
     expect(tellUser).toHaveBeenCalledWith(expect.stringContaining('no longer has the markups of "Plan"'))

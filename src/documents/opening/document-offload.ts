@@ -5,6 +5,7 @@ import { tellUser } from '@/core/storage/tell-user'
 import { dispatch, getPersistor, getState, type StoreAction, type Thunk } from '@/core/store/access'
 import { mergeChanges } from '@/core/store/merge-changes'
 import type { RootState } from '@/core/store/root-state'
+import { parse } from '@/core/store/stored-records'
 import { type DocumentKey, isPdfDocumentKey, isPersistentDocumentKey } from '@/core/values/document-keys'
 import { shallowEqualObjects } from '@/core/values/records'
 import { collectAnnotationData, type DocumentAnnotationData, withNewerMarkups } from '../annotations/document-state'
@@ -153,9 +154,10 @@ export const offloadDocumentData =
 
 // ---- and back ----
 
+/** A damaged one is as good as none: it would keep the document closed for ever. */
 async function readRecord(documentId: string): Promise<DocumentDataRecord | undefined> {
   const stored = await documentDataStore.get(documentId)
-  return stored?.val && JSON.parse(stored.val.data.data)
+  return parse(stored?.val.data.data) as DocumentDataRecord | undefined
 }
 
 /** Whether anything is drawn on a document, wherever this device keeps it. In doubt, there is. */
