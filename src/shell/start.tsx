@@ -49,6 +49,8 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     version: APP_VERSION,
     buildNumber: 'unknown-build',
     environment: appConfig.env,
+    quietAddresses: appConfig.quietAddresses.split(' '),
+    siblingStorageHost: appConfig.siblingStorageHost,
   })
   // The worker takes a moment to start: its first document needn't wait for that, and tries again if it failed.
   import('@/documents/worker/pdf-sdk-client')

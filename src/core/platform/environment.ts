@@ -50,6 +50,10 @@ export interface Environment {
   /** The host that takes crash reports. */
   sentryIngestHost: string
   sentry: { web: CrashReportKeys; android: CrashReportKeys }
+  /** Where analytics are posted to, parted by blanks: crash reports don't list these calls. */
+  quietAddresses: string
+  /** Keeps the files of a sibling of this application: nobody reports what fails there. */
+  siblingStorageHost: string
 }
 
 export const ERROR_REPORTING_DEFAULTS: Pick<Environment, 'sentry' | 'sentryIngestHost'> = {
@@ -93,6 +97,8 @@ const UNSET: Environment = {
   supportUrl: '',
   termsUrl: '',
   redirectHosts: '',
+  quietAddresses: '',
+  siblingStorageHost: '',
 }
 
 // Whoever runs the services fills in their values here, or gives them to a built page as `window.customEnv`.
