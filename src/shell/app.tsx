@@ -32,10 +32,12 @@ interface FrameProps {
   readonly header: ReactNode
   /** The one that is open */
   readonly documentId: string | undefined
+  /** Nothing opens before somebody has signed in. */
+  readonly isGated: boolean
   readonly children: ReactNode
 }
 
-function Frame({ theme, header, documentId, children }: FrameProps) {
+function Frame({ theme, header, documentId, isGated, children }: FrameProps) {
   useBatchOfAddress()
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
@@ -50,7 +52,7 @@ function Frame({ theme, header, documentId, children }: FrameProps) {
               <div className="isolate min-h-0 flex-1">{children}</div>
             </div>
           </WindowDrop>
-          <OpeningFile />
+          {!isGated && <OpeningFile />}
           <DialogBoundary onFail={forgetShownDialogs}>
             <ShownDialogs />
           </DialogBoundary>
@@ -75,14 +77,15 @@ function ShownScreen({ screens }: AppProps) {
   useEffect(() => {
     for (const { isFetchedAhead, Screen } of screens) if (isFetchedAhead) Screen.load().catch(() => undefined)
   }, [screens])
-  const isGated = useStoreSelector(getIsCurrentUserAnonymous) && appPlatform() === 'phone'
+  const isGuest = useStoreSelector(getIsCurrentUserAnonymous)
   if (!row) return null
   const { Screen, route, theme, header } = row
+  const isGated = isGuest && appPlatform() === 'phone' && header !== undefined
   const params = matchPathParams(location, route)
   const screen = (
     // What fails on one screen must not cover the next.
     <ErrorBoundary key={route}>
-      <Suspense fallback={<Splash />}>{isGated && header ? <SignInGate /> : <Screen params={params} />}</Suspense>
+      <Suspense fallback={<Splash />}>{isGated ? <SignInGate /> : <Screen params={params} />}</Suspense>
     </ErrorBoundary>
   )
   if (theme === 'own') return screen
@@ -91,6 +94,7 @@ function ShownScreen({ screens }: AppProps) {
       theme={theme}
       header={header && !isGated && <AppHeader place={header} documentId={params.documentId} />}
       documentId={params.documentId}
+      isGated={isGated}
     >
       {screen}
     </Frame>
