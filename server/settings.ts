@@ -2,6 +2,7 @@ import { createHash, hkdfSync, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { DriveId } from '@/core/platform/drive-addresses'
+import { FALLBACK_FONT_FILES } from '@/core/text/fallback-font-files'
 import { wordsOf } from '@/core/values/text'
 
 /** Every setting of the server, read once at its start */
@@ -33,6 +34,8 @@ export interface Settings {
   readonly readingProgram: string
   /** The WebAssembly of the PDF engine */
   readonly engineFile: string
+  /** For texts whose own font is missing in the file */
+  readonly fallbackFonts: readonly string[]
   /** The application's typeface, for the server's own pages */
   readonly fontFile: string
   readonly clientId: string
@@ -93,6 +96,7 @@ export function readSettings(environment: NodeJS.ProcessEnv): Settings {
     readingProgram: resolve('build/server/reading-worker.js'),
     fontFile: resolve('src/ui/style/fonts/inter.woff2'),
     engineFile: resolve('src/engine/interruptible-pdfium.wasm'),
+    fallbackFonts: Object.keys(FALLBACK_FONT_FILES).map((path) => resolve(path.replace(/^.*(?=node_modules)/, ''))),
     clientId: environment.CLIENT_ID ?? CLIENT_ID,
     fileLoaderOrigins: environment.FILE_LOADER_ORIGINS ?? '',
     integrationService: environment.INTEGRATION_SERVICE ?? '',

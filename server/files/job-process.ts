@@ -4,8 +4,8 @@ import { LIMIT_MEMORY } from './memory-limit'
 import type { Worker } from './worker-pool'
 
 /** Does jobs in a process of its own, which may break or run out of memory without harm to the server. */
-export function startJobProcess({ jobProgram, engineFile }: Settings, worker: string): Worker {
-  const command = [process.execPath, jobProgram, worker, engineFile]
+export function startJobProcess({ jobProgram, engineFile, fallbackFonts }: Settings, worker: string): Worker {
+  const command = [process.execPath, jobProgram, worker, engineFile, ...fallbackFonts]
   const [program = '', ...rest] =
     process.platform === 'win32' ? command : ['/bin/sh', '-c', `${LIMIT_MEMORY}exec "$0" "$@"`, ...command]
   const child = spawn(program, rest, { stdio: ['ignore', 'ignore', 'inherit', 'ipc'], serialization: 'advanced' })

@@ -5,7 +5,7 @@ import { drawPageRegion } from './drawing'
 import { setFallbackFonts } from './fallback-fonts'
 import { loadNodeEngine } from './node-engine'
 import { readPlainText } from './page-characters'
-import { samplePdf } from './sample-pdf'
+import { namedLetterPdf } from './sample-pdf'
 
 const font = async (path: string) => ({
   name: path.replace(/.*\//, ''),
@@ -26,16 +26,8 @@ beforeAll(async () => {
 })
 
 /** What a letter covers, and how the page reads. The file only names its font. */
-async function draw(face: string, letter: string, flags = 32) {
-  const content = 'BT /F 100 Tf 20 100 Td <41> Tj ET'
-  const entries = '/Resources<</Font<</F 1000 0 R>>>>'
-  const metrics = `/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80/Flags ${flags}`
-  const encoding = `<</BaseEncoding/WinAnsiEncoding/Differences[65/${letter}]>>`
-  const objects = {
-    1000: `<</Type/Font/Subtype/TrueType/BaseFont/${face}/Encoding ${encoding}/FontDescriptor 1001 0 R>>`,
-    1001: `<</Type/FontDescriptor/FontName/${face}${metrics}>>`,
-  }
-  const document = await EngineDocument.open(samplePdf([{ content, entries }], { objects }))
+async function draw(face: string, letter: string, flags?: number) {
+  const document = await EngineDocument.open(namedLetterPdf(face, letter, flags))
   const region = { zoom: 1, rotation: 0, left: 0, top: 0, width: 200, height: 300 } as const
   const page = document.page(0)
   const ink = drawPageRegion(page, region, {}, (pixels) =>

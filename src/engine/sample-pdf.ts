@@ -69,3 +69,16 @@ export function fontlessPdf(ordering: string, encoding: string, face: string, co
     },
   })
 }
+
+/** One large letter by its name, of a font that the file only names */
+export function namedLetterPdf(face: string, letter: string, flags = 32): Uint8Array<ArrayBuffer> {
+  const content = 'BT /F 100 Tf 20 100 Td <41> Tj ET'
+  const entries = '/Resources<</Font<</F 1000 0 R>>>>'
+  const metrics = `/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80/Flags ${flags}`
+  const encoding = `<</BaseEncoding/WinAnsiEncoding/Differences[65/${letter}]>>`
+  const objects = {
+    1000: `<</Type/Font/Subtype/TrueType/BaseFont/${face}/Encoding ${encoding}/FontDescriptor 1001 0 R>>`,
+    1001: `<</Type/FontDescriptor/FontName/${face}${metrics}>>`,
+  }
+  return samplePdf([{ content, entries }], { objects })
+}

@@ -1,26 +1,15 @@
 import { registerWorkerForReports } from '@/core/diagnostics/crash-reporting'
 import { deserializeError, isSerializedError } from '@/core/errors'
 import { type RpcMethods, serveWorkerRpc, type WorkerClientOptions } from '@/core/messaging/worker-rpc'
-import { FONT_FILES } from '@/core/text/font-files'
+import { FALLBACK_FONT_FILES } from '@/core/text/fallback-font-files'
 import { type FallbackFont, PDF_SERVICE_NAME } from '@/pdf-worker/contract'
 
-/** Counterparts of the fonts that files most often leave out: Arial, Times New Roman and Courier New. */
-const OFFICE_FONTS = import.meta.glob<string>(
-  '../../../node_modules/@expo-google-fonts/{arimo,tinos,cousine}/{400Regular,700Bold}*/*.ttf',
-  { eager: true, query: '?url', import: 'default' },
-)
-
-/** For texts whose own font is missing in the file. The engine knows the fonts by these names. */
-const FALLBACK_FONTS: Readonly<Record<string, string>> = {
-  'NotoSansKR-Regular.otf': FONT_FILES.korean,
-  'NotoSansHebrew-Regular.ttf': FONT_FILES.hebrew,
-  'NotoSansJP-Regular.otf': FONT_FILES.japanese,
-  'NotoSansHans-Regular.otf': FONT_FILES.chinese,
-  ...Object.fromEntries(Object.entries(OFFICE_FONTS).map(([path, url]) => [path.replace(/.*\//, ''), url])),
-}
-
+/** The engine knows the fonts by the names of their files. */
 const getFallbackFonts = (): FallbackFont[] =>
-  Object.entries(FALLBACK_FONTS).map(([name, address]) => ({ name, url: new URL(address, document.baseURI).href }))
+  Object.entries(FALLBACK_FONT_FILES).map(([path, address]) => ({
+    name: path.replace(/.*\//, ''),
+    url: new URL(address, document.baseURI).href,
+  }))
 
 /** What every client of a PDF worker needs. */
 export const CLIENT_OPTIONS = {
