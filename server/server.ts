@@ -21,6 +21,7 @@ import { documentRoutes } from './documents/document-routes'
 import { layerRoutes } from './documents/layer-routes'
 import { markupRoutes } from './documents/markup-routes'
 import { createMarkupWriter } from './documents/markup-writer'
+import { createModifiedNews } from './documents/modified-news'
 import { pageRoutes } from './documents/page-changes'
 import { scaleRoutes } from './documents/scale-routes'
 import { driveRoutes } from './drives/drive-routes'
@@ -123,6 +124,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     ? await openObjectStore(settings.filesUrl, incoming)
     : createFolderPlace(join(settings.dataFolder, 'files'))
   const files = createFileStore(place, incoming, uploads.checkOpening)
+  const modifiedNews = createModifiedNews(db)
   const services: Services = {
     db,
     settings,
@@ -131,7 +133,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
     addresses: createFileAddresses(settings),
     pictures: createPagePictures(settings.dataFolder, files, () => startJobProcess(settings, settings.pictureProgram)),
     converter: await createConverter(createPdfReader(startReading, { patience: 60_000 })),
-    writeMarkups: createMarkupWriter(db),
+    writeMarkups: createMarkupWriter(db, modifiedNews),
   }
 
   const provider = createProvider(db, settings, signingKey)
@@ -178,6 +180,7 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
       await hub.stop()
       http.closeAllConnections()
       await new Promise((resolve) => http.close(resolve))
+      await modifiedNews.stop()
       await db.destroy()
     },
   }

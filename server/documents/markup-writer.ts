@@ -9,7 +9,7 @@ import { recordDocumentEvents } from './events'
 import { type Command, referencesOf, type StoredMarkup } from './markup-records'
 import { type Changed, commandKey, readSituation, type SentCommand, writeMarkups, writeUses } from './markup-rows'
 import { type CommandResult, carryOut, eventsOf, markupKey } from './markup-rules'
-import { createModifiedNews } from './modified-news'
+import type { ModifiedNews } from './modified-news'
 
 export interface PageCommands {
   readonly pageId: string
@@ -42,9 +42,8 @@ const peopleSeenIn = (changes: readonly Changed[]): string[] => {
  * Writes markups. What arrives for a document while its last transaction runs goes together into the next one:
  * a document takes as many people as its disk takes transactions, each for all of them.
  */
-export function createMarkupWriter(db: Database) {
+export function createMarkupWriter(db: Database, modifiedNews: ModifiedNews) {
   const waiting = new Map<string, Post[]>()
-  const noteModified = createModifiedNews(db)
 
   async function write(documentId: string, posts: readonly Post[]): Promise<(CommandResult[][] | ApiFailure)[]> {
     const commands = commandsOf(posts)
@@ -99,7 +98,7 @@ export function createMarkupWriter(db: Database) {
     await writeUses(transaction, documentId, changes)
     await recordDocumentEvents(transaction, documentId, [
       ...changes.flatMap(({ change }) => eventsOf(documentId, change)),
-      ...(await noteModified(transaction, documentId, peopleSeenIn(changes))),
+      ...(await modifiedNews.note(transaction, documentId, peopleSeenIn(changes))),
     ])
   }
 

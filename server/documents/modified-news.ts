@@ -7,7 +7,8 @@ const TELL_EVERY = 10_000
 
 /** Notes who has drawn in a document, and tells the others now and then. */
 export function createModifiedNews(db: Database) {
-  const told = new Map<string, number>()
+  /** Documents of whose change others have just heard */
+  const told = new Map<string, NodeJS.Timeout>()
 
   async function tellLast(documentId: string): Promise<void> {
     try {
@@ -35,7 +36,7 @@ export function createModifiedNews(db: Database) {
     }
   }
 
-  return async (queries: Queries, documentId: string, people: readonly string[]): Promise<NewEvent[]> => {
+  async function note(queries: Queries, documentId: string, people: readonly string[]): Promise<NewEvent[]> {
     if (people.length === 0) return []
     const now = new Date()
     const { version } = await queries
@@ -56,14 +57,26 @@ export function createModifiedNews(db: Database) {
       lastModified: now.toISOString(),
       actionUsers: people,
     })
-    const last = told.get(documentId)
-    if (last !== undefined && now.getTime() - last < TELL_EVERY) return []
-    told.set(documentId, now.getTime())
+    if (told.has(documentId)) return []
     // Once more at the end, for whoever heard of the first change only.
-    setTimeout(() => {
+    const timer = setTimeout(() => {
       told.delete(documentId)
       void tellLast(documentId)
-    }, TELL_EVERY).unref()
+    }, TELL_EVERY)
+    told.set(documentId, timer.unref())
     return [event]
   }
+
+  return {
+    note,
+    /** Tells at once what was still to be told: others may be at another server. */
+    async stop(): Promise<void> {
+      const left = [...told]
+      told.clear()
+      for (const [, timer] of left) clearTimeout(timer)
+      await Promise.all(left.map(([documentId]) => tellLast(documentId)))
+    },
+  }
 }
+
+export type ModifiedNews = ReturnType<typeof createModifiedNews>

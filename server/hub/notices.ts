@@ -45,7 +45,9 @@ export function openNotices(databaseUrl: string, db: Queries, listeners: Listene
         await next.query(`listen ${EVENTS_CHANNEL}; listen ${LIVE_CHANNEL}`)
         client = next
         wait = 100
-        listeners.again()
+        // Stopped while it was connecting: nobody else ends it.
+        if (isStopped) await next.end()
+        else listeners.again()
         await ended
       } catch {
         // Tried again below.

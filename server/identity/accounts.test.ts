@@ -7,14 +7,34 @@ beforeAll(async () => {
 })
 afterAll(() => server.stop())
 
+async function linkTo(recipient: string): Promise<string> {
+  const mails = server.db.selectFrom('mails').select('text').where('recipient', '=', recipient)
+  return /http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? ''
+}
+
 it('confirms an address when its link is opened, also where nobody is signed in', async () => {
   const ann = await server.register('ann')
   const isConfirmed = async () => (await ann('GET', '/identity/userinfo')).body.email_verified
   expect(await isConfirmed()).toBe(false)
-  const [mail] = await server.db.selectFrom('mails').selectAll().where('recipient', '=', 'ann@test.example').execute()
-  const [link = ''] = /http\S+/.exec(mail?.text ?? '') ?? []
-  expect(await (await fetch(link)).text()).toContain('Your address is confirmed')
+  const link = await linkTo('ann@test.example')
+  // Programs that look through mails open links, too, and aren't the last to do so.
+  for (let times = 0; times < 2; times++)
+    expect(await (await fetch(link)).text()).toContain('Your address is confirmed')
   expect(await isConfirmed()).toBe(true)
+})
+
+it('leaves an address as it is when the link of an earlier one is opened again', async () => {
+  const eve = await server.register('eve')
+  const moveTo = async (email: string) => {
+    await eve('POST', '/identity/api/v2/profile', { email })
+    const link = await linkTo(email)
+    await fetch(link)
+    return link
+  }
+  const earlier = await moveTo('eve@old.example')
+  await moveTo('eve@new.example')
+  expect((await fetch(earlier)).status).toBe(400)
+  expect((await eve('GET', '/identity/userinfo')).body.email).toBe('eve@new.example')
 })
 
 it('keeps all settings that are saved at once, up to a limit for all of them', async () => {

@@ -1,5 +1,6 @@
 import { html } from 'hono/html'
 import { sql } from 'kysely'
+import type { Database, Queries } from '../database/database'
 import { recordAccountEvent } from '../documents/events'
 import { type Call, forEverybody, type Routes } from '../http/call'
 import { createLimit } from '../http/limits'
@@ -44,45 +45,66 @@ const refuse = (reason: string): Promise<Response> =>
     400,
   )
 
-export const confirmationRoutes: Routes = {
-  'GET /identity/confirm/:token': forEverybody(async ({ db, params }) => {
-    const ticket = await db
-      .deleteFrom('tickets')
-      .where('token_hash', '=', hashSecret(params.token ?? ''))
+/** Carries out what a link is for, once. */
+async function confirm(queries: Queries, userId: string, what: ConfirmedAddress, address: string): Promise<void> {
+  const users = queries.updateTable('users').where('id', '=', userId)
+  const changes = {
+    email: () => users.set({ email: address, email_confirmed: true }),
+    // Another address may hold since, or have been typed.
+    registered: () => users.set({ email_confirmed: true }).where('email', '=', address),
+    secondaryEmail: () => users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address),
+  }
+  await changes[what]().execute()
+  // Links for a new password went to the address before.
+  if (what === 'email')
+    await queries.deleteFrom('tickets').where('user_id', '=', userId).where('kind', '=', 'password').execute()
+  const changed = { email: { email: address }, registered: {}, secondaryEmail: { secondaryEmailConfirmed: true } }
+  await recordAccountEvent(queries, userId, { actionPerformed: 'ProfileChanged', ...changed[what] })
+}
+
+/** The address that is confirmed now, if it is. */
+const openLink = (db: Database, token: string): Promise<string | undefined> =>
+  db.transaction().execute(async (transaction) => {
+    const ticket = await transaction
+      .selectFrom('tickets')
+      .select(['token_hash', 'user_id', 'email', 'used_by'])
+      .where('token_hash', '=', hashSecret(token))
       .where('kind', '=', 'e-mail')
       .where('expires', '>', sql<Date>`now()`)
-      .returning(['user_id', 'email'])
+      .forUpdate()
       .executeTakeFirst()
     const [what, address = ''] = ticket?.email?.split(' ') ?? []
     const userId = ticket?.user_id
-    if (!userId) return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
+    if (!userId) return undefined
+    // It stays: programs that look through mails open links before people do.
+    if (!ticket.used_by) {
+      const used = transaction.updateTable('tickets').set({ used_by: userId })
+      await used.where('token_hash', '=', ticket.token_hash).execute()
+      await confirm(transaction, userId, what as ConfirmedAddress, address)
+    }
+    const user = await transaction.selectFrom('users').selectAll().where('id', '=', userId).executeTakeFirstOrThrow()
+    const holds =
+      (user.email_confirmed && user.email === address) ||
+      (user.secondary_email_confirmed && user.secondary_email === address)
+    return holds ? address : undefined
+  })
+
+export const confirmationRoutes: Routes = {
+  'GET /identity/confirm/:token': forEverybody(async ({ db, params }) => {
     try {
-      await db.transaction().execute(async (transaction) => {
-        const users = transaction.updateTable('users').where('id', '=', userId)
-        const confirm = {
-          email: () => users.set({ email: address, email_confirmed: true }),
-          // Another address may hold since, or have been typed.
-          registered: () => users.set({ email_confirmed: true }).where('email', '=', address),
-          secondaryEmail: () => users.set({ secondary_email_confirmed: true }).where('secondary_email', '=', address),
-        }
-        await confirm[what as ConfirmedAddress]().execute()
-        // Links for a new password went to the address before.
-        if (what === 'email')
-          await transaction.deleteFrom('tickets').where('user_id', '=', userId).where('kind', '=', 'password').execute()
-        const changed = { email: { email: address }, registered: {}, secondaryEmail: { secondaryEmailConfirmed: true } }
-        const news = changed[what as ConfirmedAddress]
-        await recordAccountEvent(transaction, userId, { actionPerformed: 'ProfileChanged', ...news })
-      })
+      const address = await openLink(db, params.token ?? '')
+      if (!address)
+        return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
+      // Whoever opens a mail elsewhere isn't signed in there, and needn't be.
+      return answerPage(
+        'Address confirmed',
+        html`<h1>Your address is confirmed</h1>
+          <p>${address} is yours now.</p>
+          <p class="end"><a href="/redirects/email-verification-complete">Go to Quillory PDF</a></p>`,
+      )
     } catch (failure) {
       if (!isDuplicate(failure)) throw failure
       return refuse('Another account has this address by now. You sign in with yours as before.')
     }
-    // Whoever opens a mail elsewhere isn't signed in there, and needn't be.
-    return answerPage(
-      'Address confirmed',
-      html`<h1>Your address is confirmed</h1>
-        <p>${address} is yours now.</p>
-        <p class="end"><a href="/redirects/email-verification-complete">Go to Quillory PDF</a></p>`,
-    )
   }),
 }
