@@ -51,7 +51,9 @@ export function SidePanelSlot({ name, documentKey }: SlotProps) {
     isFirst.current = false
   }, [])
 
-  const dockedPlace = pinned || collapsed ? { gridArea: name } : OVERLAY[name]
+  // On a phone, the bar below the pages has no room to move its parts aside.
+  const overlay = isMobile && name !== 'bottom' ? { ...OVERLAY[name], gridRow: '1 / 3' } : OVERLAY[name]
+  const dockedPlace = pinned || collapsed ? { gridArea: name } : overlay
   const cardPlace = {
     top: FLOATING_GRID_GAP + insets.top,
     right: FLOATING_GRID_GAP + insets.right,

@@ -1,5 +1,6 @@
 import { getUserSetting } from '@/account/settings'
 import { setUserSettingAction } from '@/account/settings-changes'
+import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -29,6 +30,7 @@ function MinimiseButton({ isMinimized }: { readonly isMinimized: boolean }) {
 export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey }) {
   const isMinimized = useStoreSelector(getUserSetting('utilityBarMinimized'))
   const { isCanvasBreakpointOrAbove: isAtLeast } = useCanvasBreakpoint()
+  const canBeCovered = useBreakpoint('lg') && isAtLeast('md')
   const covered = useCoveredWidth()
   if (isMinimized) {
     return (
@@ -45,7 +47,7 @@ export function UtilityBar({ documentKey }: { readonly documentKey: DocumentKey 
           isAtLeast('md') ? 'grid grid-cols-[1fr_auto_1fr]' : 'flex justify-between gap-2'
         }`}
       >
-        <div className="transition-[margin] duration-200" style={{ marginLeft: isAtLeast('md') ? covered : 0 }}>
+        <div className="transition-[margin] duration-200" style={{ marginLeft: canBeCovered ? covered : 0 }}>
           <UndoRedo documentKey={documentKey} />
         </div>
         <PageControls
