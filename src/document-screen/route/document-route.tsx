@@ -87,7 +87,8 @@ function OpenDocument({ documentId }: { readonly documentId: string }) {
     console.error('Opening a document failed', reason)
     const type = reason instanceof OpenFailure ? reason.type : 'unknownIssue'
     const document = getDocumentById(documentId)(getState())
-    setFailed({ type, name: document?.title })
+    // It may fail again while it is being forgotten.
+    setFailed((last) => ({ type, name: document?.title ?? last?.name }))
     if (document) forgetUnread(document, type)
   }
   function retry() {

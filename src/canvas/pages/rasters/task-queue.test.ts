@@ -85,11 +85,13 @@ it('starts running work again only for other parameters', async () => {
 
 it('goes on after a failure', async () => {
   const queue = createTaskQueue()
-  const { started, start, work } = recorder()
+  const { started, start, running, work } = recorder()
   const failing = { priority: () => 1, run: () => Promise.reject(new Error('damaged')) }
   const result = queue.schedule({}, 'a', failing)
   queue.schedule({}, 'b', work('b', 2))
   await expect(result).rejects.toThrow('damaged')
   await start('b')
   expect(started).toEqual(['b'])
+  // The queue would wait for its end for ever.
+  running.get('b')?.end()
 })
