@@ -58,6 +58,14 @@ const KEYBOARD_PANS = [
 type Move = (x: number, y: number, time: number) => void
 type Fingers = readonly [ClientPoint, ClientPoint]
 
+/**
+ * Chromium takes a quick drag for the beginning of a scroll that glides on, though nothing here scrolls, and the next tap
+ * for its end: a button that is tapped within half a second would hear no click.
+ */
+function keepFromGliding(event: TouchEvent): void {
+  if (event.cancelable && !isTextEntryTarget(event)) event.preventDefault()
+}
+
 /** Moves the view by wheel, trackpad, mouse, pen, fingers and keys: once a frame, however many events there are. */
 export class ViewportInput {
   readonly #viewport: ViewportInstance
@@ -93,6 +101,7 @@ export class ViewportInput {
     const end = new AbortController()
     const { signal } = end
     container.addEventListener('wheel', this.#onWheel, { signal, passive: false })
+    container.addEventListener('touchmove', keepFromGliding, { signal, passive: false })
     // Before any tool can keep the events for itself: a press stops what glides, and two fingers always hold the view.
     container.addEventListener('pointerdown', this.#onPress, { signal, capture: true })
     document.addEventListener('pointermove', this.#onTouchMove, { signal, capture: true })

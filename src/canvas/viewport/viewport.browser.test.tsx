@@ -141,6 +141,16 @@ test('the scene sticks to two fingers, also where a tool keeps the first one for
   await realInput.touch('end')
 })
 
+test('the browser takes no drag of a finger for a scroll, which would swallow the next tap', async () => {
+  open()
+  const onMove = vi.fn((event: Event) => event.defaultPrevented)
+  window.addEventListener('touchmove', onMove, { once: true })
+  await realInput.touch('start', BESIDE)
+  await realInput.touch('move', [50, 350])
+  await realInput.touch('end')
+  expect(onMove).toHaveReturnedWith(true)
+})
+
 test('arrow keys move the view, but not while a text is typed', async () => {
   const { viewport } = open()
   await userEvent.keyboard('{ArrowDown}')

@@ -1,4 +1,4 @@
-import { columnLabel, type MarkupColumn, minColumnWidth } from './columns'
+import { columnLabel, type MarkupColumn, minColumnWidth, timeOf } from './columns'
 import { formatMeasured, sumsByUnit } from './markup-measurements'
 import type { MarkupRow } from './markup-rows'
 
@@ -52,4 +52,11 @@ export function widthsOfNumbers(
       return [[column, Math.ceil(Math.min(MAX_WIDTH, widest + CELL_ROOM))] as const]
     }),
   )
+}
+
+/** The user's language decides how long dates are. */
+export function widthOfDates(font: string): number {
+  const lateInEachMonth = Array.from({ length: 12 }, (_, month) => new Date(2000, month, 28, 22, 58).getTime())
+  const widest = Math.max(...lateInEachMonth.map((created) => measureText(timeOf({ created }), font)))
+  return Math.ceil(widest + CELL_ROOM)
 }

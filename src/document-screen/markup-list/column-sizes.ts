@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useMemo, useState } from 'react'
 import { useSidePanel } from '../panels/side-panel/side-panel-context'
-import { fittedWidth, fontOf, widthsOfNumbers } from './column-fit'
+import { fittedWidth, fontOf, widthOfDates, widthsOfNumbers } from './column-fit'
 import { columnWidths, type MarkupColumn } from './columns'
 import type { MarkupRow } from './markup-rows'
 import { markupListView, setListView, type ViewMode } from './view-state'
@@ -27,9 +27,10 @@ export function useColumnSizes({ columns, rows, viewMode, isCombined, table, dra
     if (table.current) setFont(fontOf(table.current))
   }, [table, viewMode, view.rowSize])
   const needed = useMemo(() => widthsOfNumbers(columns, rows, font), [columns, rows, font])
+  const dateWidth = useMemo(() => widthOfDates(font), [font])
   const widths = useMemo(
-    () => columnWidths(columns, view, { viewMode, isCombined, room, needed }),
-    [columns, view, viewMode, isCombined, room, needed],
+    () => columnWidths(columns, view, { viewMode, isCombined, room, needed, dateWidth }),
+    [columns, view, viewMode, isCombined, room, needed, dateWidth],
   )
 
   const fitted = (column: MarkupColumn) => fittedWidth(column, drawnRows(), font, isCombined)

@@ -42,7 +42,8 @@ export interface MarkupColumn {
 const DATE_AND_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 export const dayOf = ({ created }: MarkupRow): string => (created ? DAY.format(created) : '')
-const timeOf = ({ created }: MarkupRow): string => (created ? DATE_AND_TIME.format(created) : '-')
+export const timeOf = ({ created }: Pick<MarkupRow, 'created'>): string =>
+  created ? DATE_AND_TIME.format(created) : '-'
 
 /** Pages of a combined view have names, the others numbers: what is shown is what is filtered. */
 export const pageOf = ({ pageLabel, pageNumber }: MarkupRow): string => pageLabel ?? String(pageNumber)
@@ -147,11 +148,15 @@ interface WidthOptions {
   readonly room: number
   /** What some columns need for what they say */
   readonly needed: ReadonlyMap<MarkupColumn, number>
+  /** Of any date, until the user wants it otherwise */
+  readonly dateWidth: number
 }
 
-function columnWidth(column: MarkupColumn, view: MarkupListViewState, { viewMode, isCombined, needed }: WidthOptions) {
-  if (viewMode === 'basic') return column.basicWidth ?? column.width
-  const own = column.id === 'page' && isCombined ? 120 : column.width
+function columnWidth(column: MarkupColumn, view: MarkupListViewState, options: WidthOptions) {
+  const { viewMode, isCombined, needed, dateWidth } = options
+  const least = column.id === 'date' ? dateWidth : 0
+  if (viewMode === 'basic') return Math.max(least, column.basicWidth ?? column.width)
+  const own = column.id === 'page' && isCombined ? 120 : Math.max(least, column.width)
   return Math.max(minColumnWidth(column), view.columnSizing[column.id] ?? own, needed.get(column) ?? 0)
 }
 
