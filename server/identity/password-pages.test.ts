@@ -31,12 +31,13 @@ it('lets whoever has the mails choose a new password, once, and ends all session
   expect(await send(link, { password: 'another one of mine' })).toMatchObject({ status: 400 })
   expect(await ann('GET', '/api/v1/documents')).toMatchObject({ status: 401 })
   await expect(signIn(server.url, server.settings.clientId, 'ann@test.example', false)).rejects.toThrow()
-  const { text } = await server.db
-    .selectFrom('mails')
-    .select('text')
-    .where('recipient', '=', 'thief@test.example')
-    .executeTakeFirstOrThrow()
-  expect((await fetch(/http\S+/.exec(text)?.[0] ?? '')).status).toBe(400)
+  const openLinkTo = async (recipient: string) => {
+    const mails = server.db.selectFrom('mails').select('text').where('recipient', '=', recipient).orderBy('created')
+    return (await fetch(/http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? '')).status
+  }
+  expect(await openLinkTo('thief@test.example')).toBe(400)
+  // The new password has confirmed it.
+  expect(await openLinkTo('ann@test.example')).toBe(200)
 })
 
 it('leads whoever goes back to a sign-in that is over to the application', async () => {

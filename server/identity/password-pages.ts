@@ -80,9 +80,10 @@ async function savePassword({ db }: Call, userId: string, chosen: string): Promi
   const password = await hashPassword(chosen)
   await db.transaction().execute(async (transaction) => {
     await transaction.updateTable('users').set({ password, email_confirmed: true }).where('id', '=', userId).execute()
-    // Nor does the account go to an address that they have asked for.
+    // Nor does the account go to an address that they have asked for. The link of its first mail still says what holds.
     const tickets = transaction.deleteFrom('tickets').where('user_id', '=', userId)
-    await tickets.where('kind', 'in', ['password', 'e-mail']).execute()
+    const isFirst = sql<boolean>`coalesce(email, '') like 'registered %'`
+    await tickets.where('kind', 'in', ['password', 'e-mail']).where(isFirst, 'is', false).execute()
     await transaction.deleteFrom('oidc').where('account_id', '=', userId).execute()
     await tellProcesses(transaction, { kind: 'signedOut', userId })
   })
