@@ -91,12 +91,12 @@ type MaybeType = string | null | undefined
 
 /** Nothing for a markup whose content hasn't been fetched yet. */
 export const kindOf = (type: MaybeType): Kind | undefined =>
-  typeof type === 'string' && Object.hasOwn(KINDS, type) ? KINDS[type as AnnotationType] : undefined
+  typeof type === 'string' && Object.hasOwn(KINDS, type) ? KINDS[type as keyof typeof KINDS] : undefined
 
 /** The kinds that have one of the features */
 type KindWith<Feature extends KindFeature> = {
-  [Type in AnnotationType]: Feature extends (typeof KINDS)[Type]['has'][number] ? Type : never
-}[AnnotationType]
+  [Type in keyof typeof KINDS]: Feature extends (typeof KINDS)[Type]['has'][number] ? Type : never
+}[keyof typeof KINDS]
 
 function having<Feature extends KindFeature>(...features: readonly Feature[]) {
   const wanted: readonly KindFeature[] = features

@@ -4,6 +4,7 @@ import { IMPERIAL_IDENTITY, METRIC_IDENTITY } from '@/annotations/measurement/sc
 import { type AnnotationDraft, type AnnotationRecord, normalizeAnnotation } from '@/annotations/records'
 import { STAMP_PRESETS } from '@/annotations/stamp-presets'
 import { transformAnnotation } from '@/annotations/transform'
+import type { AnnotationType, ReferenceType } from '@/annotations/vocabulary'
 import { inkStrokeShape } from '@/canvas/tools/ink/pen-shape'
 import { composeMatrices, quarterTurnMatrix, translationMatrix } from '@/core/geometry/matrices'
 import { ellipsePath, parseSvgPath, pathToString } from '@/core/geometry/path-commands'
@@ -51,82 +52,6 @@ const STAMP: AnnotationDraft = {
     }).annotation,
   ],
 }
-
-const TYPES: readonly Sample[] = [
-  sample('ink', { type: 'ink', strokeWidth: 5 }, WAVE),
-  sample('ellipse', { type: 'ellipse', ...FILLED }, ELLIPSE),
-  sample('rectangle', { type: 'rectangle', strokeStyle: 2 }, RECTANGLE),
-  sample('translucent', { type: 'rectangle', ...FILLED, strokeWidth: 12, strokeOpacity: 0.5 }, RECTANGLE),
-  sample('polygon', { type: 'polygon', ...FILLED, strokeWidth: 4 }, TRIANGLE),
-  sample('polyLine', { type: 'polyLine' }, 'M25 30L70 95L120 30L175 95'),
-  sample('cloud', { type: 'cloud', strokeWidth: 1 }, RECTANGLE),
-  sample('translucent cloud', { type: 'cloud', ...FILLED, strokeWidth: 4, strokeOpacity: 0.5 }, RECTANGLE),
-  sample('mirrored cloud', { type: 'cloud', strokeWidth: 1, matrix: [-1, 0, 0, 1, 200, 0] }, RECTANGLE),
-  sample(
-    'cloud with corners',
-    { type: 'polygon', borderStyle: 1, strokeWidth: 1.5 },
-    'M30 20L30 100L90 50L170 100L170 20Z',
-  ),
-  sample('inverted cloud', { type: 'polygon', borderStyle: 2, strokeWidth: 1 }, 'M40 25L160 25L160 95L40 95Z'),
-  sample('line', { type: 'line', endStyle: 'openArrow' }, 'M30 30L170 90'),
-  sample('text', {
-    type: 'text',
-    content: 'Check the height of this wall before the ceiling is closed.',
-    strokeWidth: 13,
-    bounds: box(0, 0, 150, 62),
-    matrix: [1, 0, 0, 1, 25, 30],
-    tertiaryColor: RED,
-    tertiarySize: 1,
-    tertiaryOpacity: 1,
-  }),
-  sample('text, centred', {
-    type: 'text',
-    content: 'Fire door\nKeep closed',
-    horizontalAlignment: 'Center',
-    strokeWidth: 14,
-    bounds: box(0, 0, 120, 36),
-    matrix: [1, 0, 0, 1, 40, 42],
-    tertiaryColor: RED,
-    tertiarySize: 1,
-    tertiaryOpacity: 1,
-  }),
-  sample('text, four scripts', {
-    type: 'text',
-    content: 'Height שלום\n寸法 を 確認\n치수 확인',
-    strokeWidth: 15,
-    bounds: box(0, 0, 150, 62),
-    matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
-  }),
-  sample('text, letters of the machine', {
-    type: 'text',
-    content: 'مرحبا بالعالم 123\n检查墙壁 ✗\nहिन्दी a\u0308 soft\u00adly',
-    strokeWidth: 15,
-    bounds: box(0, 0, 150, 62),
-    matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
-  }),
-  sample(
-    'callout',
-    { type: 'callout', content: 'Steel beam, see detail 4', strokeWidth: 11, tertiarySize: 1.5, tertiaryColor: RED },
-    'M20 20L60 80L85 45L180 100',
-  ),
-  sample('note', { type: 'note', fill: '#568080', fillOpacity: 1, strokeOpacity: 0, strokeWidth: 0 }, 'M100 60'),
-  sample(
-    'note, page turned once',
-    { type: 'note', turns: 1, fill: '#568080', fillOpacity: 1, strokeWidth: 0 },
-    'M100 60',
-  ),
-  sample('textStrike', { type: 'textStrike', strokeWidth: 1 }, QUADS),
-  sample('textSquiggly', { type: 'textSquiggly', strokeWidth: 1 }, QUADS),
-  sample('textUnderline', { type: 'textUnderline', strokeWidth: 1 }, QUADS),
-  sample('textHighlight', { type: 'textHighlight', fill: '#FFFF00', fillOpacity: 1, strokeWidth: 0 }, QUADS),
-  sample('hyperlink', { type: 'hyperlink', linkStyle: 1, stroke: '#0066D4' }, RECTANGLE),
-  sample('stamp', STAMP),
-  sample('faded stamp', { ...STAMP, opacity: 0.4 }),
-  sample('image', { type: 'image', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE),
-  sample('snapshot', { type: 'snapshot', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE),
-  sample('tape', TAPE, RECTANGLE),
-  sample('peeled tape', { ...TAPE, isPeeled: true }, RECTANGLE),
-]
 
 /** As the ink tool leaves them: the outline of what the pen swept, filled. */
 const PENS = (
@@ -191,41 +116,135 @@ const LENGTHS: readonly Sample[] = [
 ]
 
 const BENT = 'M25 25L100 95L175 30'
-const SHAPES: readonly Sample[] = [
-  sample('inline', { type: 'polyLength', strokeWidth: 1 }, BENT),
-  sample('above', { type: 'polyLength', strokeWidth: 1, segmentCaptionPlacement: 'Above' }, BENT),
-  sample('upright', { type: 'polyLength', strokeWidth: 1, segmentCaptionPlacement: 'Upright' }, BENT),
-  sample('sum only', { type: 'polyLength', strokeWidth: 1, segmentCaptionDisplay: 'Hide' }, BENT),
-  sample('area', { type: 'area', strokeWidth: 1, ...FILLED }, RECTANGLE),
-  sample('rectangleArea', { type: 'rectangleArea', strokeWidth: 1, ...FILLED }, RECTANGLE),
-  sample(
-    'volume',
-    {
-      type: 'area',
-      strokeWidth: 1,
-      ...FILLED,
-      depth: 30,
-      depthUnit: 'mm',
-      captionLabel: 'Pit',
-      captionSectionVisibility: { perimeter: true, depth: true, wallArea: true, volume: true },
-    },
-    RECTANGLE,
-  ),
-  sample(
-    'volume in feet',
-    {
-      type: 'area',
-      strokeWidth: 1,
-      ...FILLED,
-      scale: { ...IMPERIAL_IDENTITY, ...EIGHTH_INCH },
-      depth: 8.5,
-      depthUnit: 'fractional_ft_in',
-      captionSectionVisibility: { depth: true, volume: true },
-    },
-    RECTANGLE,
-  ),
-  sample('unfinished area', { type: 'area', strokeWidth: 1 }, 'M30 40L170 80Z'),
-]
+
+/** Each is also written into a PDF file and read back by a test. */
+const TYPES = {
+  ink: [sample('ink', { type: 'ink', strokeWidth: 5 }, WAVE)],
+  ellipse: [sample('ellipse', { type: 'ellipse', ...FILLED }, ELLIPSE)],
+  rectangle: [
+    sample('rectangle', { type: 'rectangle', strokeStyle: 2 }, RECTANGLE),
+    sample('translucent', { type: 'rectangle', ...FILLED, strokeWidth: 12, strokeOpacity: 0.5 }, RECTANGLE),
+  ],
+  polygon: [
+    sample('polygon', { type: 'polygon', ...FILLED, strokeWidth: 4 }, TRIANGLE),
+    sample(
+      'cloud with corners',
+      { type: 'polygon', borderStyle: 1, strokeWidth: 1.5 },
+      'M30 20L30 100L90 50L170 100L170 20Z',
+    ),
+    sample('inverted cloud', { type: 'polygon', borderStyle: 2, strokeWidth: 1 }, 'M40 25L160 25L160 95L40 95Z'),
+  ],
+  polyLine: [sample('polyLine', { type: 'polyLine' }, 'M25 30L70 95L120 30L175 95')],
+  cloud: [
+    sample('cloud', { type: 'cloud', strokeWidth: 1 }, RECTANGLE),
+    sample('translucent cloud', { type: 'cloud', ...FILLED, strokeWidth: 4, strokeOpacity: 0.5 }, RECTANGLE),
+    sample('mirrored cloud', { type: 'cloud', strokeWidth: 1, matrix: [-1, 0, 0, 1, 200, 0] }, RECTANGLE),
+  ],
+  line: [sample('line', { type: 'line', endStyle: 'openArrow' }, 'M30 30L170 90')],
+  text: [
+    sample('text', {
+      type: 'text',
+      content: 'Check the height of this wall before the ceiling is closed.',
+      strokeWidth: 13,
+      bounds: box(0, 0, 150, 62),
+      matrix: [1, 0, 0, 1, 25, 30],
+      tertiaryColor: RED,
+      tertiarySize: 1,
+      tertiaryOpacity: 1,
+    }),
+    sample('text, centred', {
+      type: 'text',
+      content: 'Fire door\nKeep closed',
+      horizontalAlignment: 'Center',
+      strokeWidth: 14,
+      bounds: box(0, 0, 120, 36),
+      matrix: [1, 0, 0, 1, 40, 42],
+      tertiaryColor: RED,
+      tertiarySize: 1,
+      tertiaryOpacity: 1,
+    }),
+    sample('text, four scripts', {
+      type: 'text',
+      content: 'Height שלום\n寸法 を 確認\n치수 확인',
+      strokeWidth: 15,
+      bounds: box(0, 0, 150, 62),
+      matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
+    }),
+    sample('text, letters of the machine', {
+      type: 'text',
+      content: 'مرحبا بالعالم 123\n检查墙壁 ✗\nहिन्दी a\u0308 soft\u00adly',
+      strokeWidth: 15,
+      bounds: box(0, 0, 150, 62),
+      matrix: [0.97, 0.24, -0.24, 0.97, 30, 20],
+    }),
+  ],
+  callout: [
+    sample(
+      'callout',
+      { type: 'callout', content: 'Steel beam, see detail 4', strokeWidth: 11, tertiarySize: 1.5, tertiaryColor: RED },
+      'M20 20L60 80L85 45L180 100',
+    ),
+  ],
+  note: [
+    sample('note', { type: 'note', fill: '#568080', fillOpacity: 1, strokeOpacity: 0, strokeWidth: 0 }, 'M100 60'),
+    sample(
+      'note, page turned once',
+      { type: 'note', turns: 1, fill: '#568080', fillOpacity: 1, strokeWidth: 0 },
+      'M100 60',
+    ),
+  ],
+  textStrike: [sample('textStrike', { type: 'textStrike', strokeWidth: 1 }, QUADS)],
+  textSquiggly: [sample('textSquiggly', { type: 'textSquiggly', strokeWidth: 1 }, QUADS)],
+  textUnderline: [sample('textUnderline', { type: 'textUnderline', strokeWidth: 1 }, QUADS)],
+  textHighlight: [
+    sample('textHighlight', { type: 'textHighlight', fill: '#FFFF00', fillOpacity: 1, strokeWidth: 0 }, QUADS),
+  ],
+  hyperlink: [sample('hyperlink', { type: 'hyperlink', linkStyle: 1, stroke: '#0066D4' }, RECTANGLE)],
+  stamp: [sample('stamp', STAMP), sample('faded stamp', { ...STAMP, opacity: 0.4 })],
+  image: [sample('image', { type: 'image', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE)],
+  snapshot: [sample('snapshot', { type: 'snapshot', fill: '#8896a8', fillOpacity: 0.3, strokeWidth: 0.5 }, RECTANGLE)],
+  tape: [sample('tape', TAPE, RECTANGLE), sample('peeled tape', { ...TAPE, isPeeled: true }, RECTANGLE)],
+  length: LENGTHS,
+  polyLength: [
+    sample('inline', { type: 'polyLength', strokeWidth: 1 }, BENT),
+    sample('above', { type: 'polyLength', strokeWidth: 1, segmentCaptionPlacement: 'Above' }, BENT),
+    sample('upright', { type: 'polyLength', strokeWidth: 1, segmentCaptionPlacement: 'Upright' }, BENT),
+    sample('sum only', { type: 'polyLength', strokeWidth: 1, segmentCaptionDisplay: 'Hide' }, BENT),
+  ],
+  area: [
+    sample('area', { type: 'area', strokeWidth: 1, ...FILLED }, RECTANGLE),
+    sample(
+      'volume',
+      {
+        type: 'area',
+        strokeWidth: 1,
+        ...FILLED,
+        depth: 30,
+        depthUnit: 'mm',
+        captionLabel: 'Pit',
+        captionSectionVisibility: { perimeter: true, depth: true, wallArea: true, volume: true },
+      },
+      RECTANGLE,
+    ),
+    sample(
+      'volume in feet',
+      {
+        type: 'area',
+        strokeWidth: 1,
+        ...FILLED,
+        scale: { ...IMPERIAL_IDENTITY, ...EIGHTH_INCH },
+        depth: 8.5,
+        depthUnit: 'fractional_ft_in',
+        captionSectionVisibility: { depth: true, volume: true },
+      },
+      RECTANGLE,
+    ),
+    sample('unfinished area', { type: 'area', strokeWidth: 1 }, 'M30 40L170 80Z'),
+  ],
+  rectangleArea: [sample('rectangleArea', { type: 'rectangleArea', strokeWidth: 1, ...FILLED }, RECTANGLE)],
+} satisfies Readonly<Record<Exclude<AnnotationType, ReferenceType>, readonly Sample[]>>
+
+const { length, polyLength, area, rectangleArea, ...unmeasured } = TYPES
 
 const TURNED_TEXT = ([0, 1, 2, 3] as const).map((turns) =>
   sample(
@@ -257,11 +276,11 @@ const STAMPS: readonly Sample[] = Object.values(STAMP_PRESETS).map(({ id, annota
 }))
 
 export const SAMPLE_GROUPS: readonly SampleGroup[] = [
-  { title: 'Types', samples: TYPES },
+  { title: 'Types', samples: Object.values(unmeasured).flat() },
   { title: 'Pens', samples: PENS },
   { title: 'Line ends', samples: LINE_ENDS },
-  { title: 'Lengths', samples: LENGTHS },
-  { title: 'Polylengths and areas', samples: SHAPES },
+  { title: 'Lengths', samples: length },
+  { title: 'Polylengths and areas', samples: [...polyLength, ...area, ...rectangleArea] },
   { title: 'Stamps', samples: STAMPS },
   { title: 'Turned pages', samples: [...TURNED_TEXT, ...TURNED_BOXES, ...TURNED_LENGTHS] },
 ]

@@ -69,7 +69,10 @@ const zigzag = (width: number): Shape => ({ ...ZIGZAG, strokeWidth: 2 + 2.2 * wi
 const CLOUD = drawn('M20,70 L80,70 L80,30 L20,30 Z')
 const RECTANGLE = drawn('M15,75 L85,75 L85,25 L15,25 Z')
 
-const SHAPES: Readonly<Partial<Record<AnnotationType, SampleShape>>> = {
+const DIAGONAL = drawn('M20,80 L80,20')
+const diagonal: SampleShape = () => DIAGONAL
+
+const SHAPES: Readonly<Record<AnnotationType, SampleShape>> = {
   rectangle: (_width, { borderStyle }) => (borderStyle ? CLOUD : RECTANGLE),
   line: () => drawn('M0,50 L100,50'),
   polygon: () => drawn('M50,75 L85,65 L85,35 L50,25 L15,35 L15,65 Z'),
@@ -120,12 +123,14 @@ const SHAPES: Readonly<Partial<Record<AnnotationType, SampleShape>>> = {
   tape: (width, tool) => ({
     geometry: buildPreviewInkStroke(2 * width, tool, SHORT_LINE, scaleMatrix(1.333, -1.333, CENTRE)),
   }),
+  note: diagonal,
+  image: diagonal,
+  snapshot: diagonal,
+  stamp: diagonal,
+  documentReference: diagonal,
+  documentDereference: diagonal,
 }
-
-const DIAGONAL = drawn('M20,80 L80,20')
 
 /** What a sample of the tool looks like, beside the tool's own style */
-export const previewShape: SampleShape = (width, tool) => {
-  const shape = isAnnotationType(tool.type) ? SHAPES[tool.type] : undefined
-  return shape?.(width, tool) ?? DIAGONAL
-}
+export const previewShape: SampleShape = (width, tool) =>
+  (isAnnotationType(tool.type) ? SHAPES[tool.type] : diagonal)(width, tool)

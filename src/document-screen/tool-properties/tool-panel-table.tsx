@@ -196,8 +196,10 @@ const CalibrationPanel = () => (
 
 type Panel = (props: ToolPanelProps) => ReactNode
 
-/** Keyed by the name of the catalogue's tool, which copies on the user's own toolbars keep. Others have nothing to set. */
-const TOOL_PANELS: Readonly<Partial<Record<CatalogueToolId, Panel>>> = {
+const NOTHING_TO_SET = null
+
+/** Keyed by the name of the catalogue's tool, which copies on the user's own toolbars keep. */
+const TOOL_PANELS: Readonly<Record<CatalogueToolId, Panel | null>> = {
   ink: InkPanel,
   line: LinePanel,
   text: TextPanel,
@@ -224,6 +226,23 @@ const TOOL_PANELS: Readonly<Partial<Record<CatalogueToolId, Panel>>> = {
   signature: SignatureBank,
   calibration: CalibrationPanel,
   tape: TapePanel,
+  select: NOTHING_TO_SET,
+  lassoSelect: NOTHING_TO_SET,
+  textSelect: NOTHING_TO_SET,
+  eraserSelect: NOTHING_TO_SET,
+  pan: NOTHING_TO_SET,
+  eraser: NOTHING_TO_SET,
+  laserPointer: NOTHING_TO_SET,
+  note: NOTHING_TO_SET,
+  image: NOTHING_TO_SET,
+  snapshot: NOTHING_TO_SET,
+  bookmark: NOTHING_TO_SET,
+  markupLibrary: NOTHING_TO_SET,
+  textCleaner: NOTHING_TO_SET,
+  imgFromCamera: NOTHING_TO_SET,
+  audio: NOTHING_TO_SET,
+  redaction: NOTHING_TO_SET,
+  pin: NOTHING_TO_SET,
 }
 
 export const hasToolPanel = ({ name }: Pick<ToolDefinition, 'name'>): boolean =>

@@ -1,5 +1,9 @@
 import type { CSSProperties, SVGProps } from 'react'
-import drawings from './tool-drawings.json'
+import type { CatalogueToolId } from '@/annotations/tool-catalogue'
+import toolDrawings from './tool-drawings.json'
+
+/** Every tool has one: without it, its button would be empty. */
+const drawings = toolDrawings satisfies Readonly<Record<CatalogueToolId, unknown>>
 
 export type ToolDrawingName = keyof typeof drawings
 
