@@ -13,7 +13,7 @@ import {
 import { getFillPalette, getStrokePalette, PALETTES, type Palette, quickColors } from './palettes'
 import type { AnnotationRecord } from './records'
 
-/** Every tool, in the order in which tools are shown. */
+/** Every tool, in the order in which tools are shown. A new one begins here: the compiler names what it lacks. */
 export const TOOL_IDS = [
   'select',
   'lassoSelect',

@@ -7,6 +7,10 @@ interface WireNames {
   readonly projects: number
 }
 
+/**
+ * A new kind of markup begins here: the compiler then names each table that must know it. Those of people's hands also need
+ * a tool, which begins in `TOOL_IDS`.
+ */
 export type AnnotationType =
   | 'ink'
   | 'ellipse'
@@ -57,7 +61,7 @@ const ANNOTATION_TYPE_NAMES: Readonly<Record<AnnotationType, WireNames>> = {
   note: { pdf: 'Note', projects: 671 },
   polyLength: { pdf: 'PolyLength', projects: 672 },
   hyperlink: { pdf: 'Hyperlink', projects: 674 },
-  // Projects have no number for the last three; -1 is read back as the last of them.
+  // Projects have no number for the last three; -1 is read back as the last of them, so new ones stand above.
   documentDereference: { pdf: 'DocumentDereference', projects: -1 },
   tape: { pdf: 'Tape', projects: -1 },
   snapshot: { pdf: 'Snapshot', projects: -1 },
