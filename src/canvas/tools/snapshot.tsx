@@ -9,7 +9,8 @@ import { useIsLater } from '@/core/hooks/timers'
 import { useLatestRef } from '@/core/hooks/values'
 import { Listeners } from '@/core/messaging/listeners'
 import { copySnapshot } from '../interaction/clipboard/snapshots'
-import { fromDeleteShortcuts } from '../interaction/gestures/canvas-keys'
+import { CLIPBOARD_COMMANDS } from '../interaction/context-menu/markup-commands'
+import { fromCanvasShortcut } from '../interaction/gestures/canvas-keys'
 import { PageInteraction } from '../interaction/gestures/page-interaction'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
 import { SelectionBox } from '../interaction/selection-box'
@@ -34,7 +35,7 @@ const wholePoint = ({ x, y }: PagePoint): PagePoint => ({ x: Math.round(x), y: M
 /** In whole points: the markup is then exactly as large as what was cut out. */
 const boxPath = (a: PagePoint, b: PagePoint): Path => rectanglePath(wholePoint(a), wholePoint(b))
 
-const deletes$ = fromDeleteShortcuts()
+const deletes$ = fromCanvasShortcut(...CLIPBOARD_COMMANDS.remove.shortcuts)
 /** Told when a region is dragged out on any page: there is one box at most. */
 const newBoxes = new Listeners()
 

@@ -9,12 +9,12 @@ import { pathToString, pointsToPath } from '@/core/geometry/path-commands'
 import type { PagePoint } from '@/core/geometry/points'
 import { makeRect, rectCorners } from '@/core/geometry/rectangles'
 import { useDocumentEvent } from '@/core/hooks/effects'
-import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { clearAllSelections, hasAnySelection, selectAllOnPage } from '@/documents/annotations/selection'
+import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
 import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
+import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { CursorGlyph } from '../graphics/cursors'
 import {
   copySelectionToClipboard,
@@ -22,8 +22,9 @@ import {
   hasDocumentTextSelection,
 } from '../interaction/clipboard/copying'
 import { pasteAnnotationsAction } from '../interaction/clipboard/pasting'
+import { PAGE_MARKUP_COMMANDS } from '../interaction/context-menu/page-menu-commands'
 import { useFileDrop } from '../interaction/file-drop'
-import { fromCanvasEscape, fromCanvasShortcut, isForCanvas } from '../interaction/gestures/canvas-keys'
+import { fromCanvasEscape, isForCanvas } from '../interaction/gestures/canvas-keys'
 import { isAskedByKey } from '../interaction/gestures/context-menu'
 import type { InteractionHost, PageInteraction } from '../interaction/gestures/page-interaction'
 import { usePageInteraction } from '../interaction/gestures/use-page-interaction'
@@ -89,7 +90,7 @@ const LEFT_BUTTON = 0
 const NO_TOOL: ToolSettings = { name: SELECT_TOOL }
 
 const escapes$ = fromCanvasEscape()
-const selectAlls$ = fromCanvasShortcut(keyboardShortcuts.selectAllAnnotations)
+const PAGE_MARKUP_KEYS = Object.values(PAGE_MARKUP_COMMANDS)
 
 /** Every press on a page closes what the canvas itself has opened over it. */
 function startPageTool(press: PointerEvent, page: PageToolProps): void {
@@ -169,12 +170,9 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
     if (!isCurrentPage() || surface.dragAndDropInProgress !== false) return
     stepBack(interaction.transform, { leaveEscape, onEscape })
   })
-  useStream(selectAlls$, (event) => {
-    if (!isCurrentPage() || page.canSelect === false) return
-    // The browser would select the texts of the whole application.
-    event.preventDefault()
-    dispatch(selectAllOnPage(page.pageId))
-  })
+  useCommandKeys(PAGE_MARKUP_KEYS, () =>
+    isCurrentPage() && page.canSelect !== false ? { pageKey: page.pageId, canEdit: page.canMarkup } : null,
+  )
   useDocumentEvent('contextmenu', (event) => {
     if (!isAskedByKey(event) || !isForCanvas()) return
     const hasSelection = interaction.state.markups.selectedAnnotations.length > 0

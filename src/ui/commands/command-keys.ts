@@ -7,6 +7,9 @@ import { getState } from '@/core/store/access'
 import { isDialogFocused } from '../kit/dialog/dialog-focus'
 import { type Command, runCommand } from './command'
 
+const findTarget = <Context>(context: Context | (() => Context | null)): Context | null =>
+  typeof context === 'function' ? (context as () => Context | null)() : context
+
 /**
  * Lets the keys of these commands work while the component is there. Most rest while somebody writes, and all while
  * somebody answers a dialog or menu. A key does one thing: whoever else hears of it afterwards finds it marked, and the
@@ -14,7 +17,8 @@ import { type Command, runCommand } from './command'
  */
 export function useCommandKeys<Context>(
   commands: readonly Command<Context>[],
-  context: Context,
+  /** A function is asked when a key is pressed; with null, the key is left to others. */
+  context: Context | (() => Context | null),
   options?: {
     readonly capture: boolean
     /** For what may itself stand in a dialog: an element there */
@@ -24,16 +28,12 @@ export function useCommandKeys<Context>(
   const listen = (event: KeyboardEvent) => {
     if (isDialogFocused(options?.home?.current) || hasEventMark(event, 'preventViewportScroll')) return
     const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
-    if (
-      !command ||
-      (isTextEntryTarget(event) && !command.worksInFields) ||
-      command.hasKeys?.(getState(), context) === false
-    )
-      return
+    if (!command || (isTextEntryTarget(event) && !command.worksInFields)) return
+    const target = findTarget(context)
+    if (target === null || command.hasKeys?.(getState(), target) === false) return
     event.preventDefault()
     markEvent(event, 'preventViewportScroll')
-    // A held key would switch on and off and on.
-    if (!event.repeat || !command.isOn) void runCommand(command, context)
+    if (!event.repeat || !(command.isToggle || command.isOn)) void runCommand(command, target)
   }
   useDocumentEvent('keydown', listen, options)
 }

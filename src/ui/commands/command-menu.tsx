@@ -22,6 +22,10 @@ export interface CommandSubmenu<Context> {
 /** What stands in a menu; a line divides the groups. */
 export type CommandGroups<Context> = readonly (readonly (Command<Context> | CommandSubmenu<Context>)[])[]
 
+/** All of them, also those behind an entry of their own */
+export const commandsIn = <Context,>(groups: CommandGroups<Context>): readonly Command<Context>[] =>
+  groups.flat().flatMap((entry) => ('groups' in entry ? commandsIn(entry.groups) : entry))
+
 function Picture({ icon: Icon, isOn = false }: { icon: IconDefinition | CommandPicture | undefined; isOn?: boolean }) {
   return (
     <span className="flex w-[0.9375rem] shrink-0 justify-center text-fore-200">

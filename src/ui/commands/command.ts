@@ -31,6 +31,8 @@ export interface Command<Context = unknown> {
   readonly isOn?: Answer<Context, boolean>
   /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
   readonly hasKeys?: Answer<Context, boolean>
+  /** Done again, it undoes itself: keys that are held do it once. So it is with whatever is on or off. */
+  readonly isToggle?: boolean
   /** Its keys also work while somebody writes: they type nothing. */
   readonly worksInFields?: boolean
   /** A menu stays open for what comes next. */

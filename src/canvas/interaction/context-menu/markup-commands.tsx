@@ -1,10 +1,11 @@
+import { defineKeyShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { copySelectedText, getTextSelect, isActiveLayerHidden } from '@/documents/store/viewer-state'
 import type { Answer, Command } from '@/ui/commands/command'
-import type { CommandGroups, CommandSubmenu } from '@/ui/commands/command-menu'
+import { type CommandGroups, type CommandSubmenu, commandsIn } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -20,6 +21,7 @@ import {
   resetLengthOffset,
   resetMeasurementCaptions,
   resetMeasurementScale,
+  toggleAnnotationsHidden,
   toggleAnnotationsLock,
   ungroupPageAnnotations,
 } from '../annotation-flags'
@@ -99,7 +101,8 @@ export const CLIPBOARD_COMMANDS = {
     id: 'delete markups',
     label: 'actions.delete',
     icon: ICON_DEFINITIONS.trash,
-    shortcuts: [keyboardShortcuts.selectionDelete],
+    // Keyboards without a delete key have a backspace key in its place.
+    shortcuts: [keyboardShortcuts.selectionDelete, defineKeyShortcut('backspace')],
     whyNot: canChange,
     run: ({ pageKey, editableIds }) => dispatch(removeAnnotations(pageKey, editableIds)),
   },
@@ -117,10 +120,21 @@ export const LOCK: MarkupCommand = {
   label: 'actions.lock',
   icon: ICON_DEFINITIONS.lock,
   shortcuts: [keyboardShortcuts.lockAnnotations],
+  isToggle: true,
   whyNot: unless(READ_ONLY, NOTHING),
   run: ({ pageKey, ids }) => dispatch(toggleAnnotationsLock(pageKey, ids)),
 }
 const UNLOCK: MarkupCommand = { ...LOCK, label: 'actions.unlock', icon: ICON_DEFINITIONS.unlock }
+
+/** Only by its key: what is hidden has no menu that would bring it back. */
+export const HIDE: MarkupCommand = {
+  id: 'hide markups',
+  label: 'actions.hide',
+  shortcuts: [keyboardShortcuts.hideAnnotations],
+  isToggle: true,
+  whyNot: unless(READ_ONLY, NOTHING),
+  run: ({ pageKey, ids }) => dispatch(toggleAnnotationsHidden(pageKey, ids)),
+}
 
 const GROUP: MarkupCommand = {
   id: 'group markups',
@@ -262,9 +276,11 @@ const USE_PAGE_SCALE: MarkupCommand = {
   run: ({ pageKey, editableIds }) => dispatch(resetMeasurementScale(pageKey, editableIds)),
 }
 
+type MenuFacts = Pick<MarkupTarget, 'hasGroups' | 'isLocked' | 'hasMeasurements' | 'hasLengths' | 'hasOwnScales'>
+
 /** What can be done to markups, but for what `CLIPBOARD_COMMANDS` has. Only a selection is grouped and aligned. */
-export function markupGroups(target: MarkupTarget, isSelection: boolean): CommandGroups<MarkupTarget> {
-  const { hasGroups, isLocked, hasMeasurements, hasLengths, hasOwnScales } = target
+export function markupGroups(facts: MenuFacts, isSelection: boolean): CommandGroups<MarkupTarget> {
+  const { hasGroups, isLocked, hasMeasurements, hasLengths, hasOwnScales } = facts
   const ungroup = hasGroups ? [UNGROUP] : []
   const lock = isLocked ? UNLOCK : LOCK
   const measures = [RESET_CAPTION, ...(hasLengths ? [RESET_LEADER] : []), ...(hasOwnScales ? [USE_PAGE_SCALE] : [])]
@@ -274,3 +290,12 @@ export function markupGroups(target: MarkupTarget, isSelection: boolean): Comman
     ...(hasMeasurements ? [measures] : []),
   ]
 }
+
+const EVERYTHING = { hasGroups: true, isLocked: false, hasMeasurements: true, hasLengths: true, hasOwnScales: true }
+const { duplicate, remove } = CLIPBOARD_COMMANDS
+
+/**
+ * Whatever a menu offers works by its key, too. Those of the clipboard come as events of their own: only with them does a
+ * browser give it away without asking.
+ */
+export const MARKUP_KEYS = [duplicate, remove, HIDE, ...commandsIn(markupGroups(EVERYTHING, true))]

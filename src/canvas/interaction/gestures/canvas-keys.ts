@@ -1,6 +1,5 @@
 import { filter, fromEvent, type Observable } from 'rxjs'
-import { defineKeyShortcut, type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
-import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { type KeyboardShortcut, keyCodeMatches } from '@/core/keyboard/keys'
 import { fromShortcut, isTextEntryTarget } from '@/core/keyboard/streams'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 
@@ -34,8 +33,3 @@ export const fromCanvasEscape = (): Observable<KeyboardEvent> =>
     filter(({ keyCode }) => keyCodeMatches(keyCode, 'escape') || keyCodeMatches(keyCode, 'backquote')),
     filter(() => !wasPressedElsewhere && !isDialogFocused()),
   )
-
-/** Keyboards without a delete key have a backspace key in its place. */
-const BACKSPACE = defineKeyShortcut('backspace')
-
-export const fromDeleteShortcuts = () => fromCanvasShortcut(keyboardShortcuts.selectionDelete, BACKSPACE)

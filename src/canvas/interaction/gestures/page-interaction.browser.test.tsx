@@ -366,6 +366,20 @@ test('a double click writes in a text, and Delete removes what is selected', asy
   await vi.waitFor(() => expect(markups()).toEqual({}))
 })
 
+test('the keys that menus name work on the selection; held, they lock it once', async () => {
+  open([box('a', [100, 100, 200, 200]), box('b', [300, 100, 400, 200])], ['a'])
+  await userEvent.keyboard('{Control>}{Shift>}{l>3/}{/Shift}{/Control}')
+  await vi.waitFor(() => expect(markups().a?.isLocked).toBe(true))
+  await userEvent.keyboard('{Delete}{Control>}{Shift>}h{/Shift}{/Control}')
+  await vi.waitFor(() => expect(markups().a?.isHidden).toBe(true))
+  expect([undoSteps(), markups().b?.isLocked]).toEqual([2, undefined])
+  // What is hidden is still meant.
+  await userEvent.keyboard('{Control>}{Shift>}hl{/Shift}{/Control}')
+  await vi.waitFor(() => expect(markups().a).toMatchObject({ isHidden: false, isLocked: false }))
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
+  await vi.waitFor(() => expect(markups()).toEqual({}))
+})
+
 test('the pencil beside a text begins to write in it', async () => {
   open([sampleText], ['text'])
   await realInput.click(centerOf('Text Edit Gripper'))

@@ -19,15 +19,11 @@ import {
 } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { openHyperlinkDestination, parseHyperlinkUrl } from '@/documents/store/page-links'
-import {
-  canvasPageAnnotationsDelete,
-  canvasPageAnnotationsReplaceNoSelect,
-} from '@/sync/annotation-intents/page-intents'
+import { canvasPageAnnotationsReplaceNoSelect } from '@/sync/annotation-intents/page-intents'
 import type { PlaygroundGestureEvent } from '../../viewport/pointer-surface/gesture-events'
 import { type DragGesture, followClick, followDrag } from '../../viewport/pointer-surface/gestures'
 import { JITTER, type PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import { toggleAnnotationsLock } from '../annotation-flags'
 import type { CaptionMove } from '../caption-drags'
 import type { PointerPoint } from '../gripper-transforms'
 import { withGroupMembers } from '../group-rules'
@@ -315,17 +311,6 @@ export class PageInteraction {
   readonly editText = (id = this.state.markups.selection[0]): void => {
     // Within the tap that asks for it: else a phone shows no keyboard.
     if (id !== undefined) flushSync(() => uiSet('canvasEditTextAnnotation', id))
-  }
-
-  readonly deleteSelection = (): void => {
-    const { markups, pageId } = this.state
-    if (!markups.canEdit || markups.selectedAnnotations.length === 0) return
-    canvasPageAnnotationsDelete(pageId, markups.selectedAnnotations).catch(reportError)
-  }
-
-  readonly toggleLock = (): void => {
-    const { markups, pageId } = this.state
-    dispatch(toggleAnnotationsLock(pageId, markups.selection))?.catch(reportError)
   }
 
   // ---- the context menu ----

@@ -1,11 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { getUserSetting } from '@/account/settings'
-import { reportError } from '@/core/diagnostics/crash-reporting'
 import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
-import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { markEvent } from '@/core/messaging/event-marks'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue } from '@/core/store/ui-state'
 import { canvasPageSelectionSetFromAnnotations } from '@/documents/annotations/selection'
 import { canvasPageAnnotationsPaste, canvasPageAnnotationsReplace } from '@/sync/annotation-intents/page-intents'
@@ -13,18 +11,14 @@ import type { CursorGlyph } from '../../graphics/cursors'
 import { useQuickClick, useStream } from '../../viewport/pointer-surface/playground'
 import type { PointerSurface } from '../../viewport/pointer-surface/pointer-surface'
 import { useViewport } from '../../viewport/viewport-context'
-import { toggleAnnotationsHidden } from '../annotation-flags'
+import { useMarkupKeys } from '../context-menu/markup-keys'
 import { isArrowKey, KeyboardNudging } from '../keyboard-nudging'
 import { usePageMarkups } from '../page-markups'
 import { useSelectionTransform } from '../selection-transform'
-import { fromCanvasShortcut, fromDeleteShortcuts, isForCanvas } from './canvas-keys'
+import { isForCanvas } from './canvas-keys'
 import { Hovering } from './hovering'
 import { type InteractionHost, type InteractionState, PageInteraction } from './page-interaction'
 import { prepareShapes } from './prepare-shapes'
-
-const deletes$ = fromDeleteShortcuts()
-const locks$ = fromCanvasShortcut(keyboardShortcuts.lockAnnotations)
-const hides$ = fromCanvasShortcut(keyboardShortcuts.hideAnnotations)
 
 export interface UsedInteraction {
   readonly interaction: PageInteraction
@@ -71,13 +65,7 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
   const { visibleAnnotations } = markups
   useEffect(() => prepareShapes(visibleAnnotations()), [visibleAnnotations])
 
-  useStream(deletes$, interaction.deleteSelection)
-  useStream(locks$, interaction.toggleLock)
-  useStream(hides$, (event) => {
-    event.preventDefault()
-    dispatch(toggleAnnotationsHidden(pageId, markups.selection))?.catch(reportError)
-  })
-
+  useMarkupKeys(interaction)
   const [nudging] = useState(() => new KeyboardNudging(interaction))
   // Before the view hears of the key: with a selection, it isn't for scrolling, zooming or turning pages.
   useDocumentEvent(

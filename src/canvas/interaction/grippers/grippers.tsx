@@ -2,6 +2,8 @@ import { useState } from 'react'
 import type { AnnotationRecord } from '@/annotations/records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { LOCKED_SELECTION_COLOR } from '../../graphics/colors'
+import { LOCK } from '../context-menu/markup-commands'
+import { runOnSelection } from '../context-menu/markup-keys'
 import { hasText as isText, type PageInteraction } from '../gestures/page-interaction'
 import { type FrameLayout, pointInRow, roomOf, satelliteOffsets } from './frame-layout'
 import { useSelectionFurniture } from './furniture'
@@ -106,7 +108,7 @@ export function Grippers(props: GrippersProps) {
         radius={3}
         fill={LOCKED_SELECTION_COLOR}
         isInactive={!isLockedSelection}
-        onRelease={interaction.toggleLock}
+        onRelease={() => runOnSelection(interaction, LOCK)}
       >
         <title>Unlock</title>
         <GripperIcon icon={ICON_DEFINITIONS.unlock} size={13} className="text-white" />

@@ -1,0 +1,31 @@
+import { getState } from '@/core/store/access'
+import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { type Command, runCommand } from '@/ui/commands/command'
+import { useCommandKeys } from '@/ui/commands/command-keys'
+import type { InteractionState, PageInteraction } from '../gestures/page-interaction'
+import { MARKUP_KEYS } from './markup-commands'
+import { describeMarkups, type MarkupTarget } from './markup-target'
+
+/** The selection of a page as it is now. What was hidden is among it, to be brought back. */
+function selectedMarkups({ pageId: pageKey, canMarkup, markups }: InteractionState): MarkupTarget | null {
+  const { selection, selectedAnnotations, canEdit } = markups
+  if (selection.length === 0) return null
+  return describeMarkups(getPageAnnotationMap(getState(), pageKey) ?? {}, {
+    pageKey,
+    ids: selection,
+    // Where some of it isn't the user's, all of it stays.
+    editableIds: canEdit ? selectedAnnotations.map(({ id }) => id) : [],
+    canMarkup,
+    canPaste: false,
+    pastePoint: () => undefined,
+  })
+}
+
+export function runOnSelection(interaction: PageInteraction, command: Command<MarkupTarget>): void {
+  const target = selectedMarkups(interaction.state)
+  if (target) void runCommand(command, target)
+}
+
+/** What can be done with markups is done with those that are selected, by the keys that the menus name. */
+export const useMarkupKeys = (interaction: PageInteraction): void =>
+  useCommandKeys(MARKUP_KEYS, () => selectedMarkups(interaction.state))
