@@ -6,8 +6,11 @@ import { CanvasContextMenuRoot, useCanvasContextMenu } from '@/canvas/interactio
 import { SAMPLE_PAGE, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { pointsToPath } from '@/core/geometry/path-commands'
 import { rectCorners } from '@/core/geometry/rectangles'
+import { appConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
+import { setCurrentUser } from '@/core/user/current-user'
+import { setFeatureFlag } from '@/core/user/feature-flags'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
 import { setPageSelection } from '@/documents/annotations/selection'
@@ -116,6 +119,20 @@ test('a menu opens for a selection with a damaged markup', async () => {
   await item('Delete').click()
   await vi.waitFor(() => expect(markups()).toEqual([]))
   log.mockRestore()
+})
+
+test('staff who look into a damaged markup get its record, and that of its neighbour', async () => {
+  const damaged = { ...box('damaged', 100), type: 'length', geometry: 'nonsense' } as unknown as AnnotationRecord
+  vi.spyOn(appConfig, 'staffEmailDomain', 'get').mockReturnValue('maker.test')
+  setCurrentUser({ id: 'guest', email: 'ada@maker.test' })
+  setFeatureFlag({ flagKey: 'debugAnnotationIds', value: true })
+  const log = vi.spyOn(console, 'info').mockImplementation(() => {})
+  await open([damaged, box('b', 200)], ['damaged', 'b'])
+  await userEvent.keyboard('{ContextMenu}')
+  await item('Debug').click()
+  await item('Log annotations to console').click()
+  const sound = { annotation: { id: 'b' }, geometry: { boundingBox: { top: 100 } } }
+  await vi.waitFor(() => expect(log.mock.lastCall?.[1]).toMatchObject({ damaged: { annotation: damaged }, b: sound }))
 })
 
 test('a right click beside all markups asks about the page', async () => {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { appConfig } from '@/core/platform/environment'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
-import { FEATURE_FLAG_DEFINITIONS, isFeatureFlagActive } from '@/core/user/feature-flags'
+import { FEATURE_FLAG_DEFINITIONS, type FlagKey, isFeatureFlagActive } from '@/core/user/feature-flags'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -38,9 +38,10 @@ const Section = ({ title, children }: { readonly title: string; readonly childre
 /** For staff: what runs, what is stored, and what is on trial */
 export function DeveloperDialog() {
   const currentUser = useStoreSelector(getCurrentUser)
-  const hasMessage = isFeatureFlagActive({ currentUser, flagKey: 'bottomMessage' })
+  const isActive = (flagKey: FlagKey) => isFeatureFlagActive({ currentUser, flagKey })
   return (
     <Dialog.Content size="md" aria-describedby={undefined}>
+      {isActive('topMessage') && <p className="p-2 text-center font-semibold">Top message</p>}
       <Dialog.Header title={<Dialog.Title className="font-semibold text-base">Developer</Dialog.Title>} />
       <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto p-5">
         <Versions />
@@ -53,7 +54,7 @@ export function DeveloperDialog() {
           <EngineControls />
         </Section>
         <FeatureFlagControls flagsEnum={FEATURE_FLAG_DEFINITIONS} />
-        {hasMessage && <p>Woah, this is a message behind a feature flag.</p>}
+        {isActive('bottomMessage') && <p>Woah, this is a message behind a feature flag.</p>}
       </div>
     </Dialog.Content>
   )
