@@ -5,7 +5,9 @@ import {
   errorDataContexts,
   HttpError,
   IndexedDbError,
+  isMemoryError,
   isSerializedError,
+  MemoryError,
   matchError,
   NetworkRequestError,
   NotFoundError,
@@ -50,6 +52,14 @@ test('carries what was thrown without being one of ours', () => {
   expect(serializeError(new TypeError())).toMatchObject({ name: 'TypeError', message: '<<no error.message>>' })
   expect(isSerializedError({ isError: false })).toBe(true)
   expect(isSerializedError(null)).toBe(false)
+})
+
+test.each([
+  [new MemoryError('MEMORY_OOM', 'Out of memory'), true],
+  [new UnexpectedError('Odd'), false],
+  ['a text that a library has thrown', false],
+])('whether %s means that there is no memory left: %s', (error, isMemory) => {
+  expect([error, serializeError(error), overTheWire(error)].map(isMemoryError)).toEqual([isMemory, isMemory, isMemory])
 })
 
 test('refuses records that it does not know', () => {

@@ -259,6 +259,9 @@ export class HttpError extends QuilloryError {
   }
 }
 
+export const hasStatus = (failure: unknown, ...statuses: readonly number[]): boolean =>
+  HttpError.is(failure) && statuses.includes(failure.status)
+
 export class NetworkRequestError extends QuilloryError {
   readonly code = 'NETWORK'
   readonly networkErrorType: string
@@ -323,11 +326,8 @@ export function serializeError(value: unknown): SerializedError | undefined {
 }
 
 /** True for every failure that means "out of memory", also in its form between threads. */
-export function isMemoryError(error: unknown): boolean {
-  if (MemoryError.is(error)) return true
-  const { code, name } = (error ?? {}) as { code?: unknown; name?: unknown }
-  return code === 'MEMORY' || name === 'Unknown'
-}
+export const isMemoryError = (error: unknown): boolean =>
+  (error as Partial<SerializedError> | null | undefined)?.code === 'MEMORY'
 
 export function isSerializedError(value: unknown): value is SerializedError {
   return typeof value === 'object' && value !== null && 'isError' in value
@@ -402,7 +402,8 @@ export const isPassingFailure = (failure: unknown): boolean =>
     (cause) =>
       isLostConnection(cause) ||
       UnauthorizedError.is(cause) ||
-      (HttpError.is(cause) && (cause.status >= 500 || PASSING_STATUS.includes(cause.status))),
+      hasStatus(cause, ...PASSING_STATUS) ||
+      (HttpError.is(cause) && cause.status >= 500),
   )
 
 /** The data of every error in the chain, each under a name of its own, for a report's contexts. */

@@ -9,7 +9,7 @@ import {
   deleteDocumentsAction,
   deleteDocumentsPermanentlyAction,
   restoreDocumentsAction,
-} from '@/documents/operations/document-sync'
+} from '@/documents/operations/trash'
 import { showInTrash } from '@/documents/store/document-filters'
 import { type DocumentRecord, isSharedWithMe, isTrashable } from '@/documents/store/document-records'
 import { askUser } from '@/ui/kit/dialog/ask-user'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { getIsCurrentUserAnonymous, signinAction } from '@/account/profile'
-import { HttpError } from '@/core/errors'
+import { hasStatus } from '@/core/errors'
 import { replaceLocation, useSearchParam } from '@/core/navigation/browser-history'
 import { documentRoute, rootRoute } from '@/core/navigation/routes'
 import { dispatch, getState } from '@/core/store/access'
@@ -18,7 +18,6 @@ import { messageCritical, messageError, messageSuccess } from '@/ui/toasts/toast
 import type { ScreenProps } from './screen-table'
 import { Splash } from './splash'
 
-const hasStatus = (failure: unknown, status: number) => HttpError.is(failure) && failure.status === status
 const goHome = () => replaceLocation(rootRoute())
 const openDocument = (documentId: string) => replaceLocation(documentRoute({ documentId }))
 

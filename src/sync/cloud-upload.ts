@@ -1,7 +1,7 @@
 import type { MeasurementScale } from '@/annotations/measurement/scales'
 import { type AnnotationRecord, isOnlyInFile, unwrapReference } from '@/annotations/records'
 import { addBreadcrumb } from '@/core/diagnostics/crash-reporting'
-import { HttpError, isPassingFailure, UnexpectedError } from '@/core/errors'
+import { hasStatus, isPassingFailure, UnexpectedError } from '@/core/errors'
 import { hashFile } from '@/core/files/file-hash'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
@@ -13,7 +13,7 @@ import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { withDocumentData } from '@/documents/opening/document-offload'
 import { BOOKMARK_ACTIONS, postBookmarkActions } from '@/documents/operations/bookmark-requests'
 import { addDocumentTagsAction } from '@/documents/operations/document-edits'
-import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { uploadLayersAction } from '@/documents/operations/layer-operations'
 import { putPageCalibration } from '@/documents/operations/page-scale-requests'
 import { type BookmarkRecord, selectDocumentBookmarks } from '@/documents/store/bookmarks'
@@ -62,7 +62,7 @@ async function uploadFile({ id, title = '', document }: DocumentUpload): Promise
   try {
     await send()
   } catch (failure) {
-    if (!HttpError.is(failure) || failure.status !== 409) throw failure
+    if (!hasStatus(failure, 409)) throw failure
     // An earlier attempt got further, and the pages were changed since. Nobody has seen that document yet.
     await deleteDocumentPermanently({ documentId: id })
     await send()

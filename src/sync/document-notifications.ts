@@ -7,14 +7,10 @@ import { canvasHistoryBookRedoClear, canvasHistoryBookUndoClear } from '@/docume
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { type BookmarkApiRecord, bookmarkFromApi } from '@/documents/operations/bookmark-requests'
 import { refreshUploadedDocumentAction } from '@/documents/operations/document-edits'
-import {
-  fetchDocumentAction,
-  markAccessRevokedAction,
-  purgeDocuments,
-  removeDocumentAction,
-} from '@/documents/operations/document-sync'
+import { fetchDocumentAction, markAccessRevokedAction } from '@/documents/operations/document-fetching'
 import { layerAddedAction, layerRemovedAction, layerUpdatedAction } from '@/documents/operations/layer-operations'
 import { type LayerApiRecord, layerFromApi } from '@/documents/operations/layer-requests'
+import { purgeDocuments, removeDocumentAction } from '@/documents/operations/local-removal'
 import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documents/operations/page-operations'
 import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'

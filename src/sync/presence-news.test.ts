@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
-import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getPresence } from './presence'
 import { joinDocument } from './presence-news'
@@ -27,7 +27,7 @@ vi.mock('./live-hub', () => {
   }
 })
 
-vi.mock('@/documents/operations/document-sync')
+vi.mock('@/documents/operations/document-fetching')
 
 test('whoever comes into a document sees those who were there before', () => {
   const leave = joinDocument('plan', 'ada')

@@ -1,6 +1,6 @@
 import { debounce } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
-import { fetchDocumentAction } from '@/documents/operations/document-sync'
+import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { findDocument } from '@/documents/store/documents-slice'
 import {
   listenToDocument,

@@ -2,7 +2,7 @@ import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
-import { HttpError, isPassingFailure } from '@/core/errors'
+import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
@@ -140,7 +140,7 @@ async function deleteOnServer(signatureId: string): Promise<void> {
   try {
     await deleteRequest({ signatureId })
   } catch (failure) {
-    if (!HttpError.is(failure) || failure.status !== 404) throw failure
+    if (!hasStatus(failure, 404)) throw failure
   }
 }
 

@@ -1,7 +1,7 @@
 import { updateLayoutSizeAction } from '@/account/settings-changes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
-import { refreshDocumentListAction } from '@/documents/operations/document-sync'
+import { refreshDocumentListAction } from '@/documents/operations/trash'
 import {
   DOCUMENT_SORT_OPTIONS,
   type DocumentSortKey,

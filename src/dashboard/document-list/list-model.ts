@@ -7,7 +7,8 @@ import type { RootState } from '@/core/store/root-state'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
 import { shallowEqualArrays } from '@/core/values/lists'
 import { usePageViewAnalytics } from '@/document-actions/page-views'
-import { fetchDeletedDocumentsAction, fetchDocumentsAction } from '@/documents/operations/document-sync'
+import { fetchDocumentsAction } from '@/documents/operations/document-fetching'
+import { fetchDeletedDocumentsAction } from '@/documents/operations/trash'
 import {
   type DocumentSortKey,
   type DocumentsFilter,

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { refreshDocumentListAction } from '@/documents/operations/document-sync'
+import { refreshDocumentListAction } from '@/documents/operations/trash'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 

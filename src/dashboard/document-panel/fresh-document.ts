@@ -1,10 +1,7 @@
 import { useEffect } from 'react'
 import { matchError, NetworkRequestError } from '@/core/errors'
-import {
-  fetchDocumentIfStaleAction,
-  removeDocumentAction,
-  showDocumentError,
-} from '@/documents/operations/document-sync'
+import { fetchDocumentIfStaleAction, showDocumentError } from '@/documents/operations/document-fetching'
+import { removeDocumentAction } from '@/documents/operations/local-removal'
 import { type DocumentRecord, isCloudDocument, isDocumentDeleted } from '@/documents/store/document-records'
 import { findDocument } from '@/documents/store/documents-slice'
 import { withActions } from '@/ui/toasts/toast-actions'

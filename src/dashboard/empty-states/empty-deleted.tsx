@@ -1,7 +1,7 @@
 import { loadPart } from '@/core/async/load-part'
 import { useStoreSelector } from '@/core/store/access'
 import { pluralize } from '@/core/values/text'
-import { emptyTrashAction } from '@/documents/operations/document-sync'
+import { emptyTrashAction } from '@/documents/operations/trash'
 import { isTrashView } from '@/documents/store/document-filters'
 import { getDeletedDocumentCount } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'

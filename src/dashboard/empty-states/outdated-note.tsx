@@ -1,6 +1,6 @@
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
-import { refreshDocumentListAction } from '@/documents/operations/document-sync'
+import { refreshDocumentListAction } from '@/documents/operations/trash'
 import { getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { Button } from '@/ui/kit/button/button'
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { FOR_GOOD, readCookie, setCookie } from '@/core/storage/cookies'
 import { useStoreSelector } from '@/core/store/access'
-import { DELETED_RETENTION_DAYS } from '@/documents/operations/document-sync'
+import { DELETED_RETENTION_DAYS } from '@/documents/operations/trash'
 import { getDeletedDocumentCount } from '@/documents/store/documents-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'

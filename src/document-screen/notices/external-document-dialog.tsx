@@ -13,7 +13,7 @@ import {
   unlinkExternalStorageAction,
   updateExternalSyncAction,
 } from '@/documents/operations/document-edits'
-import { deleteDocumentsAction } from '@/documents/operations/document-sync'
+import { deleteDocumentsAction } from '@/documents/operations/trash'
 import { DOCUMENT_STATUS, type DocumentRecord } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { type DriveKey, driveKeyOfSource } from '@/integrations/cloud-drives/drives'

@@ -30,8 +30,9 @@ import {
 } from '../store/documents-slice'
 import { removePageHistory } from '../store/pages-slice'
 import type { DocumentRole } from '../store/role-permissions'
-import { deleteDocumentsAction, fetchDocumentAction } from './document-sync'
+import { fetchDocumentAction } from './document-fetching'
 import { forEachDocument } from './many-documents'
+import { deleteDocumentsAction } from './trash'
 
 export async function renameDocumentAction(documentId: string, title: string, isByTheUser = false): Promise<void> {
   if (isCloudDocument(findDocument(documentId))) await patchDocument({ documentId }, { title })

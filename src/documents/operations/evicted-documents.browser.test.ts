@@ -10,7 +10,8 @@ import { keepFile } from '../opening/sample-document'
 import { hasStoredDocument } from '../storage/browser-storage'
 import { addDocuments, getDocumentEntries } from '../store/documents-slice'
 import { setDocumentPages } from '../store/pages-slice'
-import { cleanUpEvictedDocumentsAction, fetchDocumentsAction } from './document-sync'
+import { fetchDocumentsAction } from './document-fetching'
+import { cleanUpEvictedDocumentsAction } from './evicted-documents'
 import { bringBackLostDocuments } from './lost-documents'
 
 vi.mock('@/services/document-requests', { spy: true })

@@ -8,6 +8,7 @@ declare global {
     /** For tests, and for whoever helps somebody by telephone */
     __clearApp__?: typeof clearApp
     __resetApp__?: typeof resetApp
+    clearDocument?: typeof clearDocument
   }
 }
 
@@ -57,12 +58,23 @@ async function resetApp(options?: ClearOptions): Promise<void> {
   window.location.reload()
 }
 
+/** Forgets what this device has of a document, and fetches the list anew: one of the cloud comes back as it is there. */
+async function clearDocument(documentId: string): Promise<void> {
+  const [{ removeDocumentAction }, { fetchDocumentsAction }] = await Promise.all([
+    import('@/documents/operations/local-removal'),
+    import('@/documents/operations/document-fetching'),
+  ])
+  removeDocumentAction(documentId)
+  await fetchDocumentsAction({ force: true })
+}
+
 /** Called once, at the start. */
 export function installResetHooks(): void {
   otherWindows.on('stop', stopSaving)
   otherWindows.on('reload', () => window.location.reload())
   window.__clearApp__ = clearApp
   window.__resetApp__ = resetApp
+  window.clearDocument = clearDocument
 }
 
 /** Nothing of one environment may reach the next. */

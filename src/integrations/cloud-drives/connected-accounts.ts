@@ -1,5 +1,5 @@
 import { trackEvent } from '@/account/usage-events'
-import { HttpError } from '@/core/errors'
+import { hasStatus } from '@/core/errors'
 import { DRIVE_IDS, type DriveId, driveAddresses } from '@/core/platform/drive-addresses'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
@@ -114,7 +114,7 @@ export function addDriveAccount(drive: DriveId, answer: DriveAccountWithToken): 
 export async function fetchDriveAccounts(drive: DriveId): Promise<readonly DriveAccount[]> {
   const answers = await httpGet<readonly DriveAccountWithToken[]>(driveAccountsPath)({ integration: drive }).catch(
     (failure) => {
-      if (HttpError.is(failure) && failure.status === 404) return []
+      if (hasStatus(failure, 404)) return []
       throw failure
     },
   )
@@ -172,7 +172,7 @@ export async function disconnectDriveAccount(drive: DriveId, accountId: string):
 
 export async function removeDriveAccount(drive: DriveId, accountId: string): Promise<void> {
   await httpDelete(driveAccountRemovePath)({ integration: drive, accountId }).catch((failure) => {
-    if (!HttpError.is(failure) || failure.status !== 404) throw failure
+    if (!hasStatus(failure, 404)) throw failure
   })
   tellUse(drive, 'Removed')
   tokens.delete(tokenKey(drive, accountId))

@@ -1,10 +1,10 @@
-import { HttpError } from '@/core/errors'
+import { hasStatus } from '@/core/errors'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { getHistory, pushLocation } from '@/core/navigation/browser-history'
 import { documentRoute } from '@/core/navigation/routes'
 import { getState } from '@/core/store/access'
 import { getDocumentAnnotations } from '@/documents/annotations/collection'
-import { deleteDocumentsAction } from '@/documents/operations/document-sync'
+import { deleteDocumentsAction } from '@/documents/operations/trash'
 import { type DocumentRecord, type FileSource, isCloudDocument } from '@/documents/store/document-records'
 import { findDocument, getDocumentEntries } from '@/documents/store/documents-slice'
 import { createLocalDocument, uploadDocumentToCloud } from '@/sync/local-documents'
@@ -40,7 +40,7 @@ const hasMarkups = (documentId: string) =>
   Object.values(getDocumentAnnotations(getState(), { documentId }) ?? {}).some((page) => Object.keys(page).length > 0)
 
 /** The server takes no such file. It refuses in other words when it is busy, or somebody isn't signed in. */
-const isRefused = (failure: unknown) => HttpError.is(failure) && [400, 413, 415, 422].includes(failure.status)
+const isRefused = (failure: unknown) => hasStatus(failure, 400, 413, 415, 422)
 
 /** What was drawn since is worth more than a tidy list. */
 async function afterFailedUpload({ id, title }: DocumentRecord, failure: unknown): Promise<void> {

@@ -1,4 +1,4 @@
-import { HttpError } from '@/core/errors'
+import { hasStatus } from '@/core/errors'
 import { getPdfConfig } from '@/core/platform/environment'
 import { localStorageKey } from '@/core/storage/local-storage'
 import { hasFields, isText } from '@/core/values/checks'
@@ -54,8 +54,7 @@ const requestAnonymousToken = httpPostWith({ headers: jsonHeaders })<
 >(userRequestAnonymousAccessPath)
 
 /** The server knows no such account, or no longer. Anything else may pass. */
-export const isRefusal = (failure: unknown): boolean =>
-  HttpError.is(failure) && [400, 401, 403, 404].includes(failure.status)
+export const isRefusal = (failure: unknown): boolean => hasStatus(failure, 400, 401, 403, 404)
 
 export function forgetAnonymousAccount(): void {
   clearConsumedLinks()

@@ -6,7 +6,6 @@ import { mount } from '@/ui/kit/mount'
 import { Invite } from './invite'
 
 vi.mock('@/documents/operations/document-edits', { spy: true })
-vi.mock('@/documents/operations/document-sync', { spy: true })
 
 const invite = vi.mocked(inviteUsersAction)
 const field = page.getByLabelText('Enter email address')

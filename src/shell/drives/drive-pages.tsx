@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isCurrentUserGuest, signinAction, signupAction } from '@/account/profile'
-import { HttpError } from '@/core/errors'
+import { HttpError, hasStatus } from '@/core/errors'
 import { PDF_AND_IMAGE_MIME_LIST } from '@/core/files/file-types'
 import { getHistory, pushLocation, replaceLocation } from '@/core/navigation/browser-history'
 import { appendQueryParams, documentRoute, rootRoute } from '@/core/navigation/routes'
@@ -162,7 +162,7 @@ export function OpenFromChat() {
       pushLocation(documentRoute({ documentId: document.id }))
     } catch (failure) {
       console.warn('Opening a file of a chat failed', failure)
-      const isGone = HttpError.is(failure) && [403, 404].includes(failure.status)
+      const isGone = hasStatus(failure, 403, 404)
       if (isGone) messageError('The file you are trying to access is no longer available.')
       setHasFailed(true)
     }

@@ -1,5 +1,5 @@
 import type { AnnotationRecord, ResourceReference } from '@/annotations/records'
-import { HttpError, UnexpectedError } from '@/core/errors'
+import { hasStatus, UnexpectedError } from '@/core/errors'
 import { PDF_MIME_TYPE } from '@/core/files/file-types'
 import { newId } from '@/core/values/ids'
 import {
@@ -49,7 +49,7 @@ export async function uploadMarkupResources({ annotations }: LibraryMarkup): Pro
     const isThere = await getResourceDownloadUri(key).then(
       () => true,
       (failure) => {
-        if (HttpError.is(failure) && failure.status === 404) return false
+        if (hasStatus(failure, 404)) return false
         throw failure
       },
     )
@@ -57,7 +57,7 @@ export async function uploadMarkupResources({ annotations }: LibraryMarkup): Pro
     const blob = await getAnnotationResourceBlob(key, uri)
     if (!blob) throw new UnexpectedError('Local resource not found').withData({ key, uri })
     await uploadResource(key, blob).catch((failure) => {
-      if (!HttpError.is(failure) || failure.status !== 409) throw failure
+      if (!hasStatus(failure, 409)) throw failure
     })
   }
 }

@@ -1,0 +1,124 @@
+import {
+  ForbiddenError,
+  HttpError,
+  hasStatus,
+  matchError,
+  NetworkRequestError,
+  NotFoundError,
+  QuilloryError,
+  UnexpectedError,
+} from '@/core/errors'
+import { getState } from '@/core/store/access'
+import { getCurrentUser } from '@/core/user/current-user'
+import { fetchAllDocuments, fetchDocument, headDocument } from '@/services/document-requests'
+import { messageCritical, messageError } from '@/ui/toasts/toasts-slice'
+import {
+  type DocumentApiRecord,
+  type DocumentRecord,
+  type DocumentWithPagesApiRecord,
+  documentFromApi,
+  documentWithPagesFromApi,
+  isCloudDocument,
+} from '../store/document-records'
+import {
+  findDocument,
+  getDocumentsFetchStatus,
+  setDocument,
+  setDocumentFromFetch,
+  setDocumentsFetchStatus,
+  setDocumentsFromFetch,
+} from '../store/documents-slice'
+import { clearDocumentData, clearInBackground, withoutPages } from './local-removal'
+
+const currentUserId = () => getCurrentUser(getState()).id
+
+// ---- the list ----
+
+let listFetch: Promise<void> = Promise.resolve()
+
+async function fetchList(): Promise<void> {
+  try {
+    const documents = await fetchAllDocuments<DocumentApiRecord>()
+    const removedIds = setDocumentsFromFetch(documents.map(documentFromApi(currentUserId())))
+    for (const id of removedIds) clearInBackground(id)
+  } catch (failure) {
+    setDocumentsFetchStatus('failed')
+    if (!NetworkRequestError.is(failure)) console.error('Fetching the list of documents failed', failure)
+  }
+}
+
+/** Once for each time the page is loaded, unless `force` asks for it again. */
+export function fetchDocumentsAction({ force = false } = {}): Promise<void> {
+  const status = getDocumentsFetchStatus(getState())
+  if (status === 'inProgress' || (status && !force)) return listFetch
+  setDocumentsFetchStatus('inProgress')
+  listFetch = fetchList()
+  return listFetch
+}
+
+// ---- one document ----
+
+export async function fetchDocumentAction({ documentId, data }: { documentId: string; data?: { pageCount?: number } }) {
+  const answer = (await fetchDocument({ documentId })) as DocumentWithPagesApiRecord
+  const fetched = documentWithPagesFromApi(currentUserId(), data)(answer)
+  setDocumentFromFetch(fetched)
+  return fetched
+}
+
+export async function requireDocumentAction(documentId: string, { withRemoteResources = false } = {}): Promise<void> {
+  const document = findDocument(documentId)
+  if (document && (!isCloudDocument(document) || !withRemoteResources || document.hasRemoteResources)) return
+  await fetchDocumentAction({ documentId })
+}
+
+async function isUpToDate(document: DocumentRecord | null): Promise<boolean> {
+  if (!document?.hasRemoteResources || document.version !== document.cloudVersion) return false
+  const { status, headers } = await headDocument({ documentId: document.id })
+  if (status >= 400) throw new HttpError(status, undefined, undefined)
+  return (Number(headers['x-document-version']) || 0) === document.cloudVersion
+}
+
+/** Fetches a document if the server has something new, and learns whether it may still be seen. */
+export async function fetchDocumentIfStaleAction(documentId: string): Promise<void> {
+  const document = findDocument(documentId)
+  if (document && (!isCloudDocument(document) || document.accessRevoked)) return
+  try {
+    if (!(await isUpToDate(document))) await fetchDocumentAction({ documentId })
+  } catch (failure) {
+    if (hasStatus(failure, 403)) {
+      await markAccessRevokedAction(documentId)
+      throw new ForbiddenError('FORBIDDEN_FETCH_DOCUMENT', 'Access to this document is forbidden.').withData({
+        documentId,
+      })
+    }
+    if (hasStatus(failure, 404)) throw new NotFoundError('NOT_FOUND_FETCH_DOCUMENT', 'Document not found')
+    if (NetworkRequestError.is(failure)) throw failure
+    throw new UnexpectedError('fetchDocumentUpToDate').withData({ documentId }).withCause(failure)
+  }
+}
+
+export async function markAccessRevokedAction(documentId: string): Promise<void> {
+  const document = findDocument(documentId)
+  if (!document) return
+  setDocument({ ...withoutPages(document), accessRevoked: true })
+  await clearDocumentData(documentId)
+}
+
+export function getDocumentErrorMessage(error: unknown): string | undefined {
+  if (!(error instanceof QuilloryError)) return undefined
+  const noPermission = 'You do not have permission to view this document'
+  return matchError<string | undefined>(error, {
+    FORBIDDEN: () => {
+      const title = findDocument(String((error.data as { documentId?: string } | undefined)?.documentId))?.title
+      return title ? `${noPermission}: ${title}.` : `${noPermission}.`
+    },
+    NOT_FOUND: () => `${noPermission}.`,
+    '*': () => undefined,
+  })
+}
+
+export function showDocumentError(error: unknown): void {
+  const text = getDocumentErrorMessage(error)
+  if (text) messageError(text)
+  else messageCritical('loading document details', error)
+}
