@@ -1,7 +1,7 @@
 import { trackEvent } from '@/account/usage-events'
-import type { Thunk } from '@/core/store/access'
+import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { registerUiValue, uiToggleAction } from '@/core/store/ui-state'
+import { registerUiValue, uiSet } from '@/core/store/ui-state'
 
 // Every screen asks this before it shows, so it stands apart from the tools.
 
@@ -15,7 +15,8 @@ registerUiValue('isCanvasHeaderCollapsed', undefined, { persist: true, reach: 'w
 
 export const selectIsCanvasHeaderCollapsed = ({ ui }: RootState): boolean => ui.isCanvasHeaderCollapsed ?? false
 
-export const toggleCanvasHeaderCollapsed = (): Thunk => (dispatch, getState) => {
-  trackEvent('Canvas.UX.ToggleCollapsedHeader', { collapsed: !selectIsCanvasHeaderCollapsed(getState()) })
-  dispatch(uiToggleAction('isCanvasHeaderCollapsed'))
+export function toggleCanvasHeaderCollapsed(): void {
+  const collapsed = !selectIsCanvasHeaderCollapsed(getState())
+  trackEvent('Canvas.UX.ToggleCollapsedHeader', { collapsed })
+  uiSet('isCanvasHeaderCollapsed', collapsed)
 }

@@ -1,5 +1,5 @@
 import { useWindowEvent } from '@/core/hooks/effects'
-import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
 
 export const TOOL_MENU_ACTIONS = { OPEN: 1, CLOSE: 2, HIDE: 3, UNHIDE: 4 } as const
 const TOOL_MENU_LOCATIONS = { standard: 'standard', favorites: 'favorites' } as const
@@ -53,4 +53,4 @@ declare module '@/core/store/ui-state' {
 registerUiValue('favoriteMenu', undefined, { persist: false, reach: 'window' })
 
 export const selectFavoriteMenu = selectUiValue('favoriteMenu')
-export const setFavoriteMenu = (menu: FavoriteMenu | null) => setUI('favoriteMenu', menu)
+export const setFavoriteMenu = (menu: FavoriteMenu | null) => uiSet('favoriteMenu', menu)

@@ -6,7 +6,7 @@ import { queryClient } from '@/core/async/query-client'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { UnexpectedError } from '@/core/errors'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
 import { type ServerToolbar, toolbarsService } from '@/services/toolbars'
 import { selectCurrentTool, selectCurrentToolRecord, setCurrentTool } from './current-tool'
@@ -48,8 +48,7 @@ declare module '@/core/store/ui-state' {
 // Signing in may load the page anew.
 registerUiValue('isGuestToolbarSyncRequested', undefined, { persist: true, reach: 'window' })
 
-export const requestGuestToolbarSync = (isRequested: boolean): void =>
-  void dispatch(setUI('isGuestToolbarSyncRequested', isRequested))
+export const requestGuestToolbarSync = (isRequested: boolean): void => uiSet('isGuestToolbarSyncRequested', isRequested)
 
 function fail(what: string, cause: unknown): void {
   reportError(new UnexpectedError(what).withCause(cause))
@@ -156,7 +155,7 @@ export async function addToFavorites({ tool, toolbarId, index = -1 }: AddedFavor
   setCurrentToolbarId(id)
   const added = addFavoriteToolbarTool({ toolbarId: id, tool, index })
   // It is in hand before the server has answered.
-  dispatch(setFavoriteMenu({ view: 'toolEditor', toolId: selectCurrentTool(getState()) }))
+  setFavoriteMenu({ view: 'toolEditor', toolId: selectCurrentTool(getState()) })
   return added
 }
 

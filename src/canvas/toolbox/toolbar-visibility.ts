@@ -2,9 +2,9 @@ import { getUserSetting } from '@/account/settings'
 import { setUserSettingAction } from '@/account/settings-changes'
 import { trackEvent } from '@/account/usage-events'
 import { PAN_TOOL } from '@/annotations/tool-catalogue'
-import type { Thunk } from '@/core/store/access'
+import { getState, type Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import { registerUiValue, selectUiValue, setUI } from '@/core/store/ui-state'
+import { registerUiValue, selectUiValue, uiSet } from '@/core/store/ui-state'
 import { EMPTY_OBJECT } from '@/core/values/records'
 import { selectCurrentTool, setCurrentTool } from './current-tool'
 import { selectCurrentFavoriteToolbar } from './favorite-toolbars'
@@ -38,12 +38,10 @@ const panWhenHidden =
     if (!isVisible && selectCurrentTool(getState()) !== PAN_TOOL) dispatch(setCurrentTool(PAN_TOOL))
   }
 
-export const setStandardToolbarMinimal =
-  (isMinimal: boolean): Thunk =>
-  (dispatch) => {
-    trackEvent('Canvas.UX.MarkupToolbarMinimal', { isMinimal })
-    dispatch(setUI('isStandardToolbarMinimal', isMinimal))
-  }
+export function setStandardToolbarMinimal(isMinimal: boolean): void {
+  trackEvent('Canvas.UX.MarkupToolbarMinimal', { isMinimal })
+  uiSet('isStandardToolbarMinimal', isMinimal)
+}
 
 export const setShowStandardToolbar =
   (isVisible: boolean): Thunk =>
@@ -61,12 +59,9 @@ export const setFavoriteToolbarVisible =
     trackEvent('Canvas.UX.ToggleFavoriteToolbar', { isVisible })
   }
 
-export const setGroupSetting =
-  (group: string, toolId: string): Thunk =>
-  (dispatch, getState) => {
-    dispatch(setUI('groupSettings', { ...selectGroupSettings(getState()), [group]: toolId }))
-  }
+export const setGroupSetting = (group: string, toolId: string): void =>
+  uiSet('groupSettings', { ...selectGroupSettings(getState()), [group]: toolId })
 
-export const setGroupSettings = (settings: Readonly<Record<string, string>>) => setUI('groupSettings', settings)
-export const setActiveGroup = (group: string | null) => setUI('activeToolGroup', group)
-export const setTemporaryKeyTool = (toolId: string | null) => setUI('temporaryKeyTool', toolId)
+export const setGroupSettings = (settings: Readonly<Record<string, string>>) => uiSet('groupSettings', settings)
+export const setActiveGroup = (group: string | null) => uiSet('activeToolGroup', group)
+export const setTemporaryKeyTool = (toolId: string | null) => uiSet('temporaryKeyTool', toolId)

@@ -4,9 +4,8 @@ import { type Path, pointsToPath, rectToPath } from '@/core/geometry/path-comman
 import { growRectByFactor, rectFromPoints } from '@/core/geometry/rectangles'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { dispatch } from '@/core/store/access'
 import { lastItem } from '@/core/values/lists'
-import { clearAllSelections } from '@/documents/annotations/selection'
+import { canvasBookSelectionClearAll } from '@/documents/annotations/selection'
 import { setFocusedDocumentPageKey } from '@/documents/store/viewer-state'
 import { selectionTypeIsLasso } from '../interaction/gestures/selecting'
 import { useClickSelect } from '../interaction/gestures/use-page-interaction'
@@ -67,7 +66,7 @@ function finish(used: PageTool, points: Points, isLassoSelect: boolean): void {
 
 /** A click beside the pages */
 function leavePages(): void {
-  dispatch(clearAllSelections())
+  canvasBookSelectionClearAll()
   setFocusedDocumentPageKey(null)
 }
 

@@ -5,8 +5,8 @@ import type { AnnotationRecord } from '@/annotations/records'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { inflateQuadBy } from '@/core/geometry/quads'
 import { useLatestRef } from '@/core/hooks/values'
-import { dispatch, getState } from '@/core/store/access'
-import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
+import { getState } from '@/core/store/access'
+import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
 import { applyEdition } from '@/sync/annotation-edition'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { Graphics } from '../graphics/graphics'
@@ -70,7 +70,7 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
     begin(box) {
       interaction.transform.setSnapping(null)
       // Also what was written on another page just now
-      if (hasAnySelection(getState())) dispatch(clearAllSelections())
+      if (hasAnySelection(getState())) canvasBookSelectionClearAll()
       isOpen.current = true
       // Within the tap itself: else a phone shows no keyboard.
       flushSync(() => {

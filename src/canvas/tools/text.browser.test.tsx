@@ -11,7 +11,7 @@ import { setWholeState } from '@/core/store/store'
 import { uiSet } from '@/core/store/ui-state'
 import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { canvasHistoryBookUndo } from '@/documents/annotations/history'
-import { clearAllSelections, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
+import { canvasBookSelectionClearAll, getPageSelection, setPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { removeDocument } from '@/documents/store/documents-slice'
 import { setDocumentPages } from '@/documents/store/pages-slice'
@@ -172,7 +172,7 @@ test.each<[string, (draw: ReturnType<typeof open>) => unknown]>([
   ['the keys went elsewhere', () => area()?.blur()],
   ['another tool was chosen', (draw) => draw(screen('ink'))],
   ['the page was left', () => window.dispatchEvent(new PageTransitionEvent('pagehide'))],
-  ['something else was selected', () => dispatch(clearAllSelections())],
+  ['something else was selected', () => canvasBookSelectionClearAll()],
   [
     'the phone shows something else',
     () => {

@@ -12,7 +12,7 @@ import { useDocumentEvent } from '@/core/hooks/effects'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { clearAllSelections, hasAnySelection } from '@/documents/annotations/selection'
+import { canvasBookSelectionClearAll, hasAnySelection } from '@/documents/annotations/selection'
 import { setSelectionMenuContextMenuPoint } from '@/documents/store/viewer-state'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { CursorGlyph } from '../graphics/cursors'
@@ -109,7 +109,7 @@ function stepBack(
 ): void {
   if (transform.isTransforming) return void transform.cancel()
   if (onEscape?.()) return
-  if (hasAnySelection(getState())) return void dispatch(clearAllSelections())
+  if (hasAnySelection(getState())) return void canvasBookSelectionClearAll()
   if (getToolsAnnotation() && !leaveEscape) return
   dispatch(setCurrentTool(PAN_TOOL))
   closeToolMenu()

@@ -28,7 +28,7 @@ function commandOf(toolId: CatalogueToolId): ToolCommand {
     },
     run({ documentKey }) {
       // A stroke that begins beside what was selected must draw, not pull at its handles.
-      if (group !== 'select') dispatch(clearSelection(documentKey))
+      if (group !== 'select') clearSelection(documentKey)
       dispatch(setCurrentTool(toolId))
     },
   }

@@ -9,7 +9,7 @@ import { getHistory, replaceLocation } from '@/core/navigation/browser-history'
 import { dispatch, getState } from '@/core/store/access'
 import { type DocumentKey, withBookDocumentId } from '@/core/values/document-keys'
 import { historySteps } from '@/documents/annotations/history'
-import { selectOnPage } from '@/documents/annotations/selection'
+import { canvasPageSelectionSet } from '@/documents/annotations/selection'
 import { getDocumentHandle } from '@/documents/opening/document-handle'
 import { keepFile } from '@/documents/opening/sample-document'
 import { rotatePageAction } from '@/documents/operations/page-operations'
@@ -266,7 +266,7 @@ it('turns pages with the keys, unless these move what is selected', async () => 
   await userEvent.keyboard('{ArrowRight}')
   await vi.waitFor(() => expect(viewer.getCurrentPage()).toBe(1))
   const pageId = getPageAtIndex(documentId, 0)(getState())?.id ?? ''
-  dispatch(selectOnPage({ documentId, pageId, page: 1 }, ['markup']))
+  canvasPageSelectionSet({ documentId, pageId, page: 1 }, ['markup'])
   await userEvent.keyboard('{ArrowRight}')
   expect(viewer.getCurrentPage()).toBe(1)
   await userEvent.keyboard('{PageDown}')

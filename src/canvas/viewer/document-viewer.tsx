@@ -14,7 +14,7 @@ import type { Sides } from '@/core/geometry/rectangles'
 import { useLatestRef } from '@/core/hooks/values'
 import type { ModifierShortcut } from '@/core/keyboard/keys'
 import { hasEventMark } from '@/core/messaging/event-marks'
-import { dispatch, getState, useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
 import {
   type DocumentKey,
   documentKeyString,
@@ -22,7 +22,7 @@ import {
   isMultiBookDocumentKey,
   isMultiBookKey,
 } from '@/core/values/document-keys'
-import { clearBookSelection } from '@/documents/annotations/selection'
+import { canvasBookSelectionClear } from '@/documents/annotations/selection'
 import { PdfDocumentComponent } from '@/documents/opening/document-handle'
 import { getLayersOfDocument } from '@/documents/store/layers'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
@@ -97,7 +97,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   useHyperlinkCreationCleanup(documentKey)
 
   function onClick(event: PointerEvent) {
-    dispatch(clearBookSelection(documentKey))
+    canvasBookSelectionClear(documentKey)
     if (isMultiBookKey(documentKey) && !hasEventMark(event, 'viewportClickPrevented')) setFocusedDocumentPageKey(null)
   }
   const firstShown = layoutPageIndex(state.nonContinuousPage, state)

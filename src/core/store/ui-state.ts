@@ -158,9 +158,6 @@ registerStartValue('onTouchDevice', false, UNTIL_RELOAD)
 // The window may have another size next time.
 registerStartValue('width', globalThis.innerWidth ?? 0, UNTIL_RELOAD)
 
-export const setUI = <K extends keyof UiState>(key: K, value: UiState[K]) => intentRegistry.action('uiSet')(key, value)
-export const uiToggleAction = intentRegistry.action('uiToggle')
-
 export const selectUiValue =
   <K extends keyof UiState>(key: K) =>
   (state: RootState): UiState[K] =>

@@ -44,7 +44,7 @@ function createPanKey() {
         choosePan()
       } else if (savedTool) choose(savedTool)
       pressedAt = event.timeStamp
-      dispatch(setTemporaryKeyTool(before === PAN_TOOL ? null : before))
+      setTemporaryKeyTool(before === PAN_TOOL ? null : before)
     },
     /** Also when the window loses the keyboard: the release is never told there. */
     release(event: Event) {
@@ -55,7 +55,7 @@ function createPanKey() {
         savedTool = undefined
       }
       pressedAt = undefined
-      dispatch(setTemporaryKeyTool(null))
+      setTemporaryKeyTool(null)
     },
   }
 }

@@ -8,7 +8,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import { getAnnotation, getPageAnnotationMap } from '@/documents/annotations/collection'
-import { getPageSelection, selectOnPage } from '@/documents/annotations/selection'
+import { canvasPageSelectionSet, getPageSelection } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
 import { getPageById } from '@/documents/store/pages-slice'
@@ -95,7 +95,7 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
     const added = (await editing)?.changes.add.filter(isListedAnnotation) ?? []
     const [annotation] = added
     if (!annotation) return row
-    dispatch(selectOnPage(pageKey, idsOf(added)))
+    canvasPageSelectionSet(pageKey, idsOf(added))
     return { ...row, id: annotation.id, annotation }
   }
 
@@ -134,7 +134,7 @@ export function createRowActions({ documentKey, document, viewport }: ListPlace)
       if (!pageKey) return
       const wasSelected = getPageSelection(getState(), pageKey)?.includes(row.id) ?? false
       const annotations = markupsOf(pageKey, [row])
-      dispatch(selectOnPage(pageKey, idsOf(annotations)))
+      canvasPageSelectionSet(pageKey, idsOf(annotations))
       if (!viewport) return
       const scale = viewport.getTargetScale()
       const getScale: ScaleChoice = (width, height) => Math.min(width, height, scale)

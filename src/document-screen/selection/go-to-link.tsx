@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { trackEvent } from '@/account/usage-events'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { clearAllSelections } from '@/documents/annotations/selection'
+import { canvasBookSelectionClearAll } from '@/documents/annotations/selection'
 import {
   findDestinationPage,
   type HyperlinkDestination,
@@ -46,7 +46,7 @@ export function GoToItem({ onDone }: { readonly onDone: () => void }) {
   function follow() {
     if (!destination) return
     trackEvent('UX.Canvas.SelectionMenu.GoTo.Clicked', { type: destination.type })
-    if (destination.type !== 'website') dispatch(clearAllSelections())
+    if (destination.type !== 'website') canvasBookSelectionClearAll()
     onDone()
     openHyperlinkDestination(destination, containerDocumentKey)
   }

@@ -8,7 +8,7 @@ import { dispatch, getState } from '@/core/store/access'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
 import { getAnnotation } from '@/documents/annotations/collection'
-import { canvasPageSelectionSet, clearAllSelections } from '@/documents/annotations/selection'
+import { canvasBookSelectionClearAll, canvasPageSelectionSet } from '@/documents/annotations/selection'
 import {
   buildHyperlinkUri,
   findDestinationPage,
@@ -109,7 +109,7 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
     const toolBefore = getState().canvasCurrentTool
     const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
     // What is open beside the link would lie over the page.
-    dispatch(clearAllSelections())
+    canvasBookSelectionClearAll()
     dispatch(setCurrentTool('hyperlink'))
     setLinkAreaChoice({
       link,

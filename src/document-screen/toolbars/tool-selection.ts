@@ -73,7 +73,7 @@ export const takeSelectionTool =
   (toolId: string, documentKey: DocumentKey): Thunk =>
   (dispatch) => {
     dispatch(takeTool(toolId, documentKey))
-    dispatch(setGroupSetting('select', toolId))
+    setGroupSetting('select', toolId)
   }
 
 /** Takes a tool of a group; the group remembers it. */
@@ -82,7 +82,7 @@ export const takeGroupTool =
   (dispatch, getState) => {
     if (whyNot(getState(), toolId, documentKey)) return
     dispatch(takeTool(toolId, documentKey))
-    dispatch(setGroupSetting(group, toolId))
+    setGroupSetting(group, toolId)
   }
 
 export const toggleGroup =
@@ -90,7 +90,7 @@ export const toggleGroup =
   (dispatch, getState) => {
     const isOpen = selectOpenGroup(getState()) === group
     dispatch(takeTool((!isOpen && selectGroupTool(getState(), group)) || PAN_TOOL, documentKey))
-    dispatch(setActiveGroup(isOpen ? null : group))
+    setActiveGroup(isOpen ? null : group)
   }
 
 /** Puts the open group's tool away; without one, the group closes. */
@@ -100,10 +100,10 @@ export const putToolAway =
     const group = selectOpenGroup(getState())
     const hadTool = group && selectGroupTool(getState(), group)
     dispatch(takeTool(PAN_TOOL, documentKey))
-    if (!hadTool) return void dispatch(setActiveGroup(null))
+    if (!hadTool) return setActiveGroup(null)
     dispatch(setPreviousTool(null))
     const { [group]: _forgotten, ...others } = selectGroupSettings(getState())
-    dispatch(setGroupSettings(others))
+    setGroupSettings(others)
   }
 
 type OpenDocument = { readonly documentKey: DocumentKey }

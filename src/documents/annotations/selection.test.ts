@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import type { AnnotationRecord } from '@/annotations/records'
 import { getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
-import { setWholeState, store } from '@/core/store/store'
+import { setWholeState } from '@/core/store/store'
 import { setSettings } from '@/core/user/current-user'
 import { makePageKey } from '@/core/values/document-keys'
 import { setDocumentLayer } from '../store/layers'
@@ -74,13 +74,13 @@ describe('selecting', () => {
   it('dispatches nothing when there is nothing to clear', () => {
     const before = getState()
     canvasPageSelectionClear(page)
-    store.dispatch(clearSelection(documentKey))
+    clearSelection(documentKey)
     expect(getState()).toBe(before)
     startEdition()
     canvasPageSelectionClear(documentKey)
     expect([hasEdition(), selection()]).toEqual([false, {}])
     canvasPageSelectionSet(page, ['a'])
-    store.dispatch(clearSelection(documentKey))
+    clearSelection(documentKey)
     expect(hasAnySelection(getState())).toBe(false)
   })
 

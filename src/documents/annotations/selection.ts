@@ -1,6 +1,6 @@
 import { getUserSetting } from '@/account/settings'
 import { type AnnotationRecord, getAnnotationType } from '@/annotations/records'
-import { dispatch, getState, type Thunk } from '@/core/store/access'
+import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { identity, setAtPath } from '@/core/store/state-paths'
@@ -227,11 +227,16 @@ export const canvasPageSelectionSetFromAnnotations = pair(
   (state, pageKey, records) => setPageSelection(state, pageKey, selectableIds(records)),
 )
 
-pair('canvasBookSelectionClear', undefined, (state, documentKey) => setBookSelection(state, documentKey, {}))
+export const canvasBookSelectionClear = pair('canvasBookSelectionClear', undefined, (state, documentKey) =>
+  setBookSelection(state, documentKey, {}),
+)
 
 export const canvasBookSelectionSet = pair('canvasBookSelectionSet', undefined, setBookSelection)
 
-pair('canvasBookSelectionClearAll', undefined, (state) => ({ ...state, canvasSelections: null }))
+export const canvasBookSelectionClearAll = pair('canvasBookSelectionClearAll', undefined, (state) => ({
+  ...state,
+  canvasSelections: null,
+}))
 
 // Most moves of the pointer find the same markups under it: then nothing that follows the highlights is drawn again.
 export const canvasAnnotationsHighlightsSet = pair(
@@ -265,17 +270,7 @@ export const canvasPageSelectionSelectAll = pair('canvasPageSelectionSelectAll',
   canvasPageSelectionSet(pageKey, ids)
 })
 
-export const clearBookSelection = intentRegistry.action('canvasBookSelectionClear')
-export const clearAllSelections = intentRegistry.action('canvasBookSelectionClearAll')
-export const selectOnPage = intentRegistry.action('canvasPageSelectionSet')
-export const selectAllOnPage = intentRegistry.action('canvasPageSelectionSelectAll')
-
-export const clearSelection =
-  (documentKey: DocumentKey): Thunk =>
-  (dispatchIt, getCurrentState) => {
-    const state = getCurrentState()
-    if (isMultiBookDocumentKey(documentKey)) dispatchIt(clearAllSelections())
-    else if (!isSelectionEmpty(getBookSelection(state, documentKey)) || hasEdition(state, documentKey)) {
-      dispatchIt(clearBookSelection(documentKey))
-    }
-  }
+export function clearSelection(documentKey: DocumentKey): void {
+  if (isMultiBookDocumentKey(documentKey)) canvasBookSelectionClearAll()
+  else canvasPageSelectionClear(documentKey)
+}

@@ -1,5 +1,5 @@
 import { selectIsCanvasHeaderCollapsed, toggleCanvasHeaderCollapsed } from '@/canvas/toolbox/collapsed-header'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { cx } from '@/ui/style/class-names'
@@ -13,7 +13,7 @@ export function CollapseButton() {
       type="button"
       aria-label={label}
       title={label}
-      onClick={() => dispatch(toggleCanvasHeaderCollapsed())}
+      onClick={toggleCanvasHeaderCollapsed}
       className={cx(
         'dark absolute top-8 left-8 z-40 grid size-[22px] place-items-center rounded-full border-2 border-back-200 bg-back-100 text-fore-200 hover:text-fore-100',
         isCollapsed

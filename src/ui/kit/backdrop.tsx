@@ -11,8 +11,8 @@ import {
   useMemo,
   useState,
 } from 'react'
-import { dispatch, getState, useStoreSelector } from '@/core/store/access'
-import { registerUiValue, setUI } from '@/core/store/ui-state'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import { ClassicTransition, CssTransition } from './transition/transition'
 import './backdrop.css'
 
@@ -155,8 +155,8 @@ function useUiBackdrop({ withoutMouseEvents, backdropStyle }: UiBackdropOptions)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the options hold from the moment it is switched on.
   useEffect(() => {
     if (getState().ui.backdrop?.isActive) return
-    dispatch(setUI('backdrop', { isActive: true, withoutMouseEvents, customStyle: backdropStyle }))
-    return () => void dispatch(setUI('backdrop', { isActive: false }))
+    uiSet('backdrop', { isActive: true, withoutMouseEvents, customStyle: backdropStyle })
+    return () => uiSet('backdrop', { isActive: false })
   }, [])
 }
 

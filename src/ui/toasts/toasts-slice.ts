@@ -166,6 +166,7 @@ export function messageCritical(reason?: string, error?: unknown): RemoveToast |
   return messageError(`Oops, something went wrong${during}, try again later or contact support`)
 }
 
+intentRegistry.handler('messagesRemove', removeMessage)
 intentRegistry.pairs([
   ['messagesPush', pushMessage, addMessage],
   ['messagesUpdate', updateMessage, mergeMessage],
@@ -176,6 +177,7 @@ intentRegistry.pairs([
   ['messagesPushWarning', messageWarning],
   ['messagesPushCritical', messageCritical],
 ])
+
 /** Takes back what was said about something that has worked since. */
 export function forgetMessage(messageId: string): void {
   if (getMessage(getState(), messageId)) dispatch('messagesRemove', messageId)
@@ -187,23 +189,3 @@ setErrorDisplay(
   (message, about) => messageError(message, about ? { messageId: about, timeout: 'none' } : {}),
   forgetMessage,
 )
-
-export const removeMessageAction = intentRegistry.handler('messagesRemove', removeMessage)
-export const updateMessageAction = intentRegistry.action('messagesUpdate')
-
-export const messageInfoAction = intentRegistry.action('messagesPushInfo')
-export const messageSuccessAction = intentRegistry.action('messagesPushSuccess')
-export const messageCustomAction = intentRegistry.action('messagesPushCustom')
-export const messageErrorAction = intentRegistry.action('messagesPushError')
-export const messageWarningAction = intentRegistry.action('messagesPushWarning')
-export const messageCriticalAction = intentRegistry.action('messagesPushCritical')
-
-/** The same by their kind, to be dispatched. */
-export const messageAction = {
-  info: messageInfoAction,
-  success: messageSuccessAction,
-  custom: messageCustomAction,
-  error: messageErrorAction,
-  warning: messageWarningAction,
-  critical: messageCriticalAction,
-}

@@ -8,13 +8,13 @@ import { eventClientPoint } from '@/core/geometry/event-points'
 import type { ClientPoint, PagePoint } from '@/core/geometry/points'
 import { hasModifiers } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import { dispatch, getState } from '@/core/store/access'
+import { getState } from '@/core/store/access'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import type { PageKey } from '@/core/values/document-keys'
 import {
+  canvasBookSelectionClearAll,
   canvasPageSelectionClear,
   canvasPageSelectionSet,
-  clearAllSelections,
   getHighlights,
 } from '@/documents/annotations/selection'
 import type { DocumentHandle } from '@/documents/opening/document-handle'
@@ -303,7 +303,7 @@ export class PageInteraction {
     if (!uri) return
     const destination = parseHyperlinkUrl(uri)
     // Whoever comes back from a website goes on where they were.
-    if (destination.type !== 'website') dispatch(clearAllSelections())
+    if (destination.type !== 'website') canvasBookSelectionClearAll()
     openHyperlinkDestination(destination, this.state.pageId)
   }
 

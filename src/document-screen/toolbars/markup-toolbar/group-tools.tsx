@@ -59,7 +59,7 @@ export function GroupTools({ documentKey, isNamed = false, toolsInMenu, strip, h
         if (event.detail > 1 && button !== pressed.current) return event.stopPropagation()
         pressed.current = button
         // What is selected has its own properties. Whoever turns to the tools goes on drawing.
-        dispatch(clearSelection(documentKey))
+        clearSelection(documentKey)
       }}
     >
       {hasDivider && <ToolbarDivider />}

@@ -78,7 +78,7 @@ function CompactSwitch() {
         aria-label="Toggle Markup Toolbar Compact/Expanded"
         icon={isCompact ? ICON_DEFINITIONS.twoBar : ICON_DEFINITIONS.oneBar}
         onClickCapture={leaveFocusToPage}
-        onClick={() => dispatch(setStandardToolbarMinimal(!isCompact))}
+        onClick={() => setStandardToolbarMinimal(!isCompact)}
       />
     </Toolbar.Button>
   )

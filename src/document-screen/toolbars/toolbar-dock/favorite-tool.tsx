@@ -36,10 +36,10 @@ export function pressFavorite({ id, displayOnly }: ToolbarTool, documentKey: Doc
   const wasOpen = isAbout(selectFavoriteMenu(getState()), id)
   const wasInHand = selectCurrentTool(getState()) === id
   closeToolMenu()
-  dispatch(clearSelection(documentKey))
+  clearSelection(documentKey)
   if (!wasInHand) dispatch(setCurrentTool(id))
   if ((displayOnly || wasInHand) && !wasOpen)
-    dispatch(setFavoriteMenu({ view: displayOnly ? 'toolInfo' : 'toolEditor', toolId: id }))
+    setFavoriteMenu({ view: displayOnly ? 'toolInfo' : 'toolEditor', toolId: id })
 }
 
 /** Why the tool can't be taken in hand */

@@ -46,7 +46,7 @@ beforeEach(async () => {
   await page.viewport(1200, 800)
   setDocument({ id: 'plan', title: 'Plan', role: 'owner' })
   favoriteToolbarsStore.resetToInitialState()
-  dispatch(setFavoriteMenu(null))
+  setFavoriteMenu(null)
   setToolbarCollapse('auto')
   addTools(names.map((name) => ({ ...TOOL_CATALOGUE[name], id: `my ${name}` })))
   addToolbar({ id: GUEST_TOOLBAR_ID, name: 'Mine', icon: 'star', toolIds: names.map((name) => `my ${name}`) })

@@ -7,7 +7,7 @@ import {
   TOOL_MENU_ACTIONS,
   useToolMenuUpdates,
 } from '@/canvas/toolbox/tool-menu'
-import { dispatch, useStoreSelector } from '@/core/store/access'
+import { useStoreSelector } from '@/core/store/access'
 import { useIsSelectionPanelPinned } from '../../selection/menu-state'
 
 /** What is open beside the toolbar. While properties are pinned beside the pages, they stand only there. */
@@ -17,12 +17,12 @@ export function useFavoriteMenu() {
   const menu = isPinned && wanted?.view === 'toolEditor' ? null : wanted
   const [isHidden, setIsHidden] = useState(false)
   useEffect(() => {
-    if (wanted !== menu) dispatch(setFavoriteMenu(menu))
+    if (wanted !== menu) setFavoriteMenu(menu)
   }, [wanted, menu])
 
   function setMenu(next: FavoriteMenu | null) {
     setIsHidden(false)
-    if (next !== wanted) dispatch(setFavoriteMenu(next))
+    if (next !== wanted) setFavoriteMenu(next)
   }
   useToolMenuUpdates((update) => {
     if (isStandardToolMenuOpen(update)) return
