@@ -205,6 +205,21 @@ it('has a door for every route', () => {
   expect(DOORS.flatMap(keysOf).sort()).toEqual(Object.keys(server.routes).sort())
 })
 
+it('tells apart who asks in the same moment', async () => {
+  const gone = await server.register('gone')
+  await gone.tokens.signOut()
+  const address = `/api/v1/documents/${place.id}`
+  const asked = [gone, people.stranger, people.reader, people.removed, owner, server.guest]
+  const answers = await Promise.all(
+    Array.from({ length: 20 }, () => [
+      ...asked.map((person) => person('GET', address)),
+      owner('GET', `${address}0`),
+    ]).flat(),
+  )
+  const expected = Array.from({ length: 20 }, () => [401, 403, 200, 403, 200, 401, 404]).flat()
+  expect(answers.map(({ status }) => status)).toEqual(expected)
+})
+
 it('lets nobody in who has no right', async () => {
   const values: Record<string, string> = {
     documentId: place.id,

@@ -1,7 +1,9 @@
 import { sql } from 'kysely'
 import type { Queries } from '../database/database'
 import type { Role } from '../database/tables'
+import { askTogether } from '../database/together'
 import { forbidden, notFound } from '../http/failures'
+import { isId } from '../http/field-checks'
 
 const RANKS: Readonly<Record<Role, number>> = { Reader: 0, Collaborator: 1, Admin: 2, Owner: 3 }
 
@@ -25,22 +27,33 @@ export interface Access {
 
 const make = (documentId: string, userId: string, role: Role) => ({ documentId, userId, role }) as Access
 
+interface Right {
+  readonly role: Role | null
+  readonly deleted: Date | null
+}
+
+type Question = Readonly<Record<'documentId' | 'userId', string>>
+
+const readRight = askTogether(async (db, asked: readonly Question[]): Promise<(Right | undefined)[]> => {
+  const [documentIds, userIds] = [asked.map(({ documentId }) => documentId), asked.map(({ userId }) => userId)]
+  const { rows } = await sql<Right & { place: number }>`
+    select place, role, deleted
+    from unnest(${documentIds}::text[], ${userIds}::text[]) with ordinality as asked (document, person, place)
+    join documents on documents.id = document
+    left join document_users on document_id = document and user_id = person`.execute(db)
+  const found = new Map(rows.map((row) => [row.place - 1, row]))
+  return asked.map((_, index) => found.get(index))
+})
+
 /** The person's right, now. Whoever has none gets 404 for what never was, and 403 for what is somebody else's. */
 export async function requireAccess(db: Queries, documentId: string, userId: string, wanted: Role): Promise<Access> {
-  const document = await db
-    .selectFrom('documents')
-    .leftJoin('document_users', (join) =>
-      join.onRef('document_users.document_id', '=', 'documents.id').on('document_users.user_id', '=', userId),
-    )
-    .select(['document_users.role', 'documents.deleted'])
-    .where('documents.id', '=', documentId)
-    .executeTakeFirst()
-  // The trash is its owner's alone.
-  if (!document) throw notFound()
-  // Whoever has work for it should keep that: the document may come back.
-  if (document.deleted && document.role !== 'Owner') throw notFound(document.role ? { errorCode: 'InTrash' } : {})
-  if (!document.role || !isAtLeast(document.role, wanted)) throw forbidden()
-  return make(documentId, userId, document.role)
+  const right = isId(documentId) ? await readRight(db, { documentId, userId }) : undefined
+  if (!right) throw notFound()
+  const { role, deleted } = right
+  // The trash is its owner's alone. Others keep the work that they have for it: the document may come back.
+  if (deleted && role !== 'Owner') throw notFound(role ? { errorCode: 'InTrash' } : {})
+  if (!role || !isAtLeast(role, wanted)) throw forbidden()
+  return make(documentId, userId, role)
 }
 
 /** What lies on private layers is there for its author alone. */

@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -18,6 +18,14 @@ export interface StoredFile {
 type CheckPdf = (path: string, person: string) => Promise<void>
 
 const FIRST_BYTES = 1024
+/** What comes while the disk is at work is written in one go. */
+const WRITTEN_TOGETHER = 2 ** 20
+
+/** After this, not even a failure of the power takes it back. */
+async function reachDisk(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.datasync().finally(() => file.close())
+}
 
 /** Takes files in, and looks at PDFs before they are kept. What comes waits in a folder of this machine. */
 export function createFileStore(place: BytePlace, incoming: string, checkPdf: CheckPdf) {
@@ -39,7 +47,7 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: Ch
             yield chunk
           }
         },
-        createWriteStream(path, { flush: true }),
+        createWriteStream(path, { highWaterMark: WRITTEN_TOGETHER }),
       )
     } catch (failure) {
       await rm(path, { force: true })
@@ -58,7 +66,7 @@ export function createFileStore(place: BytePlace, incoming: string, checkPdf: Ch
         if (!type)
           throw new ApiFailure(422, { errorMessage: 'Files of this kind are not taken.' }, { type: 'invalidPDF' })
         if (!(await place.renew(hash))) {
-          if (type === 'application/pdf') await checkPdf(path, person)
+          await Promise.all([type === 'application/pdf' && checkPdf(path, person), reachDisk(path)])
           await place.keep(path, hash)
         }
       } finally {

@@ -34,7 +34,11 @@ async function answerRoute(route: Route, call: Call, readCaller: () => Promise<C
 
 function toResponse(result: unknown): Response {
   if (result instanceof Response) return result
-  return result === undefined ? new Response(null, { status: 204 }) : Response.json(result)
+  if (result === undefined) return new Response(null, { status: 204 })
+  const text = JSON.stringify(result)
+  // What is short and says so isn't packed, which would take longer than sending it.
+  const headers = { 'Content-Type': 'application/json', 'Content-Length': String(Buffer.byteLength(text)) }
+  return new Response(text, { headers })
 }
 
 function describeFailure(failure: unknown): Response {
@@ -56,6 +60,7 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
       const call = {
         ...services,
         request: context.req.raw,
+        incoming: context.env.incoming,
         params,
         query: new URL(context.req.url).searchParams,
         address: clientAddress(context.env.incoming, services.settings),

@@ -1,3 +1,4 @@
+import type { Readable } from 'node:stream'
 import type { Check } from '@/core/values/checks'
 import type { Access } from '../access/access'
 import type { Converter } from '../conversions/converter'
@@ -37,6 +38,8 @@ export interface Caller {
 
 export interface Call extends Services {
   readonly request: Request
+  /** Its body, for what is too large to pass through the many hands of `request.body` */
+  readonly incoming: Readable
   readonly params: Readonly<Record<string, string>>
   readonly query: URLSearchParams
   /** The address that the call came from; empty where a proxy keeps it to itself */

@@ -1,4 +1,4 @@
-import { Readable } from 'node:stream'
+import type { Readable } from 'node:stream'
 import busboy from 'busboy'
 import type { Check } from '@/core/values/checks'
 import type { Call } from './call'
@@ -8,7 +8,7 @@ export const MAX_FILE = 2 ** 30
 
 /** Takes the first file of a form, as it comes in, with the fields that stand before it. */
 export function receiveUpload<T>(
-  { request }: Pick<Call, 'request'>,
+  { request, incoming }: Pick<Call, 'request' | 'incoming'>,
   take: (file: Readable, fields: ReadonlyMap<string, string>) => Promise<T>,
 ): Promise<T> {
   return new Promise<T>((resolve, reject) => {
@@ -24,9 +24,6 @@ export function receiveUpload<T>(
       reject(invalid('A file was expected.'))
       return
     }
-    const source = request.body
-      ? Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0])
-      : Readable.from([])
     form.on('field', (name, value) => fields.set(name, value))
     const damaged = () => reject(invalid('The upload is damaged.'))
     form.on('file', (_name, file) => {
@@ -35,8 +32,8 @@ export function receiveUpload<T>(
       taken = take(file, fields)
       // Whoever refuses a file doesn't read it to its end.
       taken.catch((failure: unknown) => {
-        source.unpipe(form)
-        source.resume()
+        incoming.unpipe(form)
+        incoming.resume()
         if (form.errored) damaged()
         else reject(failure)
       })
@@ -44,8 +41,8 @@ export function receiveUpload<T>(
     form.on('error', damaged)
     form.on('close', () => (taken ? taken.then(resolve, reject) : reject(invalid('A file was expected.'))))
     // A connection that breaks mustn't look like the file's end.
-    source.on('error', (failure) => form.destroy(failure))
-    source.pipe(form)
+    incoming.on('error', (failure) => form.destroy(failure))
+    incoming.pipe(form)
   })
 }
 

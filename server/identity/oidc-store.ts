@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { sql } from 'kysely'
 import type { Adapter, AdapterPayload } from 'oidc-provider'
 import type { Database } from '../database/database'
+import { askTogether } from '../database/together'
 import { tellProcesses } from '../hub/notices'
 import type { createSeal } from './secrets'
 
@@ -83,13 +84,21 @@ export const createOidcStore = (db: Database, { seal, open }: Seal) =>
     }
   }
 
-/** Whether a sign-in still holds: its grant goes when the person signs out. */
-export async function isGrantAlive(db: Database, grantId: string): Promise<boolean> {
-  const row = await db
-    .selectFrom('oidc')
-    .select('expires')
-    .where('model', '=', 'Grant')
-    .where('id', '=', hashed(grantId))
-    .executeTakeFirst()
-  return row !== undefined && (row.expires === null || row.expires.getTime() > Date.now())
+interface SignIn {
+  readonly userId: string
+  /** None for people who came by a link */
+  readonly grantId: string | null
 }
+
+/** Whether a sign-in still holds: its grant goes when the person signs out. */
+export const isAlive = askTogether(async (db, signIns: readonly SignIn[]) => {
+  const userIds = signIns.map(({ userId }) => userId)
+  const grants = signIns.map(({ grantId }) => grantId && hashed(grantId))
+  const { rows } = await sql<{ place: number }>`
+    select place from unnest(${userIds}::text[], ${grants}::text[]) with ordinality as asked (person, grant_hash, place)
+    where exists (select from users where id = person) and (grant_hash is null or exists (
+      select from oidc where model = 'Grant' and id = grant_hash and (expires is null or expires > ${new Date()})
+    ))`.execute(db)
+  const alive = new Set(rows.map(({ place }) => place - 1))
+  return signIns.map((_, index) => alive.has(index))
+})

@@ -4,7 +4,7 @@ import type { Database } from '../database/database'
 import type { Caller } from '../http/call'
 import { ApiFailure } from '../http/failures'
 import type { Settings } from '../settings'
-import { isGrantAlive } from './oidc-store'
+import { isAlive } from './oidc-store'
 
 export const SCOPES = [
   'openid',
@@ -36,12 +36,6 @@ export async function createTokens(db: Database, { publicUrl }: Settings, signin
   const [privateKey, publicKey] = [await importJWK(signingKey), await importJWK(publicPart(signingKey))]
   const unauthorized = () => new ApiFailure(401)
 
-  /** Whoever signs out takes the tokens of that sign-in along. */
-  async function isAlive(userId: string, sessionId: string, isAnonymous: boolean): Promise<boolean> {
-    const user = await db.selectFrom('users').select('id').where('id', '=', userId).executeTakeFirst()
-    return user !== undefined && (isAnonymous || (await isGrantAlive(db, sessionId)))
-  }
-
   return {
     signAnonymous: (userId: string) =>
       new SignJWT({ scope: `quillorypdf ${ANONYMOUS_SCOPE}`, sid: `anonymous-${userId}`, aid: userId })
@@ -66,7 +60,9 @@ export async function createTokens(db: Database, { publicUrl }: Settings, signin
       const { sub, sid, scope } = payload
       const scopes = new Set(String(scope ?? '').split(' '))
       const isAnonymous = scopes.has(ANONYMOUS_SCOPE)
-      if (!sub || typeof sid !== 'string' || !(await isAlive(sub, sid, isAnonymous))) throw unauthorized()
+      if (!sub || typeof sid !== 'string') throw unauthorized()
+      // Whoever signs out takes the tokens of that sign-in along.
+      if (!(await isAlive(db, { userId: sub, grantId: isAnonymous ? null : sid }))) throw unauthorized()
       return { id: sub, isAnonymous, sessionId: sid, scopes }
     },
   }
