@@ -1,4 +1,4 @@
-import { defineRoute } from '@/core/navigation/routes'
+import { defineRoute, NULL_ROUTE } from '@/core/navigation/routes'
 import { getPdfConfig } from '@/core/platform/environment'
 
 const { apiUrl, identityApiUrl, accountsApiUrl, identityServerUrl } = getPdfConfig()
@@ -120,6 +120,13 @@ export const postPageAnnotationsPath = pageAnnotationsIndexPath
 export const profileConfirmRecoveryEmail = defineRoute('profile/resend-secondary-email-confirmation', identityApiV2Root)
 export const profilePath = defineRoute('profile', identityApiRoot)
 export const profileV2Path = defineRoute('profile', identityApiV2Root)
+export const projectOwnerUpdatePath = NULL_ROUTE
+export const projectRemoveUserPath = NULL_ROUTE
+export const projectUpdateUserPath = NULL_ROUTE
+export const projectUserReferencesPath = NULL_ROUTE
+export const projectUsersPath = NULL_ROUTE
+export const projectWorkspacePath = NULL_ROUTE
+export const projectsPath = NULL_ROUTE
 export const resourcePath = defineRoute('resources/:resourceId', apiRoot)
 export const signaturePath = defineRoute('users/me/signatures/:signatureId', apiRoot)
 export const signaturesPath = defineRoute('users/me/signatures', apiRoot)
@@ -135,3 +142,4 @@ export const userPath = defineRoute('users/me', apiRoot)
 export const userRequestAnonymousAccessPath = defineRoute('token/anonymous', identityApiRoot)
 export const userSettingsPath = defineRoute('users/me/settings', apiRoot)
 export const userStatisticsPath = defineRoute('users/me/statistics', apiRoot)
+export const workspacePath = NULL_ROUTE

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HttpError } from '@/core/errors'
-import { defineRoute } from '@/core/navigation/routes'
+import { defineRoute, NULL_ROUTE } from '@/core/navigation/routes'
 import { authFetch, httpGet, httpHead, httpPost, setAuthHooks } from './http-client'
 
 const documents = defineRoute('documents/:id', defineRoute('https://api.example/api/v1', undefined, true))
@@ -54,6 +54,11 @@ test.each([
 test('asking for the head only never fails on a status', async () => {
   fetch.mockResolvedValue(new Response(null, { status: 404, headers: { ETag: 'x' } }))
   expect(await httpHead(documents)({ id: 1 })).toEqual({ status: 404, headers: { etag: 'x' } })
+})
+
+test('says so where there is no address to ask', async () => {
+  await expect(httpGet(NULL_ROUTE)({ id: 1 })).rejects.toMatchObject({ uniqueCode: 'NO_ADDRESS' })
+  expect(fetch).not.toHaveBeenCalled()
 })
 
 test('answers offline while no server is set', async () => {

@@ -1,7 +1,7 @@
 import { defer, type Observable } from 'rxjs'
 import { once } from '@/core/async/calls'
-import { HttpError, NetworkRequestError, UnexpectedError } from '@/core/errors'
-import type { AppRoute, RouteParams, RouteQuery } from '@/core/navigation/routes'
+import { HttpError, NetworkRequestError, PreconditionError, UnexpectedError } from '@/core/errors'
+import type { AppRoute, NULL_ROUTE, RouteParams, RouteQuery } from '@/core/navigation/routes'
 import { newUuid } from '@/core/values/ids'
 
 export const CORRELATION_HEADER = 'X-CorrelationId'
@@ -90,7 +90,8 @@ const FETCH_DEFAULTS: RequestInit = { cache: 'no-store', credentials: 'same-orig
 const isLocalPage = once(() => /localhost|127\.0\.0\.1/.test(globalThis.location?.origin ?? ''))
 
 /** Endpoints start with the address of their service: without one, there is no server to ask. */
-export function assertServer(url: string): void {
+export function assertServer(url: string | null): asserts url is string {
+  if (url === null) throw new PreconditionError('NO_ADDRESS', 'What was asked for has no address in this application.')
   if (!/^https?:/.test(url)) throw new NetworkRequestError('OFFLINE').withData({ url })
 }
 
@@ -100,7 +101,7 @@ export async function authFetch({
   handler = handleResponse,
   headers = authJsonHeaders,
   ...options
-}: RequestOptions & { url: string }): Promise<unknown> {
+}: RequestOptions & { url: string | null }): Promise<unknown> {
   assertServer(url)
   let sentToken: string | undefined
   const send = async (extraHeaders: Headers) => {
@@ -121,6 +122,7 @@ export async function authFetch({
   return handler(response)
 }
 
+type Route = AppRoute | typeof NULL_ROUTE
 type Verb = 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 type Params = RouteParams | null
 type Query = RouteQuery | null
@@ -129,26 +131,26 @@ interface SignalHolder {
   signal?: AbortSignal
 }
 
-function request<Answer>(verb: Verb, fixed: RequestOptions, url: string, body: unknown, holder?: SignalHolder) {
+function request<Answer>(verb: Verb, fixed: RequestOptions, url: string | null, body: unknown, holder?: SignalHolder) {
   const options = { ...fixed, url, method: verb, signal: holder?.signal, body: body ? JSON.stringify(body) : undefined }
   return authFetch(options) as Promise<Answer>
 }
 
 export const requestWithoutBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
-  <Answer = unknown>(route: AppRoute) =>
+  <Answer = unknown>(route: Route) =>
   (params?: Params, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
     request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), undefined, holder)
 
 export const requestWithBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
-  <Answer = unknown, Body = unknown>(route: AppRoute) =>
+  <Answer = unknown, Body = unknown>(route: Route) =>
   (params?: Params, body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
     request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), body, holder)
 
 export const requestBodyOnly =
   (verb: Verb, fixed: RequestOptions = {}) =>
-  <Answer = unknown, Body = unknown>(route: AppRoute) =>
+  <Answer = unknown, Body = unknown>(route: Route) =>
   (body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
     request(verb, fixed, route({}, query ?? '', hash ?? ''), body, holder)
 

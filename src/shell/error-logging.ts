@@ -7,7 +7,7 @@ import { CORRELATION_HEADER } from '@/services/http-client'
 /** The route's own words stand for the ids and tokens of the address, which nobody else may learn. */
 function routeOf({ pathname }: URL): string {
   const patterns = Object.values(endpoints).flatMap((route) => {
-    const pattern = route.route()
+    const pattern = route.route() ?? ''
     return URL.canParse(pattern) ? new URL(pattern).pathname : []
   })
   return patterns.find((pattern) => matchesPath({ pathname }, pattern, { exact: true })) ?? 'unknown'

@@ -86,9 +86,9 @@ export function defineRoute(subPath: string, parent?: AppRoute, isRoot = false):
   return createRoute(subPath, parent, isRoot, {})
 }
 
-const nothing = () => null
+const nothing: BuildPath<null> = () => null
 
-/** Stands in endpoint tables for what this application lacks. */
+/** Stands in endpoint tables for what has no address here. A request for it fails with the code NO_ADDRESS. */
 export const NULL_ROUTE = Object.assign(nothing, {
   parent: null,
   isRoot: null,

@@ -2,7 +2,7 @@ import { saveFile } from '@/core/files/device-files'
 import { getState } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import type { DocumentKey } from '@/core/values/document-keys'
-import { getDocumentById, getDocumentKeyTitle } from '@/documents/store/documents-slice'
+import { getDocumentKeyTitle, getDocumentUsers } from '@/documents/store/documents-slice'
 import { messageError } from '@/ui/toasts/toasts-slice'
 import { buildMarkupCsv, csvFileName, type ShownMarkups } from './csv-export'
 import { markupUserName } from './markup-author'
@@ -11,7 +11,7 @@ const CANT_SAVE = 'export markup list'
 
 export async function saveMarkupCsv(documentKey: DocumentKey, shown: ShownMarkups): Promise<void> {
   const state = getState()
-  const people = { user: getCurrentUser(state), users: getDocumentById(documentKey.documentId)(state)?.users }
+  const people = { user: getCurrentUser(state), users: getDocumentUsers(documentKey.documentId)(state) }
   try {
     const text = buildMarkupCsv({ ...shown, authorOf: ({ annotation }) => markupUserName(annotation, people) })
     const name = csvFileName(getDocumentKeyTitle(documentKey)(state) ?? '')

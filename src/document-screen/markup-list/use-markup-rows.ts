@@ -9,7 +9,7 @@ import { EMPTY_ARRAY } from '@/core/values/lists'
 import { type AnnotationMap, getDocumentAnnotations } from '@/documents/annotations/collection'
 import { withoutKnown } from '@/documents/files/file-markups'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentById, getDocumentUsers } from '@/documents/store/documents-slice'
 import { getLayer, getLayersOfDocument, layerIdOf } from '@/documents/store/layers'
 import type { PageRecord } from '@/documents/store/page-records'
 import { getAllPages, getDocumentPageIds } from '@/documents/store/pages-slice'
@@ -48,10 +48,10 @@ function createRowBuilder(documentKey: DocumentKey) {
 
   return (state: RootState, inFile: (page: PageRecord) => PageSource['inFile']): Omit<ListedMarkups, 'isLoading'> => {
     const { documentId } = documentKey
-    const document = getDocumentById(documentId)(state)
     const layers = getLayersOfDocument(documentId)(state)
     const user = getCurrentUser(state)
-    const next = [layers, user, document?.users]
+    const users = getDocumentUsers(documentId)(state)
+    const next = [layers, user, users]
     if (next.some((value, index) => value !== common[index])) {
       // Names have changed, which every row may show.
       common = next
@@ -67,7 +67,7 @@ function createRowBuilder(documentKey: DocumentKey) {
         pageId: page.id,
         pageIndex: page.index,
         pageLabel: page.label,
-        authorOf: (annotation: AnnotationRecord) => markupAuthor(annotation, { user, users: document?.users }),
+        authorOf: (annotation: AnnotationRecord) => markupAuthor(annotation, { user, users }),
         layerOf: (annotation: AnnotationRecord) => getLayer(documentId, layerIdOf(annotation))(state)?.label ?? '',
       }
       const own = Object.values(stored ?? {})

@@ -11,7 +11,7 @@ import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
 import { type PageKey, pageKeyOf } from '@/core/values/document-keys'
 import { groupedBy } from '@/core/values/lists'
 import { moveAnnotationsToLayerAction } from '@/documents/operations/layer-operations'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { getLayer, layerIdOf } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
 import { canEditAnnotation } from '@/documents/store/role-permissions'
@@ -110,7 +110,7 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
 function SelectionHistory() {
   const { selectedByPage, documentKey } = useSelectionData().data
   const user = useStoreSelector(getCurrentUser)
-  const users = useStoreSelector((state) => getDocumentById(documentKey.documentId)(state)?.users)
+  const users = useStoreSelector((state) => getDocumentUsers(documentKey.documentId)(state))
   const lines = useMemo(() => {
     const markups = Object.entries(selectedByPage).flatMap(([pageId, annotations]) => {
       const page = getPageById(pageId)(getState())

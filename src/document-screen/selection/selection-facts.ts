@@ -3,7 +3,7 @@ import { useStoreSelector } from '@/core/store/access'
 import { DAY } from '@/core/text/dates'
 import { getCurrentUser } from '@/core/user/current-user'
 import { uniqueValues } from '@/core/values/lists'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { getLayer, layerIdOf } from '@/documents/store/layers'
 import { getFunctionMessage } from '@/ui/messages/lookup'
 import { markupAuthor } from '../markup-list/markup-author'
@@ -17,7 +17,7 @@ export function useSelectionFacts() {
   const { annotations, documentKey } = useSelectionData().data
   const { documentId } = documentKey
   const user = useStoreSelector(getCurrentUser)
-  const users = useStoreSelector((state) => getDocumentById(documentId)(state)?.users)
+  const users = useStoreSelector((state) => getDocumentUsers(documentId)(state))
   const authors = useMemo(
     () => uniqueValues(annotations.map((annotation) => markupAuthor(annotation, { user, users }))),
     [annotations, user, users],

@@ -18,7 +18,7 @@ export interface FileSource {
   readonly [field: string]: unknown
 }
 
-interface DocumentUser {
+export interface DocumentUser {
   readonly id: string
   readonly role?: DocumentRole
   readonly firstName?: string | null

@@ -68,6 +68,12 @@ export const getDocumentById =
   (state: RootState): DocumentRecord | null =>
     ownValue(getDocumentEntries(state), id) ?? null
 
+/** The people of a document, by id. The id of a project's document begins with the project's, whose people it has. */
+export const getDocumentUsers =
+  (documentId = '') =>
+  (state: RootState): DocumentRecord['users'] =>
+    getDocumentById(documentId)(state)?.users ?? ownValue(state.projectUsers, documentId.split('/', 1)[0])?.users
+
 const getDocumentTitle = (id: string | null | undefined) => (state: RootState) => getDocumentById(id)(state)?.title
 export const getDocumentKeyTitle = (key: Pick<DocumentKey, 'documentId'> | null | undefined) =>
   getDocumentTitle(key?.documentId)

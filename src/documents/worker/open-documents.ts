@@ -66,6 +66,11 @@ type MaybeKey = DocumentKey | null | undefined
 
 export const getBook = (state: RootState, { bookId }: BookDocumentKey): BookRecord | undefined => state.books?.[bookId]
 
+export const hasNewerRevision =
+  (key: DocumentKey) =>
+  (state: RootState): boolean =>
+    isBookDocumentKey(key) && (getBook(state, key)?.currentRevisionNumber ?? key.rev) > key.rev
+
 const getPdfDocument = (key: MaybeKey, state: RootState): DocumentRecord | null =>
   isPdfDocumentKey(key) || isMultiBookDocumentKey(key) ? getDocumentById(key.documentId)(state) : null
 

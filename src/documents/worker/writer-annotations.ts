@@ -10,7 +10,7 @@ import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import type { EngineAnnotationInput, EngineAnnotationMetadata } from '@/pdf-worker/contract'
-import { getDocumentById } from '../store/documents-slice'
+import { getDocumentUsers } from '../store/documents-slice'
 import { parseLinkUriData } from '../store/page-links'
 import { resolveScale } from '../store/page-scales'
 import { getPageById } from '../store/pages-slice'
@@ -20,7 +20,7 @@ export function getAuthorName(userId: string, documentId: string | undefined, st
   if (isGuestUserId(userId)) return 'Unknown author'
   if (getIsCurrentUserAnonymous(state)) return 'Anonymous'
   const currentUser = getCurrentUser(state)
-  const user = userId === currentUser.id ? currentUser : getDocumentById(documentId ?? '')(state)?.users?.[userId]
+  const user = userId === currentUser.id ? currentUser : getDocumentUsers(documentId)(state)?.[userId]
   return getUserFullName(user ?? {}, 'Unknown author').trim()
 }
 

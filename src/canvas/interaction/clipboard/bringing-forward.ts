@@ -21,11 +21,11 @@ interface BringForward {
   readonly annotations: readonly AnnotationRecord[]
 }
 
-async function readFirstPage(documentKey: PageKey, document: DocumentRecord | null): Promise<PageDimensions> {
-  const { documentId } = documentKey
+async function readPage(documentKey: PageKey, document: DocumentRecord | null): Promise<PageDimensions> {
+  const { documentId, page } = documentKey
   try {
     const file = await pdfDataCache.get(documentId, { documentKey, document })
-    return toPageDimensions(await sdkGetPageDimensions(file, 0))
+    return toPageDimensions(await sdkGetPageDimensions(file, page - 1))
   } finally {
     await pdfDataCache.release(documentId)
   }
@@ -36,7 +36,7 @@ export const bringAnnotationsForwardAction =
   ({ pageKey, latestRevisionPageKey, viewport, annotations }: BringForward): Thunk<Promise<void>> =>
   async (_dispatch, getState) => {
     const { documentId } = latestRevisionPageKey
-    const pageDimensions = await readFirstPage(latestRevisionPageKey, getDocumentById(documentId)(getState()))
+    const pageDimensions = await readPage(latestRevisionPageKey, getDocumentById(documentId)(getState()))
     const { turns } = pageDimensions
     const former = getPageById(pageKey.pageId)(getState())?.dimensions
     const { width, height } = viewport.getDimensions()
@@ -54,7 +54,12 @@ export const bringAnnotationsForwardAction =
           },
           clipboard: { annotations, turns: former?.turns ?? 0 },
         })
-    const copies = placed.map((annotation) => ({ ...annotation, layerId: null, turns, page: 1 }))
+    const copies = placed.map((annotation) => ({
+      ...annotation,
+      layerId: null,
+      turns,
+      page: latestRevisionPageKey.page,
+    }))
     await canvasPageAnnotationsPaste(latestRevisionPageKey, copies, getCurrentUserId(getState()))
     const noun = annotations.length === 1 ? 'annotation' : 'annotations'
     messageSuccess(`Successfully brought ${annotations.length} ${noun} forward to the latest revision.`)

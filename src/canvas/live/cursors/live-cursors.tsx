@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { getUserFullName, isNameless } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { contrastTextColor } from '@/core/values/colors'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { subscribeLiveCursors } from '@/sync/live-hub'
 import { type PresenceSettings, usePresence, usePresenceSettings, type Viewer, viewerCame } from '@/sync/presence'
 import { userInitials } from '@/ui/kit/avatar'
@@ -46,7 +46,7 @@ function LiveCursor({ player, name, color, isOnTop }: CursorProps) {
 
 function useCursorName(userId: string, documentId: string, type: PresenceSettings['canvasCursorNameType']) {
   return useStoreSelector((state) => {
-    const user = getDocumentById(documentId)(state)?.users?.[userId]
+    const user = getDocumentUsers(documentId)(state)?.[userId]
     if (!user || type === 'none') return null
     if (isNameless(user)) return 'Anon'
     return type === 'initials' ? userInitials(user) : getUserFullName(user)

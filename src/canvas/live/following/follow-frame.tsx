@@ -1,7 +1,7 @@
 import { getUserFullName } from '@/account/profile'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { contrastTextColor } from '@/core/values/colors'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { findMyPresentingUser, getPresence, stopFollowing, stopPresenting, usePresence } from '@/sync/presence'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -14,7 +14,7 @@ export function FollowFrame({ documentId }: { readonly documentId: string }) {
   const leader = following ?? presenting
   const color = usePersonColor(leader?.userId)
   const name = useStoreSelector((state) =>
-    getUserFullName(getDocumentById(documentId)(state)?.users?.[following?.userId ?? ''] ?? {}),
+    getUserFullName(getDocumentUsers(documentId)(state)?.[following?.userId ?? ''] ?? {}),
   )
   const followingText = getEditorTranslation('collaboration.states.following')
   const whilePresenting = getEditorTranslation('collaboration.states.whilePresenting')

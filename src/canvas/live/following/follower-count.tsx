@@ -1,7 +1,7 @@
 import { getUserFullName } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { joinList } from '@/core/values/text'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import { usePresence } from '@/sync/presence'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
@@ -12,7 +12,7 @@ const MOST_NAMES = 3
 export function FollowerCount({ documentId }: { readonly documentId: string }) {
   const followers = usePresence(({ canvasFollowers }) => canvasFollowers)
   const names = useStoreSelector((state) => {
-    const users = getDocumentById(documentId)(state)?.users
+    const users = getDocumentUsers(documentId)(state)
     const all = followers.map(({ userId }) => getUserFullName(users?.[userId] ?? {}, '')).filter(Boolean)
     const shown = all.length > MOST_NAMES ? [...all.slice(0, 2), `${all.length - 2} more`] : all
     return joinList(shown)

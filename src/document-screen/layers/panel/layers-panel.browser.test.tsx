@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getState } from '@/core/store/access'
+import { type DocumentKey, MULTI_BOOK, makePageKey, withBookDocumentId } from '@/core/values/document-keys'
 import { setDocument } from '@/documents/store/documents-slice'
 import { getLayersOfDocument, type LayerRecord, setDocumentLayers } from '@/documents/store/layers'
 import type { DocumentRole } from '@/documents/store/role-permissions'
@@ -8,13 +9,14 @@ import {
   getActiveLayerId,
   getHiddenLayerIds,
   setActiveLayerId,
+  setFocusedDocumentPageKey,
   setHiddenLayerIds,
 } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
 import { NewLayerDialogProvider } from '../dialogs/new-layer-dialog'
 import { LayersPanel } from './layers-panel'
 
-const documentKey = { documentId: 'doc' }
+const documentKey: DocumentKey = { documentId: 'doc' }
 
 const layer = (id: string, index: number, parentId?: string): LayerRecord => ({
   ...{ id, label: id, isStatic: false, isPrivate: false, index },
@@ -24,6 +26,10 @@ const layer = (id: string, index: number, parentId?: string): LayerRecord => ({
 function open(layers: readonly LayerRecord[], role: DocumentRole = 'owner') {
   setDocument({ id: 'doc', title: '', role })
   setDocumentLayers('doc', Object.fromEntries(layers.map((one) => [one.id, one])))
+  show(documentKey)
+}
+
+function show(documentKey: DocumentKey) {
   mount(
     <NewLayerDialogProvider>
       <button type="button">Before</button>
@@ -107,4 +113,17 @@ test('who may only read a document can hide its layers, and nothing else', async
   expect(hidden()).toEqual(['Walls'])
   await expect.element(page.getByRole('button', { name: 'Add layer' })).toBeDisabled()
   expect(document.querySelector('[aria-selected=true]')).toBeNull()
+})
+
+test('a combined view has the layers of the drawing in focus', async () => {
+  const drawing = withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId: 'b', rev: 1, fromMultiBook: true })
+  setDocument({ id: drawing.documentId, title: 'Ground floor' })
+  setDocumentLayers(drawing.documentId, { walls: layer('walls', 0) })
+  show({ type: MULTI_BOOK, documentId: MULTI_BOOK })
+  await expect.element(page.getByText('Select a drawing')).toBeVisible()
+  setFocusedDocumentPageKey(makePageKey({ pageId: 'page', documentKey: drawing }))
+  await expect.element(row('walls')).toBeVisible()
+  await expect.element(page.getByText('Ground floor')).toBeVisible()
+  await page.getByRole('button', { name: 'Leave this drawing' }).click()
+  await expect.element(page.getByText('Select a drawing')).toBeVisible()
 })

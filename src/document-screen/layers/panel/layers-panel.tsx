@@ -3,10 +3,11 @@ import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { type MenuPlace, PointMenu } from '@/canvas/interaction/context-menu/point-menu'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { useStoreSelector } from '@/core/store/access'
-import type { DocumentKey } from '@/core/values/document-keys'
+import { type DocumentKey, isMultiBookDocumentKey } from '@/core/values/document-keys'
 import { getLayersOfDocument, type LayerRecord } from '@/documents/store/layers'
 import {
   getActiveLayerId,
+  getFocusedDocumentPageKey,
   getHiddenLayerIds,
   getIsLayerFocusMode,
   setActiveLayerId,
@@ -18,6 +19,8 @@ import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
 import { Tooltip, TooltipGroup } from '@/ui/kit/tooltip'
 import { messageText } from '@/ui/messages/lookup'
+import { FocusedDocumentChip, NoFocusDocument } from '../../panels/side-panel/focused-document'
+import { PanelHeaderPortal } from '../../panels/side-panel/panel-header'
 import { DeleteLayerDialog } from '../dialogs/delete-layer-dialog'
 import { EditLayerDialog } from '../dialogs/edit-layer-dialog'
 import { useNewLayerDialog } from '../dialogs/new-layer-dialog'
@@ -35,8 +38,15 @@ interface OpenMenu {
   readonly at: MenuPlace
 }
 
-/** The layers of a document: which are seen, which one is drawn on, and how they are ordered */
-export function LayersPanel({ documentKey }: { readonly documentKey: DocumentKey }) {
+/**
+ * The layers of a document: which are seen, which one is drawn on, and how they are ordered. A combined view has those of
+ * the drawing that is in focus.
+ */
+export function LayersPanel({ documentKey: shownKey }: { readonly documentKey: DocumentKey }) {
+  const isCombined = isMultiBookDocumentKey(shownKey)
+  const focusedKey = useStoreSelector((state) => (isCombined ? getFocusedDocumentPageKey(state) : null))
+  const isUnfocused = isCombined && !focusedKey
+  const documentKey = focusedKey ?? shownKey
   const { documentId } = documentKey
   const viewport = useViewport()
   const layers = useStoreSelector(getLayersOfDocument(documentId))
@@ -65,6 +75,11 @@ export function LayersPanel({ documentKey }: { readonly documentKey: DocumentKey
   return (
     <TooltipGroup>
       <div className="flex h-full min-h-0 flex-col text-sm text-fore-100">
+        {focusedKey && (
+          <PanelHeaderPortal minWidth={120} bodyClassName="px-5 pb-2">
+            <FocusedDocumentChip documentKey={focusedKey} />
+          </PanelHeaderPortal>
+        )}
         <div className="flex h-10 shrink-0 items-center justify-between border-b border-shade-100 pr-3.5 pl-5">
           <AllLayers {...{ documentId, layerIds, hidden, activeLayerId }} />
           <FocusSwitch isFocusMode={isFocusMode} activeLayer={layers?.[activeLayerId]} />
@@ -84,7 +99,8 @@ export function LayersPanel({ documentKey }: { readonly documentKey: DocumentKey
           onLeave={leave}
           onMove={(id, place) => moveLayer(documentKey, groups.public, id, place)}
         />
-        {!isFocusMode && (
+        {isUnfocused && <NoFocusDocument action="to view its layers" />}
+        {!isFocusMode && !isUnfocused && (
           <Tooltip content={whyNotAdd && messageText(whyNotAdd)} size="xs">
             <span className="shrink-0 self-start px-5 py-2.5">
               <Button primary plain size="xs" shape="rounded" disabled={whyNotAdd !== undefined} onClick={() => add()}>

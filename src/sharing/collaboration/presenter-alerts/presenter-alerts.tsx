@@ -4,7 +4,7 @@ import { FollowerCount } from '@/canvas/live/following/follower-count'
 import { useCountdown } from '@/core/hooks/timers'
 import { useStoreSelector } from '@/core/store/access'
 import { SECOND_MS } from '@/core/values/numbers'
-import { getDocumentById } from '@/documents/store/documents-slice'
+import { getDocumentUsers } from '@/documents/store/documents-slice'
 import {
   findMyPresentingUser,
   startFollowing,
@@ -54,7 +54,7 @@ interface AlertProps {
 
 /** Asks whether to go along; without an answer, everything stays as it is. */
 function Alert({ alert: { presenter, type }, documentId, onDismiss }: AlertProps) {
-  const user = useStoreSelector((state) => getDocumentById(documentId)(state)?.users?.[presenter.userId])
+  const user = useStoreSelector((state) => getDocumentUsers(documentId)(state)?.[presenter.userId])
   const color = usePersonColor(presenter.userId)
   const { title, ignore, accept, run } = KINDS[type]
   const track = (event: string) => void trackEvent(`UX.Canvas.LiveCursors.PresenterAlert.${event}`, { type })
