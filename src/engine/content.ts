@@ -40,9 +40,35 @@ class ContentReader {
   }
 
   private word(): string {
-    const start = this.position
-    while (!this.atEnd && KIND[this.bytes[this.position] ?? 0] === 0) this.position++
-    return String.fromCharCode(...this.bytes.subarray(start, this.position))
+    const { bytes } = this
+    let word = ''
+    for (let code = bytes[this.position]; code !== undefined && KIND[code] === 0; code = bytes[++this.position]) {
+      word += String.fromCharCode(code)
+    }
+    return word
+  }
+
+  /** Plans are millions of these: as most are written, they are read without making a text of them. */
+  private plainNumber(): number | undefined {
+    const { bytes } = this
+    let at = this.position
+    const isNegative = bytes[at] === 0x2d
+    if (isNegative) at++
+    const start = at
+    let digits = 0
+    let point = -1
+    let code = bytes[at] ?? 0
+    for (; KIND[code] === 0 && at < bytes.length; code = bytes[++at] ?? 0) {
+      if (code >= 0x30 && code <= 0x39) digits = digits * 10 + code - 0x30
+      else if (code === 0x2e && point < 0) point = at
+      else return undefined
+    }
+    const length = at - start - (point < 0 ? 0 : 1)
+    // Whole numbers of more digits aren't exact.
+    if (length < 1 || length > 15) return undefined
+    this.position = at
+    const size = point < 0 ? digits : digits / 10 ** (at - point - 1)
+    return isNegative ? -size : size
   }
 
   private literalString(): Uint8Array {
@@ -100,6 +126,8 @@ class ContentReader {
       this.position++
       return this.next(depth)
     }
+    const plain = this.plainNumber()
+    if (plain !== undefined) return { value: plain }
     const word = this.word()
     // Some writers give numbers two signs or a sign inside.
     const number =

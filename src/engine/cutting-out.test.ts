@@ -4,6 +4,7 @@ import { EngineDocument } from './document'
 import { drawPageRegion } from './drawing'
 import { loadNodeEngine } from './node-engine'
 import { PdfDictionary } from './objects/values'
+import type { EnginePage } from './page'
 import { readPlainText } from './page-characters'
 import { samplePdf } from './sample-pdf'
 
@@ -74,4 +75,32 @@ it('keeps the part of a picture that is one pixel, though its dictionary speaks 
     Array.from({ length: 100 * 100 }, (_, at) => (pixels[at * 4] ?? 0) < 100).filter(Boolean),
   )
   expect(dark).toHaveLength(50 * 50)
+})
+
+it('takes paths out only where none of the places that show them lies in the region', async () => {
+  const document = await EngineDocument.open(
+    samplePdf(
+      [
+        {
+          content: `q 1 0 0 1 0 200 cm /Fm Do Q q 0.6 0.8 -0.8 0.6 150 20 cm /Fm Do Q
+            q 0 0 300 300 re 120 120 20 20 re W* n 1 0 0 rg 110 110 30 30 re f Q
+            0 0 1 rg 50 150 m 50 210 130 210 130 150 c f 5 5 10 10 re f`,
+          entries: '/Resources<</XObject<</Fm 1000 0 R>>>>',
+        },
+      ],
+      {
+        objects: {
+          1000: ['/Type/XObject/Subtype/Form/BBox[0 0 300 300]', '0.9 0.5 0 rg 10 10 60 60 re f 0 0 m 100 90 l S'],
+        },
+      },
+    ),
+  )
+  const draw = (page: EnginePage, left: number, top: number) =>
+    drawPageRegion(page, { zoom: 1, rotation: 0, left, top, width: 100, height: 100 }, {}, (pixels) => pixels.slice())
+  const page = document.page(0)
+  const cut = await cutOut(page, { left: 100, top: 200, right: 200, bottom: 100 })
+  const wanted = draw(page, 100, page.mediaBox.top - 200)
+  const isOther = (value: number, at: number) => value !== wanted[at]
+  expect(draw(cut.page(0), 0, 0).filter(isOther)).toHaveLength(0)
+  expect(latin1(cut.page(0).content)).not.toMatch(/\b5 5\b/)
 })

@@ -1,4 +1,4 @@
-import { type PageBox, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
+import { inflateRect, type PageBox, pageBoxToRect, rectsOverlap } from '@/core/geometry/rectangles'
 import { EngineDocument } from './document'
 import { refinePictures } from './edge-pictures'
 import type { Pdfium } from './loader'
@@ -6,6 +6,7 @@ import type { PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
 import { readPageCharacters } from './page-characters'
 import { PdfiumCopy } from './pdfium-copy'
+import { dropUnseenPaths } from './unseen-paths'
 
 /** Beyond every page */
 const FAR = 1e6
@@ -81,6 +82,8 @@ export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocu
   const whole = extract.page(0)
   for (const key of ['Thumb', 'PieceInfo', 'Metadata', 'StructParents']) whole.dictionary.remove(key)
   cutAnnotations(whole, box)
+  // PDFium takes out one thing at a time, each from a list of all.
+  dropUnseenPaths(whole, inflateRect(pageBoxToRect(box), OVERHANG))
   await refinePictures(whole, pageBoxToRect(box))
   const goes = findWhatGoes(whole, box)
   const copy = PdfiumCopy.open(extract.save())

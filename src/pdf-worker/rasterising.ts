@@ -346,9 +346,10 @@ export async function drawPage(
   options: RasterizeOptions,
 ): Promise<{ readonly result: Promise<ImageBitmap> }> {
   const { scene, region, style } = await prepareDrawing(document, pageIndex, rotation, options)
-  // The pixels are copied as soon as the bitmap is asked for.
+  // Without transparency, there is nothing to multiply: the pixels are only copied, as soon as the bitmap is asked for.
+  const asTheyAre = { premultiplyAlpha: 'none', colorSpaceConversion: 'none' } as const
   const toBitmap = (pixels: Uint8ClampedArray<ArrayBuffer>) =>
-    createImageBitmap(new ImageData(pixels, region.width, region.height))
+    createImageBitmap(new ImageData(pixels, region.width, region.height), style.transparent ? {} : asTheyAre)
   const { result } = await drawScene(scene, region, style, toBitmap, partSender(options, region))
   return { result: Promise.resolve(result) }
 }
