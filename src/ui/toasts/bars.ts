@@ -1,14 +1,20 @@
 import { type RefCallback, useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 
-const { style } = globalThis.document?.documentElement ?? {}
-
 const bars = new Set<Element>()
+let messages: HTMLElement | null = null
 
+/** On the messages themselves: a variable of the whole page would style thousands of markups anew while a bar grows. */
 function placeMessages(): void {
+  if (!messages) return
   const lowest = Math.max(0, ...[...bars].map((bar) => bar.getBoundingClientRect().bottom))
-  if (lowest > 0) style?.setProperty('--bars', `${lowest}px`)
-  else style?.removeProperty('--bars')
+  messages.style.top = `${lowest}px`
+}
+
+/** For the element that holds the messages */
+export function placeBelowBars(element: HTMLElement | null): void {
+  messages = element
+  placeMessages()
 }
 
 /** For the bars over a screen: messages lie below the lowest of them. */

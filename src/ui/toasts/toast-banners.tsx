@@ -6,6 +6,7 @@ import { QlIcon } from '../icons/ql-icon'
 import { Button } from '../kit/button/button'
 import { ClassicTransition } from '../kit/transition/transition'
 import { cx } from '../style/class-names'
+import { placeBelowBars } from './bars'
 import { getMessage, getMessagesList, type ToastContent, type ToastType } from './toasts-slice'
 
 type BannerType = Exclude<ToastType, 'custom'>
@@ -87,11 +88,9 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
   if (!ids?.length) return null
   return createPortal(
     <div
+      ref={placeBelowBars}
       aria-live="polite"
-      className={cx(
-        'pointer-events-none fixed inset-x-0 top-(--bars) z-[9999] flex justify-center text-center',
-        className,
-      )}
+      className={cx('pointer-events-none fixed inset-x-0 z-[9999] flex justify-center text-center', className)}
       {...rest}
     >
       <div className="relative z-10 max-w-[min(100%,40rem)] px-4">
