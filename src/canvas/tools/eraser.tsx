@@ -141,7 +141,7 @@ export function EraserTool(page: PageToolProps) {
       if (event.button !== LEFT_BUTTON && !isEraserEnd(event)) return undefined
       if (used.interaction.state.markups.selection.length > 0) used.interaction.clearSelection()
       const erasing = new Erasure(used)
-      if (hasExactModifiers(event, keyboardShortcuts.snapToggleModifiers)) return drawRegion(start, erasing)
+      if (hasExactModifiers(event, keyboardShortcuts.eraserLassoModifiers)) return drawRegion(start, erasing)
       erasure.current = erasing
       const stroke = beginLiveStroke(used.surface, event, host.current)
       const cancel = () => {

@@ -11,4 +11,5 @@ test('keys stand as they are pressed: with a wheel or a drag, only what is held'
   expect(find('annotations', 'Deselect')).toMatchObject({ keys: ['alt'], action: 'click' })
   expect(find('annotations', 'Move left / right / up / down')?.keys).toEqual(['←', '→', '↑', '↓'])
   expect(find('tools', 'Signature')).toBeUndefined()
+  expect(find('annotations', 'Hide')?.keys).toEqual(['ctrl', 'shift', 'h'])
 })

@@ -1,7 +1,11 @@
 import { TOOL_LIST } from '@/annotations/tool-catalogue'
 import { TOOL_TRAITS } from '@/annotations/tool-traits'
+import { CLIPBOARD_COMMANDS, HIDE, PASTE_IN_PLACE } from '@/canvas/interaction/context-menu/markup-commands'
+import { PAGE_MARKUP_COMMANDS } from '@/canvas/interaction/context-menu/page-menu-commands'
+import { HISTORY_COMMANDS, PAGE_COMMANDS, ZOOM_COMMANDS } from '@/canvas/viewer/viewer-commands'
 import type { KeyboardShortcut, ModifierShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { type MessageKey, messageText } from '@/ui/messages/lookup'
 
 type ShortcutName = keyof typeof keyboardShortcuts
 
@@ -17,26 +21,37 @@ export interface ShortcutRow {
 }
 
 interface Description extends Omit<ShortcutRow, 'keys'> {
-  readonly name: ShortcutName
+  readonly shortcut: KeyboardShortcut | ModifierShortcut
 }
 
-const row = (name: ShortcutName, title: string, options: Omit<Description, 'name' | 'title'> = {}): Description => ({
-  name,
+const row = (name: ShortcutName, title: string, options: Omit<ShortcutRow, 'keys' | 'title'> = {}): Description => ({
+  shortcut: keyboardShortcuts[name],
   title,
   ...options,
 })
 
+interface NamedCommand {
+  readonly label: MessageKey
+  readonly shortcuts?: readonly KeyboardShortcut[]
+}
+
+/** A command is called here as in its menu. The first of its keys is shown, unless others are named. */
+const command = ({ label, shortcuts = [] }: NamedCommand, ...names: readonly ShortcutName[]): readonly Description[] =>
+  (names.length > 0 ? names.map((name) => keyboardShortcuts[name]) : shortcuts.slice(0, 1)).map((shortcut) => ({
+    shortcut,
+    title: messageText(label),
+  }))
+
 const hasKey = (shortcut: KeyboardShortcut | ModifierShortcut): shortcut is KeyboardShortcut => 'key' in shortcut
 
-const readRow = ({ name, ...shown }: Description): ShortcutRow => {
-  const shortcut = keyboardShortcuts[name]
+const readRow = ({ shortcut, ...shown }: Description): ShortcutRow => {
   const keys = shown.action && hasKey(shortcut) ? shortcut.getFormattedModifiers() : shortcut.getFormattedKeys()
   return { ...shown, keys }
 }
 
 const wheel = { action: 'mouse wheel' }
 
-/** What has a key but can't be seen on the keyboard's table itself: in words, as people ask for it */
+/** In the order of the sheet. Commands bring their names along; the rest is told in words. */
 const SHORTCUT_DESCRIPTIONS = {
   tools: [
     row('favorites', 'Favorite 1-9 (0 last)'),
@@ -45,14 +60,16 @@ const SHORTCUT_DESCRIPTIONS = {
   ],
   viewportControls: [
     row('viewportMouseZoom', 'Zoom in/out', wheel),
-    row('zoomIn', 'Zoom in'),
-    row('zoomOut', 'Zoom out'),
+    ...command(ZOOM_COMMANDS.zoomIn),
+    ...command(ZOOM_COMMANDS.zoomOut),
   ],
   annotations: [
-    row('selectionDelete', 'Delete'),
-    row('copy', 'Copy'),
-    row('cut', 'Cut'),
-    row('paste', 'Paste'),
+    ...command(CLIPBOARD_COMMANDS.remove),
+    ...command(CLIPBOARD_COMMANDS.copy),
+    ...command(CLIPBOARD_COMMANDS.cut),
+    ...command(CLIPBOARD_COMMANDS.paste),
+    ...command(PASTE_IN_PLACE),
+    ...command(PAGE_MARKUP_COMMANDS.selectAll),
     row('rotateArrow', 'Rotate object left / right', { either: 1 }),
     row('scaleArrow', 'Resize larger / smaller', { either: 1 }),
     row('scalePreservingRatioModifiers', 'Resize (maintain proportion)', { action: 'resize' }),
@@ -63,25 +80,24 @@ const SHORTCUT_DESCRIPTIONS = {
     row('selectionZoomModifiers', 'Zoom to selection', { action: 'drag' }),
     row('selectionLassoModifiers', 'Selection lasso tool', { action: 'drag' }),
     row('lockAnnotations', 'Lock/Unlock'),
+    ...command(HIDE),
   ],
   documentNavigation: [
     row('viewportScroll', 'Scroll', wheel),
     row('viewportHorizontalScroll', 'Horizontal Scroll', wheel),
     row('enterFullScreen', 'Fullscreen'),
     row('search', 'Search'),
-    row('undo', 'Undo'),
-    row('redo', 'Redo'),
+    row('searchNext', 'Next match'),
+    row('searchPrev', 'Previous match'),
+    ...command(HISTORY_COMMANDS.undo),
+    ...command(HISTORY_COMMANDS.redo),
     row('viewportTranslateUp', 'Scroll up'),
     row('viewportTranslateDown', 'Scroll down'),
   ],
   tabs: [row('navigateToNextTab', 'Next document tab'), row('navigateToPrevTab', 'Previous document tab')],
   pages: [
-    row('navigateToNextPage', 'Next page'),
-    row('navigateToNextPage2', 'Next page'),
-    row('navigateToNextPage3', 'Next page'),
-    row('navigateToPrevPage', 'Previous page'),
-    row('navigateToPrevPage2', 'Previous page'),
-    row('navigateToPrevPage3', 'Previous page'),
+    ...command(PAGE_COMMANDS.nextPage, 'navigateToNextPage', 'navigateToNextPage2', 'navigateToNextPage3'),
+    ...command(PAGE_COMMANDS.previousPage, 'navigateToPrevPage', 'navigateToPrevPage2', 'navigateToPrevPage3'),
     row('goToPage', 'Go to page'),
   ],
 } as const satisfies Record<string, readonly Description[]>

@@ -108,12 +108,12 @@ export const CLIPBOARD_COMMANDS = {
   },
 } satisfies Record<string, MarkupCommand>
 
-export const PASTE_IN_PLACE: MarkupCommand = {
+export const PASTE_IN_PLACE = {
   ...CLIPBOARD_COMMANDS.paste,
   id: 'paste in place',
   label: 'contextMenu.page.pasteInPlace',
   shortcuts: [keyboardShortcuts.pasteInPlace],
-}
+} satisfies MarkupCommand
 
 export const LOCK: MarkupCommand = {
   id: 'lock markups',
@@ -127,14 +127,14 @@ export const LOCK: MarkupCommand = {
 const UNLOCK: MarkupCommand = { ...LOCK, label: 'actions.unlock', icon: ICON_DEFINITIONS.unlock }
 
 /** Only by its key: what is hidden has no menu that would bring it back. */
-export const HIDE: MarkupCommand = {
+export const HIDE = {
   id: 'hide markups',
   label: 'actions.hide',
   shortcuts: [keyboardShortcuts.hideAnnotations],
   isToggle: true,
   whyNot: unless(READ_ONLY, NOTHING),
   run: ({ pageKey, ids }) => dispatch(toggleAnnotationsHidden(pageKey, ids)),
-}
+} satisfies MarkupCommand
 
 const GROUP: MarkupCommand = {
   id: 'group markups',
