@@ -3,7 +3,8 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import './scripts/interruptible-pdfium.mjs'
-import { partFiles } from './scripts/part-files.mjs'
+import { packedFiles } from './scripts/packed-files.mjs'
+import { partFiles, requestedAtOnce } from './scripts/part-files.mjs'
 
 const engineFile = (name: string) => fileURLToPath(new URL(`./src/engine/${name}`, import.meta.url))
 const noSigning = engineFile('objects/no-signing.ts')
@@ -12,7 +13,7 @@ const noSigning = engineFile('objects/no-signing.ts')
 const checks = { importIsUndefined: false, pluginTimings: false }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), requestedAtOnce, packedFiles],
   resolve: {
     tsconfigPaths: true,
     alias: {

@@ -37,3 +37,29 @@ export const partFiles = Object.entries(PARTS).map(([name, start], index, { leng
     priority: length - index,
   }
 })
+
+/** What the first screen needs is requested with the page, not when the program that asks for it has come and run. */
+export const requestedAtOnce = {
+  name: 'requested-at-once',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle = {} }) {
+      const outputs = Object.values(bundle)
+      const scripts = new Set(outputs.filter(({ name }) => name === 'list' || name === 'header'))
+      for (const { imports } of scripts) for (const each of imports) scripts.add(bundle[each])
+      const link = ({ fileName }, attrs) => ({
+        tag: 'link',
+        attrs: { ...attrs, crossorigin: true, href: `/${fileName}` },
+        injectTo: 'head',
+      })
+      return [
+        ...outputs
+          .filter(({ fileName }) => /\/inter-.*woff2$/.test(fileName))
+          .map((font) => link(font, { rel: 'preload', as: 'font', type: 'font/woff2' })),
+        ...[...scripts]
+          .filter(({ fileName }) => !html.includes(fileName))
+          .map((script) => link(script, { rel: 'modulepreload' })),
+      ]
+    },
+  },
+}

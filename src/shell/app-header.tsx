@@ -6,7 +6,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { HeaderPlace } from '@/sharing/header/header'
 import { cx } from '@/ui/style/class-names'
 
-const Header = lazyPart(async () => (await import('@/sharing/header/header')).Header)
+export const Header = lazyPart(async () => (await import('@/sharing/header/header')).Header)
 const CollapseButton = lazyPart(async () => (await import('@/sharing/header/collapse-button')).CollapseButton)
 
 interface AppHeaderProps {

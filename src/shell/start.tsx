@@ -11,6 +11,7 @@ import { followBreakpoint } from '@/core/store/ui-state'
 import { bringBackLostDocuments } from '@/documents/operations/lost-documents'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
+import { Header } from './app-header'
 import { openAuthGate } from './auth-gate/auth-gate'
 import { greetDesktopHost } from './hosts/desktop-host'
 import { watchForNewVersion } from './new-version'
@@ -26,7 +27,10 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
   }
   const first = findScreen(screens, window.location)
   // Fetched meanwhile; only the saved state knows who belongs to the staff.
-  if (first?.audience === 'everyone') first.Screen.load().catch(() => undefined)
+  const fetched = Promise.all([
+    first?.audience === 'everyone' && first.Screen.load(),
+    first?.header && Header.load(),
+  ]).catch(() => undefined)
   if (appConfig.seqKey && appConfig.seqDomain)
     import('./error-logging')
       .then(({ startErrorLogging }) => startErrorLogging())
@@ -65,5 +69,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     loadPart(() => import('./cloud-connection'), Number.POSITIVE_INFINITY)
       .then(({ connectCloud }) => connectCloud())
       .catch((failure) => console.warn('Connecting with the services failed', failure))
+  // React shows what is missing at first only after 300 ms, however soon it has come. Until then, the page's own splash stands.
+  await fetched
   createRoot(root).render(<App screens={screens} />)
 }
