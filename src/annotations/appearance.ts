@@ -1,4 +1,4 @@
-import { isVisibleColor } from '@/core/values/colors'
+import { isSameColor, isVisibleColor } from '@/core/values/colors'
 import { isTextType, type TextType } from './kinds'
 import type { AnnotationRecord } from './records'
 import { type BorderStyle, CLOUD_RADIUS_FACTOR } from './vocabulary'
@@ -76,3 +76,25 @@ export function borderStyleOf({ type, borderStyle = 0 }: AnnotationRecord): Bord
 
 /** How far a border reaches beyond its path, in widths of its line */
 export const borderReach = (style: BorderStyle): number => (style === 0 ? 0.5 : CLOUD_RADIUS_FACTOR + 0.5)
+
+// ---- colours ----
+
+export interface ShownColor {
+  readonly of: 'stroke' | 'fill' | 'textBorder'
+  readonly color: string
+  readonly opacity: number
+}
+
+/** The colours of a markup itself, each once, and none that isn't seen. Captions have their own. */
+export function shownColorsOf(annotation: AnnotationRecord): readonly ShownColor[] {
+  const { stroke, strokeOpacity, fill, fillOpacity, tertiaryColor, tertiaryOpacity = 0 } = annotation
+  const found: ShownColor[] = []
+  const add = (of: ShownColor['of'], color: string | null | undefined, opacity: number) => {
+    if (!isVisibleColor(color) || !(opacity > 0)) return
+    if (!found.some((other) => isSameColor(other.color, color))) found.push({ of, color, opacity })
+  }
+  add('stroke', stroke, strokeOpacity)
+  add('fill', fill, fillOpacity)
+  add('textBorder', tertiaryColor, tertiaryOpacity)
+  return found
+}

@@ -1,3 +1,4 @@
+import { shownColorsOf } from '@/annotations/appearance'
 import type { AnnotationRecord } from '@/annotations/records'
 import { useStoreSelector } from '@/core/store/access'
 import { isVisibleColor } from '@/core/values/colors'
@@ -6,10 +7,10 @@ import { getMarkups } from '@/sync/markup-library/saved-markups'
 import { ColorPickerMenu } from '@/ui/kit/color-picker/color-picker-menu'
 import { recolorMarkups } from './library-commands'
 
-/** Nothing where line and fill differ, or neither is seen */
-function colorOf({ fill, stroke, fillOpacity, strokeOpacity }: AnnotationRecord): string | null | undefined {
-  if (fillOpacity && strokeOpacity) return fill === stroke ? fill : null
-  return fillOpacity ? fill : strokeOpacity ? stroke : null
+/** Nothing where line and fill differ, or neither is seen. The border of a text keeps its colour. */
+function colorOf(annotation: AnnotationRecord): string | undefined {
+  const [first, ...others] = shownColorsOf(annotation).filter((shown) => shown.of !== 'textBorder')
+  return others.length === 0 ? first?.color : undefined
 }
 
 function commonColor(annotations: readonly AnnotationRecord[]): string | null {

@@ -1,4 +1,5 @@
-import type { MarkupColor, MarkupRow } from './markup-rows'
+import type { ShownColor } from '@/annotations/appearance'
+import type { MarkupRow } from './markup-rows'
 
 const SWATCH = 12
 const GAP = 4
@@ -7,11 +8,7 @@ const MARGIN = 4
 const CHECKERS = 'repeating-conic-gradient(#9ca3af 0 25%, #fff 0 50%) 0 0 / 6px 6px'
 
 /** The right half of a faint colour shows how much is seen through it. */
-export function ColorSwatch({
-  color,
-  opacity,
-  size = SWATCH,
-}: Omit<MarkupColor, 'property'> & { readonly size?: number }) {
+export function ColorSwatch({ color, opacity, size = SWATCH }: Omit<ShownColor, 'of'> & { readonly size?: number }) {
   const background =
     opacity >= 1
       ? color
@@ -25,7 +22,7 @@ export function ColorSwatch({
 }
 
 /** As many as fit, and how many more there are */
-export function Swatches({ colors, width }: { readonly colors: readonly MarkupColor[]; readonly width: number }) {
+export function Swatches({ colors, width }: { readonly colors: readonly ShownColor[]; readonly width: number }) {
   const room = Math.max(0, Math.floor((width - 2 * MARGIN + GAP) / (SWATCH + GAP)))
   const count = colors.length <= room ? colors.length : Math.max(0, room - 1)
   return (
@@ -38,8 +35,8 @@ export function Swatches({ colors, width }: { readonly colors: readonly MarkupCo
   )
 }
 
-export function colorsOfRows(rows: readonly MarkupRow[]): readonly MarkupColor[] {
-  const found = new Map<string, MarkupColor>()
+export function colorsOfRows(rows: readonly MarkupRow[]): readonly ShownColor[] {
+  const found = new Map<string, ShownColor>()
   for (const { colors } of rows) {
     for (const each of colors) if (!found.has(each.color.toLowerCase())) found.set(each.color.toLowerCase(), each)
   }

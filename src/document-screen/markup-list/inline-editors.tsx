@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
+import type { ShownColor } from '@/annotations/appearance'
 import { serialQueue } from '@/core/async/calls'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -8,7 +9,7 @@ import { Popover } from '@/ui/kit/popover'
 import { NoteEditor } from '../selection/note-editor'
 import { SubjectPopover } from '../tool-properties/subject-editor'
 import { LabeledSlider } from '../tool-properties/thickness-opacity'
-import type { MarkupColor, MarkupRow } from './markup-rows'
+import type { MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
 
 /** Seen under the pointer, on the chosen row and while its window is open */
@@ -105,7 +106,7 @@ export function EditableText({ isLong = false, ...editor }: TextEditorProps & { 
 /** Which colour of a row is being changed */
 export interface ColorRequest {
   readonly row: MarkupRow
-  readonly color: MarkupColor
+  readonly color: ShownColor
   readonly canEditOpacity: boolean
   /** Where it was asked for, on the screen */
   readonly anchor: DOMRect

@@ -10,7 +10,7 @@ import { Tooltip } from '@/ui/kit/tooltip'
 import { Swatches } from './color-swatches'
 import type { MarkupColumn } from './columns'
 import { type ColorRequest, EditableCell, EditableColor, EditableText } from './inline-editors'
-import type { MarkupColor, MarkupRow } from './markup-rows'
+import type { MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
 
 /** What a cell needs besides its row; the same for all of them */
@@ -114,7 +114,7 @@ function ColorCell({
   if (!first) return null
   const rule = COLOR_RULES[getAnnotationType(row.annotation) as AnnotationType]
   const swatches = (
-    <span className="min-w-0 overflow-hidden" data-copy-text={colors.map(({ color }: MarkupColor) => color).join(', ')}>
+    <span className="min-w-0 overflow-hidden" data-copy-text={colors.map(({ color }) => color).join(', ')}>
       <Swatches colors={colors} width={width} />
     </span>
   )
