@@ -75,6 +75,8 @@ function useEntryWalk({ entries, documentIds, layout, selection, setSelection }:
       if (isFolder(entry)) showFolder(entry.path)
       else if (entry) open(entry.id)
     },
+    // Entries know gestures of their own.
+    click: null,
     onKey: handleKey,
   })
   return { grid, walk }
@@ -101,13 +103,11 @@ export function DocumentEntries(props: DocumentEntriesProps) {
   }
   function draw(entry: Entry, index: number) {
     const option = {
+      ...walk.entryProps(index),
       role: 'option',
-      id: walk.entryId(index),
       'aria-selected': selection.ids.has(entry.id),
       'aria-label': isFolder(entry) ? `Folder "${folderLabel(entry)}"` : `Document "${entry.title}"`,
-      'data-active': index === walk.active || undefined,
       className: cx('h-full contain-strict', !isList && 'rounded-2xl p-px', ACTIVE_ENTRY),
-      onPointerDown: () => walk.setActive(index),
     }
     if (isFolder(entry)) {
       return (

@@ -1,10 +1,10 @@
-import { type MouseEvent, memo, useEffect, useRef } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import { useStoreSelector } from '@/core/store/access'
 import type { BookmarkRecord } from '@/documents/store/bookmarks'
 import { getPageById } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
+import { ACTIVE_ENTRY, useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { cx } from '@/ui/style/class-names'
 import type { BookmarkRow } from './bookmark-tree'
@@ -30,30 +30,26 @@ function HighlightText({ text, search }: { readonly text: string; readonly searc
   )
 }
 
-interface RowProps {
+interface RowProps extends WalkedEntry {
   readonly row: BookmarkRow
-  readonly id: string
   readonly search: string
   readonly isSelected: boolean
-  readonly isActive: boolean
 }
 
 /** One bookmark. Clicks are heard by the list. */
-const Row = memo(function Row({ row, id, search, isSelected, isActive }: RowProps) {
+const Row = memo(function Row({ row, search, isSelected, ...entry }: RowProps) {
   const { bookmark, depth, hasChildren, isExpanded } = row
   const page = useStoreSelector((state) => getPageById(bookmark.pageId)(state)?.index)
   const canGo = bookmark.fitMode !== undefined && page !== undefined
   return (
     <div
-      id={id}
+      {...entry}
       role="treeitem"
       tabIndex={-1}
       aria-level={depth + 1}
       aria-expanded={hasChildren ? isExpanded : undefined}
       aria-selected={isSelected}
       aria-disabled={!canGo}
-      data-bookmark={bookmark.id}
-      data-active={isActive || undefined}
       title={bookmark.title}
       className={cx(
         'flex h-full items-center rounded-md pr-2 text-xs',
@@ -114,6 +110,11 @@ export function BookmarkList({ rows, search, selectedId, onToggle, onGo }: Bookm
     start: () => Math.max(0, indexOf(selectedId)),
     reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
     press: go,
+    click(index, { target }) {
+      const row = rows[index]
+      if (row && target.closest('[data-expand]')) onToggle(row.bookmark)
+      else go(index)
+    },
     onKey({ key }, index) {
       const row = rows[index]
       if (!row) return false
@@ -130,15 +131,6 @@ export function BookmarkList({ rows, search, selectedId, onToggle, onGo }: Bookm
     const index = indexOf(selectedId)
     if (index >= 0) list.current?.virtualizer.scrollToIndex(index)
   }, [selectedId])
-  function onClick({ target }: MouseEvent) {
-    if (!(target instanceof Element)) return
-    const index = indexOf(target.closest<HTMLElement>('[data-bookmark]')?.dataset.bookmark)
-    const row = rows[index]
-    if (!row) return
-    walk.setActive(index)
-    if (target.closest('[data-expand]')) onToggle(row.bookmark)
-    else go(index)
-  }
   return (
     <VirtualizedList
       _ref={list}
@@ -146,17 +138,11 @@ export function BookmarkList({ rows, search, selectedId, onToggle, onGo }: Bookm
       estimateSize={() => rowHeight}
       getItemKey={(index) => rows[index]?.bookmark.id ?? index}
       overscan={8}
-      scrollerProps={{ ...walk.listProps, role: 'tree', 'aria-label': 'Bookmarks', onClick }}
+      scrollerProps={{ ...walk.listProps, role: 'tree', 'aria-label': 'Bookmarks' }}
     >
       {({ item: row, virtualItem: { index } }) => (
         <div className={cx('h-full px-2', row.depth === 0 && index > 0 && 'border-fore-500 border-t')}>
-          <Row
-            row={row}
-            id={walk.entryId(index)}
-            search={search}
-            isSelected={row.bookmark.id === selectedId}
-            isActive={index === walk.active}
-          />
+          <Row {...walk.entryProps(index)} row={row} search={search} isSelected={row.bookmark.id === selectedId} />
         </div>
       )}
     </VirtualizedList>

@@ -5,7 +5,7 @@ import { useDebouncedCallback } from '@/core/hooks/timers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
-import { ACTIVE_ENTRY, useListWalk } from '@/ui/kit/list/use-list-walk'
+import { ACTIVE_ENTRY, useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { cx } from '@/ui/style/class-names'
 import { useLibrary } from './library-context'
@@ -26,27 +26,23 @@ const saveScroll = (scroll: number) => changeLibraryView({ scroll })
 /** A newly chosen markup comes into view, also when the panel was closed meanwhile. */
 const revealed: { id?: string | undefined } = {}
 
-interface GroupTitleProps {
-  readonly id: string
+interface GroupTitleProps extends WalkedEntry {
   readonly line: LibraryLine
-  readonly isFocused: boolean
   readonly isPinned: boolean
 }
 
-function GroupTitle({ id, line: { group, isOpen, before }, isFocused, isPinned }: GroupTitleProps) {
+function GroupTitle({ line: { group, isOpen }, isPinned, ...entry }: GroupTitleProps) {
   const { isSelecting, selection, setSelection } = useLibrary()
   const { title, subtitle, isFixed, markups } = group
   const ids = markups.map((markup) => markup.id)
   const selected = ids.filter((markup) => selection.has(markup)).length
   return (
     <div
-      id={id}
+      {...entry}
       role="option"
       tabIndex={-1}
       aria-selected={false}
       data-open={isOpen}
-      data-active={isFocused || undefined}
-      data-entry={before}
       className={cx(
         'flex items-center gap-2 bg-back-100 px-4 font-semibold text-xs',
         !isFixed && 'cursor-pointer hover:bg-back-200',
@@ -129,6 +125,11 @@ export const LibraryList = memo(function LibraryList() {
     count,
     reveal,
     press,
+    click(entry, event) {
+      if (event.target.closest('[data-more]')) openMenu(event, 'menu')
+      else if (event.target.closest('[data-tags]') && !isSelecting) openMenu(event, 'tags')
+      else press(entry, event.shiftKey || event.ctrlKey || event.metaKey)
+    },
     onKey({ key }, entry) {
       const next = entryBeside(lines, entry, key)
       if (next !== undefined) walk.go(next)
@@ -152,28 +153,15 @@ export const LibraryList = memo(function LibraryList() {
     list.current?.virtualizer.scrollToIndex(line, { align: 'auto' })
   }, [activeId, lines])
 
-  /** The menu key asks for the menu of the entry where the keys are. */
-  function findEntry({ target, currentTarget }: MouseEvent) {
-    const pressed = target instanceof Element ? target.closest<HTMLElement>('[data-entry]') : null
-    const element = pressed ?? currentTarget.querySelector<HTMLElement>('[data-entry][data-active]')
-    return element && { element, entry: Number(element.dataset.entry) }
-  }
   function openMenu(event: MouseEvent, kind: 'menu' | 'tags') {
-    const found = findEntry(event)
-    const markup = found && markupAt(found.entry)
-    if (!markup) return
-    const { left, bottom } = found.element.getBoundingClientRect()
+    // The menu key asks for the menu of the entry where the keys are.
+    const entry = walk.entryAt(event) ?? walk.active
+    const [markup, box] = [markupAt(entry), walk.boxOf(entry)]
+    if (!markup || !box) return
+    const { left, bottom } = box
     const isByKey = event.clientX === 0 && event.clientY === 0
     const at = isByKey ? { left, top: bottom } : { left: event.clientX, top: event.clientY }
     openWindow({ kind, ids: [markup.id], at })
-  }
-  function click(event: MouseEvent) {
-    const found = findEntry(event)
-    if (!found || !(event.target instanceof Element) || !event.target.closest('[data-entry]')) return
-    walk.setActive(found.entry)
-    if (event.target.closest('[data-more]')) return openMenu(event, 'menu')
-    if (event.target.closest('[data-tags]') && !isSelecting) return openMenu(event, 'tags')
-    press(found.entry, event.shiftKey || event.ctrlKey || event.metaKey)
   }
 
   const titles = useMemo(() => lines.flatMap(({ markups }, index) => (markups ? [] : [index])), [lines])
@@ -203,7 +191,6 @@ export const LibraryList = memo(function LibraryList() {
           role: 'listbox',
           'aria-label': 'Markup library',
           'aria-multiselectable': isSelecting,
-          onClick: click,
           onContextMenu(event) {
             event.preventDefault()
             if (!isSelecting) openMenu(event, 'menu')
@@ -227,20 +214,17 @@ export const LibraryList = memo(function LibraryList() {
                     {line.markups.map((markup, column) => (
                       <MarkupTile
                         key={markup.id}
-                        id={walk.entryId(line.before + column)}
-                        entry={line.before + column}
+                        {...walk.entryProps(line.before + column)}
                         {...{ markup, size, isListMode, hasName }}
                         isActive={markup.id === activeId}
                         isSelected={isSelecting ? selection.has(markup.id) : undefined}
-                        isFocused={walk.active === line.before + column}
                       />
                     ))}
                   </div>
                 ) : (
                   <GroupTitle
-                    id={walk.entryId(line.before)}
+                    {...walk.entryProps(line.before)}
                     line={line}
-                    isFocused={walk.active === line.before}
                     isPinned={isPinned && (virtualizer.scrollOffset ?? 0) > start}
                   />
                 )}

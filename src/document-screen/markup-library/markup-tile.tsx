@@ -3,7 +3,7 @@ import type { LibraryMarkup } from '@/sync/markup-library/saved-markups'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Checkbox } from '@/ui/kit/checkbox-switch'
-import { ACTIVE_ENTRY } from '@/ui/kit/list/use-list-walk'
+import { ACTIVE_ENTRY, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { cx } from '@/ui/style/class-names'
 
 import { MarkupPreview } from './markup-preview'
@@ -12,9 +12,7 @@ import { MarkupPreview } from './markup-preview'
 const MARGIN = 6
 export const NAME_HEIGHT = 24
 
-interface MarkupTileProps {
-  readonly id: string
-  readonly entry: number
+interface MarkupTileProps extends WalkedEntry {
   readonly markup: LibraryMarkup
   readonly size: number
   readonly isListMode: boolean
@@ -23,8 +21,6 @@ interface MarkupTileProps {
   readonly isActive: boolean
   /** Undefined unless markups are being selected */
   readonly isSelected: boolean | undefined
-  /** The keys are here. */
-  readonly isFocused: boolean
 }
 
 const Selected = ({ isSelected, className }: { readonly isSelected: boolean; readonly className?: string }) => (
@@ -53,7 +49,7 @@ const MoreButton = ({ className }: { readonly className: string }) => (
 
 /** One markup of the library. Clicks are heard by the list. */
 export const MarkupTile = memo(function MarkupTile(props: MarkupTileProps) {
-  const { id, entry, markup, size, isListMode, hasName, isActive, isSelected, isFocused } = props
+  const { markup, size, isListMode, hasName, isActive, isSelected, ...entry } = props
   const { name, tags, annotations } = markup
   const isSelecting = isSelected !== undefined
   const preview = (
@@ -67,14 +63,12 @@ export const MarkupTile = memo(function MarkupTile(props: MarkupTileProps) {
     />
   )
   const option = {
-    id,
+    ...entry,
     role: 'option',
     tabIndex: -1,
     title: name,
     'aria-label': name,
     'aria-selected': isSelected ?? isActive,
-    'data-active': isFocused || undefined,
-    'data-entry': entry,
     'data-markup-id': markup.id,
   }
   if (isListMode)

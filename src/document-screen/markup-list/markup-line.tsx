@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { ACTIVE_ENTRY } from '@/ui/kit/list/use-list-walk'
+import { ACTIVE_ENTRY, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { cx } from '@/ui/style/class-names'
 import { cellStyle } from './column-headers'
 import type { MarkupColumn } from './columns'
@@ -7,30 +7,24 @@ import type { ListLine } from './list-lines'
 import { type CellContext, MarkupCell } from './markup-cells'
 import { SummaryCells } from './summary-cells'
 
-interface MarkupLineProps {
-  readonly id: string
+interface MarkupLineProps extends WalkedEntry {
   readonly line: ListLine
   readonly columns: readonly MarkupColumn[]
   readonly widths: ReadonlyMap<MarkupColumn, number>
   readonly context: CellContext
   readonly height: number
   readonly isChosen: boolean
-  /** The keys work on this line. */
-  readonly isActive: boolean
-  readonly onPress: (line: ListLine) => void
   readonly onHover: (line: ListLine) => void
 }
 
-/** One line of the list. While thousands scroll by, only new ones are drawn. */
+/** One line of the list, which hears the clicks. While thousands scroll by, only new ones are drawn. */
 export const MarkupLine = memo(function MarkupLine(props: MarkupLineProps) {
-  const { id, line, columns, widths, context, height, isChosen, isActive, onPress, onHover } = props
+  const { line, columns, widths, context, height, isChosen, onHover, ...entry } = props
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the focus, and its keys.
     <div
+      {...entry}
       role="option"
       tabIndex={-1}
-      id={id}
-      data-active={isActive || undefined}
       data-chosen={isChosen || undefined}
       aria-selected={isChosen}
       className={cx(
@@ -42,7 +36,6 @@ export const MarkupLine = memo(function MarkupLine(props: MarkupLineProps) {
         ACTIVE_ENTRY,
       )}
       style={{ height }}
-      onClick={() => onPress(line)}
       onPointerEnter={() => onHover(line)}
     >
       {line.kind === 'markup' ? (

@@ -9,7 +9,6 @@ import {
   useState,
 } from 'react'
 import { copyToClipboard } from '@/core/files/clipboard'
-import { useStableCallback } from '@/core/hooks/callbacks'
 import { useSetState } from '@/core/hooks/state'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER } from '@/documents/annotations/selection'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
@@ -162,10 +161,6 @@ export function MarkupTable({
 
   const [hover] = useState(createHover)
   useEffect(() => hover.leave, [hover])
-  const pressLine = useStableCallback((line: ListLine) => {
-    walk.setActive(lines.indexOf(line))
-    press(line)
-  })
 
   const [scroller] = useState(() => ({
     get current() {
@@ -231,15 +226,13 @@ export function MarkupTable({
           >
             {({ item: line, virtualItem: { index } }) => (
               <MarkupLine
-                id={walk.entryId(index)}
+                {...walk.entryProps(index)}
                 line={line}
                 columns={columns}
                 widths={widths}
                 context={context}
                 height={rowHeight}
                 isChosen={line.kind !== 'heading' && selectedIds.has(line.row.id)}
-                isActive={walk.active === index}
-                onPress={pressLine}
                 onHover={hover.enter}
               />
             )}

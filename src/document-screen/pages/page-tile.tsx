@@ -4,16 +4,15 @@ import { PageThumbnail } from '@/document-actions/thumbnails/page-thumbnail'
 import type { PageRecord } from '@/documents/store/page-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import type { WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { cx } from '@/ui/style/class-names'
 import { PAGES_OVERVIEW_SIZES, thumbnailBox, thumbnailSizeIndex } from './grid-layout'
 
-interface TileProps {
+interface TileProps extends WalkedEntry {
   readonly documentKey: DocumentKey
   readonly page: PageRecord
   readonly index: number
   readonly columnWidth: number
-  readonly entryId: string
-  readonly isActive: boolean
   readonly isFocused: boolean
   readonly hasMenu: boolean
 }
@@ -29,10 +28,10 @@ export const PageTile = memo(function PageTile(props: TileProps) {
     <div
       role="option"
       tabIndex={-1}
-      id={props.entryId}
+      id={props.id}
       aria-label={`Page ${index + 1} thumbnail`}
-      aria-selected={props.isActive}
-      data-active={props.isActive || undefined}
+      aria-selected={props['data-active'] === true}
+      data-active={props['data-active']}
       data-page-index={index}
       className="group/tile flex min-w-0 cursor-pointer in-data-dragging:cursor-grabbing flex-col items-center justify-center outline-none"
     >

@@ -85,11 +85,6 @@ function useFirstReveal(isDrawn: boolean, reveal: () => void): void {
   useEffect(tryReveal)
 }
 
-const indexOf = (target: EventTarget): number | undefined => {
-  const tile = target instanceof Element ? target.closest<HTMLElement>('[data-page-index]') : null
-  return tile ? Number(tile.dataset.pageIndex) : undefined
-}
-
 const Slot = (props: ComponentProps<'div'>) => <div className="rounded-md bg-back-300" {...props} />
 
 interface PagesPanelProps {
@@ -124,7 +119,17 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
 
   const go = useGoToPage(pages, documentKey)
   const openMenu = usePageMenu(pages, documentKey)
-  const walk = useListWalk({ count: pages.length, columns, start: currentPage, reveal, press: go })
+  const walk = useListWalk({
+    count: pages.length,
+    columns,
+    start: currentPage,
+    reveal,
+    press: go,
+    click(index, { target, clientX, clientY }) {
+      if (target.closest('[data-page-menu]')) openMenu?.(index, clientX, clientY)
+      else go(index)
+    },
+  })
 
   const isDrawn = width > 0 && pages.length > 0
   const topPage = useRef<number>(undefined)
@@ -141,21 +146,13 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
   }, [columns, columnWidth, isDrawn])
   useFirstReveal(isDrawn, () => reveal(currentPage()))
 
-  function onClick(event: MouseEvent) {
-    const index = indexOf(event.target)
-    if (index === undefined) return
-    walk.setActive(index)
-    const isMenu = event.target instanceof Element && event.target.closest('[data-page-menu]')
-    if (isMenu) openMenu?.(index, event.clientX, event.clientY)
-    else go(index)
-  }
   function onContextMenu(event: MouseEvent) {
     event.preventDefault()
     event.stopPropagation()
     // A finger that takes a page along also rests.
     if (heldId !== undefined) return
-    const index = indexOf(event.target) ?? walk.active
-    const tile = document.getElementById(walk.entryId(index))?.getBoundingClientRect()
+    const index = walk.entryAt(event) ?? walk.active
+    const tile = walk.boxOf(index)
     // The menu key asks about the page that has the focus.
     const isByKey = event.button !== 2 && event.target === list.current?.element
     openMenu?.(index, isByKey && tile ? tile.left : event.clientX, isByKey && tile ? tile.bottom : event.clientY)
@@ -189,7 +186,6 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
             ...walk.listProps,
             role: 'listbox',
             'aria-label': 'Pages',
-            onClick,
             onContextMenu,
             onScroll: noteTopPage,
           }}
@@ -213,8 +209,7 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
                           page={page}
                           index={index}
                           columnWidth={columnWidth}
-                          entryId={walk.entryId(index)}
-                          isActive={index === walk.active}
+                          {...walk.entryProps(index)}
                           isFocused={page.id === focusedPageId}
                           hasMenu={openMenu !== undefined}
                         />

@@ -3,7 +3,7 @@ import { useStoreSelector } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { HitPlace } from '@/documents/opening/text-search'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
-import { useListWalk } from '@/ui/kit/list/use-list-walk'
+import { useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
 import { cx } from '@/ui/style/class-names'
 import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
@@ -37,26 +37,21 @@ function SearchPageLabel({ documentKey, pageIndex }: PageLabelProps) {
   return label || `Page ${pageIndex + 1}`
 }
 
-interface HitProps {
-  readonly id: string
-  readonly position: number
+interface HitProps extends WalkedEntry {
   readonly text: string
   readonly regexp: RegExp | null
   readonly isFocused: boolean
-  readonly isActive: boolean
 }
 
 /** One hit with the words around it. Clicks are heard by the list. */
-const Hit = memo(function Hit({ id, position, text, regexp, isFocused, isActive }: HitProps) {
+const Hit = memo(function Hit({ text, regexp, isFocused, ...entry }: HitProps) {
   const pieces = regexp ? text.split(regexp) : [text]
   return (
     <div
-      id={id}
+      {...entry}
       role="option"
       tabIndex={-1}
       aria-selected={isFocused}
-      data-active={isActive || undefined}
-      data-hit={position}
       className={cx(
         'relative flex cursor-pointer items-center px-4 text-xs text-fore-200 outline-primary-500 hover:bg-back-200',
         'group-focus-visible/walk:data-active:outline-2 group-focus-visible/walk:data-active:-outline-offset-2',
@@ -126,12 +121,10 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
           return (
             <Hit
               key={row}
-              id={walk.entryId(row)}
-              position={row}
+              {...walk.entryProps(row)}
               text={hit.ambient_str}
               regexp={regexp}
               isFocused={row === position}
-              isActive={row === walk.active}
             />
           )
         })}
@@ -148,17 +141,7 @@ export function HitList({ documentKey, hits, regexp, position, select }: HitList
       overscan={8}
       scrollPaddingStart={ROOM}
       scrollPaddingEnd={ROOM}
-      scrollerProps={{
-        ...walk.listProps,
-        role: 'listbox',
-        'aria-label': 'Matches',
-        onClick({ target }) {
-          const row = target instanceof Element ? target.closest<HTMLElement>('[data-hit]')?.dataset.hit : undefined
-          if (row === undefined) return
-          walk.setActive(Number(row))
-          press(Number(row))
-        },
-      }}
+      scrollerProps={{ ...walk.listProps, role: 'listbox', 'aria-label': 'Matches' }}
     >
       {(virtualizer) => {
         const drawn = virtualizer.getVirtualItems()

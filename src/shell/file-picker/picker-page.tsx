@@ -74,6 +74,7 @@ function Choice({ documents, selection, setSelection }: ChoiceProps) {
     count: documents.length,
     reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
     press: choose,
+    click: (index, { shiftKey }) => choose(index, shiftKey),
   })
   return (
     <VirtualizedList
@@ -86,21 +87,16 @@ function Choice({ documents, selection, setSelection }: ChoiceProps) {
       {({ item: document, virtualItem: { index } }) => {
         const isSelected = selection.ids.has(document.id)
         return (
-          // biome-ignore lint/a11y: the list has the keys.
+          // biome-ignore lint/a11y: the list has the focus.
           <div
-            id={walk.entryId(index)}
+            {...walk.entryProps(index)}
             role="option"
             aria-selected={isSelected}
-            data-active={index === walk.active || undefined}
             className={cx(
               'mx-4 flex h-full cursor-pointer select-none items-center gap-3 border-fore-500 border-b px-2 text-sm',
               isSelected ? 'bg-ink-55' : 'hover:bg-back-200',
               ACTIVE_ENTRY,
             )}
-            onClick={({ shiftKey }) => {
-              walk.setActive(index)
-              choose(index, shiftKey)
-            }}
           >
             <span
               className={cx(

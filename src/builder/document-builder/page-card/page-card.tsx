@@ -5,6 +5,7 @@ import { getPageById } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
+import type { WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { cx } from '@/ui/style/class-names'
 import { getPageThumbnailSize, interpolateByGridSize } from '../modes'
 import { describeRange, type PageCard, sourcePageNumber } from '../page-ranges'
@@ -84,12 +85,10 @@ function SelectIndicator({ state, size }: { readonly state: SelectionState; read
   )
 }
 
-interface PageCardViewProps {
+interface PageCardViewProps extends Partial<WalkedEntry> {
   readonly card: PageCard
   readonly documentId: string
   readonly size: CardSize
-  readonly entryId?: string | undefined
-  readonly isActive?: boolean
   readonly selection: SelectionState
   readonly hasMark: boolean
   readonly hasColor: boolean
@@ -114,9 +113,8 @@ export const PageCardView = memo(function PageCardView(props: PageCardViewProps)
       {/* biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus for all of them. */}
       <div
         role="option"
-        id={props.entryId}
-        data-card={card.id}
-        data-active={props.isActive || undefined}
+        id={props.id}
+        data-active={props['data-active']}
         aria-selected={selection !== 'none'}
         aria-label={`${title}, ${isExpanded ? 'page' : 'pages'} ${numbers}`}
         className={cx(

@@ -30,9 +30,6 @@ const MENU = [
   [rotateAnticlockwise, rotateClockwise],
 ]
 
-const cardAt = ({ target }: MouseEvent): string | undefined =>
-  target instanceof Element ? target.closest<HTMLElement>('[data-card]')?.dataset.card : undefined
-
 interface DocumentPagesProps {
   readonly columnWidth: number
   readonly hasColor: boolean
@@ -91,26 +88,18 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
     columns,
     reveal: (index) => grid.current?.reveal(index),
     press: (index) => selection.press(cards[index]?.pageIds ?? [], false),
+    click: (index, { shiftKey }) => selection.press(cards[index]?.pageIds ?? [], shiftKey),
     onKey: handleKey,
   })
 
-  const findCard = (event: MouseEvent) => {
-    const id = cardAt(event)
-    const index = cards.findIndex((card) => card.id === id)
-    if (index >= 0) walk.setActive(index)
-    return cards[index]
-  }
-  function onClick(event: MouseEvent) {
-    const card = findCard(event)
-    if (card) selection.press(card.pageIds, event.shiftKey)
-  }
   function onContextMenu(event: MouseEvent<HTMLDivElement>) {
     event.preventDefault()
     // A finger that rests takes the card along.
     if ((event.nativeEvent as PointerEvent).pointerType === 'touch') return
-    const card = findCard(event) ?? cards[walk.active]
+    const index = walk.entryAt(event) ?? walk.active
+    const card = cards[index]
     if (!card) return
-    const box = document.getElementById(walk.entryId(cards.indexOf(card)))?.getBoundingClientRect()
+    const box = walk.boxOf(index)
     const isByKey = event.button !== 2 && box !== undefined
     setMenu({ card, left: isByKey ? box.left : event.clientX, top: isByKey ? box.top : event.clientY })
   }
@@ -135,7 +124,6 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
             'aria-label': 'Pages',
             'aria-multiselectable': true,
             'aria-description': 'Alt and an arrow key move a page.',
-            onClick,
             onContextMenu,
             onScroll: ({ currentTarget }) => onScrolled(currentTarget.scrollTop > SCROLLED),
           }}
@@ -148,8 +136,7 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
                   card={card}
                   documentId={documentId}
                   size={size}
-                  entryId={index < 0 ? undefined : walk.entryId(index)}
-                  isActive={index === walk.active}
+                  {...(index >= 0 && walk.entryProps(index))}
                   selection={state}
                   hasMark={hasMark || state !== 'none'}
                   hasColor={hasColor}

@@ -55,7 +55,7 @@ export function LayerList(props: LayerListProps) {
   }
   const openMenuAt = (index: number) => {
     const row = rows[index]
-    const box = document.getElementById(walk.entryId(index))?.getBoundingClientRect()
+    const box = walk.boxOf(index)
     if (row && box) props.onOpenMenu(row.layer, { left: box.left + ROW_HEIGHT, top: box.bottom })
   }
   const walk = useListWalk({
@@ -65,6 +65,8 @@ export function LayerList(props: LayerListProps) {
     press(index) {
       if (rows[index] && !cannotWrite) props.onActivate(rows[index].layer.id)
     },
+    // The buttons of a row hear theirs.
+    click: null,
     onKey({ key, shiftKey }, index) {
       const row = rows[index]
       if (!row) return false
@@ -79,27 +81,24 @@ export function LayerList(props: LayerListProps) {
     },
   })
 
-  const choose = (layerId: string) => {
-    walk.setActive(indexOf(layerId))
-    // The row may scroll away, and its buttons with it.
-    list.current?.element?.focus({ preventScroll: true })
-  }
+  /** The row may scroll away, and its buttons with it. */
+  const focusList = () => list.current?.element?.focus({ preventScroll: true })
   // They stay the same, so that only rows that have changed are drawn again.
   const handlers: LayerRowHandlers = {
     onToggleExpanded: useStableCallback(({ id }) => {
-      choose(id)
+      focusList()
       setCollapsed.toggle(id)
     }),
     onToggleVisible: useStableCallback(({ id }) => {
-      choose(id)
+      focusList()
       props.onToggleVisible(id)
     }),
     onActivate: useStableCallback(({ id }) => {
-      choose(id)
+      focusList()
       props.onActivate(id)
     }),
     onOpenMenu: useStableCallback((layer, at) => {
-      choose(layer.id)
+      focusList()
       props.onOpenMenu(layer, at)
     }),
     onEnter: props.onEnter,
@@ -128,9 +127,8 @@ export function LayerList(props: LayerListProps) {
       lazyStart={HOLD_MS}
       className="min-h-0 shrink cursor-default select-none data-dragging:cursor-grabbing"
       style={{ height }}
-      onPointerDown={({ target, button }) => {
-        const id = button === 0 && target instanceof Element && target.closest('[role=treeitem]')?.id
-        const row = id ? rows.find((_, index) => walk.entryId(index) === id) : undefined
+      onPointerDown={(event) => {
+        const row = event.button === 0 ? rows[walk.entryAt(event) ?? -1] : undefined
         press(row && canMove(row.layer) ? row.layer.id : undefined)
       }}
       onPointerLeave={onLeave}
@@ -152,14 +150,13 @@ export function LayerList(props: LayerListProps) {
             {index === firstOwn && <div aria-hidden className="mt-1 mb-1 h-px bg-shade-100" />}
             <div className="px-2">
               <LayerRowView
-                id={walk.entryId(index)}
+                {...walk.entryProps(index)}
                 row={row}
                 isActive={!cannotWrite && row.layer.id === activeLayerId}
                 isHidden={hiddenLayerIds.has(row.layer.id)}
                 isHighlighted={highlighted.has(row.layer.id)}
                 isFocusMode={isFocusMode}
                 cannotWrite={cannotWrite}
-                isCurrent={index === walk.active}
                 drop={drag.drop?.layerId === row.layer.id ? drag.drop.position : undefined}
                 {...handlers}
               />

@@ -3,7 +3,7 @@ import type { MenuPlace } from '@/canvas/interaction/context-menu/point-menu'
 import { type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { ACTIVE_ENTRY } from '@/ui/kit/list/use-list-walk'
+import { ACTIVE_ENTRY, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { cx } from '@/ui/style/class-names'
 import { LayerIcon, layerColor, Stripes } from '../layer-model/layer-look'
@@ -58,8 +58,7 @@ const INFORMATION: Readonly<Record<string, ReactNode>> = {
   ),
 }
 
-interface LayerRowViewProps extends LayerRowHandlers {
-  readonly id: string
+interface LayerRowViewProps extends LayerRowHandlers, WalkedEntry {
   readonly row: LayerRow
   readonly isActive: boolean
   readonly isHidden: boolean
@@ -67,8 +66,6 @@ interface LayerRowViewProps extends LayerRowHandlers {
   readonly isFocusMode: boolean
   /** Nothing is drawn on the document: no layer can be chosen for it. */
   readonly cannotWrite: boolean
-  /** The keys work on this row. */
-  readonly isCurrent: boolean
   readonly drop: DropPlace['position'] | undefined
 }
 
@@ -83,25 +80,24 @@ const DROP_MARKS = {
 const NO_STOP = { tabIndex: -1 } as const
 
 export const LayerRowView = memo(function LayerRowView({
-  id,
   row: { layer, depth, hasChildren, isExpanded, branches },
   isActive,
   isHidden,
   isHighlighted,
   isFocusMode,
   cannotWrite,
-  isCurrent,
   drop,
   onToggleExpanded,
   onToggleVisible,
   onActivate,
   onOpenMenu,
   onEnter,
+  ...entry
 }: LayerRowViewProps) {
   const isPale = isHidden || (isFocusMode && !isActive)
   return (
     <div
-      id={id}
+      {...entry}
       role="treeitem"
       aria-label={layer.label}
       aria-level={depth + 1}
@@ -109,7 +105,6 @@ export const LayerRowView = memo(function LayerRowView({
       aria-selected={isActive}
       aria-checked={!isHidden}
       tabIndex={-1}
-      data-active={isCurrent || undefined}
       className={cx(
         'group/row relative flex items-center rounded-md border border-transparent pr-1 text-sm',
         isActive ? 'font-medium text-white' : 'hover:bg-back-200',

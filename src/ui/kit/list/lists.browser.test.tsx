@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { find, mount } from '../mount'
 import { screenColors } from '../screen-colors'
 import { fitItems, ResponsiveList } from './responsive-list'
+import { useListWalk } from './use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
 
 const WIDTHS = [50, 50, 50, 50]
@@ -80,4 +81,35 @@ test('a list that the keyboard scrolls shows that it has the focus', async () =>
   await userEvent.keyboard('{Tab}')
   expect(document.activeElement).toBe(list.element)
   expect(await edge()).not.toBe(atRest)
+})
+
+const NAMES = ['zero', 'one', 'two', 'three', 'four']
+
+function WalkedList({ onPress }: { readonly onPress: (what: string) => void }) {
+  const walk = useListWalk({
+    count: NAMES.length,
+    reveal: () => undefined,
+    press: (index) => onPress(`${index}`),
+    click: (index, { target }) => onPress(target.closest('b') ? `bold ${index}` : `${index}`),
+  })
+  return (
+    <div {...walk.listProps}>
+      {NAMES.map((name, index) => (
+        <div key={name} {...walk.entryProps(index)}>
+          {name} <b>in bold</b>
+        </div>
+      ))}
+      <p>No entry</p>
+    </div>
+  )
+}
+
+test('clicks on any part of an entry press it, and the keys go on from there', async () => {
+  const pressed: string[] = []
+  mount(<WalkedList onPress={(what) => pressed.push(what)} />)
+  await userEvent.click(find('b'))
+  await userEvent.click(find('p'))
+  await userEvent.click(find('[id]:nth-child(3)'), { position: { x: 2, y: 4 } })
+  await userEvent.keyboard('{ArrowDown}{Enter}{End}{Enter}{Home} ')
+  expect(pressed).toEqual(['bold 0', '2', '3', '4', '0'])
 })

@@ -1,6 +1,14 @@
-import { type KeyboardEvent, useId, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type SyntheticEvent, useId, useState } from 'react'
 import { markEvent } from '@/core/messaging/event-marks'
 import { clamp } from '@/core/values/numbers'
+
+type EntryClick = MouseEvent<HTMLElement> & { readonly target: Element }
+
+/** What the element of an entry needs */
+export interface WalkedEntry {
+  readonly id: string
+  readonly 'data-active': true | undefined
+}
 
 interface ListWalk {
   readonly count: number
@@ -10,7 +18,10 @@ interface ListWalk {
   readonly start?: () => number
   /** Brings an entry into view, which may not be drawn yet. */
   readonly reveal: (index: number) => void
+  /** Enter or the space bar, and a click where `click` is left out */
   readonly press: (index: number) => void
+  /** For lists where it matters what of an entry is clicked, or with which key. Null: entries hear it themselves. */
+  readonly click?: ((index: number, event: EntryClick) => void) | null
   /** What the keys of one kind of list do; true when that was all. */
   readonly onKey?: (event: KeyboardEvent<HTMLElement>, index: number) => boolean
 }
@@ -28,9 +39,9 @@ function findNext(key: string, active: number, columns: number, count: number): 
 
 /**
  * A long list as one stop for Tab: the list itself has the focus, and the arrows walk through entries of which most aren't
- * drawn. The class "group/walk" belongs to it; entries show the focus by `ACTIVE_ENTRY`.
+ * drawn. The class "group/walk" belongs to it; entries show the focus by `ACTIVE_ENTRY`. It hears clicks on them, too.
  */
-export function useListWalk({ count, columns = 1, start, reveal, press, onKey }: ListWalk) {
+export function useListWalk({ count, columns = 1, start, reveal, press, click = press, onKey }: ListWalk) {
   const id = useId()
   const [at, setAt] = useState(0)
   const active = clamp(at, 0, Math.max(0, count - 1))
@@ -54,19 +65,40 @@ export function useListWalk({ count, columns = 1, start, reveal, press, onKey }:
     return true
   }
 
+  const entryAt = ({ target }: Pick<SyntheticEvent, 'target'>): number | undefined => {
+    const entry = target instanceof Element ? target.closest(`[id^="${id}-"]`) : null
+    return entry ? Number(entry.id.slice(id.length + 1)) : undefined
+  }
+  /** The keys go on from what was pressed. */
+  const follow = (event: Pick<SyntheticEvent, 'target'>) => {
+    const index = entryAt(event)
+    if (index !== undefined) setAt(index)
+    return index
+  }
+
   return {
     active,
     /** Moves the focus within the list. */
     go,
-    /** After a click, the keys go on from there. */
-    setActive: setAt,
-    entryId: (index: number) => `${id}-${index}`,
+    entryProps: (index: number): WalkedEntry => ({
+      id: `${id}-${index}`,
+      'data-active': index === active || undefined,
+    }),
+    /** The entry that an event is about */
+    entryAt,
+    /** Where an entry is on the screen, if it is drawn */
+    boxOf: (index: number) => document.getElementById(`${id}-${index}`)?.getBoundingClientRect(),
     listProps: {
       tabIndex: 0,
       className: 'group/walk focus-visible:outline-none',
       'aria-activedescendant': count > 0 ? `${id}-${active}` : undefined,
       onFocus: ({ currentTarget, target }: { currentTarget: Element; target: Element }) => {
         if (start && target === currentTarget && currentTarget.matches(':focus-visible')) go(start())
+      },
+      onPointerDown: follow,
+      onClick: (event: MouseEvent<HTMLElement>) => {
+        const index = follow(event)
+        if (index !== undefined) click?.(index, event as EntryClick)
       },
       onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
         if (!handle(event)) return
