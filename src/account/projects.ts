@@ -81,7 +81,7 @@ export const isSameOrganizationProject =
   (projectId: string) =>
   (state: RootState): boolean => {
     const organizationId = getProject(projectId)(state)?.organizationId
-    return organizationId !== undefined && organizationId === getCurrentUser(state).organizationId
+    return Boolean(organizationId) && organizationId === getCurrentUser(state).organizationId
   }
 
 const setProjects = projects.defineSliceAction('setProjects', ({ records }, list: readonly ProjectRecord[]) => ({

@@ -91,6 +91,9 @@ export const withBookDocumentId = (key: Omit<BookDocumentKey, 'documentId'>): Bo
   documentId: bookDocumentId(key),
 })
 
+/** Known before the revision was ever opened: markups may go there already. */
+export const bookPageId = ({ documentId }: BookDocumentKey, index: number): string => `${documentId}/${index}`
+
 export const volatileDocumentKey = (documentId: string): VolatileDocumentKey => ({
   type: 'volatile',
   documentId,

@@ -146,6 +146,7 @@ export function useMarkupRows(documentKey: DocumentKey): ListedMarkups {
         getAllPages(state),
         getLayersOfDocument(documentKey.documentId)(state),
         getDocumentById(documentKey.documentId)(state),
+        getDocumentUsers(documentKey.documentId)(state),
         getCurrentUser(state),
       ]
       if (inputs.every((input, index) => input === before[index])) return

@@ -27,7 +27,29 @@ vi.mock(import('@/services/endpoints'), async (load) => {
   return { apiRoot, ...others, projectUsersPath }
 })
 
-const revision = (rev: number) => withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId: 'b', rev })
+/** Opens a revision, and gives its page. */
+async function open(rev: number) {
+  const documentKey = withBookDocumentId({ projectId: 'p', kind: 'drawing', bookId: 'b', rev })
+  const { documentId } = documentKey
+  setDocument({ id: documentId, title: 'Plan' })
+  addActiveTab({ id: documentId, documentId })
+  mount(
+    <CanvasContextMenuRoot>
+      <SelectionDataProvider documentKey={documentKey} canMarkup>
+        <div style={{ width: 900, height: 700 }}>
+          <DocumentViewer documentKey={documentKey}>
+            <SelectionMenu />
+          </DocumentViewer>
+        </div>
+      </SelectionDataProvider>
+    </CanvasContextMenuRoot>,
+  )
+  return vi.waitFor(() => {
+    const found = getPageAtIndex(documentId, 0)(getState())
+    expect(found?.dimensions).toBeDefined()
+    return makePageKey({ pageId: found?.id ?? '', documentKey })
+  })
+}
 
 test('a project’s drawing names its people, and its markups go along to the latest revision', async () => {
   answerRequests((request) =>
@@ -36,36 +58,17 @@ test('a project’s drawing names its people, and its markups go along to the la
       : null,
   )
   await page.viewport(900, 700)
-  const [old, latest] = [revision(1), revision(3)]
-  for (const { documentId } of [old, latest]) await keepFile(documentId, [{}])
-  setDocument({ id: old.documentId, title: 'Plan' })
-  addActiveTab({ id: old.documentId, documentId: old.documentId })
+  for (const rev of [1, 3]) await keepFile(`p/drawing/b/${rev}`, [{}])
   setWholeState({ ...getState(), books: { b: { bookId: 'b', role: 'owner', currentRevisionNumber: 3 } } })
-  mount(
-    <CanvasContextMenuRoot>
-      <SelectionDataProvider documentKey={old} canMarkup>
-        <div style={{ width: 900, height: 700 }}>
-          <DocumentViewer documentKey={old}>
-            <SelectionMenu />
-          </DocumentViewer>
-        </div>
-      </SelectionDataProvider>
-    </CanvasContextMenuRoot>,
-  )
-  const shown = await vi.waitFor(() => {
-    const found = getPageAtIndex(old.documentId, 0)(getState())
-    expect(found?.dimensions).toBeDefined()
-    return makePageKey({ pageId: found?.id ?? '', documentKey: old })
-  })
+  const old = await open(1)
   const geometry = rectToPath(makeRect(50, 50, 100, 100))
   const square = normalizeAnnotation({ type: 'rectangle', id: 'square', userId: 'eve', geometry })
-  setWholeState(setPageSelection(setPageAnnotations(getState(), shown, { square }), shown, ['square']))
+  setWholeState(setPageSelection(setPageAnnotations(getState(), old, { square }), old, ['square']))
 
   await expect.element(page.getByRole('button', { name: 'Details' })).toHaveTextContent('Eve Lee')
   await page.getByRole('button', { name: 'Reuse on latest revision' }).click()
-  const copies = () =>
-    Object.values(
-      getPageAnnotationMap(getState(), makePageKey({ pageId: `${latest.documentId}/0`, documentKey: latest })) ?? {},
-    )
-  await vi.waitFor(() => expect(copies()).toMatchObject([{ type: 'rectangle', geometry }]))
+  await vi.waitFor(() => expect(Object.keys(getState().messages.collection)).toHaveLength(1))
+  const latest = await open(3)
+  const [copy] = Object.values(getPageAnnotationMap(getState(), latest) ?? {})
+  expect(copy).toMatchObject({ type: 'rectangle', geometry })
 })

@@ -3,7 +3,8 @@ import { bringAnnotationsForwardAction } from '@/canvas/interaction/clipboard/br
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
 import { dispatch, getState } from '@/core/store/access'
-import { isBookDocumentKey, makePageKey, withBookDocumentId } from '@/core/values/document-keys'
+import { bookPageId, isBookDocumentKey, makePageKey, withBookDocumentId } from '@/core/values/document-keys'
+import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { getBook } from '@/documents/worker/open-documents'
 import type { Command } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
@@ -28,7 +29,8 @@ const REUSE: Command<Reuse> = {
     const { projectId, kind, bookId } = documentKey
     const latest = withBookDocumentId({ projectId, kind, bookId, rev })
     const { index } = page
-    const latestRevisionPageKey = makePageKey({ pageId: `${latest.documentId}/${index}`, index, documentKey: latest })
+    const pageId = getPageAtIndex(latest.documentId, index)(getState())?.id ?? bookPageId(latest, index)
+    const latestRevisionPageKey = makePageKey({ pageId, index, documentKey: latest })
     onDone()
     return dispatch(bringAnnotationsForwardAction({ pageKey, latestRevisionPageKey, viewport, annotations }))
   },

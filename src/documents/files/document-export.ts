@@ -176,7 +176,7 @@ const withoutHidden = (records: readonly AnnotationRecord[]): AnnotationRecord[]
     return record.type === 'documentReference' ? { ...record, type: 'documentDereference' } : []
   })
 
-const LINKED_PAGE = /^#page(Id)?-[\w-]+?(?=-area-|$)/
+const LINKED_PAGE = /^#page(Id)?-[\w/-]+?(?=-area-|$)/
 
 /** A link to a page leads to where that stands in the export, or nowhere when it is missing there. */
 const withLinksInto =

@@ -6,7 +6,7 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, soundRecords } from '@/core/store/stored-values'
 import { deepEqual } from '@/core/values/deep-equal'
-import type { DocumentKey } from '@/core/values/document-keys'
+import { bookPageId, type DocumentKey, isBookDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
@@ -355,7 +355,8 @@ const takeDataFromDocument = defineAction(
  * action must give them the same ones.
  */
 export function setDataFromDocument(key: DocumentKey, data: { readonly pages: readonly FilePage[] }): void {
-  takeDataFromDocument(key, { ...data, pages: data.pages.map((page) => ({ ...page, newId: newId() })) })
+  const idAt = (index: number) => (isBookDocumentKey(key) ? bookPageId(key, index) : newId())
+  takeDataFromDocument(key, { ...data, pages: data.pages.map((page, index) => ({ ...page, newId: idAt(index) })) })
 }
 
 /** The state of the document's pages was written elsewhere: whoever keeps a part of it drops it now. */

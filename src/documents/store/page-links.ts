@@ -31,9 +31,9 @@ export type HyperlinkDestination =
 
 // ---- pages in the address ----
 
-const PAGE_PATTERN = /^#(page|pageId)-([\w-]+)$/
+const PAGE_PATTERN = /^#(page|pageId)-([\w/-]+)$/
 const NUMBER = String.raw`(-?\d+(?:\.\d+)?)`
-const AREA_PATTERN = new RegExp(`^#(page|pageId)-([\\w-]+)-area-${NUMBER}-${NUMBER}-${NUMBER}-${NUMBER}$`)
+const AREA_PATTERN = new RegExp(`^#(page|pageId)-([\\w/-]+)-area-${NUMBER}-${NUMBER}-${NUMBER}-${NUMBER}$`)
 
 function parsePlace(kind: string | undefined, value = ''): PagePlace | null {
   if (kind === 'pageId') return { pageId: value }
