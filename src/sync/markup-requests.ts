@@ -96,12 +96,17 @@ const postForDocument = httpPost<
   BulkPlace & { readonly pageIds: null }
 >(annotationsBulkPath)
 
+interface Portion {
+  readonly markups: readonly MarkupOfPage[]
+  readonly isLast: boolean
+}
+
 /** All markups of a document, as many at once as the server gives. */
-export async function* fetchDocumentMarkups(documentId: string): AsyncGenerator<readonly MarkupOfPage[]> {
+export async function* fetchDocumentMarkups(documentId: string): AsyncGenerator<Portion> {
   let place: BulkPlace = { resumeOnPageId: null, continuationToken: null }
   do {
     const { annotations, ...next } = await postForDocument({ documentId }, { ...place, pageIds: null })
-    yield annotations
+    yield { markups: annotations, isLast: !next.resumeOnPageId && !next.continuationToken }
     place = next
   } while (place.resumeOnPageId || place.continuationToken)
 }

@@ -1,5 +1,5 @@
 import { type AnnotationRecord, isOnlyInFile } from '@/annotations/records'
-import { delayResolve, keyedSingleFlight } from '@/core/async/calls'
+import { createDeferred, delayResolve, keyedSingleFlight } from '@/core/async/calls'
 import { dispatch, getState } from '@/core/store/access'
 import { intentRegistry } from '@/core/store/intents'
 import { type DocumentKey, type PageKey, pageKeyOf } from '@/core/values/document-keys'
@@ -95,10 +95,15 @@ async function takeIn(
   return Object.keys({ ...before, ...now }).every((id) => !hasChanged(id, before, now))
 }
 
+/** Documents of which all markups are on their way at once. Where they are too many for that, a page in view comes first. */
+const arriving = new Map<string, Promise<void>>()
+
 async function fetchDifferences(pageKey: PageKey, document: OpenDocument): Promise<void> {
   const seen = lookAt(pageKey)
   const { hash, annotations } = await fetchPageIndex(pageKey)
-  const wanted = annotations.filter(({ id, revision }) => seen.isBehind(id, revision)).map(({ id }) => id)
+  await arriving.get(pageKey.documentId)
+  const { isBehind } = lookAt(pageKey)
+  const wanted = annotations.filter(({ id, revision }) => isBehind(id, revision)).map(({ id }) => id)
   const fetched = await fetchByIds(pageKey, wanted)
   const isQuiet = await takeIn(seen, new Set(annotations.map(({ id }) => id)), fetched, document)
   canvasPageAnnotationsHashSet(pageKey, isQuiet ? hash : INVALID_HASH)
@@ -125,8 +130,7 @@ export const canvasPageAnnotationsHashFetch = pair('canvasPageAnnotationsHashFet
   syncPageAnnotations(pageKey, document as OpenDocument | undefined),
 )
 
-/** Brings the markups of all pages to what the server has, and what the user has done since. */
-export async function syncDocumentAnnotations(documentId: string): Promise<void> {
+async function takeInAll(documentId: string, onMore: () => void): Promise<void> {
   await whenUnsentIsKnown()
   const pages = new Map(
     getDocumentPages(documentId)(getState()).map((page) => {
@@ -134,7 +138,8 @@ export async function syncDocumentAnnotations(documentId: string): Promise<void>
       return [page.id, { seen, onServer: new Set<string>(), wanted: [] as StoredMarkup[] }]
     }),
   )
-  for await (const markups of fetchDocumentMarkups(documentId)) {
+  for await (const { markups, isLast } of fetchDocumentMarkups(documentId)) {
+    if (!isLast) onMore()
     for (const markup of markups) {
       const { annotationId = '', currentRevision } = markup
       const page = pages.get(markup.pageId)
@@ -146,5 +151,17 @@ export async function syncDocumentAnnotations(documentId: string): Promise<void>
     await takeIn(seen, onServer, toChanges(seen.pageKey, wanted), fileOf({ documentId }))
     // Each may take a moment, and the user goes on between them.
     if (wanted.length > 0) await delayResolve(undefined, 0)
+  }
+}
+
+/** Brings the markups of all pages to what the server has, and what the user has done since. */
+export async function syncDocumentAnnotations(documentId: string): Promise<void> {
+  const arrival = createDeferred()
+  arriving.set(documentId, arrival.promise)
+  try {
+    await takeInAll(documentId, arrival.resolve)
+  } finally {
+    arrival.resolve()
+    if (arriving.get(documentId) === arrival.promise) arriving.delete(documentId)
   }
 }
