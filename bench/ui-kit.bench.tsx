@@ -3,7 +3,7 @@ import { describe } from 'vitest'
 import { Button } from '@/ui/kit/button/button'
 import { Dialog, DialogContent } from '@/ui/kit/dialog/dialog'
 import { Input } from '@/ui/kit/input/input'
-import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedList } from '@/ui/kit/list/virtualized-list'
 import { figure } from './figure'
 import { nextFrame, withScreen } from './screen'
 

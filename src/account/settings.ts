@@ -83,8 +83,8 @@ export const unsentSettings = defineStore(store, {
   },
   reach: 'window',
 })
-unsentSettings.handleExternalActionByKey(
-  appResetAction.actionType,
+unsentSettings.handleExternalAction(
+  appResetAction,
   unsentSettings.mapState(() => ({})),
 )
 

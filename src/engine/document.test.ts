@@ -73,8 +73,8 @@ describe('a document', () => {
     const inherited = '/MediaBox[0 0 200 300]/Rotate 90/CropBox[0 0 100 300]'
     const document = await EngineDocument.open(samplePdf([redAt(0, 0), redAt(20, 0), redAt(40, 0)], { inherited }))
     document.exchangePages(0, 2)
-    document.placePage(2, 0)
-    document.placePage(0, 2)
+    document.movePage(2, 0)
+    document.movePage(0, 2)
     document.removePage(1)
     document.insertPages(1, [document.page(0)])
     const blank = document.addPage(3, { width: 50, height: 60 })

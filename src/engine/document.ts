@@ -176,7 +176,7 @@ export class EngineDocument {
   }
 
   /** The page stands at the other index afterwards. */
-  placePage(from: number, to: number) {
+  movePage(from: number, to: number) {
     this.page(from)
     this.page(to)
     this.pageTree.move(from, to)

@@ -428,10 +428,9 @@ export interface PdfSdkService {
   getPageCount(ref: Ref): number
   getPageRotation(ref: Ref, pageIndex: number): number
   rotatePage(ref: Ref, pageIndex: number, quarterTurns: number): void
-  /** Exchanges the two pages. */
-  movePage(ref: Ref, from: number, to: number): boolean
+  exchangePages(ref: Ref, from: number, to: number): boolean
   /** Takes a page out of its place; the ones in between make room. */
-  placePage(ref: Ref, from: number, to: number): boolean
+  movePage(ref: Ref, from: number, to: number): boolean
   deletePage(ref: Ref, pageIndex: number): void
   duplicatePage(ref: Ref, pageIndex: number): boolean
   addNewPage(ref: Ref, afterIndex: number, options: BlankPageOptions): void

@@ -15,11 +15,11 @@ const widths = (document: EngineDocument) => document.pages.map((page) => page.m
 describe('page operations', () => {
   it('exchange, turn, copy, add and remove pages', async () => {
     const document = await withWidths(1, 2, 3, 4, 5)
-    pages.movePage(document, 4, 1)
+    pages.exchangePages(document, 4, 1)
     expect(widths(document)).toEqual([1, 5, 3, 4, 2])
-    pages.placePage(document, 0, 3)
+    pages.movePage(document, 0, 3)
     expect(widths(document)).toEqual([5, 3, 4, 1, 2])
-    pages.placePage(document, 3, 0)
+    pages.movePage(document, 3, 0)
     pages.duplicatePage(document, 1)
     pages.deletePage(document, 0)
     expect(widths(document)).toEqual([5, 5, 3, 4, 2])

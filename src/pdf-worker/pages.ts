@@ -32,15 +32,14 @@ export function rotatePage(document: EngineDocument, pageIndex: number, quarterT
   document.page(pageIndex).rotation += quarterTurns * 90
 }
 
-/** Exchanges the two pages, as the page list of the application does. */
-export function movePage(document: EngineDocument, from: number, to: number): boolean {
+export function exchangePages(document: EngineDocument, from: number, to: number): boolean {
   document.exchangePages(from, to)
   return true
 }
 
 /** Takes a page out of its place and puts it at the other one. */
-export function placePage(document: EngineDocument, from: number, to: number): boolean {
-  document.placePage(from, to)
+export function movePage(document: EngineDocument, from: number, to: number): boolean {
+  document.movePage(from, to)
   return true
 }
 

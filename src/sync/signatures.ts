@@ -6,7 +6,7 @@ import { HttpError, hasStatus, isPassingFailure } from '@/core/errors'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { getCurrentUser, isGuestUserId } from '@/core/user/current-user'
 import { isFlag, isNumber, isText } from '@/core/values/checks'
@@ -84,8 +84,8 @@ const setFromFetch = slice.defineSliceAction('setFromFetch', (state, signatures:
   const all = [...signatures, ...unsent]
   return { fetch: { status: 'success', at }, collection: Object.fromEntries(all.map((one) => [one.id, one])) }
 })
-slice.handleExternalActionByKey(
-  'clearUserData',
+slice.handleExternalAction(
+  clearUserData,
   slice.mapState(() => EMPTY),
 )
 

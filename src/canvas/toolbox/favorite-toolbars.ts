@@ -74,8 +74,8 @@ export const favoriteToolbarsStore = defineStore(store, {
 
 const { defineSliceAction, defineSetterAction, getState, mapState } = favoriteToolbarsStore
 
-favoriteToolbarsStore.handleExternalActionByKey(
-  appResetAction.actionType,
+favoriteToolbarsStore.handleExternalAction(
+  appResetAction,
   mapState(() => INITIAL_STATE),
 )
 

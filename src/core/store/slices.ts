@@ -1,5 +1,11 @@
 import { type AppStore, useStoreSelector } from './access'
-import { type ActionDispatcher, type ActionOptions, defineRootAction, type RootReducer } from './reducers'
+import {
+  type ActionCreator,
+  type ActionDispatcher,
+  type ActionOptions,
+  defineRootAction,
+  type RootReducer,
+} from './reducers'
 import type { RootState } from './root-state'
 import { loadLate } from './saved-forms'
 import { getRules, type PersistTransforms, resolvePersist, type StateRules, setRules } from './state-rules'
@@ -38,7 +44,10 @@ export interface StoreSlice<K extends SliceKey, S> {
   ) => ActionDispatcher<[value: NonNullable<S>[F]]>
   mapState: <A extends unknown[]>(reducer: SliceReducer<S, A>) => RootReducer<A>
   handleExternalActionByKey: <A extends unknown[]>(type: string, reducer: RootReducer<A>) => ActionDispatcher<A>
-  handleExternalAction: <A extends unknown[]>(action: ActionDispatcher<A>, reducer: RootReducer<A>) => void
+  handleExternalAction: <A extends unknown[]>(
+    action: ActionDispatcher<A> | ActionCreator<A>,
+    reducer: RootReducer<A>,
+  ) => void
   readonly persist: PersistTransforms<S> | undefined
 }
 

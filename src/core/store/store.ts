@@ -100,4 +100,7 @@ export const appResetAction = defineRootAction(store, 'app/reset', (state) => st
   noBroadcast: true,
 }).toBeDispatched
 
+/** An account leaves this device; slices that have something of it answer. */
+export const clearUserData = defineRootAction(store, 'clearUserData', (state) => state)
+
 if (typeof window === 'object') Object.assign(window, { store, _stateSet: setWholeState, $$$: intents })

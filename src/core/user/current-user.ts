@@ -79,8 +79,8 @@ export const setStatistics = userStatistics.defineSliceAction(
   (_, statistics: UserFields | null) => statistics,
 )
 export const setSettings = userSettings.defineSliceAction('setSettings', (_, settings: UserFields | null) => settings)
-userSettings.handleExternalActionByKey(
-  appResetAction.actionType,
+userSettings.handleExternalAction(
+  appResetAction,
   userSettings.mapState(() => null),
 )
 export const setLocalSettings = userLocalSettings.defineSliceAction(

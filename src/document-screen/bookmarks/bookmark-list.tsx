@@ -5,7 +5,7 @@ import { getPageById } from '@/documents/store/pages-slice'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { ACTIVE_ENTRY, useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
-import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { cx } from '@/ui/style/class-names'
 import type { BookmarkRow } from './bookmark-tree'
 

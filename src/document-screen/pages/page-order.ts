@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from 'react'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, isMultiBookDocumentKey, pageKeyOf } from '@/core/values/document-keys'
 import { DocumentHandleContext } from '@/documents/opening/document-handle'
-import { placePageAction } from '@/documents/operations/page-operations'
+import { movePageAction } from '@/documents/operations/page-operations'
 import type { PageRecord } from '@/documents/store/page-records'
 import { getDocumentPageIds, getPageById } from '@/documents/store/pages-slice'
 import { can } from '@/documents/store/role-permissions'
@@ -24,7 +24,7 @@ export function usePageOrder(documentKey: DocumentKey, pages: readonly PageRecor
     if (!page || !file || index === page.index) return
     setDropped(order)
     try {
-      await dispatch(placePageAction(pageKeyOf(documentKey, page), index, file))
+      await dispatch(movePageAction(pageKeyOf(documentKey, page), index, file))
     } catch (failure) {
       messageCritical('moving a page', failure)
     }

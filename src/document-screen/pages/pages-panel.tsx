@@ -25,7 +25,7 @@ import { getFocusedDocumentPageKey, setFocusedDocumentPageKey } from '@/document
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
-import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { CurrentPageMark } from './current-page-mark'
 import {
   PAGES_OVERVIEW_SIZES,

@@ -4,7 +4,7 @@ import type { DocumentKey } from '@/core/values/document-keys'
 import type { HitPlace } from '@/documents/opening/text-search'
 import { getPageAtIndex } from '@/documents/store/pages-slice'
 import { useListWalk, type WalkedEntry } from '@/ui/kit/list/use-list-walk'
-import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { cx } from '@/ui/style/class-names'
 import { type GroupedHits, type PageOfHits, placeAt } from './grouped-hits'
 

@@ -8,11 +8,11 @@ import type { RootState } from '@/core/store/root-state'
 import { setAtPath, updateAtPath } from '@/core/store/state-paths'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
-import { documentLayersSlice, removeDocumentLayer, setDocumentLayer } from '../store/layers'
+import { removeDocumentLayer, setDocumentLayer } from '../store/layers'
 import type { PageRecord } from '../store/page-records'
-import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from '../store/pages-slice'
+import { deletePage, deletePages, getDocumentPageIds, getPageById } from '../store/pages-slice'
 import { documentPath, getPageAnnotationMap, removeAtPath } from './collection'
-import './saved-history'
+import { historySlice } from './saved-history'
 
 export interface AnnotationPlace {
   readonly pageKey: PageKey
@@ -295,15 +295,11 @@ const dropPageSteps = (documentId: string, { id }: Pick<PageRecord, 'id'>) =>
 const dropLayerSteps = (documentKey: Pick<DocumentKey, 'documentId'>, layerId: string) =>
   dropSteps(documentKey, ({ annotation }) => annotation.layerId === layerId)
 
-documentsPagesSlice.handleExternalAction(deletePage, (state, documentId, page) =>
-  dropPageSteps(documentId, page)(state),
-)
-documentsPagesSlice.handleExternalAction(deletePages, (state, documentId, pages) =>
+historySlice.handleExternalAction(deletePage, (state, documentId, page) => dropPageSteps(documentId, page)(state))
+historySlice.handleExternalAction(deletePages, (state, documentId, pages) =>
   pages.reduce((current, page) => dropPageSteps(documentId, page)(current), state),
 )
-documentLayersSlice.handleExternalAction(removeDocumentLayer, (state, key, layerId) =>
-  dropLayerSteps(key, layerId)(state),
-)
-documentLayersSlice.handleExternalAction(setDocumentLayer, (state, key, layer) =>
+historySlice.handleExternalAction(removeDocumentLayer, (state, key, layerId) => dropLayerSteps(key, layerId)(state))
+historySlice.handleExternalAction(setDocumentLayer, (state, key, layer) =>
   layer.isDeleted ? dropLayerSteps(key, layer.id)(state) : state,
 )

@@ -70,7 +70,7 @@ const isStep = hasFields({ documentKey: isPlainObject, changes: areChanges, acti
 const toStack = orNull((saved) => Object.values(soundRecords(saved, checked<SavedStep>(isStep))).map(fromSavedStep))
 
 // Apart from the steps themselves: only this is needed before the first screen.
-defineStore(store, {
+export const historySlice = defineStore(store, {
   key: 'canvasHistory',
   initialState: {},
   persist: {

@@ -23,10 +23,10 @@ import { insertFilesAsPagesAction, SOURCE_COLORS } from './imported-pages'
 import { duplicatePageAction, duplicatePagesAction, insertBlankPageAction } from './new-pages'
 import {
   deletePageAction,
+  exchangePagesAction,
   movePageAction,
   pageAddedAction,
   pageUpdatedAction,
-  placePageAction,
   reorderPagesAction,
   rotatePageAction,
   rotatePagesAction,
@@ -103,8 +103,8 @@ describe('a document in a file of its own', () => {
       dispatch(deletePageAction(keyAt(0), document)),
       dispatch(insertBlankPageAction(keyAt(1), 0, document)),
       dispatch(duplicatePageAction(keyAt(2), document)),
-      dispatch(movePageAction(keyAt(1), 1, document)),
-      dispatch(placePageAction(keyAt(2), 3, document)),
+      dispatch(exchangePagesAction(keyAt(1), 1, document)),
+      dispatch(movePageAction(keyAt(2), 3, document)),
     ])
     expect([await shown(), await stored()]).toEqual(['-bcc', '-bcc'])
     expect(getDocumentById(documentId)(getState())?.pageCount).toBe(4)
@@ -134,8 +134,8 @@ describe('a document in a file of its own', () => {
 
   it.each([
     ['deleted', () => deletePageAction(keyAt(0), document), 'bc'],
-    ['moved', () => movePageAction(keyAt(0), 1, document), 'bac'],
-    ['put elsewhere', () => placePageAction(keyAt(0), 2, document), 'bca'],
+    ['moved', () => exchangePagesAction(keyAt(0), 1, document), 'bac'],
+    ['put elsewhere', () => movePageAction(keyAt(0), 2, document), 'bca'],
     ['added', () => insertBlankPageAction(keyAt(0), 1, document), 'a-bc'],
   ])('has its pages in order when the application ends just after one was %s', async (_, change, letters) => {
     const markupOf = (index: number) => getPageAnnotationMap(getState(), keyAt(index)) ?? {}
@@ -307,7 +307,7 @@ describe('a document of the server', () => {
   })
 
   it('exchanges the orders of two pages', async () => {
-    await dispatch(movePageAction(keyAt(1), 1, document))
+    await dispatch(exchangePagesAction(keyAt(1), 1, document))
     expect(sent()).toMatchObject([
       { PageId: `${documentId}b`, CurrentRevision: 4, Page: { index: 2048 } },
       { PageId: `${documentId}c`, CurrentRevision: 4, Page: { index: 1024 } },
@@ -317,10 +317,10 @@ describe('a document of the server', () => {
   })
 
   it('puts a page between two others, which keep their orders', async () => {
-    await dispatch(placePageAction(keyAt(0), 1, document))
+    await dispatch(movePageAction(keyAt(0), 1, document))
     expect(sent()).toMatchObject([{ PageId: `${documentId}a`, CurrentRevision: 4, Page: { index: 1536 } }])
     expect(await shown()).toBe('bac')
-    await dispatch(placePageAction(keyAt(2), 0, document))
+    await dispatch(movePageAction(keyAt(2), 0, document))
     expect(await shown()).toBe('cba')
   })
 

@@ -19,11 +19,11 @@ import {
 import {
   addPage,
   deletePage,
+  exchangePages,
   getDocumentPageIds,
   getDocumentPages,
   getPageAtIndex,
   getPageById,
-  movePage,
   type SizedPage,
   setDocumentPages,
   setPage,
@@ -35,9 +35,9 @@ import { pdfSdkClient } from '../worker/pdf-sdk-client'
 import {
   type AnyDocument,
   sdkDeletePageAndSave,
+  sdkExchangePagesAndSave,
   sdkGetPageDimensions,
   sdkMovePageAndSave,
-  sdkPlacePageAndSave,
   storeDocumentFile,
 } from '../worker/pdf-worker-client'
 import { requirePage } from './new-pages'
@@ -129,15 +129,15 @@ export const reorderPagesAction =
     return pages !== false
   }
 
-async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument): Promise<void> {
+async function exchangeAtOffset(pageKey: PageKey, offset: number, file: AnyDocument): Promise<void> {
   const { page, document } = requirePage(pageKey)
   const target = getPageAtIndex(document.id, page.index + offset)(getState())
   if (!target) throw new UnexpectedError('target page not found').withData({ pageKey, offset })
 
   if (!isCloudOrVirtual(document)) {
     const ids = getDocumentPageIds(document.id)(getState()).with(page.index, target.id).with(target.index, page.id)
-    await changeOwnFile(document, ids, () => sdkMovePageAndSave(file, page.index, target.index))
-    movePage(document.id, page, target)
+    await changeOwnFile(document, ids, () => sdkExchangePagesAndSave(file, page.index, target.index))
+    exchangePages(document.id, page, target)
     return
   }
   if (isCloudDocument(document)) {
@@ -147,18 +147,18 @@ async function exchangePages(pageKey: PageKey, offset: number, file: AnyDocument
     ])
     if (hasChanged(page)) return
   }
-  movePage(document.id, { ...page, revision: nextRevision(page) }, { ...target, revision: nextRevision(target) })
+  exchangePages(document.id, { ...page, revision: nextRevision(page) }, { ...target, revision: nextRevision(target) })
 }
 
 /** The page and the one at the offset change places. */
-export const movePageAction =
+export const exchangePagesAction =
   (pageKey: PageKey, offset: number, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageRearrange')
-    return changePages(pageKey.documentId, () => exchangePages(pageKey, offset, document))
+    return changePages(pageKey.documentId, () => exchangeAtOffset(pageKey, offset, document))
   }
 
-async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
+async function movePage(pageKey: PageKey, index: number, file: AnyDocument): Promise<void> {
   const { page, document } = requirePage(pageKey)
   const target = getPageAtIndex(document.id, index)(getState())
   if (!target || target.id === page.id) return
@@ -173,17 +173,17 @@ async function placePage(pageKey: PageKey, index: number, file: AnyDocument): Pr
   }
   if (!isCloudOrVirtual(document)) {
     const ids = movePageIds(getDocumentPageIds(document.id)(getState()), [page.id], target.id)
-    await changeOwnFile(document, ids, () => sdkPlacePageAndSave(file, page.index, index))
+    await changeOwnFile(document, ids, () => sdkMovePageAndSave(file, page.index, index))
   }
   dispatch(reorderPagesAction(document.id, [page.id], target.id))
 }
 
 /** The page goes to the index, and those in between make room. */
-export const placePageAction =
+export const movePageAction =
   (pageKey: PageKey, index: number, document: AnyDocument): Thunk<Promise<void>> =>
   () => {
     trackEvent('QuilloryPDF.PageRearrange')
-    return changePages(pageKey.documentId, () => placePage(pageKey, index, document))
+    return changePages(pageKey.documentId, () => movePage(pageKey, index, document))
   }
 
 // ---- rotating ----

@@ -4,12 +4,11 @@ import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { checked, likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { isListOf, isNumber, isText } from '@/core/values/checks'
-import type { DocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
 import type { BookmarkFitMode } from '@/pdf-worker/contract'
 import { isCloudDocument } from './document-records'
-import { dropDocumentState, getDocumentById, offloadData, removeDocument } from './documents-slice'
+import { dropDocumentState, getDocumentById, offloadData, removeDocument, restoreData } from './documents-slice'
 
 /** A named place in a document, as its outline lists it. */
 export interface BookmarkRecord {
@@ -142,14 +141,11 @@ handleExternalAction(
   offloadData,
   mapState((state, { documentId }) => dropDocumentBookmarks(state, documentId)),
 )
-documentBookmarksSlice.handleExternalActionByKey(
-  'documents/restoreData',
-  (root: RootState, { documentId }: DocumentKey, { bookmarks }: { bookmarks?: readonly BookmarkRecord[] }) => {
-    // Those of cloud documents are fetched again.
-    if (!bookmarks || isCloudDocument(getDocumentById(documentId)(root))) return root
-    return mapState(withDocument)(root, documentId, bookmarks)
-  },
-)
+handleExternalAction(restoreData, (root, { documentId }, { bookmarks }) => {
+  // Those of cloud documents are fetched again.
+  if (!bookmarks || isCloudDocument(getDocumentById(documentId)(root))) return root
+  return mapState(withDocument)(root, documentId, bookmarks)
+})
 
 // ---- selectors ----
 

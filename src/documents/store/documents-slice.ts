@@ -3,13 +3,14 @@ import { useStoreSelector } from '@/core/store/access'
 import { defineIdCollection } from '@/core/store/collections'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { clearUserData, store } from '@/core/store/store'
 import { likeStart, soundRecords } from '@/core/store/stored-values'
 import { deepEqual } from '@/core/values/deep-equal'
 import { bookPageId, type DocumentKey, isBookDocumentKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
 import { EMPTY_ARRAY, uniqueValues } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
+import type { DocumentDataRecord } from '../opening/document-offload'
 import {
   type DocumentRecord,
   isCloudDocument,
@@ -329,14 +330,14 @@ export const revertDocument = defineSliceAction('revertDocument', (state, docume
   staleDeletedIds: state.staleDeletedIds.filter((id) => id !== document.id),
 }))
 
-documentsSlice.handleExternalActionByKey(
-  'clearUserData',
+documentsSlice.handleExternalAction(
+  clearUserData,
   mapState((state) => ({ ...state, ...NOTHING_FETCHED })),
 )
 
 // ---- what a document's pages hold ----
 
-const takeDataFromDocument = defineAction(
+export const takeDataFromDocument = defineAction(
   'setDataFromDocument',
   (
     root,
@@ -368,7 +369,7 @@ const clearOffloadMarks = ({ documentId }: DocumentKey) =>
   updateDocumentEntry(documentId, (document) => without(document, 'offloaded', 'dataOffloaded'))
 
 /** Whoever keeps a part of the state takes it out of the data. */
-export const restoreData = defineAction('restoreData', (root, key: DocumentKey, _data: object) =>
+export const restoreData = defineAction('restoreData', (root, key: DocumentKey, _data: Partial<DocumentDataRecord>) =>
   clearOffloadMarks(key)(root),
 )
 /** There was nothing to bring back. */

@@ -1,7 +1,7 @@
 import type { AnnotationRecord } from '@/annotations/records'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, type PageKey } from '@/core/values/document-keys'
@@ -154,7 +154,7 @@ export const setDocumentLayers = documentLayersSlice.defineSliceAction(
 )
 
 // The markups of local documents outlive a sign-out, and they name their layers.
-documentLayersSlice.handleExternalActionByKey('clearUserData', (root: RootState) =>
+documentLayersSlice.handleExternalAction(clearUserData, (root) =>
   documentLayersSlice.mapState(({ collection }) => ({
     collection: Object.fromEntries(
       Object.entries(collection).filter(([documentId]) => {

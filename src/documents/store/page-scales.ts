@@ -28,8 +28,14 @@ import { type DocumentKey, isMultiBookPartKey, isPdfDocumentKey, MULTI_BOOK } fr
 import { roundTo } from '@/core/values/numbers'
 import { isPlainObject, ownValue } from '@/core/values/records'
 import { isCloudDocument } from './document-records'
-import { getDocumentById } from './documents-slice'
-import type { FilePage } from './page-records'
+import {
+  dropDocumentState,
+  getDocumentById,
+  offloadData,
+  removeDocument,
+  restoreData,
+  takeDataFromDocument,
+} from './documents-slice'
 import { deletePage, deletePages, documentsPagesSlice, getDocumentPageIds, getPageById } from './pages-slice'
 
 type ById<T> = Readonly<Record<string, T>>
@@ -255,12 +261,12 @@ const withoutDocument = (state: PageScalesState, documentId: string): PageScales
   entries: Object.fromEntries(Object.entries(state.entries).filter(([, scale]) => scale?.documentId !== documentId)),
 })
 
-documentCalibrations.handleExternalActionByKey(
-  'documents/offloadData',
-  documentCalibrations.mapState((state, key: DocumentKey) => withoutDocument(state, key.documentId)),
+documentCalibrations.handleExternalAction(
+  offloadData,
+  documentCalibrations.mapState((state, key) => withoutDocument(state, key.documentId)),
 )
-for (const type of ['documents/remove', 'documents/clear']) {
-  documentCalibrations.handleExternalActionByKey(type, documentCalibrations.mapState(withoutDocument))
+for (const action of [removeDocument, dropDocumentState]) {
+  documentCalibrations.handleExternalAction(action, documentCalibrations.mapState(withoutDocument))
 }
 
 const withoutPages = documentCalibrations.mapState((state, pages: readonly { readonly id: string }[]) => {
@@ -284,27 +290,22 @@ const isLocal = (root: RootState, key: DocumentKey): boolean => {
   return document !== null && !isCloudDocument(document)
 }
 
-documentCalibrations.handleExternalActionByKey(
-  'documents/restoreData',
-  (root: RootState, key: DocumentKey, { calibrations = [] }: { calibrations?: readonly (PageScale | null)[] }) =>
-    isLocal(root, key)
-      ? documentCalibrations.mapState(withScales)(root, calibrations.filter(Boolean) as PageScale[])
-      : root,
+documentCalibrations.handleExternalAction(restoreData, (root, key, { calibrations = [] }) =>
+  isLocal(root, key)
+    ? documentCalibrations.mapState(withScales)(root, calibrations.filter(Boolean) as PageScale[])
+    : root,
 )
 
 // The pages' slice has made the records of the pages: it stands below this one and answers first.
-documentCalibrations.handleExternalActionByKey(
-  'documents/setDataFromDocument',
-  (root: RootState, key: DocumentKey, { pages }: { pages: readonly FilePage[] }) => {
-    if (!isLocal(root, key)) return root
-    const { documentId } = key
-    const scales = getDocumentPageIds(documentId)(root).flatMap((pageId, index) => {
-      const calibrations = pages[index]?.calibrations
-      return calibrations && !getPageScale(root, pageId) ? [{ ...calibrations, pageId, documentId }] : []
-    })
-    return documentCalibrations.mapState(withScales)(root, scales)
-  },
-)
+documentCalibrations.handleExternalAction(takeDataFromDocument, (root, key, { pages }) => {
+  if (!isLocal(root, key)) return root
+  const { documentId } = key
+  const scales = getDocumentPageIds(documentId)(root).flatMap((pageId, index) => {
+    const calibrations = pages[index]?.calibrations
+    return calibrations && !getPageScale(root, pageId) ? [{ ...calibrations, pageId, documentId }] : []
+  })
+  return documentCalibrations.mapState(withScales)(root, scales)
+})
 
 // ---- the server's form ----
 

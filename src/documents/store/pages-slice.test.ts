@@ -28,9 +28,9 @@ import {
   deletePage,
   deletePages,
   documentsPagesSlice,
+  exchangePages,
   getDocumentPages,
   getPageById,
-  movePage,
   setDocumentPages,
   setPage,
   updatePageIndex,
@@ -80,7 +80,7 @@ describe('the pages of a document', () => {
   })
 
   it('change places and stay there when they are sorted again', () => {
-    movePage('doc', page('a', 0), page('c', 2))
+    exchangePages('doc', page('a', 0), page('c', 2))
     expect(shown()).toBe('c0 b1 a2')
     setDocumentPages('doc', getDocumentPages('doc')(getState()))
     expect(shown()).toBe('c0 b1 a2')

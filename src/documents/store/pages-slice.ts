@@ -22,10 +22,12 @@ import {
   getDocumentById,
   offloadData,
   removeDocument,
+  restoreData,
   setDocumentFromFetch,
+  takeDataFromDocument,
   updateDocumentEntry,
 } from './documents-slice'
-import { type FilePage, getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
+import { getPageOrder, PAGE_ORDER_STEP, type PageRecord } from './page-records'
 import {
   NO_PAGE_HISTORY,
   type PageHistory,
@@ -212,9 +214,8 @@ export const updatePageIndex = defineSliceAction('updatePageIndex', (state, docu
   return withNumberedPages(next, documentId, idsOf(sortByOrder(pages)))
 })
 
-/** The two pages change places. */
-export const movePage = defineSliceAction(
-  'movePage',
+export const exchangePages = defineSliceAction(
+  'exchangePages',
   (state, documentId: string, pageA: PageRecord, pageB: PageRecord) => {
     const ids = [...(state.byDocument[documentId] ?? [])]
     ids[pageA.index] = pageB.id
@@ -334,9 +335,9 @@ export const removePageHistory = defineSliceAction('removePageHistory', (state, 
 
 // ---- documents that come and go ----
 
-documentsPagesSlice.handleExternalActionByKey(
-  'documents/setDataFromDocument',
-  mapState((state, key: DocumentKey, { pages }: { pages: readonly (FilePage & { newId: string })[] }) => {
+handleExternalAction(
+  takeDataFromDocument,
+  mapState((state, key, { pages }) => {
     const ids = state.byDocument[key.documentId] ?? []
     const read = pages.map(({ dimensions, newId }, index): PageRecord => {
       const id = ids[index] ?? newId
@@ -368,19 +369,16 @@ handleExternalAction(
   }),
 )
 
-documentsPagesSlice.handleExternalActionByKey(
-  'documents/restoreData',
-  (root: RootState, { documentId }: DocumentKey, { pages = [] }: { pages?: readonly PageRecord[] }) => {
-    const document = getDocumentById(documentId)(root)
-    const ids = getDocumentPageIds(documentId)(root)
-    // The server may have told of the pages meanwhile, and then it knows better.
-    const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
-    if (isComplete) return root
-    // The first page stayed here. Damage may have taken it: then the file tells of it again.
-    const [first = `${documentId}/0`] = ids
-    return mapState((state) => withIds(withPages(state, pages), documentId, [first, ...idsOf(pages)]))(root)
-  },
-)
+handleExternalAction(restoreData, (root, { documentId }, { pages = [] }) => {
+  const document = getDocumentById(documentId)(root)
+  const ids = getDocumentPageIds(documentId)(root)
+  // The server may have told of the pages meanwhile, and then it knows better.
+  const isComplete = isCloudDocument(document) && ids.length >= (document?.pageCount ?? 0)
+  if (isComplete) return root
+  // The first page stayed here. Damage may have taken it: then the file tells of it again.
+  const [first = `${documentId}/0`] = ids
+  return mapState((state) => withIds(withPages(state, pages), documentId, [first, ...idsOf(pages)]))(root)
+})
 
 /** The pages of the combined view belong to their own books again. */
 function toBookPage(page: PageRecord): PageRecord {

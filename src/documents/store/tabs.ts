@@ -6,6 +6,7 @@ import { store } from '@/core/store/store'
 import { likeStart, recordParser, soundItems } from '@/core/store/stored-values'
 import { isFlag, isNumber, isText } from '@/core/values/checks'
 import { newId } from '@/core/values/ids'
+import { removeDocument } from './documents-slice'
 
 /** How a document is laid out on the screen. */
 export type ViewSettings = Pick<
@@ -139,9 +140,7 @@ export const removeTabEntry = defineSliceAction('remove', (state, tab: DocumentT
   entries: state.entries.filter(({ id }) => id !== tab?.id),
 }))
 
-canvasTabsSlice.handleExternalActionByKey('documents/remove', (root, documentId: string) =>
-  mapState(withoutDocument(documentId))(root),
-)
+canvasTabsSlice.handleExternalAction(removeDocument, (root, documentId) => mapState(withoutDocument(documentId))(root))
 
 export const getTabs = (state: RootState): readonly DocumentTab[] => getTabsState(state).entries
 export const getActiveTabId = (state: RootState): string | undefined => getTabsState(state).active

@@ -9,6 +9,7 @@ import { type Checks, hasFields, isFlag, isListOf, isMapOf, isNumber, isText } f
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { ownValue } from '@/core/values/records'
+import { removeDocument } from './documents-slice'
 import {
   getLayerDescendants,
   getLayersHiddenAtStart,
@@ -245,7 +246,7 @@ documentViewerSlice.handleExternalAction(
   removeAllTabs,
   mapState((state) => ({ ...state, hiddenLayerIdsByDocument: {}, activeLayerIdByDocument: {} })),
 )
-documentViewerSlice.handleExternalActionByKey('documents/remove', mapState(forgetDocument))
+documentViewerSlice.handleExternalAction(removeDocument, mapState(forgetDocument))
 
 export const getHiddenUsers = (state: RootState): readonly string[] => getViewer(state).hiddenUsers ?? EMPTY_ARRAY
 export const getUsersColor = (state: RootState): boolean => getViewer(state).usersColor

@@ -5,7 +5,7 @@ import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { isText } from '@/core/values/checks'
 import { driveAccountDisconnectPath, driveAccountRemovePath, driveAccountsPath } from '@/services/endpoints'
@@ -59,8 +59,8 @@ const setAccounts = slice.defineSliceAction('setAccounts', (state, drive: DriveI
   ...state,
   [drive]: accounts,
 }))
-slice.handleExternalActionByKey(
-  'clearUserData',
+slice.handleExternalAction(
+  clearUserData,
   slice.mapState(() => {
     tokens.clear()
     return EMPTY

@@ -2,10 +2,9 @@ import { getCustomTemplates } from '@/account/custom-templates'
 import { resetAnalytics } from '@/account/usage-events'
 import { dispatch, getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
-import { defineRootAction } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
-import { appResetAction, store } from '@/core/store/store'
+import { appResetAction, clearUserData } from '@/core/store/store'
 import { selectUiValue } from '@/core/store/ui-state'
 import { discardDocumentData } from '@/documents/opening/document-offload'
 import { deleteStoredDocument } from '@/documents/storage/browser-storage'
@@ -48,7 +47,7 @@ const withoutCloud = (documents: DocumentsState): DocumentsState => ({
   entries: Object.fromEntries(Object.entries(documents.entries).filter(([, document]) => !isCloudDocument(document))),
 })
 
-const clearUserData = defineRootAction(store, 'clearUserData', (state) => {
+documentsSlice.handleExternalAction(clearUserData, (state) => {
   const start = createLegacyRootState() as unknown as Record<string, unknown>
   const startOf = (key: string) => start[key] ?? sliceRegistry.get(key)?.getState({} as RootState)
   const cleared = Object.entries(state).map(([key, value]) => [key, KEPT_KEYS.has(key) ? value : startOf(key)])

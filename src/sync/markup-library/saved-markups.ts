@@ -2,7 +2,7 @@ import { parseAnnotation } from '@/annotations/parse-record'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
-import { store } from '@/core/store/store'
+import { clearUserData, store } from '@/core/store/store'
 import { likeStart, recordParser, soundRecords } from '@/core/store/stored-values'
 import { isFlag, isListOf, isNumber, isText } from '@/core/values/checks'
 import { ownValue } from '@/core/values/records'
@@ -135,8 +135,8 @@ export const setRecent = slice.defineSliceAction('setRecent', (state, recent: re
   ...state,
   recent,
 }))
-slice.handleExternalActionByKey(
-  'clearUserData',
+slice.handleExternalAction(
+  clearUserData,
   slice.mapState(() => EMPTY),
 )
 

@@ -2,7 +2,7 @@ import { defaultRangeExtractor } from '@tanstack/react-virtual'
 import { type ComponentProps, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import type { Point } from '@/core/geometry/points'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
-import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedContainer, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import type { PageCard } from '../page-ranges'
 import { type FlownCard, type MovePages, usePageDrag } from './page-drag'
 

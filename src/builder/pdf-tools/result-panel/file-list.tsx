@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { VirtualizedList } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedList } from '@/ui/kit/list/virtualized-list'
 import type { ToolFile } from '../tool-files'
 import { FilePreview } from './file-preview'
 

@@ -6,7 +6,7 @@ import { dispatch } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { canvasPageSelectionSelectAll } from '@/documents/annotations/selection'
 import { duplicatePageAction, insertBlankPageAction } from '@/documents/operations/new-pages'
-import { deletePageAction, movePageAction, rotatePageAction } from '@/documents/operations/page-operations'
+import { deletePageAction, exchangePagesAction, rotatePageAction } from '@/documents/operations/page-operations'
 import { getPageScale } from '@/documents/store/page-scales'
 import { can, type DocumentAction } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
@@ -68,7 +68,9 @@ const pageCommand = (
 })
 
 const moving = (label: EditorMessageKey, icon: PageCommand['icon'], offset: -1 | 1) =>
-  pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) => dispatch(movePageAction(pageKey, offset, pdfDocument)))
+  pageCommand(label, icon, 'edit', ({ pageKey, pdfDocument }) =>
+    dispatch(exchangePagesAction(pageKey, offset, pdfDocument)),
+  )
 
 const AddPageAfter = () => <QlIcon icon={ICON_DEFINITIONS.addPage} width={14} className="-scale-y-100" />
 const RotateBack = () => <QlIcon icon={ICON_DEFINITIONS.rotate} width={14} className="-scale-x-100" />

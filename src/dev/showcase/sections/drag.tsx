@@ -4,7 +4,7 @@ import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { Draggable } from '@/ui/kit/drag/draggable'
 import { Resizable } from '@/ui/kit/drag/resizable'
 import { useReorderedList } from '@/ui/kit/drag/use-reordered-list'
-import { VirtualizedContainer } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedContainer } from '@/ui/kit/list/virtualized-list'
 import { Row, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'
 

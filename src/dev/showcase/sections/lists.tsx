@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { Button } from '@/ui/kit/button/button'
 import { ResponsiveList } from '@/ui/kit/list/responsive-list'
-import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-container'
+import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
 import { ScrollArea } from '@/ui/kit/scroll-area'
 import { Heading, Section, type SectionProps } from '../section'
 import type { SectionEntry } from '../section-table'

@@ -3,7 +3,7 @@ import { autoscrollSpeed } from '@/core/geometry/autoscroll'
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useWindowEvent } from '@/core/hooks/effects'
 import type { SiblingPosition } from '@/core/values/sibling-order'
-import type { ListVirtualizer } from '@/ui/kit/list/virtualized-container'
+import type { ListVirtualizer } from '@/ui/kit/list/virtualized-list'
 import type { LayerRow } from '../layer-model/layer-rows'
 import { ROW_HEIGHT } from './layer-row'
 

@@ -4,7 +4,7 @@ import { find, mount } from '../mount'
 import { screenColors } from '../screen-colors'
 import { fitItems, ResponsiveList } from './responsive-list'
 import { useListWalk } from './use-list-walk'
-import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
+import { VirtualizedList, type VirtualListHandle } from './virtualized-list'
 
 const WIDTHS = [50, 50, 50, 50]
 const extents = WIDTHS.map((size, index) => ({ size, offset: index * 50 }))

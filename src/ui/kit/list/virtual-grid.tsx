@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { createScrollPace, ScrollPace } from './scroll-pace'
-import { VirtualizedList, type VirtualListHandle } from './virtualized-container'
+import { VirtualizedList, type VirtualListHandle } from './virtualized-list'
 
 /** How many entries have room beside each other in an element; all that have no width take a row each. */
 export function useColumns(columnWidth: number | undefined, gap = 0): [ref: RefCallback<HTMLElement>, columns: number] {
