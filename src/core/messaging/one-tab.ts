@@ -1,3 +1,5 @@
+import { sharedName } from './visit'
+
 /**
  * Runs in one tab at a time: the one that the user looked at last, for browsers slow the others down or stop them. When
  * it is closed or crashes, the next takes over. The function hears by the signal that it has to end. Returns what ends it.
@@ -18,7 +20,7 @@ export function runInOneTab(name: string, run: (signal: AbortSignal) => Promise<
       await run(signal)
     }
     // Only pages that came over a safe connection have locks. The others do the same work twice.
-    const running = tabs ? tabs.request(name, isTaken ? { steal: true } : { signal }, work) : work()
+    const running = tabs ? tabs.request(sharedName(name), isTaken ? { steal: true } : { signal }, work) : work()
     running.catch((failure) => {
       if (isEnded || current !== turn) return
       isHere = false

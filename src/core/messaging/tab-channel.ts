@@ -1,4 +1,5 @@
 import { newUuid } from '../values/ids'
+import { sharedName } from './visit'
 
 export interface TabChannelMessage<T = unknown> {
   type: string
@@ -19,7 +20,7 @@ export function createTabChannel<Messages extends object = Record<string, unknow
   { emitToSelf = false }: { emitToSelf?: boolean } = {},
 ) {
   type Type = keyof Messages & string
-  const channel = new BroadcastChannel(name)
+  const channel = new BroadcastChannel(sharedName(name))
   const listeners = new Map<string, readonly Listener<never>[]>()
 
   // Lists are replaced, never changed: a listener that leaves while a message is delivered makes no other one miss it.

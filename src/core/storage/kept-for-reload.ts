@@ -1,8 +1,11 @@
+import { visitToken } from '../messaging/visit'
+
 /**
  * Keeps a value of this window for the time when it is loaded again. What is saved for all windows may come from another
  * one meanwhile.
  */
 export function keepForReload(key: string, read: () => unknown): void {
+  if (visitToken) return
   globalThis.addEventListener?.('pagehide', () => {
     try {
       sessionStorage.setItem(key, JSON.stringify(read()))

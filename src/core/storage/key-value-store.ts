@@ -1,7 +1,8 @@
 import { type IDBPDatabase, type IDBPIndex, type IDBPObjectStore, openDB } from 'idb'
 import { IndexedDbError, UnexpectedError } from '../errors'
+import { visitToken } from '../messaging/visit'
 import { isFullDisk } from './disk-space'
-import { areDatabasesRefused, noteOpenDatabase, useMemoryDatabases } from './memory-databases'
+import { areDatabasesRefused, keepInMemory, noteOpenDatabase } from './memory-databases'
 import { tellSuccess, tellUser } from './tell-user'
 
 type ObjectStore<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, ArrayLike<string>, string, Mode>
@@ -88,9 +89,10 @@ export function createKeyValueStore<V = unknown>(
 
   async function open(): Promise<IDBPDatabase> {
     try {
+      if (visitToken) await keepInMemory()
       const database = await openOnce().catch(async (failure) => {
         if (!areDatabasesRefused(failure)) throw failure
-        await useMemoryDatabases()
+        await keepInMemory()
         return openOnce()
       })
       if (told) tellSuccess(told)

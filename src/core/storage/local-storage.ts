@@ -1,5 +1,8 @@
+import { visitToken } from '../messaging/visit'
+
 // Browsers throw on the very property when the user has blocked storage; workers have none.
 function findLocalStorage(): Storage | undefined {
+  if (visitToken) return undefined
   try {
     return globalThis.localStorage ?? undefined
   } catch {

@@ -1,4 +1,5 @@
 import { once } from '../async/calls'
+import { visitToken } from '../messaging/visit'
 import { tellUser } from './tell-user'
 import { setUnsaved } from './unsaved-work'
 
@@ -15,8 +16,9 @@ export const areDatabasesRefused = (failure: unknown): boolean =>
   !isAnyOpen && 'document' in globalThis && !OTHER_FAILURES.includes((failure as Partial<Error> | null)?.name ?? '')
 
 /** From now on all databases are in memory: the application works as ever until its page is closed. */
-export const useMemoryDatabases = once(async () => {
+export const keepInMemory = once(async () => {
   await import('fake-indexeddb/auto')
+  if (visitToken) return
   setUnsaved('databases', true)
   tellUser('Your browser keeps nothing for this page: save a copy of your work before you close it.')
 })

@@ -1,3 +1,4 @@
+import { sharedName } from '../messaging/visit'
 import { newId } from '../values/ids'
 import type { AppStore, StoreAction } from './access'
 import type { RootState } from './root-state'
@@ -9,7 +10,7 @@ export const storeTabId = newId()
 // Only a page has other tabs to talk to; elsewhere an open channel would keep the process alive.
 const storeActionsChannel =
   typeof document === 'object' && typeof BroadcastChannel === 'function'
-    ? new BroadcastChannel('storeActions')
+    ? new BroadcastChannel(sharedName('storeActions'))
     : undefined
 
 /** Mirrors an action to the other tabs when it is meant for them. */

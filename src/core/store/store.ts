@@ -1,5 +1,6 @@
 import { applyMiddleware, compose, legacy_createStore, type Middleware, type StoreEnhancer } from 'redux'
 import { withExtraArgument } from 'redux-thunk'
+import { visitToken } from '../messaging/visit'
 import { isWebViewHost } from '../platform/desktop-host'
 import {
   type AppStore,
@@ -71,7 +72,7 @@ setStoreAccessor({
   dispatch: storeDispatch,
   getState: storeGetState,
   subscribe: store.subscribe,
-  persistor: isWebViewHost() ? null : createPersistor(store),
+  persistor: isWebViewHost() || visitToken ? null : createPersistor(store),
 })
 
 /** Replaces everything that the store holds. */

@@ -2,6 +2,7 @@ import { isAnonymousUser, requireProfileAction } from '@/account/profile'
 import { refreshUserSettings } from '@/account/settings-changes'
 import { identifyAnalyticsUser } from '@/account/usage-events'
 import { addBreadcrumb, setReportContext } from '@/core/diagnostics/crash-reporting'
+import { visitToken } from '@/core/messaging/visit'
 import { replaceLocation } from '@/core/navigation/browser-history'
 import { rootRoute } from '@/core/navigation/routes'
 import { isWebViewHost } from '@/core/platform/desktop-host'
@@ -122,9 +123,18 @@ async function followHost(isFromOtherWindow: boolean): Promise<void> {
   else refreshAccount()
 }
 
+/** The token has left the address: loaded again, the page is that of whoever is signed in here. */
+function beginWithoutVisit(): Promise<never> {
+  window.location.reload()
+  return new Promise(() => {})
+}
+
 /** Lets requests be sent in the name of whoever is signed in. Called once, when the saved state is there. */
 export async function openAuthGate(): Promise<void> {
-  if (isWebViewHost()) {
+  if (visitToken) {
+    const { openVisit } = await import('./visit')
+    if (!(await openVisit(visitToken))) return beginWithoutVisit()
+  } else if (isWebViewHost()) {
     setSignInSession(hostSession)
     setAuthHooks(hostHooks)
     hostSessionChanged.add((isFromOtherWindow) => void followHost(isFromOtherWindow))
