@@ -38,28 +38,11 @@ interface DocumentPagesProps {
   readonly onScrolled: (isScrolled: boolean) => void
 }
 
-/** The pages of the document that is being built */
-export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled }: DocumentPagesProps) {
-  const builder = useBuilder()
-  const { documentId, mode, cards, selection, pageIds, setExpanded } = builder
-  const { measure, columns, width, gap, padding, isMeasured } = useGridLayout(columnWidth)
-  const pages = useStoreSelector(getDocumentPages(documentId))
-  const size = useMemo(() => findCardSize(width, pages), [width, pages])
+/** What keys and clicks do with the cards */
+function useCardWalk(columns: number, move: (ids: readonly string[], before: string | null) => unknown) {
+  const { cards, selection, pageIds } = useBuilder()
   const grid = useRef<CardGridHandle>(null)
-  const [menu, setMenu] = useState<(MenuPlace & { readonly card: PageCard }) | null>(null)
-  const move = (ids: readonly string[], before: string | null) =>
-    changePagesWithHistory(documentId, { type: 'movePages', ids, before })
-
-  const expand = useStableCallback(({ range, isExpanded }: PageCard) => {
-    if (isExpanded) setExpanded.removeAll(range.pageIds)
-    else setExpanded.addAll(range.pageIds)
-  })
-
-  /** Whoever asks about one card of several that are selected means them all. */
-  const withSelection = (card: PageCard): ChosenPages => ({
-    builder,
-    ids: uniqueValues([...card.pageIds, ...selection.ids]),
-  })
+  const press = (index: number, isRange: boolean) => selection.press(cards[index]?.pageIds ?? [], isRange)
 
   function moveByKey(index: number, step: number): void {
     const card = cards[index]
@@ -79,7 +62,7 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
     if (event.altKey && step) moveByKey(index, step)
     else if ((event.ctrlKey || event.metaKey) && event.key === 'a') selection.setIds.addAll(pageIds)
     else if (event.key === 'Escape' && selection.ids.size > 0) selection.setIds.clear()
-    else if (event.key === ' ' && event.shiftKey) selection.press(cards[index]?.pageIds ?? [], true)
+    else if (event.key === ' ' && event.shiftKey) press(index, true)
     else return false
     return true
   }
@@ -87,9 +70,34 @@ export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled
     count: cards.length,
     columns,
     reveal: (index) => grid.current?.reveal(index),
-    press: (index) => selection.press(cards[index]?.pageIds ?? [], false),
-    click: (index, { shiftKey }) => selection.press(cards[index]?.pageIds ?? [], shiftKey),
+    press: (index) => press(index, false),
+    click: (index, { shiftKey }) => press(index, shiftKey),
     onKey: handleKey,
+  })
+  return { grid, walk }
+}
+
+/** The pages of the document that is being built */
+export function DocumentPages({ columnWidth, hasColor, hasAddControl, onScrolled }: DocumentPagesProps) {
+  const builder = useBuilder()
+  const { documentId, mode, cards, selection, setExpanded } = builder
+  const { measure, columns, width, gap, padding, isMeasured } = useGridLayout(columnWidth)
+  const pages = useStoreSelector(getDocumentPages(documentId))
+  const size = useMemo(() => findCardSize(width, pages), [width, pages])
+  const [menu, setMenu] = useState<(MenuPlace & { readonly card: PageCard }) | null>(null)
+  const move = (ids: readonly string[], before: string | null) =>
+    changePagesWithHistory(documentId, { type: 'movePages', ids, before })
+  const { grid, walk } = useCardWalk(columns, move)
+
+  const expand = useStableCallback(({ range, isExpanded }: PageCard) => {
+    if (isExpanded) setExpanded.removeAll(range.pageIds)
+    else setExpanded.addAll(range.pageIds)
+  })
+
+  /** Whoever asks about one card of several that are selected means them all. */
+  const withSelection = (card: PageCard): ChosenPages => ({
+    builder,
+    ids: uniqueValues([...card.pageIds, ...selection.ids]),
   })
 
   function onContextMenu(event: MouseEvent<HTMLDivElement>) {

@@ -33,11 +33,72 @@ interface BlankDocumentProps {
   readonly onDone: () => void
 }
 
+type FieldProps = Pick<BlankDocumentProps, 'draft' | 'template' | 'onChange'>
+
+const OrientationField = ({ draft, template, onChange }: FieldProps) => (
+  <Field label="Page orientation">
+    <RadioGroup.Root
+      size="sm"
+      aria-label="Page orientation"
+      value={draft.orientation}
+      disabled={template !== undefined}
+      className="h-9 pointer-coarse:h-11"
+      onValueChange={(next) => onChange({ orientation: next as PageOrientation })}
+    >
+      <RadioGroup.Item value="portrait" aria-label="Portrait" className="px-3">
+        <QlIcon icon={ICON_DEFINITIONS.page} width={13} />
+      </RadioGroup.Item>
+      <RadioGroup.Item value="landscape" aria-label="Landscape" className="px-3">
+        <QlIcon icon={ICON_DEFINITIONS.page} width={13} className="rotate-90" />
+      </RadioGroup.Item>
+    </RadioGroup.Root>
+  </Field>
+)
+
+function BackgroundField({ draft, template, onView }: Pick<BlankDocumentProps, 'draft' | 'template' | 'onView'>) {
+  const { color, grid } = draft
+  const colorName = getAppTranslation(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
+  const gridName = grid === 'blank' ? 'Blank Page' : getEditorTranslation(`templates.grid.${grid}` as never)
+  return (
+    <Field label="Page background">
+      <div className="grid gap-3 sm:grid-cols-2">
+        <BackgroundButton
+          title="Paper color"
+          description={colorName}
+          preview={<PagePreview width={36} color={color} />}
+          disabled={template !== undefined}
+          onClick={() => onView('colorTemplates')}
+        />
+        <BackgroundButton
+          title="Templates"
+          description={template?.name ?? gridName}
+          preview={<PagePreview width={36} grid={grid} template={template} />}
+          onClick={() => onView('gridTemplates')}
+        />
+      </div>
+    </Field>
+  )
+}
+
+/** Nothing to keep while the next document would begin like this anyway */
+function KeepAsDefault({ draft }: Pick<BlankDocumentProps, 'draft'>) {
+  const stored = useStoreSelector(getUserSetting('documentSettings'))
+  if (deepEqual(stored, defaultsOf(draft))) return null
+  return (
+    <Button
+      size={null}
+      className="min-h-8 rounded-md px-2 text-sm text-fore-200 pointer-coarse:min-h-11"
+      onClick={() => void dispatch(updateUserSettingsAction({ documentSettings: defaultsOf(draft) }))}
+    >
+      {getAppTranslation('document.blank.saveDefault')}
+    </Button>
+  )
+}
+
 /** Title, size and paper of what is going to be written on */
 export function BlankDocument({ draft, template, newPages, options, onChange, onView, onDone }: BlankDocumentProps) {
   const { title, pagesCount, orientation, color, grid } = draft
   const [place, setPlace] = useState<NewPagesPlace>(newPages?.place ?? { placement: 'before', pageId: '' })
-  const stored = useStoreSelector(getUserSetting('documentSettings'))
   const titleError = newPages ? undefined : firstMessage([validateRequired, validateMaxLength(999)], title)
   const countError = validatePageCount(pagesCount)
   const isPlaceMissing = newPages !== undefined && !place.pageId
@@ -53,8 +114,6 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
     }
   }
   const words = newPages ? 'document.newPage' : 'document.blank'
-  const colorName = getAppTranslation(`templates.color.${isPaperColor(color) ? color : 'custom'}`)
-  const gridName = grid === 'blank' ? 'Blank Page' : getEditorTranslation(`templates.grid.${grid}` as never)
   const pageSize = (
     <Field label="Page size">
       <PageSizeSelect draft={draft} disabled={template !== undefined} onChange={onChange} />
@@ -117,53 +176,11 @@ export function BlankDocument({ draft, template, newPages, options, onChange, on
           ) : (
             pageSize
           )}
-          <Field label="Page orientation">
-            <RadioGroup.Root
-              size="sm"
-              aria-label="Page orientation"
-              value={orientation}
-              disabled={template !== undefined}
-              className="h-9 pointer-coarse:h-11"
-              onValueChange={(next) => onChange({ orientation: next as PageOrientation })}
-            >
-              <RadioGroup.Item value="portrait" aria-label="Portrait" className="px-3">
-                <QlIcon icon={ICON_DEFINITIONS.page} width={13} />
-              </RadioGroup.Item>
-              <RadioGroup.Item value="landscape" aria-label="Landscape" className="px-3">
-                <QlIcon icon={ICON_DEFINITIONS.page} width={13} className="rotate-90" />
-              </RadioGroup.Item>
-            </RadioGroup.Root>
-          </Field>
+          <OrientationField draft={draft} template={template} onChange={onChange} />
         </div>
-        <Field label="Page background">
-          <div className="grid gap-3 sm:grid-cols-2">
-            <BackgroundButton
-              title="Paper color"
-              description={colorName}
-              preview={<PagePreview width={36} color={color} />}
-              disabled={template !== undefined}
-              onClick={() => onView('colorTemplates')}
-            />
-            <BackgroundButton
-              title="Templates"
-              description={template?.name ?? gridName}
-              preview={<PagePreview width={36} grid={grid} template={template} />}
-              onClick={() => onView('gridTemplates')}
-            />
-          </div>
-        </Field>
+        <BackgroundField draft={draft} template={template} onView={onView} />
         <div className="flex flex-wrap items-center justify-between gap-3">
-          {!newPages && !deepEqual(stored, defaultsOf(draft)) ? (
-            <Button
-              size={null}
-              className="min-h-8 rounded-md px-2 text-sm text-fore-200 pointer-coarse:min-h-11"
-              onClick={() => void dispatch(updateUserSettingsAction({ documentSettings: defaultsOf(draft) }))}
-            >
-              {getAppTranslation('document.blank.saveDefault')}
-            </Button>
-          ) : (
-            <span />
-          )}
+          <div className="flex">{!newPages && <KeepAsDefault draft={draft} />}</div>
           <MainButton disabled={Boolean(titleError || countError || isPlaceMissing)} onClick={create}>
             {getAppTranslation(`${words}.button`)}
           </MainButton>

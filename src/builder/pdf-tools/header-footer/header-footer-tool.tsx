@@ -105,6 +105,41 @@ const CellGrid = ({ cells, selected, onSelect }: CellGridProps) => (
 
 const TOKEN_BUTTON = 'h-8 border-fore-400 px-2.5 text-xs pointer-coarse:h-11'
 
+interface DateButtonProps {
+  readonly format: string
+  readonly onInsert: () => void
+  readonly onFormat: (format: string) => void
+}
+
+const DateButton = ({ format, onInsert, onFormat }: DateButtonProps) => (
+  <div className="flex">
+    <Button
+      size={null}
+      aria-label={`Insert Date Button: ${format}`}
+      className={cx(TOKEN_BUTTON, 'rounded-l-md')}
+      onClick={onInsert}
+    >
+      Date: {format}
+    </Button>
+    <DropdownMenu.Root>
+      <DropdownMenu.Button
+        size={null}
+        aria-label="Date Format Select"
+        className={cx(TOKEN_BUTTON, '-ml-px rounded-r-md')}
+      >
+        <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={8} />
+      </DropdownMenu.Button>
+      <DropdownMenu.Content>
+        {DATE_FORMATS.map((other) => (
+          <DropdownMenu.Item key={other} className="min-h-8 pointer-coarse:min-h-11" onSelect={() => onFormat(other)}>
+            {other}
+          </DropdownMenu.Item>
+        ))}
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  </div>
+)
+
 export function HeaderFooterTool() {
   const form = useToolForm<Values>({
     defaults: DEFAULTS,
@@ -183,36 +218,11 @@ export function HeaderFooterTool() {
           <Button size={null} className={cx(TOKEN_BUTTON, 'rounded-md')} onClick={() => setIsNumbering(true)}>
             Page Number
           </Button>
-          <div className="flex">
-            <Button
-              size={null}
-              aria-label={`Insert Date Button: ${dateFormat}`}
-              className={cx(TOKEN_BUTTON, 'rounded-l-md')}
-              onClick={insertDate}
-            >
-              Date: {dateFormat}
-            </Button>
-            <DropdownMenu.Root>
-              <DropdownMenu.Button
-                size={null}
-                aria-label="Date Format Select"
-                className={cx(TOKEN_BUTTON, '-ml-px rounded-r-md')}
-              >
-                <QlIcon icon={ICON_DEFINITIONS.chevronDown} width={8} />
-              </DropdownMenu.Button>
-              <DropdownMenu.Content>
-                {DATE_FORMATS.map((format) => (
-                  <DropdownMenu.Item
-                    key={format}
-                    className="min-h-8 pointer-coarse:min-h-11"
-                    onSelect={() => set({ ...withToken(dateToken(format), DATE_TOKEN), dateFormat: format })}
-                  >
-                    {format}
-                  </DropdownMenu.Item>
-                ))}
-              </DropdownMenu.Content>
-            </DropdownMenu.Root>
-          </div>
+          <DateButton
+            format={dateFormat}
+            onInsert={insertDate}
+            onFormat={(format) => set({ ...withToken(dateToken(format), DATE_TOKEN), dateFormat: format })}
+          />
         </div>
       </Field>
       <FontStyleFields value={values} onChange={set} />

@@ -20,6 +20,36 @@ export function validateInviteeEmail(text: string, members: readonly Pick<Organi
 
 type Invitees = ReadonlyMap<string, OrganizationRole>
 
+interface InviteeListProps extends Pick<InviteFormProps, 'ownRole'> {
+  readonly invitees: Invitees
+  readonly onChange: (invitees: Invitees) => void
+}
+
+const InviteeList = ({ invitees, ownRole, onChange }: InviteeListProps) => (
+  <ul className="mt-3 flex max-h-[270px] flex-col gap-1.5 overflow-y-auto">
+    {[...invitees].map(([address, role]) => (
+      <li key={address} className="flex items-center gap-2">
+        <Button
+          size={null}
+          color="danger"
+          aria-label={`Remove ${address}`}
+          onClick={() => onChange(new Map([...invitees].filter(([other]) => other !== address)))}
+        >
+          <QlIcon icon={ICON_DEFINITIONS.circleMinus} width={16} />
+        </Button>
+        <span className="min-w-0 flex-1 truncate">{address}</span>
+        <RoleSelect
+          label={`Role of ${address}`}
+          className="min-w-30"
+          value={role}
+          ownRole={ownRole}
+          onChange={(next) => onChange(new Map([...invitees, [address, next]]))}
+        />
+      </li>
+    ))}
+  </ul>
+)
+
 export function InviteByEmail({ organizationId, ownRole, members, onInvited, onClose }: InviteFormProps) {
   const [invitees, setInvitees] = useState<Invitees>(new Map())
   const [email, setEmail] = useState('')
@@ -41,9 +71,6 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
     if (event.key !== 'Enter') return
     event.preventDefault()
     add()
-  }
-  function remove(address: string): void {
-    setInvitees(new Map([...invitees].filter(([other]) => other !== address)))
   }
   async function send(): Promise<void> {
     const invites = [...withTyped].map(([address, given]) => ({ email: address, role: given, assignLicense: true }))
@@ -93,23 +120,7 @@ export function InviteByEmail({ organizationId, ownRole, members, onInvited, onC
             {mistake}
           </p>
         )}
-        <ul className="mt-3 flex max-h-[270px] flex-col gap-1.5 overflow-y-auto">
-          {[...invitees].map(([address, given]) => (
-            <li key={address} className="flex items-center gap-2">
-              <Button size={null} color="danger" aria-label={`Remove ${address}`} onClick={() => remove(address)}>
-                <QlIcon icon={ICON_DEFINITIONS.circleMinus} width={16} />
-              </Button>
-              <span className="min-w-0 flex-1 truncate">{address}</span>
-              <RoleSelect
-                label={`Role of ${address}`}
-                className="min-w-30"
-                value={given}
-                ownRole={ownRole}
-                onChange={(next) => setInvitees(new Map([...invitees, [address, next]]))}
-              />
-            </li>
-          ))}
-        </ul>
+        <InviteeList invitees={invitees} ownRole={ownRole} onChange={setInvitees} />
       </div>
       <Divider />
       <DialogButtons onCancel={onClose} className="mt-4">

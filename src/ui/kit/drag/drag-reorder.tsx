@@ -97,19 +97,10 @@ function swallowClick() {
   setTimeout(() => end.abort())
 }
 
-function Item({
-  value,
-  axis = 'both',
-  boxOffset = DEFAULT_BOX_OFFSET,
-  getBoxNode = (node) => node,
-  component: Component,
-  placeholderComponent: Placeholder = 'div',
-  placeholderStyle,
-  children,
-  ...rest
-}: DragReorderItemProps) {
+/** An item that can be taken along, and what the pointer does with it */
+function useHeldItem(latestFields: Required<ItemFields>) {
   const container = useRequired(ContainerContext, 'a DragReorder')
-  const fields = useLatestRef({ value, axis, boxOffset, getBoxNode })
+  const fields = useLatestRef(latestFields)
   const node = useRef<HTMLElement>(null)
   const placeholder = useRef<HTMLElement>(null)
   const drag = useRef<ReorderDrag>(undefined)
@@ -184,10 +175,25 @@ function Item({
   }, [isHeld, handlers])
   // Deleted elsewhere in the middle of a drag
   useEffect(() => () => drag.current?.cancel(), [])
+  return { node, placeholder, size, grip: handlers.grip }
+}
 
+function Item({
+  value,
+  axis = 'both',
+  boxOffset = DEFAULT_BOX_OFFSET,
+  getBoxNode = (node) => node,
+  component: Component,
+  placeholderComponent: Placeholder = 'div',
+  placeholderStyle,
+  children,
+  ...rest
+}: DragReorderItemProps) {
+  const { node, placeholder, size, grip } = useHeldItem({ value, axis, boxOffset, getBoxNode })
+  const isHeld = size !== null
   const content = typeof children === 'function' ? children(isHeld, node) : children
   return (
-    <ItemContext value={handlers.grip}>
+    <ItemContext value={grip}>
       {size && (
         <Placeholder
           ref={placeholder}

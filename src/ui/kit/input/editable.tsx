@@ -4,6 +4,7 @@ import {
   type ElementType,
   type FocusEvent,
   type KeyboardEvent,
+  type Ref,
   useEffect,
   useRef,
   useState,
@@ -38,6 +39,31 @@ export interface EditableProps
   size?: ButtonProps['size']
   Component?: ElementType
 }
+
+interface ClosedEditorProps extends Pick<ButtonProps, 'size' | 'className' | 'onFocus' | 'children'> {
+  readonly ref: Ref<HTMLButtonElement>
+  readonly onOpen: () => void
+}
+
+/** The text while nobody edits it */
+const ClosedEditor = ({ className, onOpen, children, ...rest }: ClosedEditorProps) => (
+  <Button
+    as="div"
+    role="button"
+    tabIndex={0}
+    className={cx('!border-none', className)}
+    onClick={onOpen}
+    onKeyDown={(event) => {
+      if (event.key !== 'Enter' && event.key !== ' ') return
+      event.preventDefault()
+      onOpen()
+    }}
+    {...rest}
+  >
+    <QlIcon icon={ICON_DEFINITIONS.editAlt} width="0.9em" className="text-ink-400 shrink-0" />
+    {children}
+  </Button>
+)
 
 /** A text that becomes an editor on click. The caller keeps the value; Escape restores nothing by itself. */
 export function Editable({
@@ -85,28 +111,19 @@ export function Editable({
 
   if (!isEditing) {
     return (
-      <Button
-        as="div"
-        role="button"
-        tabIndex={0}
+      <ClosedEditor
         ref={trigger}
         size={size}
-        className={cx('!border-none', triggerClassName)}
-        onClick={() => setEditing(true)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' && event.key !== ' ') return
-          event.preventDefault()
-          setEditing(true)
-        }}
+        className={triggerClassName}
+        onOpen={() => setEditing(true)}
         onFocus={(event) => {
           if (isReturning.current) return
           onFocus?.(event as unknown as FocusEvent<Editor>)
           setEditing(true)
         }}
       >
-        <QlIcon icon={ICON_DEFINITIONS.editAlt} width="0.9em" className="text-ink-400 shrink-0" />
         <Ellipsis className={className}>{value || triggerPlaceholder}</Ellipsis>
-      </Button>
+      </ClosedEditor>
     )
   }
 
