@@ -38,7 +38,7 @@ export interface Caller {
 
 export interface Call extends Services {
   readonly request: Request
-  /** Its body, for what is too large to pass through the many hands of `request.body` */
+  /** Its body, without the detour through `request.body`, which costs a large file or hundreds of small calls dearly */
   readonly incoming: Readable
   readonly params: Readonly<Record<string, string>>
   readonly query: URLSearchParams
@@ -74,16 +74,19 @@ const MAX_BODY = 256 * 2 ** 10
 /** For lists of pages: a document may have thousands. */
 export const MAX_PAGES_BODY = 10 * 2 ** 20
 
-async function readText(request: Request, limit: number, person: string): Promise<string> {
+type Sent = Pick<Call, 'request' | 'incoming' | 'address'> & { readonly caller?: Caller | null }
+
+async function readText({ request, incoming, caller, address }: Sent, limit: number): Promise<string> {
   const [decoder, isReadable] = [new TextDecoder(), createJsonGuard()]
   let [text, size] = ['', 0]
   let refusal: ApiFailure | undefined
-  for await (const chunk of request.body ?? []) {
+  for await (const chunk of incoming as AsyncIterable<Buffer>) {
     // Whoever is interrupted doesn't hear the answer: the rest is read, too, and forgotten.
     if (refusal) continue
     size += chunk.byteLength
     if (size > limit || !isReadable(chunk)) refusal = invalid('The request is too large.', { errorCode: 'Invalid' })
-    else if (size > MAX_BODY && !holdBody(request, person, size)) refusal = new ApiFailure(429, {}, { retryAfter: 10 })
+    else if (size > MAX_BODY && !holdBody(request, caller?.id ?? address, size))
+      refusal = new ApiFailure(429, {}, { retryAfter: 10 })
     text = refusal ? '' : text + decoder.decode(chunk, { stream: true })
   }
   if (refusal) throw refusal
@@ -91,14 +94,10 @@ async function readText(request: Request, limit: number, person: string): Promis
 }
 
 /** The body of a call, if it is what the check wants */
-export async function readBody<T>(
-  { request, caller, address }: Pick<Call, 'request' | 'address'> & { readonly caller?: Caller | null },
-  check: Check,
-  limit = MAX_BODY,
-): Promise<T> {
+export async function readBody<T>(call: Sent, check: Check, limit = MAX_BODY): Promise<T> {
   let body: unknown
   try {
-    body = JSON.parse(await readText(request, limit, caller?.id ?? address))
+    body = JSON.parse(await readText(call, limit))
   } catch (failure) {
     if (failure instanceof SyntaxError) throw invalid('The request is not JSON.')
     throw failure
