@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import { EngineDocument } from '@/engine/document'
 import { drawPageRegion } from '@/engine/drawing'
 import type { EnginePage } from '@/engine/page'
@@ -53,7 +53,8 @@ const summarize = ({ pages }: EngineDocument): PdfSummary =>
   })
 
 async function answer({ path, wanted, scale = 1 }: PdfQuestion): Promise<unknown> {
-  const document = await EngineDocument.open(await readFile(path))
+  // Nobody else waits for this thread, and reading in one go takes half as long.
+  const document = await EngineDocument.open(readFileSync(path))
   try {
     if (wanted === 'opening') return undefined
     if (wanted === 'summary') return summarize(document)
