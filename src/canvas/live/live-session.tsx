@@ -3,15 +3,16 @@ import { throttle } from '@/core/async/calls'
 import { getState, useStoreSelector } from '@/core/store/access'
 import { getCurrentUser } from '@/core/user/current-user'
 import { shallowEqualObjects } from '@/core/values/records'
-import { openLiveCursorStream, openLiveViewportStream, subscribeLiveViewports } from '@/sync/live-hub'
+import { openLiveCursorStream, openLiveViewportStream } from '@/sync/live-hub'
 import { getPresence, stopFollowing, usePresence, usePresenceSettings } from '@/sync/presence'
 import { useViewport, useViewportEvent } from '../viewport/viewport-context'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { sampleCursor } from './cursors/cursor-sampling'
 import { LiveCursors } from './cursors/live-cursors'
 import { showFollowedView } from './following/followed-view'
-import { describeView, readLayout, type ViewEntry, type ViewMessage } from './following/view-messages'
+import { describeView, readLayout, type ViewEntry } from './following/view-messages'
 import { whenReleased } from './following/when-released'
+import { subscribeViews } from './simulated-people'
 
 interface LiveProps {
   readonly documentId: string
@@ -94,7 +95,7 @@ function useFollowing({ documentId, viewport }: LiveProps): void {
         isLaidOut ? 1200 : 350,
       )
     })
-    const stop = subscribeLiveViewports<ViewMessage>(
+    const stop = subscribeViews(
       ({ connectionId, data }) => {
         const entry = data.entries.at(-1)
         if (!entry || connectionId !== followed) return

@@ -7,6 +7,7 @@ import { appConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import type { CommandSubmenu } from '@/ui/commands/command-menu'
+import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { getEditorTranslation, getFunctionMessage } from '@/ui/messages/lookup'
 import { messageSuccess } from '@/ui/toasts/toasts-slice'
 
@@ -36,6 +37,7 @@ const debugDataOf = (target: MarkupTarget) =>
 /** For staff who look into a markup that somebody has reported */
 export const DEBUG: CommandSubmenu<MarkupTarget> = {
   label: 'contextMenu.annotations.debug',
+  icon: ICON_DEFINITIONS.cog,
   groups: [
     [
       {

@@ -1,5 +1,7 @@
 import { openDB } from 'idb'
 import { createTabChannel } from '@/core/messaging/tab-channel'
+import { getHistory, pushLocation } from '@/core/navigation/browser-history'
+import { rootRoute } from '@/core/navigation/routes'
 import { dispatch, getPersistor } from '@/core/store/access'
 import { appResetAction, store } from '@/core/store/store'
 
@@ -64,6 +66,8 @@ async function clearDocument(documentId: string): Promise<void> {
     import('@/documents/operations/local-removal'),
     import('@/documents/operations/document-fetching'),
   ])
+  // Its screen would wait for pages that nobody fetches.
+  if (getHistory().location.pathname.includes(documentId)) pushLocation(rootRoute())
   removeDocumentAction(documentId)
   await fetchDocumentsAction({ force: true })
 }

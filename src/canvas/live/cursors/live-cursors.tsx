@@ -3,13 +3,12 @@ import { getUserFullName, isNameless } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { contrastTextColor } from '@/core/values/colors'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
-import { subscribeLiveCursors } from '@/sync/live-hub'
 import { type PresenceSettings, usePresence, usePresenceSettings, type Viewer, viewerCame } from '@/sync/presence'
 import { userInitials } from '@/ui/kit/avatar'
 import { usePersonColor } from '@/ui/kit/person-color'
 import { useViewportEvent } from '../../viewport/viewport-context'
 import type { ViewportInstance } from '../../viewport/viewport-instance'
-import type { CursorMessage } from './cursor-messages'
+import { subscribeCursors } from '../simulated-people'
 import { CursorPlayer } from './cursor-player'
 
 const FADED = 0.25
@@ -90,7 +89,7 @@ export function LiveCursors({ documentId, viewport }: LiveCursorsProps) {
 
   useEffect(
     () =>
-      subscribeLiveCursors<CursorMessage>(({ userId, connectionId, data }) => {
+      subscribeCursors(({ userId, connectionId, data }) => {
         viewerCame({ userId, connectionId })
         playerOf(connectionId).add(data)
       }, documentId),
