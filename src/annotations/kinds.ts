@@ -27,6 +27,12 @@ interface FrameMoves {
   readonly scale: 'freely' | 'evenly' | 'asText' | false
 }
 
+/** What a click does to the only markup under it, besides selecting: the first one, or the second one in a row */
+interface Opening {
+  readonly by: 'click' | 'secondClick'
+  readonly act: 'peel' | 'write' | 'follow'
+}
+
 interface Kind<Features extends readonly KindFeature[] = readonly KindFeature[]> {
   /** Its properties are shown and edited in this order. */
   readonly has: Features
@@ -39,6 +45,7 @@ interface Kind<Features extends readonly KindFeature[] = readonly KindFeature[]>
   readonly bounds: 'onPage' | 'own' | 'given'
   /** In a selection that is to be grouped: it joins, it makes that impossible, or it stays out. */
   readonly grouping: 'joins' | 'blocks' | 'staysOut'
+  readonly opens: Opening | null
 }
 
 const kind = <const Features extends readonly KindFeature[]>(
@@ -48,7 +55,8 @@ const kind = <const Features extends readonly KindFeature[]>(
   frame: FrameMoves,
   bounds: Kind['bounds'],
   grouping: Kind['grouping'],
-): Kind<Features> => ({ has, vertices, handles, frame, bounds, grouping })
+  opens: Opening | null,
+): Kind<Features> => ({ has, vertices, handles, frame, bounds, grouping, opens })
 
 const FREELY: FrameMoves = { translate: true, rotate: true, scale: 'freely' }
 const EVENLY: FrameMoves = { translate: true, rotate: true, scale: 'evenly' }
@@ -56,35 +64,39 @@ const AS_TEXT: FrameMoves = { translate: true, rotate: true, scale: 'asText' }
 const UPRIGHT: FrameMoves = { translate: true, rotate: false, scale: 'freely' }
 const NOT: FrameMoves = { translate: false, rotate: false, scale: false }
 
+const PEEL: Opening = { by: 'click', act: 'peel' }
+const WRITE: Opening = { by: 'secondClick', act: 'write' }
+const FOLLOW: Opening = { by: 'secondClick', act: 'follow' }
+
 /** What can be done with each kind of markup. Those of the file are asked for the kind that they hold. */
 // biome-ignore format: a table is read by its columns
 const KINDS = {
-  //                       has                               vertices handles            frame    bounds    grouping
-  ink:                 kind(['stroke'],                       null,    'frame',           FREELY,  'own',    'joins'),
-  tape:                kind(['fill'],                         null,    'frame',           FREELY,  'onPage', 'joins'),
-  line:                kind(['stroke', 'dashes', 'lineEnds'], 'fixed', 'verticesOrFrame', FREELY,  'onPage', 'joins'),
-  polyLine:            kind(['stroke', 'dashes'],             'free',  'verticesOrFrame', FREELY,  'onPage', 'joins'),
-  rectangle:           kind(['stroke', 'fill'],               'free',  'frameOrVertices', FREELY,  'onPage', 'joins'),
-  ellipse:             kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'own',    'joins'),
-  polygon:             kind(['stroke', 'fill'],               'free',  'verticesOrFrame', FREELY,  'onPage', 'joins'),
-  cloud:               kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'onPage', 'joins'),
-  text:                kind(['text', 'stroke', 'fill'],       null,    'frame',           AS_TEXT, 'given',  'joins'),
-  callout:             kind(['text', 'stroke', 'fill'],       'fixed', 'frameOrVertices', UPRIGHT, 'onPage', 'blocks'),
-  length:              kind(['stroke', 'length'],             'fixed', 'vertices',        FREELY,  'onPage', 'blocks'),
-  polyLength:          kind(['stroke', 'length'],             'free',  'vertices',        FREELY,  'onPage', 'blocks'),
-  area:                kind(['stroke', 'fill', 'area'],       'free',  'verticesOrFrame', FREELY,  'onPage', 'blocks'),
-  rectangleArea:       kind(['stroke', 'fill', 'area'],       'free',  'frameOrVertices', FREELY,  'onPage', 'blocks'),
-  textHighlight:       kind(['fill', 'markedText'],           null,    'frame',           NOT,     'onPage', 'staysOut'),
-  textUnderline:       kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
-  textSquiggly:        kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
-  textStrike:          kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut'),
-  hyperlink:           kind(['link'],                         null,    'frame',           UPRIGHT, 'onPage', 'staysOut'),
-  note:                kind([],                               null,    'frame',           FREELY,  'onPage', 'joins'),
-  image:               kind([],                               null,    'frame',           EVENLY,  'own',    'joins'),
-  snapshot:            kind(['tint'],                         null,    'frame',           FREELY,  'onPage', 'joins'),
-  stamp:               kind(['parts'],                        null,    'frame',           FREELY,  'onPage', 'blocks'),
-  documentReference:   kind([],                               null,    'frame',           NOT,     'onPage', 'joins'),
-  documentDereference: kind([],                               null,    'frame',           NOT,     'onPage', 'joins'),
+  //                       has                               vertices handles            frame    bounds    grouping    opens
+  ink:                 kind(['stroke'],                       null,    'frame',           FREELY,  'own',    'joins',    null),
+  tape:                kind(['fill'],                         null,    'frame',           FREELY,  'onPage', 'joins',    PEEL),
+  line:                kind(['stroke', 'dashes', 'lineEnds'], 'fixed', 'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  polyLine:            kind(['stroke', 'dashes'],             'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  rectangle:           kind(['stroke', 'fill'],               'free',  'frameOrVertices', FREELY,  'onPage', 'joins',    null),
+  ellipse:             kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'own',    'joins',    null),
+  polygon:             kind(['stroke', 'fill'],               'free',  'verticesOrFrame', FREELY,  'onPage', 'joins',    null),
+  cloud:               kind(['stroke', 'fill'],               null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  text:                kind(['text', 'stroke', 'fill'],       null,    'frame',           AS_TEXT, 'given',  'joins',    WRITE),
+  callout:             kind(['text', 'stroke', 'fill'],       'fixed', 'frameOrVertices', UPRIGHT, 'onPage', 'blocks',   WRITE),
+  length:              kind(['stroke', 'length'],             'fixed', 'vertices',        FREELY,  'onPage', 'blocks',   null),
+  polyLength:          kind(['stroke', 'length'],             'free',  'vertices',        FREELY,  'onPage', 'blocks',   null),
+  area:                kind(['stroke', 'fill', 'area'],       'free',  'verticesOrFrame', FREELY,  'onPage', 'blocks',   null),
+  rectangleArea:       kind(['stroke', 'fill', 'area'],       'free',  'frameOrVertices', FREELY,  'onPage', 'blocks',   null),
+  textHighlight:       kind(['fill', 'markedText'],           null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textUnderline:       kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textSquiggly:        kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  textStrike:          kind(['stroke', 'markedText'],         null,    'frame',           NOT,     'onPage', 'staysOut', null),
+  hyperlink:           kind(['link'],                         null,    'frame',           UPRIGHT, 'onPage', 'staysOut', FOLLOW),
+  note:                kind([],                               null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  image:               kind([],                               null,    'frame',           EVENLY,  'own',    'joins',    null),
+  snapshot:            kind(['tint'],                         null,    'frame',           FREELY,  'onPage', 'joins',    null),
+  stamp:               kind(['parts'],                        null,    'frame',           FREELY,  'onPage', 'blocks',   null),
+  documentReference:   kind([],                               null,    'frame',           NOT,     'onPage', 'joins',    null),
+  documentDereference: kind([],                               null,    'frame',           NOT,     'onPage', 'joins',    null),
 } satisfies Readonly<Record<AnnotationType, Kind>>
 
 type MaybeType = string | null | undefined

@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom'
-import { isTextType } from '@/annotations/kinds'
+import { isTextType, kindOf } from '@/annotations/kinds'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import { type AnnotationRecord, flattenIfReference, getAnnotationType, unwrapReference } from '@/annotations/records'
 import type { ToolSettings } from '@/annotations/tool-styles'
@@ -111,7 +111,6 @@ const {
 } = keyboardShortcuts
 
 export const hasText = (annotation: AnnotationRecord): boolean => isTextType(unwrapReference(annotation)?.type)
-const isTape = (annotation: AnnotationRecord | undefined) => annotation && getAnnotationType(annotation) === 'tape'
 
 const onlyOne = (annotations: Annotations) => (annotations.length === 1 ? annotations[0] : undefined)
 
@@ -163,21 +162,21 @@ export class PageInteraction {
     return ids
   }
 
-  /** A click on the page. Tapes are peeled off by it, or stuck on again. */
+  /** A click on the page */
   clickSelect(at: PlaygroundGestureEvent, { withTextEdit = false } = {}): void {
     const { canSelect = true, markups } = this.state
     const isSecond = this.#isSecondClick(at.event)
     if (!hasModifiers(at, toggleFromSelectionModifiers)) this.#lastClickTime = at.event.timeStamp
     if (!canSelect) return
     // The frame of what the first one has selected may not be there yet.
-    if (isSecond && this.find([at]).some((id) => markups.selection.includes(id)) && this.#open(at)) return
+    if (isSecond && this.find([at]).some((id) => markups.selection.includes(id)) && this.#openSelected(at)) return
     const chosen = operationFor(at)
     this.selectAtPoints([at], {
       withTextEdit,
       operation: (pageKey, ids) => {
-        const tape = ids.length === 1 ? markups.annotations[ids[0] ?? ''] : undefined
-        const isPeeled = isTape(tape) && !hasModifiers(at, tapeSelectClickModifiers) && tape && this.#togglePeel(tape)
-        if (!isPeeled) chosen(pageKey, ids)
+        const only = ids.length === 1 ? markups.annotations[ids[0] ?? ''] : undefined
+        const isOpened = !hasModifiers(at, tapeSelectClickModifiers) && this.#open(only, 'click')
+        if (!isOpened) chosen(pageKey, ids)
       },
     })
   }
@@ -186,7 +185,25 @@ export class PageInteraction {
     canvasPageSelectionClear(this.state.pageId)
   }
 
-  /** Whether it was the user's to peel */
+  // ---- opening ----
+
+  /** Peels, writes or follows, if such a click does that to this kind of markup. Whether there was something to do */
+  #open(annotation: AnnotationRecord | undefined, by: 'click' | 'secondClick'): boolean {
+    const opens = annotation && kindOf(getAnnotationType(annotation))?.opens
+    if (!annotation || opens?.by !== by) return false
+    if (opens.act === 'peel') return this.#togglePeel(annotation)
+    if (opens.act === 'write') this.editText(annotation.id)
+    else this.#follow(annotation)
+    return true
+  }
+
+  #openSelected(at: PlaygroundGestureEvent): boolean {
+    const { isLockedSelection, selectedAnnotations } = this.state.markups
+    if (isLockedSelection) return false
+    return this.#open(onlyOne(selectedAnnotations), 'secondClick') || this.#open(this.#textAt(at), 'secondClick')
+  }
+
+  /** Off, or on again. Whether it was the user's to peel */
   #togglePeel(tape: AnnotationRecord): boolean {
     const { pageId, markups } = this.state
     if (!markups.isEditable(tape)) return false
@@ -195,6 +212,23 @@ export class PageInteraction {
       { before: tape, after: { ...after, isPeeled: !after.isPeeled } },
     ]).catch(reportError)
     return true
+  }
+
+  /** Within a selection of several markups, a text can be written, too. */
+  #textAt(at: PlaygroundGestureEvent): AnnotationRecord | undefined {
+    const { markups, viewport } = this.state
+    const own = markups.selectableAnnotations().filter(({ id }) => markups.selection.includes(id))
+    const [hit] = findMarkupsAt([at], own, { scale: viewport?.getScale() || 1, isLasso: false })
+    return hit && hasText(hit) ? hit : undefined
+  }
+
+  #follow(annotation: AnnotationRecord): void {
+    const uri = unwrapReference(annotation)?.uri
+    if (!uri) return
+    const destination = parseHyperlinkUrl(uri)
+    // Whoever comes back from a website goes on where they were.
+    if (destination.type !== 'website') canvasBookSelectionClearAll()
+    openHyperlinkDestination(destination, this.state.pageId)
   }
 
   // ---- the selection box ----
@@ -266,45 +300,13 @@ export class PageInteraction {
     const isSecond = this.#isSecondClick(event)
     this.#lastClickTime = event.timeStamp
     const at = this.surface.mapMouse(event)
-    if (isSecond) return void this.#open(at)
+    if (isSecond) return void this.#openSelected(at)
     if (event.shiftKey) return
-    const { canEdit, selectedAnnotations } = this.state.markups
-    const tape = onlyOne(selectedAnnotations)
-    if (canEdit && tape && isTape(tape)) this.#togglePeel(tape)
-    else this.selectAtPoints([at])
+    if (!this.#open(onlyOne(this.state.markups.selectedAnnotations), 'click')) this.selectAtPoints([at])
   }
 
   #isSecondClick({ timeStamp }: Event): boolean {
     return timeStamp - this.#lastClickTime <= DOUBLE_CLICK_TIME
-  }
-
-  /** Whether there was something to open */
-  #open(at: PlaygroundGestureEvent): boolean {
-    const { isLockedSelection, selectedAnnotations } = this.state.markups
-    if (isLockedSelection) return false
-    const annotation = onlyOne(selectedAnnotations)
-    const isLink = annotation && getAnnotationType(annotation) === 'hyperlink'
-    const text = annotation && hasText(annotation) ? annotation : this.#textAt(at)
-    if (isLink) this.#follow(annotation)
-    else if (text) this.editText(text.id)
-    return Boolean(isLink || text)
-  }
-
-  /** Within a selection of several markups, a text can be written, too. */
-  #textAt(at: PlaygroundGestureEvent): AnnotationRecord | undefined {
-    const { markups, viewport } = this.state
-    const own = markups.selectableAnnotations().filter(({ id }) => markups.selection.includes(id))
-    const [hit] = findMarkupsAt([at], own, { scale: viewport?.getScale() || 1, isLasso: false })
-    return hit && hasText(hit) ? hit : undefined
-  }
-
-  #follow(annotation: AnnotationRecord): void {
-    const uri = unwrapReference(annotation)?.uri
-    if (!uri) return
-    const destination = parseHyperlinkUrl(uri)
-    // Whoever comes back from a website goes on where they were.
-    if (destination.type !== 'website') canvasBookSelectionClearAll()
-    openHyperlinkDestination(destination, this.state.pageId)
   }
 
   /** Begins to write the text of a markup, by default of the only one that is selected. */
