@@ -2,22 +2,22 @@ import {
   type CSSProperties,
   type ReactNode,
   type Ref,
+  type RefObject,
   useEffect,
   useImperativeHandle,
   useMemo,
   useRef,
   useState,
 } from 'react'
-import { copyToClipboard } from '@/core/files/clipboard'
 import { useSetState } from '@/core/hooks/state'
 import { canvasAnnotationsHighlightsSet, HIGHLIGHT_HOVER } from '@/documents/annotations/selection'
 import { useListWalk } from '@/ui/kit/list/use-list-walk'
 import { VirtualizedList, type VirtualListHandle } from '@/ui/kit/list/virtualized-list'
-import { ContextMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { ColumnHeaders, widthVariable } from './column-headers'
 import { useColumnSizes } from './column-sizes'
 import type { MarkupColumn } from './columns'
+import { CopyMenu } from './copy-menu'
 import { type ListLine, sortRows, toLines } from './list-lines'
 import type { CellContext } from './markup-cells'
 import { MarkupLine } from './markup-line'
@@ -71,6 +71,12 @@ function createHover() {
   }
 }
 
+function useHover() {
+  const [hover] = useState(createHover)
+  useEffect(() => hover.leave, [hover])
+  return hover
+}
+
 /** The rows in their order, under headings and in groups that can be closed */
 function useLines(rows: readonly MarkupRow[], groupBy: MarkupColumn | undefined) {
   const sorting = markupListView.useSelector((view) => view.sorting)
@@ -92,6 +98,64 @@ function useLines(rows: readonly MarkupRow[], groupBy: MarkupColumn | undefined)
     },
   }
 }
+
+type LineList = RefObject<VirtualListHandle<ListLine> | null>
+
+/** What is selected on the page is looked for once; a markup in a closed group is found by the group's line. */
+function useSelectedInView(list: LineList, [firstSelected]: ReadonlySet<string>): void {
+  useEffect(() => {
+    if (!firstSelected) return
+    const shows = (line: ListLine) =>
+      line.kind === 'markup'
+        ? line.row.id === firstSelected
+        : !line.isOpen && line.rows.some(({ id }) => id === firstSelected)
+    list.current?.findAndScrollToItem(shows, { align: 'center', behavior: 'smooth' }).catch(() => undefined)
+  }, [list, firstSelected])
+}
+
+interface LineWalk extends Pick<MarkupTableProps, 'selectedIds' | 'context'> {
+  readonly list: LineList
+  readonly lines: readonly ListLine[]
+  readonly toggle: (line: ListLine) => void
+}
+
+/** Headings open and close, also sideways; whatever else is pressed is selected on the page. */
+function useLineWalk({ list, lines, toggle, selectedIds, context }: LineWalk) {
+  const isSelected = (line: ListLine) => line.kind === 'markup' && selectedIds.has(line.row.id)
+  return useListWalk({
+    count: lines.length,
+    start: () => Math.max(0, lines.findIndex(isSelected)),
+    reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
+    press(index) {
+      const line = lines[index]
+      if (line?.kind === 'heading') toggle(line)
+      else if (line) void context.actions.select(line.row)
+    },
+    onKey({ key }, index) {
+      const line = lines[index]
+      if (!line || line.kind === 'markup' || (key !== 'ArrowLeft' && key !== 'ArrowRight')) return false
+      if (line.isOpen === (key === 'ArrowLeft')) toggle(line)
+      return true
+    },
+  })
+}
+
+interface ToggleAllProps {
+  readonly areAllOpen: boolean
+  readonly onToggle: () => void
+}
+
+const ToggleAll = ({ areAllOpen, onToggle }: ToggleAllProps) => (
+  <button
+    type="button"
+    tabIndex={-1}
+    aria-label={areAllOpen ? 'Close all groups' : 'Open all groups'}
+    className="absolute inset-0 flex cursor-pointer items-center"
+    onClick={onToggle}
+  >
+    <Chevron isOpen={areAllOpen} />
+  </button>
+)
 
 /** All markups of a document, of which only those in view are drawn. It is one stop for Tab, and arrows walk through it. */
 export function MarkupTable({
@@ -126,41 +190,9 @@ export function MarkupTable({
   })
   useImperativeHandle(ref, () => ({ resetColumns: reset }))
 
-  const press = (line: ListLine | undefined) => {
-    if (!line) return
-    if (line.kind === 'heading') toggle(line)
-    else void context.actions.select(line.row)
-  }
-  const walk = useListWalk({
-    count: lines.length,
-    start: () =>
-      Math.max(
-        0,
-        lines.findIndex((line) => line.kind === 'markup' && selectedIds.has(line.row.id)),
-      ),
-    reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
-    press: (index) => press(lines[index]),
-    onKey({ key }, index) {
-      const line = lines[index]
-      if (!line || line.kind === 'markup' || (key !== 'ArrowLeft' && key !== 'ArrowRight')) return false
-      if (line.isOpen === (key === 'ArrowLeft')) toggle(line)
-      return true
-    },
-  })
-
-  // What is selected on the page is looked for once; a markup in a closed group is found by the group's line.
-  const [firstSelected] = selectedIds
-  useEffect(() => {
-    if (!firstSelected) return
-    const shows = (line: ListLine) =>
-      line.kind === 'markup'
-        ? line.row.id === firstSelected
-        : !line.isOpen && line.rows.some(({ id }) => id === firstSelected)
-    list.current?.findAndScrollToItem(shows, { align: 'center', behavior: 'smooth' }).catch(() => undefined)
-  }, [firstSelected])
-
-  const [hover] = useState(createHover)
-  useEffect(() => hover.leave, [hover])
+  const walk = useLineWalk({ list, lines, toggle, selectedIds, context })
+  useSelectedInView(list, selectedIds)
+  const hover = useHover()
 
   const [scroller] = useState(() => ({
     get current() {
@@ -168,85 +200,60 @@ export function MarkupTable({
     },
   }))
   const variables = Object.fromEntries([...widths].map(([column, width]) => [widthVariable(column), `${width}px`]))
-  const [copied, setCopied] = useState('')
   return (
-    <ContextMenu.Root>
-      <ContextMenu.Trigger asChild>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only asks which text is under the pointer. */}
-        <div
-          ref={table}
-          className={cx('size-full min-h-0', isAdvanced ? TEXT_SIZES[view.rowSize] : 'text-sm')}
-          style={variables as CSSProperties}
-          onPointerLeave={hover.leave}
-          onContextMenu={(event) => {
-            const cell = (event.target as Element).closest('[data-copy-text]')
-            const text = cell?.getAttribute('data-copy-text')
-            if (text) setCopied(text)
-            else event.preventDefault()
+    <CopyMenu>
+      <div
+        ref={table}
+        className={cx('size-full min-h-0', isAdvanced ? TEXT_SIZES[view.rowSize] : 'text-sm')}
+        style={variables as CSSProperties}
+        onPointerLeave={hover.leave}
+      >
+        <VirtualizedList
+          key={`${viewMode} ${view.rowSize}`}
+          _ref={list}
+          items={lines}
+          estimateSize={() => rowHeight}
+          getItemKey={(index) => `${lines[index]?.kind} ${lines[index]?.key}`}
+          bothScrollbarsVisible
+          // Without columns to be drawn wider, long names end in dots.
+          {...(isAdvanced && { contentMinWidth: 'max-content' })}
+          scrollerProps={{ role: 'listbox', 'aria-label': 'Markups', ...walk.listProps }}
+          onChange={(_instance, isScrolling) => {
+            if (isScrolling) hover.scroll()
           }}
-        >
-          <VirtualizedList
-            key={`${viewMode} ${view.rowSize}`}
-            _ref={list}
-            items={lines}
-            estimateSize={() => rowHeight}
-            getItemKey={(index) => `${lines[index]?.kind} ${lines[index]?.key}`}
-            bothScrollbarsVisible
-            // Without columns to be drawn wider, long names end in dots.
-            {...(isAdvanced && { contentMinWidth: 'max-content' })}
-            scrollerProps={{ role: 'listbox', 'aria-label': 'Markups', ...walk.listProps }}
-            onChange={(_instance, isScrolling) => {
-              if (isScrolling) hover.scroll()
-            }}
-            stickyHeader={
-              <>
-                <ColumnHeaders
-                  {...{ columns, widths, isCombined, isAdvanced, groupBy, table }}
-                  scroller={scroller}
-                  needed={needed}
-                  onFit={fit}
-                  onResize={resize}
-                  toggle={
-                    groupBy && (
-                      <button
-                        type="button"
-                        tabIndex={-1}
-                        aria-label={areAllOpen ? 'Close all groups' : 'Open all groups'}
-                        className="absolute inset-0 flex cursor-pointer items-center"
-                        onClick={toggleAll}
-                      >
-                        <Chevron isOpen={areAllOpen} />
-                      </button>
-                    )
-                  }
-                />
-                {filterBar}
-              </>
-            }
-          >
-            {({ item: line, virtualItem: { index } }) => (
-              <MarkupLine
-                {...walk.entryProps(index)}
-                line={line}
-                columns={columns}
-                widths={widths}
-                context={context}
-                height={rowHeight}
-                isChosen={line.kind !== 'heading' && selectedIds.has(line.row.id)}
-                onHover={hover.enter}
+          stickyHeader={
+            <>
+              <ColumnHeaders
+                {...{ columns, widths, isCombined, isAdvanced, groupBy, table }}
+                scroller={scroller}
+                needed={needed}
+                onFit={fit}
+                onResize={resize}
+                toggle={groupBy && <ToggleAll areAllOpen={areAllOpen} onToggle={toggleAll} />}
               />
-            )}
-          </VirtualizedList>
-          {lines.length === 0 && (
-            <p className="pointer-events-none absolute inset-0 flex items-center justify-center text-sm text-fore-200">
-              No matching markups found
-            </p>
+              {filterBar}
+            </>
+          }
+        >
+          {({ item: line, virtualItem: { index } }) => (
+            <MarkupLine
+              {...walk.entryProps(index)}
+              line={line}
+              columns={columns}
+              widths={widths}
+              context={context}
+              height={rowHeight}
+              isChosen={line.kind !== 'heading' && selectedIds.has(line.row.id)}
+              onHover={hover.enter}
+            />
           )}
-        </div>
-      </ContextMenu.Trigger>
-      <ContextMenu.Content>
-        <ContextMenu.Item onSelect={() => void copyToClipboard(copied)}>Copy</ContextMenu.Item>
-      </ContextMenu.Content>
-    </ContextMenu.Root>
+        </VirtualizedList>
+        {lines.length === 0 && (
+          <p className="pointer-events-none absolute inset-0 flex items-center justify-center text-sm text-fore-200">
+            No matching markups found
+          </p>
+        )}
+      </div>
+    </CopyMenu>
   )
 }
