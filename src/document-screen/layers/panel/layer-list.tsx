@@ -36,6 +36,35 @@ interface LayerListProps {
   readonly onMove: (layerId: string, place: DropPlace) => void
 }
 
+type ListHandlers = Pick<LayerListProps, 'onToggleVisible' | 'onActivate' | 'onOpenMenu' | 'onEnter'>
+
+/** What the buttons of the rows do. They stay the same, so that only rows that have changed are drawn again. */
+function useRowHandlers(
+  { onToggleVisible, onActivate, onOpenMenu, onEnter }: ListHandlers,
+  toggleExpanded: (layerId: string) => void,
+  focusList: () => void,
+): LayerRowHandlers {
+  return {
+    onToggleExpanded: useStableCallback(({ id }) => {
+      focusList()
+      toggleExpanded(id)
+    }),
+    onToggleVisible: useStableCallback(({ id }) => {
+      focusList()
+      onToggleVisible(id)
+    }),
+    onActivate: useStableCallback(({ id }) => {
+      focusList()
+      onActivate(id)
+    }),
+    onOpenMenu: useStableCallback((layer, at) => {
+      focusList()
+      onOpenMenu(layer, at)
+    }),
+    onEnter,
+  }
+}
+
 /** The layers of a document as a tree. It is one stop for Tab; the arrows walk through it. */
 export function LayerList(props: LayerListProps) {
   const { groups, activeLayerId, hiddenLayerIds, highlighted, isFocusMode, cannotWrite, canMove, onLeave } = props
@@ -83,26 +112,7 @@ export function LayerList(props: LayerListProps) {
 
   /** The row may scroll away, and its buttons with it. */
   const focusList = () => list.current?.element?.focus({ preventScroll: true })
-  // They stay the same, so that only rows that have changed are drawn again.
-  const handlers: LayerRowHandlers = {
-    onToggleExpanded: useStableCallback(({ id }) => {
-      focusList()
-      setCollapsed.toggle(id)
-    }),
-    onToggleVisible: useStableCallback(({ id }) => {
-      focusList()
-      props.onToggleVisible(id)
-    }),
-    onActivate: useStableCallback(({ id }) => {
-      focusList()
-      props.onActivate(id)
-    }),
-    onOpenMenu: useStableCallback((layer, at) => {
-      focusList()
-      props.onOpenMenu(layer, at)
-    }),
-    onEnter: props.onEnter,
-  }
+  const handlers = useRowHandlers(props, setCollapsed.toggle, focusList)
 
   const drag = useLayerDrag({
     rows,

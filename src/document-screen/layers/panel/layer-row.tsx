@@ -79,6 +79,72 @@ const DROP_MARKS = {
 /** The list has the focus, not the buttons of its thousands of rows. */
 const NO_STOP = { tabIndex: -1 } as const
 
+interface RowPart {
+  readonly layer: LayerRecord
+  readonly isActive: boolean
+}
+
+/** The colour of the layer on which the user draws */
+const ActiveFill = ({ layer, isFocusMode }: { readonly layer: LayerRecord; readonly isFocusMode: boolean }) => (
+  <span
+    aria-hidden
+    className="animate-in fade-in-0 absolute -inset-px overflow-hidden rounded-md border border-(--layer) bg-(--layer)/80 duration-150 light:bg-(--layer)"
+    style={{ '--layer': layerColor(layer) } as CSSProperties}
+  >
+    {isFocusMode && <Stripes />}
+  </span>
+)
+
+interface ExpandButtonProps extends RowPart, Pick<LayerRowHandlers, 'onToggleExpanded'> {
+  readonly isExpanded: boolean
+}
+
+const ExpandButton = ({ layer, isActive, isExpanded, onToggleExpanded }: ExpandButtonProps) => (
+  <button
+    {...NO_STOP}
+    type="button"
+    aria-label={isExpanded ? `Collapse ${layer.label}` : `Expand ${layer.label}`}
+    className={cx('relative ml-1 -mr-2 flex size-5 items-center justify-center', !isActive && 'text-fore-300')}
+    onClick={() => onToggleExpanded(layer)}
+  >
+    <QlIcon
+      icon={ICON_DEFINITIONS.chevronDown}
+      width={10}
+      className={cx('transition-transform duration-150', !isExpanded && '-rotate-90')}
+    />
+  </button>
+)
+
+/** Who sees what is drawn on a layer that every document has */
+const Explanation = ({ layer, isActive }: RowPart) => (
+  <Tooltip content={INFORMATION[layer.id]} size="sm" contentClassName="w-78 max-w-full font-normal [&_b]:font-semibold">
+    <span className={cx('relative mr-1.5', !isActive && 'text-fore-300')}>
+      <LayerIcon size={14} />
+    </span>
+  </Tooltip>
+)
+
+const MenuButton = ({ layer, isActive, onOpenMenu }: RowPart & Pick<LayerRowHandlers, 'onOpenMenu'>) => (
+  <button
+    {...NO_STOP}
+    type="button"
+    aria-label={`Actions for ${layer.label}`}
+    aria-haspopup="menu"
+    className={cx(
+      'relative flex size-6 shrink-0 items-center justify-center rounded-md',
+      isActive
+        ? 'hover:bg-white/15'
+        : 'text-fore-300 opacity-0 group-hover/row:opacity-100 group-data-active/row:opacity-100 hover:bg-back-300 pointer-coarse:opacity-100',
+    )}
+    onClick={({ currentTarget }) => {
+      const { left, bottom: top } = currentTarget.getBoundingClientRect()
+      onOpenMenu(layer, { left, top })
+    }}
+  >
+    <QlIcon icon={ICON_DEFINITIONS.moreHoriz} width={14} />
+  </button>
+)
+
 export const LayerRowView = memo(function LayerRowView({
   row: { layer, depth, hasChildren, isExpanded, branches },
   isActive,
@@ -119,15 +185,7 @@ export const LayerRowView = memo(function LayerRowView({
         onOpenMenu(layer, { left: event.clientX, top: event.clientY })
       }}
     >
-      {isActive && (
-        <span
-          aria-hidden
-          className="animate-in fade-in-0 absolute -inset-px overflow-hidden rounded-md border border-(--layer) bg-(--layer)/80 duration-150 light:bg-(--layer)"
-          style={{ '--layer': layerColor(layer) } as CSSProperties}
-        >
-          {isFocusMode && <Stripes />}
-        </span>
-      )}
+      {isActive && <ActiveFill layer={layer} isFocusMode={isFocusMode} />}
       <span
         aria-hidden
         className={cx(
@@ -145,21 +203,7 @@ export const LayerRowView = memo(function LayerRowView({
         className={cx('relative before:absolute before:-inset-2', isActive && 'border-white text-white')}
         onValueChange={() => onToggleVisible(layer)}
       />
-      {hasChildren && (
-        <button
-          {...NO_STOP}
-          type="button"
-          aria-label={isExpanded ? `Collapse ${layer.label}` : `Expand ${layer.label}`}
-          className={cx('relative ml-1 -mr-2 flex size-5 items-center justify-center', !isActive && 'text-fore-300')}
-          onClick={() => onToggleExpanded(layer)}
-        >
-          <QlIcon
-            icon={ICON_DEFINITIONS.chevronDown}
-            width={10}
-            className={cx('transition-transform duration-150', !isExpanded && '-rotate-90')}
-          />
-        </button>
-      )}
+      {hasChildren && <ExpandButton {...{ layer, isActive, isExpanded, onToggleExpanded }} />}
       <button
         {...NO_STOP}
         type="button"
@@ -174,35 +218,8 @@ export const LayerRowView = memo(function LayerRowView({
       >
         {layer.label}
       </button>
-      {(layer.isPrivate || layer.isStatic) && (
-        <Tooltip
-          content={INFORMATION[layer.id]}
-          size="sm"
-          contentClassName="w-78 max-w-full font-normal [&_b]:font-semibold"
-        >
-          <span className={cx('relative mr-1.5', !isActive && 'text-fore-300')}>
-            <LayerIcon size={14} />
-          </span>
-        </Tooltip>
-      )}
-      <button
-        {...NO_STOP}
-        type="button"
-        aria-label={`Actions for ${layer.label}`}
-        aria-haspopup="menu"
-        className={cx(
-          'relative flex size-6 shrink-0 items-center justify-center rounded-md',
-          isActive
-            ? 'hover:bg-white/15'
-            : 'text-fore-300 opacity-0 group-hover/row:opacity-100 group-data-active/row:opacity-100 hover:bg-back-300 pointer-coarse:opacity-100',
-        )}
-        onClick={({ currentTarget }) => {
-          const { left, bottom: top } = currentTarget.getBoundingClientRect()
-          onOpenMenu(layer, { left, top })
-        }}
-      >
-        <QlIcon icon={ICON_DEFINITIONS.moreHoriz} width={14} />
-      </button>
+      {(layer.isPrivate || layer.isStatic) && <Explanation layer={layer} isActive={isActive} />}
+      <MenuButton {...{ layer, isActive, onOpenMenu }} />
       {drop && <span aria-hidden className={cx('pointer-events-none absolute z-1', DROP_MARKS[drop])} />}
     </div>
   )
