@@ -1,5 +1,5 @@
-import { defaultRangeExtractor } from '@tanstack/react-virtual'
-import { type MouseEvent, memo, useEffect, useMemo, useRef, useState } from 'react'
+import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual'
+import { type MouseEvent, memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { useResizeObserverRef } from '@/core/hooks/elements'
 import { useDebouncedCallback } from '@/core/hooks/timers'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -108,6 +108,39 @@ function useEntries(columns: number) {
   return { lines, markupAt, press }
 }
 
+type LineList = RefObject<VirtualListHandle<LibraryLine> | null>
+
+/** A new search begins at the top, and a newly chosen markup comes into view. */
+function useLinesInView(list: LineList, lines: readonly LibraryLine[]): void {
+  const { view, activeId } = useLibrary()
+  const { search } = view
+  const lastSearch = useRef(search)
+  useEffect(() => {
+    if (lastSearch.current !== search) list.current?.virtualizer.scrollToOffset(0)
+    lastSearch.current = search
+  }, [list, search])
+
+  useEffect(() => {
+    if (!activeId || revealed.id === activeId) return
+    const line = lines.findIndex(({ markups }) => markups?.some(({ id }) => id === activeId))
+    if (line < 0) return
+    revealed.id = activeId
+    list.current?.virtualizer.scrollToIndex(line, { align: 'auto' })
+  }, [list, activeId, lines])
+}
+
+/** The title of the group at the upper edge stays there. */
+function usePinnedTitle(lines: readonly LibraryLine[]) {
+  const titles = useMemo(() => lines.flatMap(({ markups }, index) => (markups ? [] : [index])), [lines])
+  const pinned = useRef(-1)
+  const rangeExtractor = (range: Range) => {
+    pinned.current = titles.findLast((index) => index <= range.startIndex) ?? -1
+    const drawn = defaultRangeExtractor(range)
+    return pinned.current < 0 || drawn.includes(pinned.current) ? drawn : [pinned.current, ...drawn]
+  }
+  return { pinned, rangeExtractor }
+}
+
 /** The markups in their groups. Only those in view are drawn. */
 export const LibraryList = memo(function LibraryList() {
   const { view, activeId, isSelecting, selection, openWindow } = useLibrary()
@@ -138,20 +171,7 @@ export const LibraryList = memo(function LibraryList() {
   })
   const keepScroll = useDebouncedCallback(saveScroll, 300)
 
-  const { search } = view
-  const lastSearch = useRef(search)
-  useEffect(() => {
-    if (lastSearch.current !== search) list.current?.virtualizer.scrollToOffset(0)
-    lastSearch.current = search
-  }, [search])
-
-  useEffect(() => {
-    if (!activeId || revealed.id === activeId) return
-    const line = lines.findIndex(({ markups }) => markups?.some(({ id }) => id === activeId))
-    if (line < 0) return
-    revealed.id = activeId
-    list.current?.virtualizer.scrollToIndex(line, { align: 'auto' })
-  }, [activeId, lines])
+  useLinesInView(list, lines)
 
   function openMenu(event: MouseEvent, kind: 'menu' | 'tags') {
     // The menu key asks for the menu of the entry where the keys are.
@@ -164,8 +184,7 @@ export const LibraryList = memo(function LibraryList() {
     openWindow({ kind, ids: [markup.id], at })
   }
 
-  const titles = useMemo(() => lines.flatMap(({ markups }, index) => (markups ? [] : [index])), [lines])
-  const pinned = useRef(-1)
+  const { pinned, rangeExtractor } = usePinnedTitle(lines)
   return (
     <div ref={measure} className="min-h-0 flex-1">
       <VirtualizedContainer
@@ -181,11 +200,7 @@ export const LibraryList = memo(function LibraryList() {
         overscan={2}
         paddingEnd={8}
         scrollPaddingStart={TITLE_HEIGHT}
-        rangeExtractor={(range) => {
-          pinned.current = titles.findLast((index) => index <= range.startIndex) ?? -1
-          const drawn = defaultRangeExtractor(range)
-          return pinned.current < 0 || drawn.includes(pinned.current) ? drawn : [pinned.current, ...drawn]
-        }}
+        rangeExtractor={rangeExtractor}
         scrollerProps={{
           ...walk.listProps,
           role: 'listbox',

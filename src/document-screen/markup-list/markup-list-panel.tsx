@@ -2,7 +2,7 @@ import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { isMultiBookDocumentKey } from '@/core/values/document-keys'
+import { type DocumentKey, isMultiBookDocumentKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
 import { getBookSelection } from '@/documents/annotations/selection'
 import { type DocumentHandle, DocumentHandleContext } from '@/documents/opening/document-handle'
@@ -26,11 +26,12 @@ import { passing, rowsInOrder, rowTests, sortRows } from './list-lines'
 import { ListOptions } from './list-options'
 import { useShownProgress, useWholeDocument } from './list-progress'
 import type { CellContext } from './markup-cells'
+import type { MarkupRow } from './markup-rows'
 import { MarkupTable, type MarkupTableHandle } from './markup-table'
 import { createRowActions } from './row-actions'
 import { saveMarkupCsv } from './save-csv'
 import { useMarkupRows } from './use-markup-rows'
-import { EMPTY_MARKUP_FILTERS, filtersIn, markupListView } from './view-state'
+import { EMPTY_MARKUP_FILTERS, filtersIn, markupListView, type ViewMode } from './view-state'
 
 const PANEL = 'annotationsHistory'
 const ICON_SIZES = { large: 14, default: 13, compact: 12 }
@@ -69,6 +70,48 @@ function UnreadablePages({ pages }: { readonly pages: readonly number[] }) {
   return <Remark>{`The file's markups on ${where} can't be read. All others are listed.`}</Remark>
 }
 
+/** The rows that the search and the filters let through, and all that these can bring back */
+function useFilteredRows(rows: readonly MarkupRow[], viewMode: ViewMode) {
+  const view = markupListView.useSelector((state) => state)
+  // A letter shows at once in its field, and the list follows when it can.
+  const wanted = useDeferredValue(view)
+  const shown = useMemo(() => {
+    const filters = filtersIn(viewMode, wanted.filters)
+    return passing(rows, rowTests({ ...wanted, filters }))
+  }, [rows, wanted, viewMode])
+  const { showHyperlinks } = view
+  const listable = useMemo(
+    () => passing(rows, rowTests({ showHyperlinks, search: '', filters: EMPTY_MARKUP_FILTERS })),
+    [rows, showHyperlinks],
+  )
+  return { shown, listable }
+}
+
+interface CellContextOptions extends Pick<CellContext, 'actions' | 'isAdvanced' | 'editColor'> {
+  readonly documentKey: DocumentKey
+  readonly rowSize: keyof typeof ICON_SIZES
+}
+
+/** What the cells of all rows have in common. It stays the same until something changes, so the rows aren't drawn again. */
+function useCellContext({ documentKey, actions, isAdvanced, rowSize, editColor }: CellContextOptions): CellContext {
+  const userId = useStoreSelector(getCurrentUserId)
+  const role = useStoreSelector(getDocumentRole(documentKey))
+  return useMemo(() => {
+    const canMarkup = can('document/markup', role)
+    return {
+      actions,
+      canEdit: ({ annotation }, ignoresLock = false) =>
+        canEditAnnotation(annotation, userId, role, canMarkup, ignoresLock),
+      isAdvanced,
+      iconSize: isAdvanced ? ICON_SIZES[rowSize] : 14,
+      renderLayerMenu: (row) => (
+        <LayerMenu row={row} documentKey={documentKey} onSelect={(layerId) => void actions.setLayer(row, layerId)} />
+      ),
+      editColor,
+    }
+  }, [actions, documentKey, role, userId, isAdvanced, rowSize, editColor])
+}
+
 function MarkupList({ documentKey, document }: SidePanelProps & { readonly document: DocumentHandle }) {
   const { rows, isLoading: isReading, unreadable } = useMarkupRows(documentKey)
   const fetched = useWholeDocument(documentKey.documentId)
@@ -85,44 +128,17 @@ function MarkupList({ documentKey, document }: SidePanelProps & { readonly docum
   // The basic view groups by columns that it has no room for.
   const groupBy = Object.values(MARKUP_LIST_COLUMNS).find(({ id, canGroup }) => canGroup && id === grouping)
 
-  // A letter shows at once in its field, and the list follows when it can.
-  const wanted = useDeferredValue(view)
-  const shown = useMemo(() => {
-    const filters = filtersIn(viewMode, wanted.filters)
-    return passing(rows, rowTests({ ...wanted, filters }))
-  }, [rows, wanted, viewMode])
-
-  const { showHyperlinks } = view
-  /** All that a search or filter can bring back */
-  const listable = useMemo(
-    () => passing(rows, rowTests({ showHyperlinks, search: '', filters: EMPTY_MARKUP_FILTERS })),
-    [rows, showHyperlinks],
-  )
-
+  const { shown, listable } = useFilteredRows(rows, viewMode)
   const selection = useStoreSelector((state) => Object.values(getBookSelection(state, documentKey) ?? {})[0])
   const selectedIds = useMemo(() => new Set(selection ?? EMPTY_ARRAY), [selection])
-  const userId = useStoreSelector(getCurrentUserId)
-  const role = useStoreSelector(getDocumentRole(documentKey))
   const [colorRequest, setColorRequest] = useState<ColorRequest | null>(null)
   const table = useRef<MarkupTableHandle>(null)
   const actions = useMemo(
     () => createRowActions({ documentKey, document, viewport }),
     [documentKey, document, viewport],
   )
-  const context = useMemo((): CellContext => {
-    const canMarkup = can('document/markup', role)
-    return {
-      actions,
-      canEdit: ({ annotation }, ignoresLock = false) =>
-        canEditAnnotation(annotation, userId, role, canMarkup, ignoresLock),
-      isAdvanced,
-      iconSize: isAdvanced ? ICON_SIZES[view.rowSize] : 14,
-      renderLayerMenu: (row) => (
-        <LayerMenu row={row} documentKey={documentKey} onSelect={(layerId) => void actions.setLayer(row, layerId)} />
-      ),
-      editColor: setColorRequest,
-    }
-  }, [actions, documentKey, role, userId, isAdvanced, view.rowSize])
+  const { rowSize } = view
+  const context = useCellContext({ documentKey, actions, isAdvanced, rowSize, editColor: setColorRequest })
 
   const exportRows = () => {
     const exported = rowsInOrder(sortRows(shown, view.sorting), groupBy)

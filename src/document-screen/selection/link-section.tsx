@@ -68,6 +68,74 @@ async function writeArea({ link, pageKey, documentKey }: LinkProps, uri: string)
   }
 }
 
+/** The area is drawn with the tool that makes links; then the tool in hand comes back. */
+function chooseArea({ link, pageKey, documentKey }: LinkProps): void {
+  const toolBefore = getState().canvasCurrentTool
+  const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
+  // What is open beside the link would lie over the page.
+  canvasBookSelectionClearAll()
+  dispatch(setCurrentTool('hyperlink'))
+  setLinkAreaChoice({
+    link,
+    pageKey,
+    closeMessage: () => closeMessage?.(),
+    onSubmit(_link, target) {
+      dispatch(setCurrentTool(toolBefore))
+      void writeArea({ link, pageKey, documentKey }, target)
+    },
+  })
+}
+
+interface AddressFieldProps {
+  readonly value: string
+  readonly isWrong: boolean
+  readonly onCommit: (text: string) => void
+}
+
+const AddressField = ({ value, isWrong, onCommit }: AddressFieldProps) => (
+  <Field label={messageText('canvas.hyperlink.form.label.web')}>
+    <TextField
+      aria-label={messageText('canvas.hyperlink.form.label.web')}
+      inputMode="url"
+      placeholder={window.location.origin}
+      value={value}
+      error={isWrong}
+      onCommit={onCommit}
+    />
+    {isWrong && (
+      <p role="alert" className="text-right text-xs text-negative">
+        Invalid URL
+      </p>
+    )}
+  </Field>
+)
+
+interface PageFieldProps {
+  readonly value: number
+  readonly currentPage: number
+  readonly onCommit: (page: number) => void
+}
+
+function PageField({ value, currentPage, onCommit }: PageFieldProps) {
+  const label = messageText('canvas.hyperlink.form.label.pageNumber')
+  return (
+    <Field label={label}>
+      <div className="flex items-center gap-2">
+        <TextField
+          aria-label={label}
+          inputMode="numeric"
+          className="min-w-0 flex-1"
+          value={String(value)}
+          onCommit={(text) => Number.isFinite(Number(text)) && onCommit(Number(text))}
+        />
+        <Button outline ghost size="xs" className="shrink-0" onClick={() => onCommit(currentPage)}>
+          {messageText('canvas.hyperlink.form.button.useCurrentPage')}
+        </Button>
+      </div>
+    </Field>
+  )
+}
+
 /** Where the selected link leads. Each sound change is written at once. */
 function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
   const { change } = usePropertySource()
@@ -103,26 +171,10 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
     setChosen(next)
     setWrongAddress(null)
   }
-  /** The area is drawn with the tool that makes links; then the tool in hand comes back. */
-  function chooseArea() {
-    if (!pageKey) return
-    const toolBefore = getState().canvasCurrentTool
-    const closeMessage = messageSuccess(getEditorTranslation('selectionMenu.link.drawArea'), { timeout: 'none' })
-    // What is open beside the link would lie over the page.
-    canvasBookSelectionClearAll()
-    dispatch(setCurrentTool('hyperlink'))
-    setLinkAreaChoice({
-      link,
-      pageKey,
-      closeMessage: () => closeMessage?.(),
-      onSubmit(_link, target) {
-        dispatch(setCurrentTool(toolBefore))
-        void writeArea({ link, pageKey, documentKey }, target)
-      },
-    })
+  function drawArea() {
+    chooseArea({ link, pageKey, documentKey })
     viewport?.viewer.go({ index: areaPage - 1, fit: 'full' })
   }
-  const pageLabel = messageText('canvas.hyperlink.form.label.pageNumber')
   return (
     <>
       <Field label={messageText('canvas.hyperlink.form.label.linkTo')}>
@@ -140,39 +192,12 @@ function LinkDestination({ link, pageKey, documentKey }: LinkProps) {
         </RadioGroup.Root>
       </Field>
       {type === 'website' ? (
-        <Field label={messageText('canvas.hyperlink.form.label.web')}>
-          <TextField
-            aria-label={messageText('canvas.hyperlink.form.label.web')}
-            inputMode="url"
-            placeholder={window.location.origin}
-            value={wrongAddress ?? address}
-            error={wrongAddress !== null}
-            onCommit={writeAddress}
-          />
-          {wrongAddress !== null && (
-            <p role="alert" className="text-right text-xs text-negative">
-              Invalid URL
-            </p>
-          )}
-        </Field>
+        <AddressField value={wrongAddress ?? address} isWrong={wrongAddress !== null} onCommit={writeAddress} />
       ) : (
-        <Field label={pageLabel}>
-          <div className="flex items-center gap-2">
-            <TextField
-              aria-label={pageLabel}
-              inputMode="numeric"
-              className="min-w-0 flex-1"
-              value={String(type === 'area' ? areaPage : pageNumber)}
-              onCommit={(text) => Number.isFinite(Number(text)) && writePage(Number(text))}
-            />
-            <Button outline ghost size="xs" className="shrink-0" onClick={() => writePage(currentPage)}>
-              {messageText('canvas.hyperlink.form.button.useCurrentPage')}
-            </Button>
-          </div>
-        </Field>
+        <PageField value={type === 'area' ? areaPage : pageNumber} currentPage={currentPage} onCommit={writePage} />
       )}
       {type === 'area' && (
-        <Button outline ghost size="sm" className="w-full justify-center" onClick={chooseArea}>
+        <Button outline ghost size="sm" className="w-full justify-center" onClick={drawArea}>
           {messageText('canvas.hyperlink.form.button.chooseArea')}
         </Button>
       )}

@@ -75,6 +75,50 @@ const SLIDE_MS = 250
 const areaOf = (element: Element): WindowRect => element.getBoundingClientRect()
 const isSeen = ({ left, top, right, bottom }: WindowRect) => right > left && bottom > top
 
+interface Surroundings extends Pick<MenuPositionOptions, 'annotations' | 'page'> {
+  readonly element: HTMLElement
+  readonly viewport: ViewportInstance
+  readonly furniture: SelectionFurniture | null
+}
+
+/** Beside the selection and its handles, in the part of the view that nothing covers. Null while something isn't drawn */
+function findPlace({ element, viewport, annotations, page, furniture }: Surroundings) {
+  const container = viewport.getBoundingClientRect()
+  const item = page && viewport.getSceneItemLayout(viewport.viewer.getPageSceneIndex(page.index))
+  const box = annotationsBoundingBox(annotations)
+  if (!container || !item || !page?.dimensions || !box) return null
+  const { matrix } = page.dimensions
+  const toWindow: ToWindow = (point) => {
+    const { x, y } = transformPoint(point, matrix)
+    const inView = transformPoint({ x: x + item.left, y: y + item.top }, viewport.getTransformation())
+    return { x: inView.x + container.left, y: inView.y + container.top }
+  }
+  const target = join(
+    around(
+      rectCorners(box).flatMap((corner) => toWindow(corner) ?? []),
+      0,
+    ),
+    furniture && furnitureArea(furniture, toWindow),
+  )
+  const size = { width: element.offsetWidth, height: element.offsetHeight }
+  if (!target || size.width === 0) return null
+  const avoid = viewport.viewer
+    .getFloatingControls()
+    .filter((control) => !control.contains(element) && !element.contains(control))
+    .map(areaOf)
+    .filter(isSeen)
+  const view = viewport.getViewBox()
+  // Open panels lie over the view.
+  const { covered } = viewport
+  const bounds = {
+    left: container.left + view.left + covered.left,
+    top: container.top + view.top,
+    right: container.left + view.right - covered.right,
+    bottom: container.top + view.bottom,
+  }
+  return placePopoverNearTarget({ target, bounds, size, avoid })
+}
+
 /**
  * Keeps the bar beside the selection while the page zooms and scrolls and everything around it moves. It writes the place
  * straight to the element: nothing is rendered for it. Only the side to which the bar's menus open is a state.
@@ -83,40 +127,8 @@ export function useMenuPosition({ bar, viewport, annotations, page, isEnabled }:
   const [side, setSide] = useState<'top' | 'bottom'>('top')
   const place = useStableCallback((furniture: SelectionFurniture | null): boolean => {
     const element = bar.current
-    const container = viewport?.getBoundingClientRect()
-    const item = page && viewport?.getSceneItemLayout(viewport.viewer.getPageSceneIndex(page.index))
-    const box = annotationsBoundingBox(annotations)
-    if (!element || !container || !viewport || !item || !page?.dimensions || !box) return false
-    const { matrix } = page.dimensions
-    const toWindow: ToWindow = (point) => {
-      const { x, y } = transformPoint(point, matrix)
-      const inView = transformPoint({ x: x + item.left, y: y + item.top }, viewport.getTransformation())
-      return { x: inView.x + container.left, y: inView.y + container.top }
-    }
-    const target = join(
-      around(
-        rectCorners(box).flatMap((corner) => toWindow(corner) ?? []),
-        0,
-      ),
-      furniture && furnitureArea(furniture, toWindow),
-    )
-    const size = { width: element.offsetWidth, height: element.offsetHeight }
-    if (!target || size.width === 0) return false
-    const avoid = viewport.viewer
-      .getFloatingControls()
-      .filter((control) => !control.contains(element) && !element.contains(control))
-      .map(areaOf)
-      .filter(isSeen)
-    const view = viewport.getViewBox()
-    // Open panels lie over the view.
-    const { covered } = viewport
-    const bounds = {
-      left: container.left + view.left + covered.left,
-      top: container.top + view.top,
-      right: container.left + view.right - covered.right,
-      bottom: container.top + view.bottom,
-    }
-    const placement = placePopoverNearTarget({ target, bounds, size, avoid })
+    const placement = element && viewport && findPlace({ element, viewport, annotations, page, furniture })
+    if (!placement) return false
     element.style.left = `${Math.round(placement.left)}px`
     element.style.top = `${Math.round(placement.top)}px`
     setSide(placement.side)
