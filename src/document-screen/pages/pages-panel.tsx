@@ -2,6 +2,7 @@ import { defaultRangeExtractor } from '@tanstack/react-virtual'
 import {
   type ComponentProps,
   type MouseEvent,
+  type RefObject,
   useContext,
   useEffect,
   useLayoutEffect,
@@ -85,6 +86,29 @@ function useFirstReveal(isDrawn: boolean, reveal: () => void): void {
   useEffect(tryReveal)
 }
 
+interface SteadyTop {
+  readonly list: RefObject<VirtualListHandle<PagesRow> | null>
+  readonly rows: readonly PagesRow[]
+  readonly columns: number
+  readonly columnWidth: number
+  readonly isDrawn: boolean
+}
+
+/** The page at the upper edge stays there in other columns. The list is to say when it was scrolled. */
+function useSteadyTop({ list, rows, columns, columnWidth, isDrawn }: SteadyTop): () => void {
+  const topPage = useRef<number>(undefined)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pages may be as wide as before in other columns.
+  useLayoutEffect(() => {
+    if (!isDrawn || topPage.current === undefined) return
+    list.current?.virtualizer.scrollToIndex(Math.floor(topPage.current / columns), { align: 'start' })
+  }, [columns, columnWidth, isDrawn])
+  return () => {
+    const { virtualizer } = list.current ?? {}
+    const row = virtualizer?.getVirtualItemForOffset(virtualizer.scrollOffset ?? 0)
+    topPage.current = row && rows[row.index]?.first
+  }
+}
+
 const Slot = (props: ComponentProps<'div'>) => <div className="rounded-md bg-back-300" {...props} />
 
 interface PagesPanelProps {
@@ -132,18 +156,7 @@ function PagesGrid({ documentKey }: PagesPanelProps) {
   })
 
   const isDrawn = width > 0 && pages.length > 0
-  const topPage = useRef<number>(undefined)
-  const noteTopPage = () => {
-    const { virtualizer } = list.current ?? {}
-    const row = virtualizer?.getVirtualItemForOffset(virtualizer.scrollOffset ?? 0)
-    topPage.current = row && rows[row.index]?.first
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the page at the upper edge stays there in other columns.
-  useLayoutEffect(() => {
-    if (isDrawn && topPage.current !== undefined) {
-      list.current?.virtualizer.scrollToIndex(rowOf(topPage.current), { align: 'start' })
-    }
-  }, [columns, columnWidth, isDrawn])
+  const noteTopPage = useSteadyTop({ list, rows, columns, columnWidth, isDrawn })
   useFirstReveal(isDrawn, () => reveal(currentPage()))
 
   function onContextMenu(event: MouseEvent) {
