@@ -333,9 +333,20 @@ export function flattenReferenceAnnotation(reference: ReferenceAnnotation): Anno
 export const flattenIfReference = (record: AnnotationRecord): AnnotationRecord =>
   isReferenceAnnotation(record) ? flattenReferenceAnnotation(record) : record
 
-/** How a markup of the file is drawn while something is done to it. It keeps the name under which its page knows it. */
-export const withoutReference = (record: AnnotationRecord): AnnotationRecord =>
-  isReferenceAnnotation(record) && record.annotation ? { ...flattenReferenceAnnotation(record), id: record.id } : record
+const withoutReferences = new WeakMap<AnnotationRecord, AnnotationRecord>()
+
+/**
+ * How a markup of the file is drawn while something is done to it. It keeps the name under which its page knows it. The
+ * same one each time, so that its shapes are worked out once.
+ */
+export function withoutReference(record: AnnotationRecord): AnnotationRecord {
+  if (!isReferenceAnnotation(record) || !record.annotation) return record
+  const known = withoutReferences.get(record)
+  if (known) return known
+  const plain = { ...flattenReferenceAnnotation(record), id: record.id }
+  withoutReferences.set(record, plain)
+  return plain
+}
 
 /** Applies the function to a markup and to all that it consists of. */
 export function mapAnnotationTree(

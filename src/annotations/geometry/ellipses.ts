@@ -1,8 +1,8 @@
 import { memoizeLast } from '@/core/async/calls'
 import { type Path, type PathCommand, pathCommands, transformPath } from '@/core/geometry/path-commands'
 import { addPoints, midpoint, scalePoint, subtractPoints } from '@/core/geometry/points'
-import { fixedPolygonsBounds } from '@/core/geometry/polygons'
-import { deflateRect, type EdgeRect } from '@/core/geometry/rectangles'
+import { fixedPolygonsBounds, pathToPolygons } from '@/core/geometry/polygons'
+import { inflateRect } from '@/core/geometry/rectangles'
 import { strokeOutline } from '@/core/geometry/stroke-outlines'
 import { lineWidthOf } from '../appearance'
 import { type AnnotationRecord, DEFAULT_MITER_LIMIT } from '../records'
@@ -37,19 +37,19 @@ export function ellipseGeometry(): UnboundGeometry<PathGeometry> {
   const round = memoizeLast(roundEllipse)
   const toPage = memoizeLast(transformPath)
   const outline = memoizeLast(strokeOutline)
-  const bounds = memoizeLast(fixedPolygonsBounds)
-  const deflated = memoizeLast((rect: EdgeRect, amount: number) => deflateRect(rect, amount))
+  const bounds = memoizeLast((path: Path) => fixedPolygonsBounds(pathToPolygons(path)))
+  const inflated = memoizeLast(inflateRect)
 
   const drawable = (annotation: AnnotationRecord) => toPage(round(pathOf(annotation)), annotation.matrix)
-  const polygon = (annotation: AnnotationRecord) => {
-    const halfStroke = lineWidthOf(annotation) / 2
-    return outline(drawable(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, DEFAULT_MITER_LIMIT)
-  }
-  const boundingBox = (annotation: AnnotationRecord) => bounds(polygon(annotation))
+  const flushBoundingBox = (annotation: AnnotationRecord) => bounds(drawable(annotation))
   return {
     drawable,
-    polygon,
-    boundingBox,
-    flushBoundingBox: (annotation) => deflated(boundingBox(annotation), lineWidthOf(annotation) / 2),
+    polygon(annotation) {
+      const halfStroke = lineWidthOf(annotation) / 2
+      return outline(drawable(annotation), halfStroke, annotation.fillOpacity ? 0 : -halfStroke, DEFAULT_MITER_LIMIT)
+    },
+    // Not around that outline, which takes far longer: thousands of markups are asked for their boxes at once.
+    boundingBox: (annotation) => inflated(flushBoundingBox(annotation), lineWidthOf(annotation) / 2),
+    flushBoundingBox,
   }
 }
