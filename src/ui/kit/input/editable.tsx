@@ -65,26 +65,8 @@ const ClosedEditor = ({ className, onOpen, children, ...rest }: ClosedEditorProp
   </Button>
 )
 
-/** A text that becomes an editor on click. The caller keeps the value; Escape restores nothing by itself. */
-export function Editable({
-  value = '',
-  onValueChange,
-  onChange,
-  onConfirm,
-  onCancel,
-  onFocus,
-  onBlur,
-  onKeyDown,
-  triggerPlaceholder,
-  triggerClassName,
-  containerClassName,
-  className,
-  rows = 1,
-  maxSize = Number.POSITIVE_INFINITY,
-  size,
-  Component = InteractiveInput,
-  ...rest
-}: EditableProps) {
+/** Whether it is being edited, and where the focus goes when that changes */
+function useOpenEditor() {
   const [isEditing, setEditing] = useState(false)
   const editor = useRef<Editor>(null)
   const trigger = useRef<HTMLButtonElement>(null)
@@ -108,7 +90,30 @@ export function Editable({
     setEditing(false)
     answer?.(text)
   }
+  return { isEditing, setEditing, editor, trigger, isReturning, finish }
+}
 
+/** A text that becomes an editor on click. The caller keeps the value; Escape restores nothing by itself. */
+export function Editable({
+  value = '',
+  onValueChange,
+  onChange,
+  onConfirm,
+  onCancel,
+  onFocus,
+  onBlur,
+  onKeyDown,
+  triggerPlaceholder,
+  triggerClassName,
+  containerClassName,
+  className,
+  rows = 1,
+  maxSize = Number.POSITIVE_INFINITY,
+  size,
+  Component = InteractiveInput,
+  ...rest
+}: EditableProps) {
+  const { isEditing, setEditing, editor, trigger, isReturning, finish } = useOpenEditor()
   if (!isEditing) {
     return (
       <ClosedEditor
