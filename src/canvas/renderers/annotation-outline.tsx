@@ -1,7 +1,9 @@
 import { type ReactNode, useId } from 'react'
 import { lineWidthOf } from '@/annotations/appearance'
+import { getAnnotationGeometry } from '@/annotations/geometry/geometry-by-type'
 import type { AnnotationRecord } from '@/annotations/records'
 import type { Path } from '@/core/geometry/path-commands'
+import { inflateRect, rectHeight, rectWidth } from '@/core/geometry/rectangles'
 import { useViewportScale } from '../viewport/viewport-scale'
 import type { StyleOverrides } from './svg-attributes'
 
@@ -98,6 +100,20 @@ const isPartial = (opacity: number | undefined) => opacity !== undefined && opac
 
 const OUTLINE_ONLY = { fill: 'none', fillOpacity: 0, strokeStyle: false, blendMode: '' } as const
 
+/** More than an outline reaches beyond its markup, at every zoom at which one sees it */
+const MASK_MARGIN = 100
+
+/**
+ * Where a mask has to do with its markup. Browsers draw a mask wherever it reaches: with hundreds of them all over the
+ * page, each piece of it would take a hundred times as long.
+ */
+function maskArea(annotation: AnnotationRecord) {
+  const box = getAnnotationGeometry(annotation).boundingBox()
+  if (!box) return null
+  const area = inflateRect(box, MASK_MARGIN)
+  return { x: area.left, y: area.top, width: rectWidth(area), height: rectHeight(area) }
+}
+
 /** Under a markup that one can see through, its outline must not shine through. */
 export function AnnotationOutlineMask({ outlinePath, fillOutline, ...props }: OutlineMaskProps) {
   const maskId = useId()
@@ -115,7 +131,7 @@ export function AnnotationOutlineMask({ outlinePath, fillOutline, ...props }: Ou
   const isFilled = fillOutline && Boolean(fillOpacity)
   return (
     <>
-      <mask id={maskId} maskUnits="userSpaceOnUse" x={-10000} y={-10000} width={20000} height={20000}>
+      <mask id={maskId} maskUnits="userSpaceOnUse" {...maskArea(annotation)}>
         <OutlineStrokeWithScale {...props} {...OUTLINE_ONLY} path={outlinePath ?? path} back />
         {draw({
           annotation,

@@ -8,13 +8,9 @@ import {
 } from '@/core/geometry/matrices'
 import { ORIGIN, type Point } from '@/core/geometry/points'
 import { moveInCompositor } from '../graphics/compositor-moves'
+import { GROUND } from '../graphics/ground'
 
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
-
-const outermostSvg = (node: SVGGraphicsElement): SVGSVGElement | null => {
-  const svg = node.ownerSVGElement
-  return svg ? (outermostSvg(svg) ?? svg) : null
-}
 
 /** Borrows the drawings of markups and moves them together, however many there are. */
 export interface MovingSheet {
@@ -30,11 +26,10 @@ export interface MovingSheet {
 
 export function createMovingSheet(layerNode: SVGGElement): MovingSheet {
   const sheet = document.createElementNS(SVG_NAMESPACE, 'g')
-  const canvas = outermostSvg(layerNode)
   const homes = new Map<SVGGElement, ParentNode>()
-  // Browsers keep the picture of such a group and only put it elsewhere, if the drawing around it is kept like that too.
-  sheet.style.willChange = 'transform'
-  if (canvas) canvas.style.willChange = 'transform'
+  const ground = document.createElementNS(SVG_NAMESPACE, 'rect')
+  for (const [name, value] of Object.entries(GROUND)) ground.setAttribute(name, value)
+  sheet.append(ground)
   layerNode.append(sheet)
 
   const giveBack = (drawing: SVGGElement) => {
@@ -56,7 +51,6 @@ export function createMovingSheet(layerNode: SVGGElement): MovingSheet {
     remove() {
       for (const drawing of homes.keys()) giveBack(drawing)
       sheet.remove()
-      canvas?.style.removeProperty('will-change')
     },
   }
 }

@@ -93,12 +93,16 @@ function setPreviews(next: typeof previews) {
 /** Fewer are taken out of their page at once. */
 const MANY_DRAWINGS = 300
 
+/** What each of the groups holds beside its markups */
+const GROUNDS = 1
+
 /** The groups that hold all markups of a page, if these are all of them. */
 function wholeList(ids: readonly string[]): readonly SVGGElement[] | null {
   if (ids.length < MANY_DRAWINGS) return null
   const [first] = drawings.get(ids[0] ?? '') ?? []
   const levels = [...(first?.node?.parentElement?.parentElement?.parentElement?.children ?? [])] as SVGGElement[]
-  return levels.reduce((count, level) => count + level.childElementCount, 0) === ids.length ? levels : null
+  const count = levels.reduce((sum, { childElementCount }) => sum + childElementCount - GROUNDS, 0)
+  return count === ids.length ? levels : null
 }
 
 /** How the layer with the lifted markups is moved */
