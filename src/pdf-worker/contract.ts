@@ -330,6 +330,25 @@ export interface PageTextResult {
   readonly lines: readonly PageTextLine[]
 }
 
+/**
+ * The same in few pieces, for a record for each letter takes several times as long to hand over as the page takes to
+ * read.
+ */
+export interface PackedPageText {
+  readonly lines: readonly {
+    /** From the line's own space, x along the writing and y up, into the page */
+    readonly matrix: Matrix2D
+    readonly bottom: number
+    readonly top: number
+    readonly text: string
+    readonly letterCount: number
+  }[]
+  /** Of all lines, as their places are */
+  readonly letters: readonly string[]
+  /** Three numbers for each letter: where it begins and ends along its line, and its level */
+  readonly places: Float64Array
+}
+
 export interface SearchOptions {
   readonly caseSensitive?: boolean
   readonly wholeWord?: boolean
@@ -471,7 +490,7 @@ export interface PdfSdkService {
   /** A picture to show at once. */
   drawPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: RasterizeOptions): ImageBitmap
   snapshotPage(ref: Ref, pageIndex: number, rotation: number | null | undefined, options: PageClip): Ref
-  getPageText(ref: Ref, pageIndex: number): PageTextResult
+  getPageText(ref: Ref, pageIndex: number): PackedPageText
   searchPage(ref: Ref, pageIndex: number, query: string, options?: SearchOptions): SearchHit[] | null
   snapToPagePoints(
     ref: Ref,

@@ -22,7 +22,7 @@ import { applyLayersToDocument, getDocumentLayers, hasLayersContent } from './fi
 import { fontOnDemand } from './font-on-demand'
 import * as generators from './generators'
 import { searchPage } from './page-search'
-import { getPageText } from './page-text'
+import { packPageText } from './page-text'
 import * as pages from './pages'
 import { setPainterFonts } from './painters'
 import * as rasters from './rasterising'
@@ -137,7 +137,7 @@ export const PDFSDK_SERVICE = {
   encodePage,
   drawPage: ahead(onDocument(rasters.drawPage)),
   snapshotPage: onDocument(rasters.snapshotPage),
-  getPageText: onDocument(getPageText),
+  getPageText: onDocument(packPageText),
   searchPage: onDocument(searchPage),
   snapToPagePoints: onDocument(snapToPagePoints),
 

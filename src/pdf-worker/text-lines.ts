@@ -55,7 +55,8 @@ const WIDEST_GAP = 2
 const NARROWEST_GAP = 0.15
 const STEP_BACK = 0.5
 
-const isSpace = (text: string) => text === ' ' || /^\s$/.test(text)
+/** Asked several times for every letter, most of which are plain ones. */
+const isSpace = (text: string) => text === ' ' || ((text < '!' || text > '~') && /^\s$/.test(text))
 
 /** Text that is turned by a quarter gets exactly that, or its quads would be askew by a hair. */
 function directionOf({ matrix, fontSize }: PageCharacter): Point {
@@ -256,7 +257,13 @@ function toLetters(glyphs: readonly Glyph[]): MutableLetter[] {
       if (letter && last && (hasSpace || isGap(last, glyph))) {
         letters.push({ text: ' ', start: letter.end, end: Math.max(letter.end, start), level: 0, font })
       }
-      letters.push({ text: (text + accents).normalize('NFC'), start, end, level: 0, font })
+      letters.push({
+        text: text > '~' || accents ? (text + accents).normalize('NFC') : text,
+        start,
+        end,
+        level: 0,
+        font,
+      })
       accents = ''
       hasSpace = false
       last = glyph

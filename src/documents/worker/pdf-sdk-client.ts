@@ -13,6 +13,7 @@ import {
   type RasterizeOptions,
   type Served,
 } from '@/pdf-worker/contract'
+import { unpackPageText } from '@/pdf-worker/packed-text'
 import { CLIENT_OPTIONS, hostMethods, startPdfWorker, stopPdfWorker } from './start-worker'
 import { createWorkerWatch, SIGN_OF_LIFE } from './worker-watch'
 import { toWriterAnnotation } from './writer-annotations'
@@ -77,6 +78,8 @@ const drawingCall =
 export const pdfSdkClient = withRpcOverrides(service, {
   rasterizePage: drawingCall(service.rasterizePage),
   drawPage: drawingCall(service.drawPage),
+  getPageText: async (document: EngineDocumentRef, pageIndex: number) =>
+    unpackPageText(await service.getPageText(document, pageIndex)),
   applyAnnotationsToPage: (
     document: EngineDocumentRef,
     pageIndex: number,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { startOwnWorker } from '@/documents/worker/own-worker'
 import { samplePdf } from '@/engine/sample-pdf'
+import { unpackPageText } from '@/pdf-worker/packed-text'
 import { mount } from '@/ui/kit/mount'
 import { DEFAULT_FONT_STYLE } from '../font-fields/font-style-fields'
 import { DEFAULT_MARGINS } from '../form-fields/margins'
@@ -27,7 +28,7 @@ test.each(['top-right', 'bottom-center'])(
     const file = new File([samplePdf([{}])], 'a.pdf', { type: 'application/pdf' })
     const params = { ...STYLE, ...DEFAULT_MARGINS, pageRangeStr: 'all', cells: [{ text: TEXT, position }] }
     const stamped = await sdk.createDocumentWithHeaderFooter({ file, title: 'b.pdf', params })
-    const { rects } = await sdk.getPageText(await sdk.getDocumentFromFile(stamped), 0)
+    const { rects } = unpackPageText(await sdk.getPageText(await sdk.getDocumentFromFile(stamped), 0))
     end()
     const { x = 0, y = 0 } = rects[0]?.bottomLeft ?? {}
     const at = (name: 'x' | 'y') => Number(document.querySelector('svg text')?.getAttribute(name))
