@@ -77,6 +77,14 @@ it('keeps the part of a picture that is one pixel, though its dictionary speaks 
   expect(dark).toHaveLength(50 * 50)
 })
 
+/** How many bytes a region from 100, 100 to 200, 200 has that the page doesn't show there */
+function differentPixels(cut: EnginePage, page: EnginePage): number {
+  const draw = (shown: EnginePage, left: number, top: number) =>
+    drawPageRegion(shown, { zoom: 1, rotation: 0, left, top, width: 100, height: 100 }, {}, (pixels) => pixels.slice())
+  const wanted = draw(page, 100, page.mediaBox.top - 200)
+  return draw(cut, 0, 0).filter((value, at) => value !== wanted[at]).length
+}
+
 it('takes paths out only where none of the places that show them lies in the region', async () => {
   const document = await EngineDocument.open(
     samplePdf(
@@ -95,12 +103,29 @@ it('takes paths out only where none of the places that show them lies in the reg
       },
     ),
   )
-  const draw = (page: EnginePage, left: number, top: number) =>
-    drawPageRegion(page, { zoom: 1, rotation: 0, left, top, width: 100, height: 100 }, {}, (pixels) => pixels.slice())
   const page = document.page(0)
-  const cut = await cutOut(page, { left: 100, top: 200, right: 200, bottom: 100 })
-  const wanted = draw(page, 100, page.mediaBox.top - 200)
-  const isOther = (value: number, at: number) => value !== wanted[at]
-  expect(draw(cut.page(0), 0, 0).filter(isOther)).toHaveLength(0)
-  expect(latin1(cut.page(0).content)).not.toMatch(/\b5 5\b/)
+  const cut = (await cutOut(page, { left: 100, top: 200, right: 200, bottom: 100 })).page(0)
+  expect(differentPixels(cut, page)).toBe(0)
+  expect(latin1(cut.content)).not.toMatch(/\b5 5\b/)
+})
+
+it('writes a clip once for all that it surrounds', async () => {
+  const clip = '100 100 m 290 110 l 280 290 l 110 280 l h W n'
+  const document = await EngineDocument.open(
+    samplePdf(
+      [
+        {
+          content: `0 0 m 300 0 l 150 299 l h W n q ${clip} 1 0 0 rg 90 90 50 50 re f 0 1 0 RG 100 150 m 200 160 l S
+            /Mark BMC 0 0 1 rg 150 100 20 90 re f EMC BT /F1 9 Tf 150 190 Td (in) Tj 0 90 Td (out) Tj ET Q
+            0.5 g 100 180 30 9 re f`,
+        },
+      ],
+      { inherited: '/MediaBox[0 0 300 300]/Resources<</Font<</F1 3 0 R>>>>' },
+    ),
+  )
+  const page = document.page(0)
+  const cut = (await cutOut(page, { left: 100, top: 200, right: 200, bottom: 100 })).page(0)
+  expect(readPlainText(cut)).toBe('in')
+  expect(latin1(cut.content).match(/\b290 110 l\b/g)).toHaveLength(3)
+  expect(differentPixels(cut, page)).toBe(0)
 })

@@ -6,6 +6,7 @@ import type { PdfDictionary } from './objects/values'
 import { type EnginePage, normalAppearance } from './page'
 import { readPageCharacters } from './page-characters'
 import { PdfiumCopy } from './pdfium-copy'
+import { shareClips } from './shared-clips'
 import { dropUnseenPaths } from './unseen-paths'
 
 /** Beyond every page */
@@ -96,6 +97,7 @@ export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocu
     const cutPage = result.page(0)
     cutPage.mediaBox = box
     cutPage.cropBox = box
+    shareClips(cutPage)
     cut.close()
     return result
   } finally {

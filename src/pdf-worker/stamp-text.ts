@@ -15,7 +15,7 @@ import type { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
 import { type EmbeddedFont, embedFont } from '@/engine/objects/fonts'
 import type { ObjectStore } from '@/engine/objects/object-store'
-import { drawTextPicture, type TextPicture } from './annotations/text-pictures'
+import { drawTextPicture } from './annotations/text-pictures'
 import type { StampFont } from './contract'
 
 /** The family that the application brings along. */
@@ -51,9 +51,6 @@ const measureByCanvas = createCanvasMeasurement()
 
 /** Measures and draws texts in one font, with others for the letters that it lacks. */
 export class StampTexts {
-  /** A mosaic shows one text many times. */
-  private readonly pictures = new Map<string, TextPicture>()
-
   private constructor(
     /** Texts that aren't among them are drawn by the browser. */
     private readonly runs: ReadonlyMap<string, readonly Run[]>,
@@ -113,9 +110,7 @@ export class StampTexts {
   draw(content: ContentBuilder, text: string, { size, fill, fillOpacity = 1 }: Ink, matrix: Matrix2D) {
     const runs = this.runs.get(text)
     if (!runs) {
-      const key = `${size} ${fill} ${text}`
-      const drawn = this.pictures.get(key) ?? drawTextPicture(this.objects, text, size, fill)
-      this.pictures.set(key, drawn)
+      const drawn = drawTextPicture(this.objects, text, size, fill)
       content.picture(drawn.picture, composeMatrices(drawn.matrix, flipVerticalMatrix(), matrix), fillOpacity)
       return
     }

@@ -16,7 +16,12 @@ function hashOf(bytes: Uint8Array): number {
   return hash
 }
 
-const areEqual = (a: Uint8Array, b: Uint8Array) => a.length === b.length && a.every((byte, index) => byte === b[index])
+/** Written out, for it runs for every byte of what was drawn more than once. */
+function areEqual(a: Uint8Array, b: Uint8Array): boolean {
+  if (a.length !== b.length) return false
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false
+  return true
+}
 
 /**
  * Fonts and logos that came with several files are written once: whatever names a copy names the first one then.

@@ -15,8 +15,20 @@ export interface TextPicture {
   readonly matrix: Matrix2D
 }
 
+/** Hundreds of markups may have the same sign. */
+const drawnFor = new WeakMap<ObjectStore, Map<string, TextPicture>>()
+
 /** A line of text as the browser's canvas draws it. */
 export function drawTextPicture(objects: ObjectStore, text: string, fontSize: number, color: string): TextPicture {
+  const known = drawnFor.get(objects) ?? new Map<string, TextPicture>()
+  drawnFor.set(objects, known)
+  const key = `${fontSize} ${color} ${text}`
+  const picture = known.get(key) ?? draw(objects, text, fontSize, color)
+  known.set(key, picture)
+  return picture
+}
+
+function draw(objects: ObjectStore, text: string, fontSize: number, color: string): TextPicture {
   const scale = Math.min(PIXELS_PER_POINT, MAX_PIXELS / textMeasurer(fontSize, DEFAULT_FONT_FAMILY)(text).width)
   const canvas = new OffscreenCanvas(1, 1)
   const context = canvas.getContext('2d', { willReadFrequently: true })
