@@ -1,4 +1,4 @@
-// Formatting, lint, types, the order of folders, and classes that the style sheet lacks.
+// Formatting, lint, types, what nothing uses, the order of folders, and classes that the style sheet lacks.
 import { spawn } from 'node:child_process'
 import { findForbiddenImports } from './import-order.mjs'
 import { findUnknownClasses } from './unknown-classes.mjs'
@@ -7,6 +7,7 @@ const checks = {
   lint: ['biome', 'ci', '--colors=off', '--max-diagnostics=40', '.'],
   types: ['tsc', '-p', 'tsconfig.json'],
   'worker types': ['tsc', '-p', 'tsconfig.worker.json'],
+  'what nothing uses': ['knip', '--no-progress', '--treat-config-hints-as-errors', '--treat-tag-hints-as-errors'],
 }
 const results = await Promise.all(
   Object.entries(checks).map(
@@ -30,6 +31,6 @@ for (const { name, output } of failed) console.error(`${name}:\n${output}`)
 console.log(
   failed.length
     ? `failed: ${failed.map((f) => f.name).join(', ')}`
-    : 'formatting, lint, types, order and classes: good',
+    : 'formatting, lint, types, uses, order and classes: good',
 )
 process.exit(failed.length ? 1 : 0)

@@ -136,5 +136,7 @@ export const updateUserAvatarAction =
     await updateStoredProfile({ ...getCurrentUser(getState()), avatar })
   }
 
+/** @public */
 export const setCurrentUserDangerouslyAction = setCurrentUser.toBeDispatched
+/** @public */
 export const setUserStatisticsAction = setStatistics.toBeDispatched

@@ -9,7 +9,7 @@ import { getUserSettings, type UserFields } from '@/core/user/current-user'
 import { isPlainObject, mergeDeep } from '@/core/values/records'
 
 /** What the new-document form starts with. */
-export const DEFAULT_DOCUMENT_SETTINGS = {
+const DEFAULT_DOCUMENT_SETTINGS = {
   color: 'white',
   grid: 'blank',
   customTemplate: null as string | null,

@@ -44,7 +44,7 @@ function findCounter(events: EventTree, name: string): EventCounter | undefined 
   return isPlainObject(node) && ('count' in node || 'onceOnly' in node) ? (node as EventCounter) : undefined
 }
 
-export const getAnalyticsEvents = (): EventTree => getUserSetting('analyticsEvents')(getState())
+const getAnalyticsEvents = (): EventTree => getUserSetting('analyticsEvents')(getState())
 export const getAnalyticsCounter = (name: string): EventCounter | undefined => findCounter(getAnalyticsEvents(), name)
 
 const saveCounts = debounce(sendUnsentSettings, ANALYTICS_SAVE_DELAY)

@@ -64,7 +64,7 @@ const widestLine = (text: string, { fontSize, fontFamily }: FittedText): number 
   Math.max(...splitLines(text).map((line) => textMeasurer(fontSize, fontFamily)(line).width))
 
 /** Makes a box as large as its text needs. The edge where the text begins stays, so the box grows downwards. */
-export function fitTextBox(
+function fitTextBox(
   bounds: EdgeRect,
   fitted: FittedText,
   { getLineHeight, getPadding }: TextLayoutOptions,
@@ -110,7 +110,7 @@ const textOf = (annotation: AnnotationRecord) => ({
   text: annotation.content ?? '',
 })
 
-export function layoutTextAnnotation(
+function layoutTextAnnotation(
   annotation: AnnotationRecord,
   dimensions: PageEdges,
   options?: FitOptions,
@@ -138,7 +138,7 @@ function calloutPoints(geometry: Path): readonly [Point, Point, Point, Point] | 
   return start && knee && corner && opposite ? [start, knee, corner, opposite] : null
 }
 
-export function layoutCalloutAnnotation(
+function layoutCalloutAnnotation(
   annotation: AnnotationRecord,
   dimensions: PageEdges,
   options?: FitOptions,

@@ -357,7 +357,7 @@ function jsonText(value: unknown): string {
   }
 }
 
-export function restoreErrorFields<E extends Error>(record: SerializedError, error: E): E {
+function restoreErrorFields<E extends Error>(record: SerializedError, error: E): E {
   error.name = record.name || 'Unknown'
   error.message = record.message || 'No message provided'
   error.stack = record.stack
@@ -417,6 +417,7 @@ export function errorDataContexts(error: unknown): Record<string, unknown> {
   return contexts
 }
 
+/** @public */
 export function unreachable(value: never): never {
   throw new UnexpectedError('Unreachable').withData({ value })
 }

@@ -17,7 +17,7 @@ export interface DrawnPath {
   readonly multiply: boolean
 }
 
-export interface DrawnPicture {
+interface DrawnPicture {
   readonly picture: PdfDictionary
   readonly matrix: Matrix2D
 }

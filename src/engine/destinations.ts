@@ -56,7 +56,7 @@ function findDestination(document: EngineDocument, key: string): PdfValue | unde
 }
 
 /** Reads a destination in any of its forms: a list, a name, or a dictionary around either. */
-export function readDestination(
+function readDestination(
   document: EngineDocument,
   value: PdfValue | undefined,
   depth = 0,

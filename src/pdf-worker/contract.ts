@@ -93,7 +93,7 @@ export interface BlankDocumentOptions extends Omit<BlankPageOptions, 'templateDo
   readonly templateDocument?: EngineDocumentRef
 }
 
-export interface ExtendedBackground {
+interface ExtendedBackground {
   readonly standardTemplate?: string | null
   readonly turns?: number
   readonly color?: string | null
@@ -279,7 +279,7 @@ export interface ApplyAnnotationsOptions {
 
 // ---- drawing ----
 
-export type ClipCorners = readonly [Point, Point]
+type ClipCorners = readonly [Point, Point]
 
 export interface PageClip {
   /** Opposite corners in PDF space. */

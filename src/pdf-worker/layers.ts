@@ -56,7 +56,7 @@ interface LayerSettings {
 type Layers = Readonly<Record<string, LayerSettings>>
 
 /** Whether a layer isn't simply drawn, so that its markups aren't either */
-export const isAnnotationExcluded = (state: LayerRenderState | null | undefined): boolean =>
+const isAnnotationExcluded = (state: LayerRenderState | null | undefined): boolean =>
   Boolean(
     state?.isHidden || state?.isUnfocused || state?.isDeleted || state?.isContentDeleted || state?.isExcludedFromExport,
   )

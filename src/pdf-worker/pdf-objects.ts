@@ -111,7 +111,7 @@ export function pageGeometry(page: EnginePage, viewRotation = 0): PageGeometry {
   return { ...page.view(viewRotation), crop: page.cropBox }
 }
 
-export interface ContentStyle {
+interface ContentStyle {
   readonly fill: string | null
   readonly stroke: string | null
   readonly strokeWidth: number

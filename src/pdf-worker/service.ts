@@ -76,7 +76,7 @@ async function encodePage(ref: EngineDocumentRef, pageIndex: number, type: strin
 }
 
 /** Every method that the page can call. What belongs to one document runs one after the other. */
-export const PDFSDK_SERVICE = {
+const PDFSDK_SERVICE = {
   getVersions: () => ({
     sdk: dependencies['@embedpdf/pdfium'].replace('^', ''),
     objects: dependencies['@libpdf/core'].replace('^', ''),

@@ -14,6 +14,7 @@ import { httpDelete, httpGet, httpPost, httpPostBodyOnly } from './http-client'
 
 type Fields = Record<string, unknown>
 
+/** @public */
 export const fetchUserStatistics = httpGet<{ statistics: Fields }>(userStatisticsPath)
 export const fetchUserSettings = httpGet<{ settings: Fields }>(userSettingsPath)
 export const saveUserSettings = httpPostBodyOnly<unknown, { settings: Fields }>(userSettingsPath)
@@ -33,7 +34,7 @@ type ConsumedLinks = Readonly<Record<string, ConsumedLink>>
 
 const LINKS_KEY = 'consumedLinks'
 
-export function readConsumedLinks(): ConsumedLinks {
+function readConsumedLinks(): ConsumedLinks {
   try {
     const links: unknown = JSON.parse(getLocalStorageItem(LINKS_KEY, '{}'))
     return typeof links === 'object' && links !== null ? (links as ConsumedLinks) : {}
@@ -50,6 +51,7 @@ export function findConsumedLink(token: string): ConsumedLink | undefined {
   return Object.values(readConsumedLinks()).find((link) => link.token === token)
 }
 
+/** @public */
 export function isLinkConsumed(token: string): boolean {
   return findConsumedLink(token) !== undefined
 }
@@ -71,7 +73,7 @@ export function clearConsumedLinks(): void {
   writeConsumedLinks({})
 }
 
-/** Resolves to what the state already holds, and fetches only what it lacks. */
+/** Resolves to what the state already holds, and fetches only what it lacks. @public */
 export function selectOrFetch<Args extends unknown[], Value, Result = Value>(
   select: (...args: Args) => (state: RootState) => Value | null | undefined,
   fetch: (...args: Args) => Thunk<Result | Promise<Result>>,
@@ -84,6 +86,7 @@ export function selectOrFetch<Args extends unknown[], Value, Result = Value>(
     }
 }
 
+/** @public */
 export function joinFields<Field extends string>(fields: readonly Field[], separator = '/') {
   return (record: Readonly<Record<Field, unknown>>): string => fields.map((field) => record[field]).join(separator)
 }

@@ -44,7 +44,7 @@ type Paged<Field extends string, Item> = Partial<Record<Field, readonly Item[]>>
 }
 
 /** Asks for one page of a list after the other. */
-export async function fetchAllPages<Field extends string, Item>(
+async function fetchAllPages<Field extends string, Item>(
   field: Field,
   fetchPage: (token?: string) => Promise<Paged<Field, Item>>,
 ): Promise<Item[]> {

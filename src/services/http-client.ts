@@ -12,7 +12,7 @@ export function correlationHeader(): Record<string, string> {
 }
 
 /** JSON when the answer says so, else text. */
-export async function readResponseBody(response: Response): Promise<unknown> {
+async function readResponseBody(response: Response): Promise<unknown> {
   try {
     const isJson = /application\/json/i.test(response.headers.get('Content-Type') ?? '')
     return isJson ? await response.json() : await response.text()
@@ -22,7 +22,7 @@ export async function readResponseBody(response: Response): Promise<unknown> {
   }
 }
 
-export async function handleResponse(response: Response, callerData?: Record<string, unknown>): Promise<unknown> {
+async function handleResponse(response: Response, callerData?: Record<string, unknown>): Promise<unknown> {
   const body = await readResponseBody(response)
   if (response.ok) return body
   throw new HttpError(response.status, response.statusText, body, {
@@ -31,7 +31,7 @@ export async function handleResponse(response: Response, callerData?: Record<str
   })
 }
 
-export function responseHead({ status, headers }: Response) {
+function responseHead({ status, headers }: Response) {
   return { status, headers: Object.fromEntries(headers) }
 }
 
@@ -66,7 +66,7 @@ export function jsonHeaders(): Headers {
   return { Accept: 'application/json', 'Content-Type': 'application/json', 'Cache-Control': 'no-cache' }
 }
 
-export async function authJsonHeaders(): Promise<Headers> {
+async function authJsonHeaders(): Promise<Headers> {
   return { ...(await authorizationHeader()), ...jsonHeaders() }
 }
 
@@ -136,13 +136,13 @@ function request<Answer>(verb: Verb, fixed: RequestOptions, url: string | null, 
   return authFetch(options) as Promise<Answer>
 }
 
-export const requestWithoutBody =
+const requestWithoutBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
   <Answer = unknown>(route: Route) =>
   (params?: Params, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
     request(verb, fixed, route(params ?? {}, query ?? '', hash ?? ''), undefined, holder)
 
-export const requestWithBody =
+const requestWithBody =
   (verb: Verb, fixed: RequestOptions = {}) =>
   <Answer = unknown, Body = unknown>(route: Route) =>
   (params?: Params, body?: Body, query?: Query, hash?: Query, holder?: SignalHolder): Promise<Answer> =>
@@ -168,7 +168,7 @@ export const httpPatch = requestWithBody('PATCH')
 export const httpGetWith = (fixed: RequestOptions) => requestWithoutBody('GET', fixed)
 export const httpPostWith = (fixed: RequestOptions) => requestWithBody('POST', fixed)
 
-/** A stream that emits the one answer. */
+/** A stream that emits the one answer. @public */
 export function toObservableCall<Args extends unknown[], Answer>(call: (...args: Args) => Promise<Answer>) {
   return (...args: Args): Observable<Answer> => defer(() => call(...args))
 }

@@ -91,7 +91,7 @@ const movePoint = (point: Point, direction: Point, distance: number): Point => (
 })
 
 /** Runs from the measured point to the drawn line, and a little past it when the two lie apart. */
-export function leaderLine(
+function leaderLine(
   measured: Segment,
   drawn: Segment,
   strokeWidth: number,

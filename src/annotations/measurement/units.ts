@@ -85,7 +85,7 @@ const DISPLAY_NAMES: Readonly<Record<UnitId, string | undefined>> = {
   fractional_ft_in: 'Fractional feet and inches',
 }
 
-export const unitMapping = enumMapper(UNIT_NAMES)
+const unitMapping = enumMapper(UNIT_NAMES)
 
 /** Units for the scales of PDF pages. */
 export const pdfUnits: readonly UnitId[] = [

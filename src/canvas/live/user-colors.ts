@@ -8,7 +8,7 @@ const settled = new Map<string, Map<string, string>>()
  * A colour of their own for all who have a document. It comes from the person, so that everybody sees the same, and
  * whoever comes later changes nobody's.
  */
-export function settleUserColors(documentId: string, userIds: readonly string[]): ReadonlyMap<string, string> {
+function settleUserColors(documentId: string, userIds: readonly string[]): ReadonlyMap<string, string> {
   const known = settled.get(documentId) ?? new Map<string, string>()
   const missing = userIds.filter((id) => !known.has(id))
   if (missing.length === 0 && settled.has(documentId)) return known

@@ -108,7 +108,7 @@ interface GridProps {
 }
 
 /** A pattern at the page's own size, for the page's graphics. */
-export function Grid({
+function Grid({
   grid,
   dimensions: { width, height },
   turns = 0,

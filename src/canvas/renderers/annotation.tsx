@@ -143,7 +143,7 @@ function useDisplayedAnnotation(
 const OUT_OF_FOCUS: CSSProperties = { opacity: 'var(--focus-opacity, 0.2)' }
 
 /** One stored markup with all that happens to it: selection, focus, colours and moves. */
-export const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
+const Annotation = memo(function Annotation({ id, ...list }: AnnotationItemProps) {
   const { pageKey } = list
   const { annotation, isSelected, highlight, edition: common } = useMarkup(pageKey, id)
   const edition = useEditionInTurn(pageKey, common)

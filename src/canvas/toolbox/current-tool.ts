@@ -11,7 +11,7 @@ import { getToolsAnnotation, setToolsAnnotation } from './edited-annotation'
 import { changeFavoriteTool, getFavoriteTool, parseTool } from './favorite-toolbars'
 
 /** The tools by their id, with the user's settings */
-export type ToolTable = Readonly<Record<string, ToolDefinition>>
+type ToolTable = Readonly<Record<string, ToolDefinition>>
 type ToolChanges = Partial<ToolDefinition>
 
 /** Why a tool is chosen. After a "temporary" change the tool before it goes on where it was. */

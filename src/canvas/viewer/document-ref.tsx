@@ -2,11 +2,11 @@ import { createContext, type ReactNode, type RefObject, useContext, useState } f
 import type { DocumentHandle } from '@/documents/opening/document-handle'
 
 /** The open document, on which tools keep what they have begun */
-export interface OpenDocument extends DocumentHandle {}
+interface OpenDocument extends DocumentHandle {}
 
 type DocumentRef = RefObject<OpenDocument | null>
 
-export const DocumentRefContext = createContext<DocumentRef>({ current: null })
+const DocumentRefContext = createContext<DocumentRef>({ current: null })
 
 export function DocumentRefProvider({ children }: { readonly children?: ReactNode }) {
   const [ref] = useState<DocumentRef>(() => ({ current: null }))

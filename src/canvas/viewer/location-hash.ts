@@ -13,7 +13,7 @@ export function parsePageNumberHash(hash: string): number | undefined {
 const subscribe = (listener: () => void) => getHistory().listen(listener)
 
 /** The part of the page's address behind "#", with the sign */
-export const useLocationHash = (): string => useSyncExternalStore(subscribe, () => getHistory().location.hash)
+const useLocationHash = (): string => useSyncExternalStore(subscribe, () => getHistory().location.hash)
 
 export function useHashState(
   navigate: (location: PageLocation) => void,

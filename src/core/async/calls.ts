@@ -20,12 +20,12 @@ export function createDeferred<T = void>(): Deferred<T> {
   return { promise, resolve, reject }
 }
 
-export function lastCallArguments<Args extends unknown[]>(_previous: Args | undefined, next: Args): Args {
+function lastCallArguments<Args extends unknown[]>(_previous: Args | undefined, next: Args): Args {
   return next
 }
 
 /** Gathers the arguments of several calls into one run, whose result all of them share. */
-export function createDelayedCall<Args extends unknown[], R>(
+function createDelayedCall<Args extends unknown[], R>(
   fn: (...args: Args) => R,
   aggregate: Aggregate<Args> = lastCallArguments,
 ) {
@@ -233,7 +233,7 @@ export function serialQueue() {
     }
 }
 
-export function valueOrCall<T, Args extends unknown[]>(value: T | ((...args: Args) => T)) {
+function valueOrCall<T, Args extends unknown[]>(value: T | ((...args: Args) => T)) {
   return (...args: Args): T => (typeof value === 'function' ? (value as (...args: Args) => T)(...args) : value)
 }
 
@@ -281,7 +281,7 @@ export function memoizeLast<Args extends unknown[], T>(
   })
 }
 
-/** Makes a step that calls the function and passes its value on. */
+/** Makes a step that calls the function and passes its value on. @public */
 export function tap<T, Args extends unknown[]>(fn: (value: T, ...args: Args) => unknown, ...args: Args) {
   return (value: T): T => {
     fn(value, ...args)
@@ -289,7 +289,7 @@ export function tap<T, Args extends unknown[]>(fn: (value: T, ...args: Args) => 
   }
 }
 
-/** Applies the functions one after another, each to the result of the one before. */
+/** Applies the functions one after another, each to the result of the one before. @public */
 export async function promisePipe<Start, End = Start>(
   steps: readonly ((value: never) => unknown)[],
   start: Start,

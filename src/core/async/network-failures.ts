@@ -1,11 +1,11 @@
 // Browsers name these failures by their text alone, each by its own.
-export const FETCH_FAILURE_MESSAGES = {
+const FETCH_FAILURE_MESSAGES = {
   safari: 'Load failed',
   chrome: 'Failed to fetch',
   firefox: 'NetworkError when attempting to fetch resource',
 }
 
-export const MODULE_IMPORT_FAILURE_MESSAGES = {
+const MODULE_IMPORT_FAILURE_MESSAGES = {
   safari: 'Importing a module script failed',
   chrome: 'Failed to fetch dynamically imported module',
   firefox: 'error loading dynamically imported module',
@@ -16,7 +16,7 @@ function matches(message: string | null | undefined, table: Record<string, strin
   return text !== '' && Object.values(table).some((entry) => text.includes(entry.toLowerCase()))
 }
 
-/** The request never reached its server: worth trying again. */
+/** The request never reached its server: worth trying again. @public */
 export function isNetworkFetchError(message: string | null | undefined): boolean {
   return matches(message, FETCH_FAILURE_MESSAGES)
 }

@@ -20,7 +20,7 @@ export async function fetchBlob(url: string): Promise<Blob> {
   throw new HttpError(request.status, request.statusText, await body.text())
 }
 
-export const bufferToBlob = (bytes: BlobPart, mimeType: string) => new Blob([bytes], { type: mimeType })
+const bufferToBlob = (bytes: BlobPart, mimeType: string) => new Blob([bytes], { type: mimeType })
 
 export const base64ToBlob = (base64: string, mimeType: string) =>
   bufferToBlob(binaryStringToBytes(atob(base64)), mimeType)

@@ -2,7 +2,7 @@ export const PDF_MIME_TYPE = 'application/pdf'
 const WORD_MIME_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
 /** By extension. Where a type has several, the first one names new files. */
-export const IMAGE_MIME_TYPES = {
+const IMAGE_MIME_TYPES = {
   png: 'image/png',
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',

@@ -59,7 +59,7 @@ export const angleAtVertex = <S extends string>(
       (pointDistance(vertex, b) * pointDistance(vertex, a)),
   )
 
-export function rotatePointMut<P extends MutablePoint>(p: P, radians: Radians, centre: Point = ORIGIN): P {
+function rotatePointMut<P extends MutablePoint>(p: P, radians: Radians, centre: Point = ORIGIN): P {
   const cos = Math.cos(radians)
   const sin = Math.sin(radians)
   const dx = p.x - centre.x

@@ -15,7 +15,7 @@ import { FIXED_POINT_SCALE, type FixedPoint, type Polygons } from './polygons'
 import { simplifyRingsMut } from './polylines'
 import { boundsOfPoints, extendRectToPointsMut, makeRect, rectHeight, rectWidth, unionRectList } from './rectangles'
 
-export { EndType, FillRule, JoinType }
+export { EndType, JoinType }
 
 interface Joins {
   doSquare(path: Path64, j: number, k: number): void

@@ -14,7 +14,7 @@ interface TouchPositions {
 export const mouseClientPoint = (event: ClientPosition): ClientPoint => ({ x: event.clientX, y: event.clientY })
 
 /** At the end of a touch no current touch remains, only the changed one. */
-export function touchClientPoint(event: TouchPositions): ClientPoint {
+function touchClientPoint(event: TouchPositions): ClientPoint {
   const touch = event.touches[0] ?? event.changedTouches[0]
   return touch ? mouseClientPoint(touch) : { x: 0, y: 0 }
 }
@@ -22,6 +22,7 @@ export function touchClientPoint(event: TouchPositions): ClientPoint {
 export const eventClientPoint = (event: ClientPosition | TouchPositions): ClientPoint =>
   'touches' in event ? touchClientPoint(event) : mouseClientPoint(event)
 
+/** @public */
 export function elementOrigin(element: Element): ClientPoint {
   const { left, top } = element.getBoundingClientRect()
   return { x: left, y: top }

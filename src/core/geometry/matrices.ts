@@ -60,7 +60,7 @@ export const transformPoint = <From extends string, To extends string>(
 ): Point<To> => transformXY(p.x, p.y, m)
 
 /** The point keeps its type: use it within one space. */
-export function transformPointMut<P extends MutablePoint>(p: P, [a, b, c, d, e, f]: Matrix2D): P {
+function transformPointMut<P extends MutablePoint>(p: P, [a, b, c, d, e, f]: Matrix2D): P {
   const { x, y } = p
   p.x = a * x + c * y + e
   p.y = b * x + d * y + f

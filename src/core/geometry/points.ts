@@ -39,7 +39,7 @@ function setXY<P extends MutablePoint>(p: P, x: number, y: number): P {
   return p
 }
 
-export const setPointMut = <P extends MutablePoint>(target: P, source: Point) => setXY(target, source.x, source.y)
+const setPointMut = <P extends MutablePoint>(target: P, source: Point) => setXY(target, source.x, source.y)
 
 export const offsetPoint = <S extends string>(p: Point<S>, dx: number, dy: number): Point<S> => ({
   x: p.x + dx,
@@ -56,14 +56,16 @@ export const subtractPoints = <S extends string>(a: Point<S>, b: Point<NoInfer<S
   y: a.y - b.y,
 })
 
+/** @public */
 export const subtractXY = <S extends string>(p: Point<S>, dx: number, dy: number): Point<S> => ({
   x: p.x - dx,
   y: p.y - dy,
 })
+/** @public */
 export const subtractXYMut = <P extends MutablePoint>(p: P, dx: number, dy: number) => setXY(p, p.x - dx, p.y - dy)
 
 export const scalePoint = <S extends string>(p: Point<S>, k: number): Point<S> => ({ x: p.x * k, y: p.y * k })
-export const dividePointMut = <P extends MutablePoint>(p: P, k: number) => setXY(p, p.x / k, p.y / k)
+const dividePointMut = <P extends MutablePoint>(p: P, k: number) => setXY(p, p.x / k, p.y / k)
 
 export const midpoint = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>): Point<S> => ({
   x: (a.x + b.x) / 2,
@@ -77,7 +79,7 @@ export const vectorLength = (v: Point) => Math.sqrt(v.x * v.x + v.y * v.y)
 export const perpendicular = <S extends string>(v: Point<S>): Point<S> => ({ x: -v.y, y: v.x })
 
 /** A vector without length has no direction and takes the fallback's. */
-export const normalizeVectorMut = <P extends MutablePoint>(v: P, fallback: Point = UNIT_X) => {
+const normalizeVectorMut = <P extends MutablePoint>(v: P, fallback: Point = UNIT_X) => {
   const length = vectorLength(v)
   return length === 0 ? setPointMut(v, fallback) : dividePointMut(v, length)
 }
@@ -96,7 +98,7 @@ export function pointBeyond<S extends string>(a: Point<S>, b: Point<NoInfer<S>>,
   return offsetPoint(a, ((a.x - b.x) / length) * distance, ((a.y - b.y) / length) * distance)
 }
 
-/** Infinite for a vertical pair. */
+/** Infinite for a vertical pair. @public */
 export const slope = <S extends string>(a: Point<S>, b: Point<NoInfer<S>>) => (b.y - a.y) / (b.x - a.x)
 
 function keepGap(value: number, other: number, min: number) {
@@ -122,6 +124,7 @@ export const roundPoint = <S extends string>(p: Point<S>, factor = 100): Point<S
   x: roundTo(p.x, factor),
   y: roundTo(p.y, factor),
 })
+/** @public */
 export const roundPointMut = <P extends MutablePoint>(p: P, factor = 100) =>
   setXY(p, roundTo(p.x, factor), roundTo(p.y, factor))
 

@@ -21,21 +21,14 @@ export type Polygons = Ring[]
 type ReadonlyPolygons = readonly (readonly FixedPoint[])[]
 
 export const FIXED_POINT_SCALE = 10000
-export const TO_FIXED_POINT_MATRIX: Matrix2D<string, 'fixed'> = [FIXED_POINT_SCALE, 0, 0, FIXED_POINT_SCALE, 0, 0]
-export const FROM_FIXED_POINT_MATRIX: Matrix2D<'fixed', string> = [
-  1 / FIXED_POINT_SCALE,
-  0,
-  0,
-  1 / FIXED_POINT_SCALE,
-  0,
-  0,
-]
+const TO_FIXED_POINT_MATRIX: Matrix2D<string, 'fixed'> = [FIXED_POINT_SCALE, 0, 0, FIXED_POINT_SCALE, 0, 0]
+const FROM_FIXED_POINT_MATRIX: Matrix2D<'fixed', string> = [1 / FIXED_POINT_SCALE, 0, 0, 1 / FIXED_POINT_SCALE, 0, 0]
 
 export const toFixedPoint = (value: number) => Math.round(value * FIXED_POINT_SCALE)
 export const fromFixedPoint = (value: number) => value / FIXED_POINT_SCALE
 
 export const toFixedPointPoint = ({ x, y }: Point): FixedPoint => ({ x: toFixedPoint(x), y: toFixedPoint(y) })
-export function toFixedPointPointMut(p: MutablePoint): FixedPoint {
+function toFixedPointPointMut(p: MutablePoint): FixedPoint {
   p.x = toFixedPoint(p.x)
   p.y = toFixedPoint(p.y)
   return p
@@ -175,7 +168,7 @@ export function pathToPoints(path: Path): Point[] {
   return points
 }
 
-export const isPolygon = (points: readonly Point[]) => points.length >= 3
+const isPolygon = (points: readonly Point[]) => points.length >= 3
 
 /** Positive where the ring runs against the turn from x to y. */
 export function polygonArea(ring: readonly Point[]) {
@@ -210,7 +203,7 @@ export function isSelfIntersecting(ring: readonly Point[], closed = true) {
   return false
 }
 
-export function pointInRing({ x, y }: Point, ring: readonly Point[]) {
+function pointInRing({ x, y }: Point, ring: readonly Point[]) {
   let inside = false
   let j = ring.at(-1)
   for (const i of ring) {

@@ -18,7 +18,7 @@ export type QuadSide = 'top' | 'right' | 'bottom' | 'left'
 const QUAD_CORNERS = ['topLeft', 'topRight', 'bottomRight', 'bottomLeft'] as const satisfies QuadCorner[]
 const QUAD_SIDES = ['top', 'right', 'bottom', 'left'] as const satisfies QuadSide[]
 
-export const mapQuad = <From extends string, To extends string>(
+const mapQuad = <From extends string, To extends string>(
   quad: Quad<From>,
   fn: (corner: Point<From>) => Point<To>,
 ): Quad<To> => ({
@@ -105,6 +105,7 @@ export const quadEdgeMidpointAt = <S extends string>(quad: Quad<S>, side: QuadSi
 export const quadCornerAt = <S extends string>(quad: Quad<S>, corner: QuadCorner, turns: number): Point<S> =>
   quad[placesAfter<QuadCorner>(QUAD_CORNERS, corner, turns)]
 
+/** @public */
 export const flipQuadVertically = <S extends string>(quad: Quad<S>): Quad<S> => ({
   topLeft: quad.bottomLeft,
   topRight: quad.bottomRight,

@@ -143,7 +143,7 @@ export const offsetRect = <S extends string>(
 export const rectRelativeTo = <S extends string>(rect: EdgeRect<S>, origin: EdgeRect<NoInfer<S>>) =>
   offsetRect(rect, -origin.left, -origin.top)
 
-export function addRectSidesMut<R extends MutableRect>(rect: R, other: Sides): R {
+function addRectSidesMut<R extends MutableRect>(rect: R, other: Sides): R {
   rect.left += other.left
   rect.top += other.top
   rect.right += other.right
@@ -157,7 +157,7 @@ export const scaleRectSides = <S extends string>({ left, top, right, bottom }: E
   makeRect(left * k, top * k, right * k, bottom * k)
 
 /** Amounts in the order of CSS: top, right, bottom, left. */
-export function inflateRectSidesMut<R extends MutableRect>(
+function inflateRectSidesMut<R extends MutableRect>(
   rect: R,
   top: number,
   right: number,
@@ -178,7 +178,7 @@ export const inflateRectSides = <S extends string>(
   left: number,
 ): EdgeRect<S> => inflateRectSidesMut(copyRect(rect), top, right, bottom, left)
 
-export const inflateRectMut = <R extends MutableRect>(rect: R, amount: number) =>
+const inflateRectMut = <R extends MutableRect>(rect: R, amount: number) =>
   inflateRectSidesMut(rect, amount, amount, amount, amount)
 export const inflateRect = <S extends string>(rect: EdgeRect<S>, amount: number): EdgeRect<S> =>
   inflateRectMut(copyRect(rect), amount)
@@ -186,7 +186,7 @@ export const inflateRectByInsetsMut = <R extends MutableRect>(rect: R, { top, ri
   inflateRectSidesMut(rect, top, right, bottom, left)
 
 /** Sides that would cross meet in the middle. */
-export function collapseInvertedRect<S extends string>({ left, top, right, bottom }: EdgeRect<S>): EdgeRect<S> {
+function collapseInvertedRect<S extends string>({ left, top, right, bottom }: EdgeRect<S>): EdgeRect<S> {
   const x = (left + right) / 2
   const y = (top + bottom) / 2
   return {

@@ -2,15 +2,14 @@ import { type Point, squaredDistance } from './points'
 
 export type Segment<S extends string = string> = readonly [Point<S>, Point<S>]
 
-export const hasPositiveTurn = (p: Point, a: Point, b: Point) =>
-  (a.x - p.x) * (b.y - p.y) - (a.y - p.y) * (b.x - p.x) > 0
+const hasPositiveTurn = (p: Point, a: Point, b: Point) => (a.x - p.x) * (b.y - p.y) - (a.y - p.y) * (b.x - p.x) > 0
 
 /** A touching or collinear end counts as lying on the non-positive side. */
 export const segmentsCross = <S extends string>([a, b]: Segment<S>, [c, d]: Segment<NoInfer<S>>) =>
   hasPositiveTurn(a, c, d) !== hasPositiveTurn(b, c, d) && hasPositiveTurn(a, b, c) !== hasPositiveTurn(a, b, d)
 
 /** Where along a→b the lines through a, b and c, d cross; nothing for parallel lines. */
-export function lineIntersectionParameter(a: Point, b: Point, c: Point, d: Point): number | undefined {
+function lineIntersectionParameter(a: Point, b: Point, c: Point, d: Point): number | undefined {
   const denominator = (d.y - c.y) * (b.x - a.x) - (d.x - c.x) * (b.y - a.y)
   if (denominator === 0) return undefined
   return ((d.x - c.x) * (a.y - c.y) - (d.y - c.y) * (a.x - c.x)) / denominator

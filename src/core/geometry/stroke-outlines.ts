@@ -23,7 +23,7 @@ export function segmentQuad(a: FixedPoint, b: FixedPoint, w: number): Ring {
 }
 
 /** How far the tip of a miter at b lies from it, in half widths. */
-export const miterRatio = (b: Point, a: Point, c: Point) => 1 / Math.sin(angleAtVertex(b, a, c) / 2)
+const miterRatio = (b: Point, a: Point, c: Point) => 1 / Math.sin(angleAtVertex(b, a, c) / 2)
 
 /** The crossing of the line through p and q with the line through r and s. */
 function crossing(p: FixedPoint, q: FixedPoint, r: FixedPoint, s: FixedPoint): FixedPoint {

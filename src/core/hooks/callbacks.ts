@@ -22,7 +22,7 @@ export function isPromise(value: unknown): value is Promise<unknown> {
   return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function'
 }
 
-/** The callback, and whether a promise that it returned is still pending. */
+/** The callback, and whether a promise that it returned is still pending. @public */
 export function useAsyncCallback<Fn extends AnyFunction>(fn: Fn | undefined): [Fn | undefined, boolean] {
   const [pending, setPending] = useState(false)
   const call = (...args: Parameters<Fn>) => {

@@ -7,13 +7,13 @@ export function refCurrent<T>(value: T | RefObject<T>): T {
     : (value as T)
 }
 
-export function setRef<T>(ref: Ref<T> | undefined, value: T | null): void {
+function setRef<T>(ref: Ref<T> | undefined, value: T | null): void {
   if (typeof ref === 'function') ref(value)
   else if (ref) ref.current = value
 }
 
 /** One ref callback that sets them all. */
-export function mergeRefs<T>(...refs: (Ref<T> | undefined)[]): RefCallback<T> {
+function mergeRefs<T>(...refs: (Ref<T> | undefined)[]): RefCallback<T> {
   return (value) => {
     for (const ref of refs) setRef(ref, value)
   }

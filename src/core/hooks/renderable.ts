@@ -6,7 +6,7 @@ function isElementOrPortal(value: object): boolean {
 }
 
 /** Tells what a screen can draw from a plain object that would break it. */
-export function isRenderableNode(value: unknown): boolean {
+function isRenderableNode(value: unknown): boolean {
   if (value === null || value === undefined) return true
   return typeof value === 'object' ? isElementOrPortal(value) : ['string', 'number', 'boolean'].includes(typeof value)
 }

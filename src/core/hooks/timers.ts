@@ -3,7 +3,7 @@ import { type Debounced, debounce, type Throttled, throttle } from '../async/cal
 import { MINUTE_MS, SECOND_MS } from '../values/numbers'
 import { useStableCallback } from './callbacks'
 
-/** Kept while function and wait stay the same: pass a stable function, or no two calls will ever join. */
+/** Kept while function and wait stay the same: pass a stable function, or no two calls will ever join. @public */
 export function useThrottledCallback<Args extends unknown[], R>(
   fn: (...args: Args) => R,
   wait: number,

@@ -3,7 +3,7 @@ import { canvasToBlob } from './convert'
 import { drawImageAt, fitWithin, getMaxCanvasDimension, loadImageFromBlob } from './load'
 
 /** They know no quality: only fewer pixels make them smaller. */
-export const LOSSLESS_IMAGE_TYPES: readonly string[] = ['image/png', 'image/apng', 'image/gif', 'image/bmp']
+const LOSSLESS_IMAGE_TYPES: readonly string[] = ['image/png', 'image/apng', 'image/gif', 'image/bmp']
 
 /** Beyond 1, images would be enlarged past their own size, and encoders ignore such a quality. */
 const MIN_FACTOR = 0.01

@@ -50,10 +50,10 @@ export async function imageToBlob(image: DecodedImage, type: string): Promise<Bl
   return canvasToBlob(imageToCanvas(image).canvas, type)
 }
 
-export const urlToImageBlob = async (url: string, type: string, options?: LoadImageOptions) =>
+const urlToImageBlob = async (url: string, type: string, options?: LoadImageOptions) =>
   imageToBlob(await loadImage(url, options), type)
 
-export const svgToImage = (svg: string, type: string) =>
+const svgToImage = (svg: string, type: string) =>
   urlToImageBlob(`data:image/svg+xml;charset=utf-8;base64,${utf8ToBase64(svg)}`, type)
 
 /** Turns what PDF files can't hold into a PNG; every other file stays as it is. */

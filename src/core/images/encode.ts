@@ -18,14 +18,14 @@ async function drawBlob(blob: Blob): Promise<Drawn> {
 
 const pixelsOf = ({ canvas, ctx }: Drawn) => ctx.getImageData(0, 0, canvas.width, canvas.height)
 
-export async function encodeTiff(blob: Blob, type: string): Promise<Blob> {
+async function encodeTiff(blob: Blob, type: string): Promise<Blob> {
   const [{ default: codec }, canvas] = await Promise.all([import('utif2'), drawBlob(blob)])
   const { data, width, height } = pixelsOf(canvas)
   return new Blob([codec.encodeImage(new Uint8Array(data.buffer), width, height)], { type })
 }
 
 /** Choosing the colours takes long enough to be felt: it runs in a worker of its own. */
-export async function encodeGif(blob: Blob, type: string): Promise<Blob> {
+async function encodeGif(blob: Blob, type: string): Promise<Blob> {
   const { data, width, height } = pixelsOf(await drawBlob(blob))
   const worker = new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module', name: 'gif' })
   try {
@@ -75,7 +75,7 @@ async function encodeBmp(blob: Blob, type: string): Promise<Blob> {
   return new Blob([bytes], { type })
 }
 
-export async function encodeViaCanvas(blob: Blob, type: string): Promise<Blob> {
+async function encodeViaCanvas(blob: Blob, type: string): Promise<Blob> {
   return (await drawBlob(blob)).canvas.convertToBlob({ type })
 }
 

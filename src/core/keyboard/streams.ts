@@ -22,7 +22,7 @@ export function fromShortcutAll(target: EventTarget, ...shortcuts: KeyboardShort
   return keyEvents(target, 'keydown', (event) => shortcuts.some((shortcut) => matchesShortcut(event, shortcut)))
 }
 
-export function fromShortcutEvent(
+function fromShortcutEvent(
   target: EventTarget,
   type: KeyEventType,
   ...shortcuts: KeyboardShortcut[]
@@ -38,7 +38,7 @@ export function fromShortcut(target: EventTarget, ...shortcuts: KeyboardShortcut
   return fromShortcutEvent(target, 'keydown', ...shortcuts)
 }
 
-/** Further modifiers may be held. */
+/** Further modifiers may be held. @public */
 export function fromNonStrictShortcut(
   target: EventTarget,
   ...shortcuts: KeyboardShortcut[]
@@ -56,10 +56,12 @@ const fromKeyCodes =
     keyEvents(target, type, (event) => keyCodes.includes(event.keyCode))
 
 export const fromKeyEvent = fromKeyCodes('keyup')
+/** @public */
 export const fromKeyDownEvent = fromKeyCodes('keydown')
+/** @public */
 export const fromKeyPressEvent = fromKeyCodes('keypress')
 
-/** Passes every value on and prints it. */
+/** Passes every value on and prints it. @public */
 export function log<T>(label: string, project: (value: T) => unknown = (value) => value): MonoTypeOperatorFunction<T> {
   return tap((value) => console.log(label, project(value)))
 }

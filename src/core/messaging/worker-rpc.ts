@@ -2,17 +2,17 @@ import { UnexpectedError } from '../errors'
 import { newUuid } from '../values/ids'
 
 /** A server announces itself with this type once it listens. */
-export const RPC_READY_TYPE = '__READY__'
+const RPC_READY_TYPE = '__READY__'
 
 /** A `payload` makes a message a request: so two opposite services of one name can share a channel. */
-export interface RpcRequest {
+interface RpcRequest {
   id: string
   source: string
   type: string
   payload: unknown[]
 }
 
-export interface RpcResponse {
+interface RpcResponse {
   id: string
   source: string
   type: string
@@ -20,7 +20,7 @@ export interface RpcResponse {
   error?: unknown
 }
 
-export interface RpcReady {
+interface RpcReady {
   source: string
   type: typeof RPC_READY_TYPE
 }
@@ -53,26 +53,26 @@ export type RpcClient<Methods> = {
       : never
 } & { load(): Promise<RpcEndpoint> }
 
-export interface RemoteMethod<Args extends unknown[], R> {
+interface RemoteMethod<Args extends unknown[], R> {
   (...args: Args): Promise<R>
   withOptions(args: Args, transfer: Transferable[]): Promise<R>
 }
 
-export function isRpcMessageFor(data: unknown, serviceName: string): data is RpcMessage {
+function isRpcMessageFor(data: unknown, serviceName: string): data is RpcMessage {
   return typeof data === 'object' && data !== null && 'source' in data && data.source === serviceName
 }
 
-export function rpcMessageListener(handler: (message: RpcMessage) => void, serviceName: string) {
+function rpcMessageListener(handler: (message: RpcMessage) => void, serviceName: string) {
   return (event: MessageEvent) => {
     if (isRpcMessageFor(event.data, serviceName)) handler(event.data)
   }
 }
 
-export function toRpcError(value: unknown): Error {
+function toRpcError(value: unknown): Error {
   return value instanceof Error ? value : new UnexpectedError('Unknown error').withCause(value)
 }
 
-export function errorMessageOf(value: unknown): string {
+function errorMessageOf(value: unknown): string {
   return value instanceof Error ? value.message : String(value)
 }
 

@@ -16,7 +16,7 @@ export type PageLocation = Partial<Path> & { state?: unknown }
 export type HistoryAction = 'POP' | 'PUSH' | 'REPLACE'
 type HistoryListener = (location: Location, action: HistoryAction) => void
 /** Answers whether the navigation may go on. */
-export type NavigationGuard = (next: PageLocation, action: HistoryAction) => boolean
+type NavigationGuard = (next: PageLocation, action: HistoryAction) => boolean
 type LocationFunction = (location: Location) => PageLocation
 
 /** An address, a location, or what makes one from the current location. */
@@ -118,7 +118,7 @@ export function replaceLocation(target: LocationTarget): void {
 }
 
 /** Changes the parameters of a location's address. */
-export function withSearch(transform: (params: URLSearchParams) => URLSearchParams) {
+function withSearch(transform: (params: URLSearchParams) => URLSearchParams) {
   return <L extends PageLocation>(location: L): L => {
     const search = transform(new URLSearchParams(location.search)).toString()
     return { ...location, search: search && `?${search}` }
@@ -146,7 +146,7 @@ export function takeSearchParam(name: string): string[] {
 }
 
 /** Tells the readers of each parameter when its value has changed. */
-export const queryParamStore = once(() => {
+const queryParamStore = once(() => {
   const history = getHistory()
   const emitter = createEventEmitter<Record<string, string | null>>()
   const store = { latest: new URLSearchParams(history.location.search), emitter }

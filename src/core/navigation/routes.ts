@@ -107,6 +107,7 @@ export function appendQueryParams(address: string, params: Readonly<Record<strin
   return url.href
 }
 
+/** @public */
 export function urlPathname(address: string): string {
   return new URL(address, globalThis.location?.href).pathname
 }
@@ -159,34 +160,35 @@ export const documentUrlOpenRoute = defineRoute('url/open', documentsRoute)
 export const newDocumentRoute = defineRoute('new', documentsRoute)
 export const documentRoute = defineRoute(':documentId', documentsRoute)
 export const documentAccessRoute = defineRoute('access/:status', documentRoute)
-export const invitesRoute = defineRoute('invites', documentsRoute)
+const invitesRoute = defineRoute('invites', documentsRoute)
 export const inviteAcceptRoute = defineRoute(':token/accept', invitesRoute)
-export const linksRoute = defineRoute('links', documentsRoute)
-export const linkRoute = defineRoute(':token', linksRoute)
+const linksRoute = defineRoute('links', documentsRoute)
+const linkRoute = defineRoute(':token', linksRoute)
 export const linkConsumeRoute = defineRoute('consume', linkRoute)
 export const settingsRoute = defineRoute('settings')
 export const externalRedirectRoute = defineRoute('externalRedirect')
 export const actionRoute = defineRoute('actions/:action')
-export const toolsRoute = defineRoute('tools')
+const toolsRoute = defineRoute('tools')
 export const toolRoute = defineRoute(':name', toolsRoute)
 export const pdfToolsRoute = defineRoute('pdf-tools')
 export const pdfToolRoute = defineRoute(':name', pdfToolsRoute)
 export const signatureRoute = defineRoute('signature')
-export const accountRoute = defineRoute('account')
+const accountRoute = defineRoute('account')
 export const accountManageRoute = defineRoute('manage', accountRoute)
 export const notFoundRoute = defineRoute('notfound')
 export const signinRoute = defineRoute('signin')
+/** @public */
 export const signinRedirectRoute = defineRoute('redirect', signinRoute)
 export const signoutRoute = defineRoute('signin/out')
 export const signinStartRoute = defineRoute('start', signinRoute)
 export const signinCallbackRoute = defineRoute('callback', signinRoute)
 export const silentCallbackRoute = defineRoute('silent', signinCallbackRoute)
-export const signupRoute = defineRoute('signup')
+const signupRoute = defineRoute('signup')
 export const signupStartRoute = defineRoute('start', signupRoute)
-export const redirectsRoute = defineRoute('redirects')
+const redirectsRoute = defineRoute('redirects')
 export const emailVerifiedRoute = defineRoute('email-verification-complete', redirectsRoute)
-export const integrationsRoute = defineRoute('integrations')
-export const integrationRoute = defineRoute(':integration', integrationsRoute)
+const integrationsRoute = defineRoute('integrations')
+const integrationRoute = defineRoute(':integration', integrationsRoute)
 export const integrationOpenRoute = defineRoute('open', integrationRoute)
 export const integrationAuthRoute = defineRoute('auth', integrationRoute)
 export const integrationReauthRoute = defineRoute('re-auth', integrationRoute)
@@ -213,6 +215,7 @@ export function deepLink(route: AppRoute): BuildPath<string> {
   return (...args) => (appPlatform() === 'phone' ? APP_SCHEME + route(...args) : route.url(...args))
 }
 
+/** @public */
 export function openInAppBrowser(address: string): void {
   window.open(address, '_blank', 'noopener')
 }

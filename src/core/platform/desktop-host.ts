@@ -1,7 +1,7 @@
 import { newId } from '../values/ids'
 
 /** What the page and the native window around it send each other. */
-export interface HostMessage {
+interface HostMessage {
   type: string
   data?: unknown
 }
@@ -16,7 +16,7 @@ export function isWebViewHost(): boolean {
   return webView !== undefined
 }
 
-export function postToHost(type: string, data?: unknown): void {
+function postToHost(type: string, data?: unknown): void {
   webView?.postMessage(JSON.stringify({ type, data }))
 }
 
@@ -26,7 +26,7 @@ function logMessage(direction: string, type: string, data: unknown) {
 }
 
 /** Returns the function that stops listening. */
-export function onHostMessage(type: string, handler: (message: HostMessage) => void): () => void {
+function onHostMessage(type: string, handler: (message: HostMessage) => void): () => void {
   const listener = (event: Event) => {
     const message = (event as CustomEvent<HostMessage>).detail
     logMessage('receiving message', message.type, message.data)
@@ -69,6 +69,7 @@ export function setHostPlatformId(id: string | null): void {
   hostPlatformId = id
 }
 
+/** @public */
 export function getHostPlatformId(): string | null {
   return hostPlatformId
 }

@@ -1,6 +1,6 @@
 import { getLocalStorageItem } from '../storage/local-storage'
 
-export interface CrashReportKeys {
+interface CrashReportKeys {
   publicKey: string
   projectId: string
 }
@@ -56,13 +56,13 @@ export interface Environment {
   siblingStorageHost: string
 }
 
-export const ERROR_REPORTING_DEFAULTS: Pick<Environment, 'sentry' | 'sentryIngestHost'> = {
+const ERROR_REPORTING_DEFAULTS: Pick<Environment, 'sentry' | 'sentryIngestHost'> = {
   sentryIngestHost: '',
   sentry: { web: { publicKey: '', projectId: '' }, android: { publicKey: '', projectId: '' } },
 }
 
 /** What every deployment but the live one shares. */
-export const NON_PRODUCTION_DEFAULTS: Pick<Environment, 'seqDomain' | 'seqKey' | 'integrationService'> = {
+const NON_PRODUCTION_DEFAULTS: Pick<Environment, 'seqDomain' | 'seqKey' | 'integrationService'> = {
   seqDomain: '',
   seqKey: '',
   integrationService: '',

@@ -4,7 +4,7 @@ import { isWebViewHost } from './desktop-host'
 type ClientHints = { userAgentData?: { platform?: string } }
 
 /** What the browser says it runs on: its client hints, else older and vaguer texts. */
-export function platformString(): string | undefined {
+function platformString(): string | undefined {
   const { navigator } = globalThis
   if (!navigator) return undefined
   return (navigator as ClientHints).userAgentData?.platform || navigator.userAgent || navigator.platform || undefined

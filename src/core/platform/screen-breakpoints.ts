@@ -1,7 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react'
 
 /** Style values that code needs as well, under the names that they have in the style sheets. */
-export const CSS_VARIABLES = {
+const CSS_VARIABLES = {
   '--grey-2': '#DEDEE1',
   '--grey-4': '#878E97',
   '--grey-5': '#626975',
@@ -35,7 +35,7 @@ export const DEVICE_BREAKPOINTS: readonly (readonly [name: string, test: (size: 
 type MediaQuery = Pick<MediaQueryList, 'matches' | 'addEventListener' | 'removeEventListener'>
 
 /** Where the platform knows no media queries, one that always answers with the fallback. */
-export function mediaQuery(query: string | null | undefined, fallback?: unknown): MediaQuery {
+function mediaQuery(query: string | null | undefined, fallback?: unknown): MediaQuery {
   if (query && globalThis.matchMedia) return globalThis.matchMedia(query)
   return { matches: Boolean(fallback), addEventListener: () => undefined, removeEventListener: () => undefined }
 }

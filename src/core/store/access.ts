@@ -47,7 +47,7 @@ export interface AppStore {
 }
 
 /** What all tabs have saved, as it was when it was read. */
-export interface SavedState {
+interface SavedState {
   readonly state: RootState
   /**
    * Runs a change that takes over a document as it was read. What this tab had loaded of it may be gone from the saved

@@ -5,7 +5,7 @@ import type { RootState } from './root-state'
 import { getAtPath } from './state-paths'
 
 /** Names this tab to the others. */
-export const storeTabId = newId()
+const storeTabId = newId()
 
 // Only a page has other tabs to talk to; elsewhere an open channel would keep the process alive.
 const storeActionsChannel =

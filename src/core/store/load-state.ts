@@ -22,7 +22,7 @@ export const leftOutsideKey = ({ name }: StateDatabase): string => `${name}:left
 
 type Tree = Record<string, unknown>
 
-export interface SetAside {
+interface SetAside {
   readonly keys: StateKeys
   readonly text: string
 }

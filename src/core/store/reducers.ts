@@ -52,7 +52,7 @@ function argumentsOf({ payload }: StoreAction): unknown[] {
   return payload === undefined ? [] : [payload]
 }
 
-export function reduceRegisteredActions(state: RootState, action: StoreAction): RootState {
+function reduceRegisteredActions(state: RootState, action: StoreAction): RootState {
   const reducers = reducerRegistry.get(action.type)
   if (!reducers) return state
   const args = argumentsOf(action)

@@ -53,6 +53,7 @@ export function statePath<T, A extends unknown[] = []>(
   ]
 }
 
+/** @public */
 export const prop =
   <K extends PropertyKey>(key: K) =>
   <T extends { [P in K]?: unknown }>(object: T): T[K] =>

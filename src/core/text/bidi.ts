@@ -77,7 +77,7 @@ export function runBidiClass(text: string): BidiClass {
   return hasMark ? 'NSM' : 'BN'
 }
 
-export const isStrongRtl = (bidiClass: BidiClass) => bidiClass === 'R' || bidiClass === 'AL'
+const isStrongRtl = (bidiClass: BidiClass) => bidiClass === 'R' || bidiClass === 'AL'
 
 /** That of most letters; a tie is left to right. */
 export function paragraphDirection(classes: readonly BidiClass[]): TextDirection {

@@ -54,7 +54,7 @@ export const canDrawText = (fonts: readonly Font[], text: string): boolean =>
   )
 
 /** The first font that knows the character, else the first of all. */
-export const pickFont = (fonts: readonly Font[], character: string): Font | undefined =>
+const pickFont = (fonts: readonly Font[], character: string): Font | undefined =>
   fonts.find((font) => hasGlyph(font, character)) ?? fonts[0]
 
 export interface TextRun {

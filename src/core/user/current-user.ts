@@ -91,12 +91,13 @@ export const setLocalSettings = userLocalSettings.defineSliceAction(
 export const getCurrentUserRecord = (state: RootState): UserRecord | null => currentUser.getState(state)
 export const getCurrentUser = (state: RootState): UserRecord => getCurrentUserRecord(state) ?? GUEST_USER
 export const getCurrentUserId = (state: RootState): string => getCurrentUser(state).id
+/** @public */
 export const getUserStatistics = (state: RootState): UserFields | null => userStatistics.getState(state)
 export const getUserSettings = (state: RootState): UserFields | null => userSettings.getState(state)
 export const getUserLocalSettings = (state: RootState): UserFields => userLocalSettings.getState(state)
 /** Settings that stay on this device */
 export const selectUserLocalSetting = (key: string) => (state: RootState) => getUserLocalSettings(state)[key]
-export const mergeUserLocalSettings =
+const mergeUserLocalSettings =
   (settings: UserFields): Thunk =>
   (dispatch, getState) => {
     dispatch(setLocalSettings.toBeDispatched({ ...getUserLocalSettings(getState()), ...settings }))

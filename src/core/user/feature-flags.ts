@@ -26,7 +26,7 @@ export const FEATURE_FLAG_DEFINITIONS = {
   },
 } as const satisfies Record<string, FlagDefinition>
 
-export const DEVELOPER_FLAG_DEFINITIONS = { topMessage: {} } as const satisfies Record<string, FlagDefinition>
+const DEVELOPER_FLAG_DEFINITIONS = { topMessage: {} } as const satisfies Record<string, FlagDefinition>
 
 export type FlagKey = keyof typeof FEATURE_FLAG_DEFINITIONS | keyof typeof DEVELOPER_FLAG_DEFINITIONS
 

@@ -70,7 +70,7 @@ export const isMultiBookKey = (key: MaybeKey): key is BookDocumentKey | MultiBoo
 
 export const isFileDocumentKey = (key: MaybeKey): key is FileDocumentKey => hasFields(key, 'fileId', 'documentId')
 
-export const isSpecialDocumentKey = (key: MaybeKey): key is FileDocumentKey | MultiBookDocumentKey | BookDocumentKey =>
+const isSpecialDocumentKey = (key: MaybeKey): key is FileDocumentKey | MultiBookDocumentKey | BookDocumentKey =>
   isFileDocumentKey(key) || isMultiBookDocumentKey(key) || isBookDocumentKey(key)
 
 /** Also true for a throw-away document. */
@@ -138,11 +138,12 @@ export function documentKeyString(key: DocumentKey): string {
 
 export const documentKeysEqual = (a: MaybeKey, b: MaybeKey): boolean => (a && b ? shallowEqualObjects(a, b) : !a && !b)
 
-/** The revision that the address asks for; not-a-number when it names none. */
+/** The revision that the address asks for; not-a-number when it names none. @public */
 export const getQueryRevision = (): number =>
   Number.parseInt(new URLSearchParams(globalThis.location?.search).get('rev') ?? '', 10)
 
 export const pickRevision = ({ queryRev, latestRev }: { queryRev: number; latestRev: number }): number =>
   queryRev > 0 ? queryRev : latestRev
 
+/** @public */
 export const pageNumberForKind = (kind: string, page: number): number => (kind === 'drawing' ? 1 : page)

@@ -8,7 +8,7 @@ export interface EnumRow {
 
 type Column = keyof EnumRow
 
-export interface EnumDialect<Key, Value, Missing = undefined> {
+interface EnumDialect<Key, Value, Missing = undefined> {
   toApi(value: Key | Missing | null | undefined): Value | undefined
   fromApi(value: OutsideValue | null | undefined): Key | Missing
 }
@@ -19,7 +19,7 @@ export interface EnumMapper<Key, Row extends EnumRow, Missing = undefined> {
 }
 
 /** From each outside value of a column to its key. Where rows share a value, the last row wins. */
-export function invertEnumTable<Key extends string>(
+function invertEnumTable<Key extends string>(
   table: Readonly<Record<Key, EnumRow>>,
   column: Column,
 ): ReadonlyMap<OutsideValue, Key> {
@@ -59,7 +59,7 @@ function createMapper<Key extends string | number, Row extends EnumRow, Missing>
  * Converts the application's values of an enumeration to and from the two vocabularies of the server.
  * `defaults` travel in place of a value that is `missing` or has no name.
  */
-export function createEnumMapper<Key extends string, Row extends EnumRow, Missing = undefined>(
+function createEnumMapper<Key extends string, Row extends EnumRow, Missing = undefined>(
   table: Readonly<Record<Key, Row>>,
   defaults: Partial<Row>,
   missing: Missing,
@@ -74,7 +74,7 @@ export function enumMapper<Key extends string, Row extends EnumRow>(
 }
 
 /** The same for enumerations whose values are numbers. Names that only arrive in capitals are found, too. */
-export function createNumericEnumMapper<Key extends number, Row extends EnumRow, Missing = undefined>(
+function createNumericEnumMapper<Key extends number, Row extends EnumRow, Missing = undefined>(
   table: Readonly<Record<Key, Row>>,
   defaults: Partial<Row>,
   missing: Missing,

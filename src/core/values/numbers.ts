@@ -4,14 +4,15 @@ export const SECOND_MS = 1000
 export const MINUTE_MS = 60_000
 export const HOUR_MS = 60 * MINUTE_MS
 export const DAY_MS = 24 * HOUR_MS
-export const KB = 1024
+const KB = 1024
 export const MB = 1024 * KB
+/** @public */
 export const GB = 1024 * MB
 
 // biome-ignore lint/suspicious/noApproximativeNumericConstant: what it limits must stay below the true root
 export const SQRT2 = 1.41421356237
 /** Default tolerance when two lengths or coordinates are compared. */
-export const EPSILON = 1e-5
+const EPSILON = 1e-5
 
 export function lerp(a: number, b: number, t: number): number {
   return a + (b - a) * t

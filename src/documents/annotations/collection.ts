@@ -111,11 +111,13 @@ export function removeAtPath(state: RootState, path: Path): RootState {
 export const annotationsCollectionPath = documentPath('canvasAnnotationsCollection')
 const pageAnnotationsPath = pagePath(annotationsCollectionPath)
 
+/** @public */
 export const [getDocumentAnnotations, setDocumentAnnotations, updateDocumentAnnotations] = pathAccessors<
   DocumentAnnotations,
   AnyDocumentKey
 >(annotationsCollectionPath)
 
+/** @public */
 export const [getPageAnnotationMap, setPageAnnotations, updatePageAnnotations] = pathAccessors<
   AnnotationMap,
   AnyPageKey

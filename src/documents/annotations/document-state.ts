@@ -34,9 +34,7 @@ declare module '@/core/store/root-state' {
 registerStartValue('canvasAnnotationsHash', undefined, { persist: { load: loadHashes }, reach: 'window' })
 
 const hashesPath = documentPath('canvasAnnotationsHash')
-export const [getDocumentHashes, setDocumentHashes] = pathAccessors<PageHashes, Pick<DocumentKey, 'documentId'>>(
-  hashesPath,
-)
+const [getDocumentHashes, setDocumentHashes] = pathAccessors<PageHashes, Pick<DocumentKey, 'documentId'>>(hashesPath)
 
 export const [getPageHash, setPageHash] = pathAccessors<string, Pick<PageKey, 'documentId' | 'pageId'>>(
   pagePath(hashesPath),
@@ -60,7 +58,7 @@ export const collectAnnotationData = (documentKey: DocumentKey, state: RootState
   history: getDocumentHistory(state, documentKey),
 })
 
-export const restoreDocumentAnnotationState =
+const restoreDocumentAnnotationState =
   (documentKey: DocumentKey, data: DocumentAnnotationData) =>
   (state: RootState): RootState => {
     let next = setDocumentAnnotations(state, documentKey, data.annotationsCollection ?? null)
@@ -111,7 +109,7 @@ const DOCUMENT_PATHS = [
   hashesPath,
 ]
 
-export const dropDocumentAnnotationState =
+const dropDocumentAnnotationState =
   (documentKey: Pick<DocumentKey, 'documentId'>) =>
   (state: RootState): RootState => {
     const key = documentKey as DocumentKey

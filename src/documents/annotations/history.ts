@@ -236,18 +236,18 @@ export const canvasHistoryBookRedo = pair(
   replay('redo', 'canvasHistoryBookRedo', 'UX.Canvas.Redo'),
   removeFrom('redo'),
 )
-export const canvasHistoryBookUndoUpdate = pair(
+const canvasHistoryBookUndoUpdate = pair(
   'canvasHistoryBookUndoUpdate',
   updateWith('undo', 'canvasHistoryBookUndoUpdate'),
   replaceIn('undo'),
 )
-export const canvasHistoryBookRedoUpdate = pair(
+const canvasHistoryBookRedoUpdate = pair(
   'canvasHistoryBookRedoUpdate',
   updateWith('redo', 'canvasHistoryBookRedoUpdate'),
   replaceIn('redo'),
 )
-export const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
-export const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
+const canvasHistoryBookUndoAdd = pair('canvasHistoryBookUndoAdd', undefined, addTo('undo'))
+const canvasHistoryBookRedoAdd = pair('canvasHistoryBookRedoAdd', undefined, addTo('redo'))
 export const canvasHistoryBookUndoClear = pair('canvasHistoryBookUndoClear', undefined, clear('undo'))
 export const canvasHistoryBookRedoClear = pair('canvasHistoryBookRedoClear', undefined, clear('redo'))
 

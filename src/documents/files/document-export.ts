@@ -300,6 +300,7 @@ async function toFile(document: EngineDocumentRef, name: string): Promise<File> 
   return new File([await getDocumentPdfFile(document)], name, { type: PDF_MIME_TYPE })
 }
 
+/** @public */
 export const getDocumentFile = (document: AnyDocument, name: string): Promise<File> =>
   withOwnFile(document, (file) => toFile(file, name))
 

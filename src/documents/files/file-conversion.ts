@@ -80,7 +80,7 @@ async function toConversionError(request: XMLHttpRequest, { type, size }: File):
   }
 }
 
-export async function convertFileOnServer(file: File, options: ConversionOptions = {}): Promise<File> {
+async function convertFileOnServer(file: File, options: ConversionOptions = {}): Promise<File> {
   const { toExtension = 'pdf', tool = DEFAULT_TOOL, onProgress, signal, sdk } = options
   const from = options.fromExtension ?? extensionForMimeType(knownMimeType(file))
   if (!from) throw unsupportedType('Unsupported file type.', file.type)

@@ -76,7 +76,7 @@ interface CreationOptions extends HandleOptions {
   readonly isDataHeld?: boolean
 }
 
-export function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationOptions): DocumentHandle {
+function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationOptions): DocumentHandle {
   const { documentId: id } = documentKey
   const ready = createDeferred()
   const firstRestore = createDeferred<unknown>()

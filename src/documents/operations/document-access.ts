@@ -17,7 +17,7 @@ import { getDocumentById, removeUser, setDocument, setUserRole } from '../store/
 import type { DocumentRole } from '../store/role-permissions'
 
 /** Whoever was shut out before and now may come in again. */
-export function clearAccessRevoked(documentId: string): void {
+function clearAccessRevoked(documentId: string): void {
   const { accessRevoked, ...document } = getDocumentById(documentId)(getState()) ?? { id: documentId }
   if (accessRevoked) setDocument(document)
 }

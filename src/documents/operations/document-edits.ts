@@ -74,6 +74,7 @@ export async function updateDocumentTagsAction(
 
 export const addDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
   updateDocumentTagsAction(documentIds, tags, [])
+/** @public */
 export const removeDocumentTagsAction = (documentIds: readonly string[], tags: readonly string[]) =>
   updateDocumentTagsAction(documentIds, [], tags)
 

@@ -104,7 +104,7 @@ export async function markAccessRevokedAction(documentId: string): Promise<void>
   await clearDocumentData(documentId)
 }
 
-export function getDocumentErrorMessage(error: unknown): string | undefined {
+function getDocumentErrorMessage(error: unknown): string | undefined {
   if (!(error instanceof QuilloryError)) return undefined
   const noPermission = 'You do not have permission to view this document'
   return matchError<string | undefined>(error, {

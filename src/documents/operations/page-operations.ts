@@ -92,7 +92,7 @@ export const deletePageAction =
 // ---- moving ----
 
 /** Takes ids out of the list and puts them where the target is: behind it when they come from further up. */
-export function movePageIds(ids: readonly string[], movingIds: readonly string[], targetId: string): readonly string[] {
+function movePageIds(ids: readonly string[], movingIds: readonly string[], targetId: string): readonly string[] {
   const [first] = movingIds
   if (!first) throw new UnexpectedError('first page to move not found').withData({ targetId })
   if (first === targetId) return ids

@@ -117,7 +117,7 @@ export const listStoredDocumentRecords = (documentId: string): Promise<KeyValueR
   documentStore.transaction((records) => records.index('documentId').getAll(documentId))
 
 /** Deletes in one go the document's own file and all that belong to it. */
-export const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
+const deleteStoredDocumentRecords = (documentId: string): Promise<void> =>
   documentStore.transaction(async (records) => {
     const keys = await records.index('documentId').getAllKeys(documentId)
     await Promise.all([documentId, ...keys].map((key) => records.delete(key)))

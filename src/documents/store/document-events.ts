@@ -65,6 +65,7 @@ export function waitForDocumentEvent({ type, documentId, probe, onDone, onFail, 
 /** New documents are mostly announced; the server is asked only when that takes long. */
 const READY_PROBE_DELAY_MS = 5000
 
+/** @public */
 export const waitForDocumentReady = (documentId: string, onDone: () => void, onFail?: Wait['onFail']): (() => void) =>
   waitForDocumentEvent({
     type: 'ready',

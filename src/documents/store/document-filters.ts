@@ -41,11 +41,11 @@ export const DOCUMENT_FILTERS = {
 } as const satisfies Record<string, DocumentsFilter>
 
 export const tagFilter = (tag: string): DocumentsFilter => ({ key: 'hasTag', args: [tag] })
-export const tagFolderFilter = (path: FolderPath): DocumentsFilter => ({ key: 'tagFolder', args: [path] })
+const tagFolderFilter = (path: FolderPath): DocumentsFilter => ({ key: 'tagFolder', args: [path] })
 
 export const isTagFilter = ({ key }: DocumentsFilter): boolean => key === 'hasTag'
-export const isTagFolderFilter = ({ key }: DocumentsFilter): boolean => key === 'tagFolder'
-export const isDeletedFilter = ({ key }: DocumentsFilter): boolean => key === 'isDeleted'
+const isTagFolderFilter = ({ key }: DocumentsFilter): boolean => key === 'tagFolder'
+const isDeletedFilter = ({ key }: DocumentsFilter): boolean => key === 'isDeleted'
 const isAllFilter = ({ key }: DocumentsFilter): boolean => key === 'all'
 
 type Filters = readonly DocumentsFilter[]
@@ -80,8 +80,8 @@ export interface DocumentSort {
 
 const FIELDS = Object.keys(SORTED_FIELDS) as SortedField[]
 
-export const ALL_SORT_KEYS = FIELDS.flatMap((field) => [`${field}Asc`, `${field}Desc`] as const)
-export const DOCUMENT_SORT_KEYS = ALL_SORT_KEYS.filter((key) => !key.startsWith('deleted'))
+const ALL_SORT_KEYS = FIELDS.flatMap((field) => [`${field}Asc`, `${field}Desc`] as const)
+const DOCUMENT_SORT_KEYS = ALL_SORT_KEYS.filter((key) => !key.startsWith('deleted'))
 /** In the trash, documents are also sorted by when they came there. */
 export const getSortKeys = (isTrash: boolean): readonly DocumentSortKey[] =>
   isTrash ? ALL_SORT_KEYS : DOCUMENT_SORT_KEYS
@@ -152,7 +152,7 @@ const filtersSlice = defineStore(store, {
 
 export const setDocumentFilters = filtersSlice.defineSetterAction('setDocumentFilters', 'filters')
 export const setDocumentSortBy = filtersSlice.defineSetterAction('setDocumentSortBy', 'sortBy')
-export const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocumentSortBy', 'deletedSortBy')
+const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocumentSortBy', 'deletedSortBy')
 
 const effectiveFilters = memoizeLast(
   (stored: Filters, hierarchy: TagFolder | null, tags: readonly string[]): Filters => {
@@ -213,7 +213,7 @@ const FILTER_PREDICATES: Readonly<Record<string, Predicate | undefined>> = {
     isDirectlyInFolder(tags, path as FolderPath, tagFolderHierarchy),
 }
 
-export const documentMatchesFilter =
+const documentMatchesFilter =
   (context: FilterContext) =>
   ({ key, args }: DocumentsFilter) =>
   (document: DocumentRecord): boolean => {
@@ -312,7 +312,7 @@ export const selectFolderCount =
 // ---- tags ----
 
 const TAG_ORDER = new Intl.Collator(undefined, { numeric: true })
-export const sortTags = (tags: Iterable<string>): string[] => [...tags].sort(TAG_ORDER.compare)
+const sortTags = (tags: Iterable<string>): string[] => [...tags].sort(TAG_ORDER.compare)
 
 /** The same list as long as the tags are the same */
 const allTags = (() => {

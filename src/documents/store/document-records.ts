@@ -136,6 +136,7 @@ export const isSharedWithMe = (document: MaybeDocument, userId: string): boolean
 const isOwnActiveCloudDocument = (document: MaybeDocument, userId: string): boolean =>
   isOwnCloudDocument(document, userId) && !isDocumentDeleted(document)
 
+/** @public */
 export const countOwnCloudDocuments = (entries: ById<DocumentRecord>, userId: string): number =>
   Object.values(entries).filter((document) => isOwnActiveCloudDocument(document, userId)).length
 

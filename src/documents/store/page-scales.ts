@@ -224,7 +224,7 @@ export const addRecentScale = documentCalibrations.defineSliceAction('addRecentS
 
 export const setDefaultScale = documentCalibrations.defineSetterAction('setDefaultScale', 'defaultScale')
 
-export const setPendingScale = documentCalibrations.defineSliceAction(
+const setPendingScale = documentCalibrations.defineSliceAction(
   'setPendingScale',
   (state, documentId: string, scale: ScaleChoice) => ({
     ...state,
@@ -232,7 +232,7 @@ export const setPendingScale = documentCalibrations.defineSliceAction(
   }),
 )
 
-export const deletePendingScale = documentCalibrations.defineSliceAction(
+const deletePendingScale = documentCalibrations.defineSliceAction(
   'deletePendingScale',
   (state, documentId: string) => ({ ...state, pendingScales: without(state.pendingScales, documentId) }),
 )

@@ -5,7 +5,7 @@ export type DocumentRole = 'owner' | 'admin' | 'collaborator' | 'reader'
 const OWNERS: readonly DocumentRole[] = ['owner', 'admin']
 
 /** What each role may do to a document. Readers may do none of it. */
-export const DOCUMENT_ROLE_PERMISSIONS = {
+const DOCUMENT_ROLE_PERMISSIONS = {
   'document/setRole': OWNERS,
   'document/invite': OWNERS,
   'document/share': OWNERS,
@@ -31,7 +31,7 @@ export function can(action: DocumentAction, role: string | null | undefined): bo
   return role !== null && role !== undefined && roles.includes(role)
 }
 
-/** Projects have no permissions of their own here: whoever sees one may do everything in it. */
+/** Projects have no permissions of their own here: whoever sees one may do everything in it. @public */
 export const projectPermission =
   (_projectId: string | null | undefined) =>
   (_state: unknown) =>

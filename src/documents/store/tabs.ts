@@ -81,7 +81,7 @@ export const setTabs = defineSetterAction('set', 'entries')
 /** All windows have the same tabs, but each shows its own. */
 export const setActiveTab = defineSetterAction('setActive', 'active', { noBroadcast: true })
 
-/** Puts a tab before all others. */
+/** Puts a tab before all others. @public */
 export const addTab = defineSliceAction('add', (state, tab: DocumentTab) => ({
   ...state,
   entries: [tab, ...state.entries],

@@ -75,7 +75,7 @@ const getPdfDocument = (key: MaybeKey, state: RootState): DocumentRecord | null 
   isPdfDocumentKey(key) || isMultiBookDocumentKey(key) ? getDocumentById(key.documentId)(state) : null
 
 /** Null also for a cloud document of which only the list is known. */
-export const getDocumentForKey =
+const getDocumentForKey =
   (key: MaybeKey) =>
   (state: RootState): DocumentRecord | BookRecord | UploadJobFile | null => {
     if (isBookDocumentKey(key)) {
@@ -105,7 +105,7 @@ export const isDataOffloaded =
     return Array.isArray(dataOffloaded) && isBookDocumentKey(key) ? dataOffloaded.includes(key.rev) : !!dataOffloaded
   }
 
-/** The keys of the pages of a combined view, each of which belongs to a document of its own. */
+/** The keys of the pages of a combined view, each of which belongs to a document of its own. @public */
 export function getMultiBookPageKeys(documentKey: DocumentKey, state: RootState = getState()): PageKey[] {
   const pages = getDocumentPages(documentKey.documentId)(state)
   if (!pages.length) throw new UnexpectedError('Multi book handler requires pages').withData({ documentKey })
@@ -201,7 +201,7 @@ function openDocumentSource(context: OpenContext): Promise<EngineDocumentRef | n
   )
 }
 
-export async function loadPdfData(context: OpenContext): Promise<EngineDocumentRef> {
+async function loadPdfData(context: OpenContext): Promise<EngineDocumentRef> {
   const id = context.resourceId ?? context.document?.id ?? context.documentKey.documentId
   const documentFile = context.documentFile ?? getPendingDocumentFile(id)
   const document = await openDocumentSource({ ...context, documentFile }).catch((failure) => {

@@ -120,7 +120,7 @@ export async function closeDocument(document: EngineDocumentRef): Promise<void> 
   document.disposed = true
 }
 
-export const sdkGetDocumentBuffer = documentCall(pdfSdkClient.getDocumentBuffer)
+const sdkGetDocumentBuffer = documentCall(pdfSdkClient.getDocumentBuffer)
 
 export async function getDocumentPdfFile(document: EngineDocumentRef): Promise<Blob> {
   return new Blob([await sdkGetDocumentBuffer(document)], { type: PDF_TYPE })
@@ -164,6 +164,7 @@ const openWithIds =
     return document && withDocumentIds(id, documentId)(document)
   }
 
+/** @public */
 export const sdkCreateBlankDocument = openWithIds(withMemoryRetry(pdfSdkClient.createBlankDocument))
 export const sdkGetDocumentFromFile = openWithIds(withMemoryRetry(pdfSdkClient.getDocumentFromFile))
 /** Tells of its progress under the id. */
@@ -184,9 +185,13 @@ export const saveDocumentFile = (id: string, file: Blob): Promise<unknown> => pu
 export const sdkConvertImageToPdf = withMemoryRetry(pdfSdkClient.convertImageToPdf)
 export const sdkCreateBlankDocumentFile = withMemoryRetry(pdfSdkClient.createBlankDocumentFile)
 export const sdkCreateDocumentFromFlattening = withMemoryRetry(pdfSdkClient.createDocumentFromFlattening)
+/** @public */
 export const sdkCreateDocumentCompressed = withMemoryRetry(pdfSdkClient.createDocumentCompressed)
+/** @public */
 export const sdkCreateDocumentWithPageNumbers = withMemoryRetry(pdfSdkClient.createDocumentWithPageNumbers)
+/** @public */
 export const sdkCreateDocumentWithHeaderFooter = withMemoryRetry(pdfSdkClient.createDocumentWithHeaderFooter)
+/** @public */
 export const sdkCreateDocumentWithWatermark = withMemoryRetry(pdfSdkClient.createDocumentWithWatermark)
 
 // ---- whole documents ----

@@ -15,7 +15,7 @@ interface MenuItemProps extends ButtonProps {
   readonly subheading: ReactNode
 }
 
-export const MenuItem = ({ icon, heading, subheading, ...rest }: MenuItemProps) => (
+const MenuItem = ({ icon, heading, subheading, ...rest }: MenuItemProps) => (
   <Button size={null} className="w-full items-start gap-3 whitespace-normal rounded-md p-2.5 text-left" {...rest}>
     <span className="flex w-6 shrink-0 justify-center pt-0.5 text-fore-200">
       <QlIcon icon={icon} width={20} />

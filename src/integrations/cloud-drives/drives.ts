@@ -1,4 +1,4 @@
-import { DRIVE_IDS, type DriveId, driveClientId } from '@/core/platform/drive-addresses'
+import { type DriveId, driveClientId } from '@/core/platform/drive-addresses'
 import { getPdfConfig } from '@/core/platform/environment'
 import type { FileSource } from '@/documents/store/document-records'
 
@@ -38,5 +38,3 @@ export function driveKeyOfSource(source: FileSource | null | undefined): DriveKe
   const key = source?.name?.toLowerCase()
   return key && Object.hasOwn(DRIVES, key) && !source?.integrationPlatformType ? (key as DriveKey) : undefined
 }
-
-export { DRIVE_IDS, type DriveId }

@@ -123,7 +123,7 @@ export function putDashStyle(dictionary: PdfDictionary, style: StrokeStyle | und
   if (isPattern(style)) borderOf(dictionary)?.assign({ S: name('D'), D: DASH_PATTERNS[style] })
 }
 
-export function readDashStyle(dictionary: PdfDictionary): StrokeStyle {
+function readDashStyle(dictionary: PdfDictionary): StrokeStyle {
   const border = dictionary.dictionary('BS')
   if (border?.name('S') !== 'D') return 0
   const dashes = border.has('D') ? (border.numbers('D') ?? []) : [3, 3]

@@ -44,11 +44,7 @@ function unfade(form: PdfDictionary) {
 }
 
 /** The drawing of an annotation as a document of one page, exactly as large as the drawing. */
-export async function extractSnapshotDocument({
-  document,
-  annotation,
-  bounds,
-}: AnnotationSource): Promise<Blob | null> {
+async function extractSnapshotDocument({ document, annotation, bounds }: AnnotationSource): Promise<Blob | null> {
   const form = normalAppearance(annotation)
   if (!form) return null
   try {

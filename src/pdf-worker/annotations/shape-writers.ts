@@ -43,7 +43,7 @@ import {
 } from './markup'
 
 /** The ends of all pieces, stroke by stroke. */
-export function writeInkList(path: Path): number[][] {
+function writeInkList(path: Path): number[][] {
   const strokes: number[][] = []
   for (const command of path) {
     if (command.type === 'M') strokes.push([])

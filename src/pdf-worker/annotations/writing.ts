@@ -64,7 +64,7 @@ async function writeStamp(markup: Markup<'stamp'>) {
 /** A kind can only be written once a reader brings it back. */
 type Writers = { readonly [Type in AnnotationType]: Type extends ReadBackType ? Writer<Type> : null }
 
-export const ANNOTATION_WRITERS: Writers = {
+const ANNOTATION_WRITERS: Writers = {
   ink: { subtype: 'Ink', write: writeInk },
   tape: { subtype: 'Ink', write: writeInk },
   line: { subtype: 'Line', write: writeLine },

@@ -46,6 +46,7 @@ export const useScaleBanner = (): ScaleBanner => useSyncExternalStore(listeners.
 export const openScaleBanner = (fields: ScaleBannerFields = {}): void => setBanner({ open: true, ...fields })
 export const closeScaleBanner = (): void => setBanner(CLOSED)
 
+/** @public */
 export function clearPendingCreations(): void {
   const { pendingCreations: _done, ...rest } = banner
   setBanner(rest)

@@ -4,7 +4,7 @@ import type { Enhancer, With } from '../style/enhancer'
 type Tag = keyof JSX.IntrinsicElements
 
 /** Makes components of the enhancers it was built from. */
-export interface Maker<In, Out> {
+interface Maker<In, Out> {
   <T extends Tag>(tag: T, name?: string | object): FunctionComponent<In & Omit<ComponentProps<T>, keyof In>>
   (component: ((props: Out) => ReactNode) | ComponentType<Out>, name?: string | object): FunctionComponent<In>
 }

@@ -6,8 +6,8 @@ import { PlatformIconSet } from '../icons/platform-icons'
 import { getAppTranslation } from '../messages/lookup'
 import { cx } from '../style/class-names'
 
-export const PLATFORM_BADGE_SIZE = 24
-/** How far the badges of a row lie on each other */
+const PLATFORM_BADGE_SIZE = 24
+/** How far the badges of a row lie on each other @public */
 export const PLATFORM_BADGE_OVERLAP = 4
 
 interface PlatformIconBadgeProps extends ComponentProps<'span'> {
@@ -70,7 +70,7 @@ function AppButtonBase({ icon, text, className, ...rest }: AppButtonBaseProps) {
   )
 }
 
-export function WindowsButton({ isInvert, isOutline, className, ...rest }: AppButtonProps) {
+function WindowsButton({ isInvert, isOutline, className, ...rest }: AppButtonProps) {
   const look = isOutline
     ? 'border-fore-300 bg-transparent text-fore-100'
     : isInvert
@@ -86,7 +86,7 @@ export function WindowsButton({ isInvert, isOutline, className, ...rest }: AppBu
   )
 }
 
-export function AppleButton({ isInvert, isOutline, className, ...rest }: AppButtonProps) {
+function AppleButton({ isInvert, isOutline, className, ...rest }: AppButtonProps) {
   const look = isOutline
     ? 'border-black bg-transparent text-black dark:border-white dark:text-white'
     : isInvert
@@ -102,6 +102,6 @@ export function AppleButton({ isInvert, isOutline, className, ...rest }: AppButt
   )
 }
 
-/** The application for the computer that this page runs on */
+/** The application for the computer that this page runs on @public */
 export const AppButton = (props: AppButtonProps) =>
   isApplePlatform() ? <AppleButton {...props} /> : <WindowsButton {...props} />

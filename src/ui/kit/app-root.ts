@@ -8,7 +8,7 @@ function findAppRoot(): HTMLElement | null {
   return appRoot
 }
 
-/** The element into which everything that floats is rendered, so that no panel clips it. */
+/** The element into which everything that floats is rendered, so that no panel clips it. @public */
 export function getAppRoot(): HTMLElement {
   const root = findAppRoot()
   if (!root) throw new UnexpectedError('#app-root is missing')

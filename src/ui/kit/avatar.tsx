@@ -13,7 +13,7 @@ export const avatarSizePx = (size: AvatarSize = 'md'): number =>
   typeof size === 'number' ? size : AVATAR_SIZE_PX[size]
 
 /** Below 7 pixels nobody reads them. */
-export const initialsFontSize = (sizePx: number): number => Math.max(0.4 * sizePx, 7)
+const initialsFontSize = (sizePx: number): number => Math.max(0.4 * sizePx, 7)
 
 interface Names {
   firstName?: string | null | undefined

@@ -28,7 +28,7 @@ interface BackdropSwitch {
 
 const BackdropContext = createContext<BackdropSwitch | null>(null)
 
-export function BaseBackdrop({ style }: { style?: CSSProperties | undefined }) {
+function BaseBackdrop({ style }: { style?: CSSProperties | undefined }) {
   return (
     <ClassicTransition
       component="div"
@@ -103,7 +103,7 @@ ClassicBackdrop.whileMounted = <Props extends object>(Component: ComponentType<P
   }
 
 /** The backdrop that any component may switch on, wherever it is. Empty but for `isActive` when it is off. */
-export interface UiBackdropState {
+interface UiBackdropState {
   isActive: boolean
   /** Lets the pointer through */
   withoutMouseEvents?: boolean | undefined
@@ -118,7 +118,7 @@ declare module '@/core/store/ui-state' {
 
 registerUiValue('backdrop', undefined, { persist: false, reach: 'window' })
 
-export function UiBackdrop({
+function UiBackdrop({
   backdropStyle,
   children,
   style: _fixed,

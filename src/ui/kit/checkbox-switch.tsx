@@ -7,7 +7,7 @@ import { Button } from './button/button'
 import type { ButtonColor, ButtonVariants } from './button/looks'
 
 /** Unset stays unset, so that a control without a value keeps its own state. */
-export function optionalBoolean(value: unknown): boolean | undefined {
+function optionalBoolean(value: unknown): boolean | undefined {
   return value === undefined ? undefined : Boolean(value)
 }
 

@@ -3,7 +3,7 @@ import type { ComponentProps, CSSProperties } from 'react'
 import { cx } from '../style/class-names'
 import './collapsible.css'
 
-export interface CollapsibleContentProps extends ComponentProps<typeof Primitive.Content> {
+interface CollapsibleContentProps extends ComponentProps<typeof Primitive.Content> {
   animated?: boolean
   animatedAxis?: 'vertical' | 'horizontal' | 'both'
   fade?: boolean

@@ -26,7 +26,7 @@ export type BusEvent = Event | SyntheticEvent
 type BusEventName = `on${Capitalize<string>}`
 type BusListener = (event: BusEvent) => void
 
-export interface EventBus extends EventEmitter<Record<string, BusEvent>> {
+interface EventBus extends EventEmitter<Record<string, BusEvent>> {
   /** One emitting function for each event that the provider passes on */
   events: Readonly<Record<string, BusListener>>
 }
@@ -39,9 +39,9 @@ function createEventBus(names: readonly string[]): EventBus {
   return Object.assign(emitter, { events: Object.fromEntries(names.map(emitting)) })
 }
 
-export const EventBusContext = createContext<EventBus | null>(null)
+const EventBusContext = createContext<EventBus | null>(null)
 
-export interface EventProviderProps {
+interface EventProviderProps {
   /** Read once, when the provider first draws */
   events: readonly BusEventName[]
   /** Also hears what happens on the bare page, such as a key while nothing has the focus. */
@@ -52,7 +52,7 @@ export interface EventProviderProps {
 }
 
 /** Turns what bubbles up to its element, also out of portals, into events that any component below can hear. */
-export function EventProvider({ events, root = false, component = 'div', children, ...rest }: EventProviderProps) {
+function EventProvider({ events, root = false, component = 'div', children, ...rest }: EventProviderProps) {
   const [bus] = useState(() => createEventBus(events))
   useEffect(() => {
     if (!root) return
@@ -81,6 +81,7 @@ export function useBusEvent(name: BusEventName, handler: BusListener): void {
   useLayoutEffect(() => bus?.on(name, handler), [bus, name, handler])
 }
 
+/** @public */
 export function withBusEvent<P>(
   name: BusEventName,
   fn: (props: P, latest: RefObject<P>) => BusListener,
@@ -93,6 +94,7 @@ export function withBusEvent<P>(
   }
 }
 
+/** @public */
 export function useOutsideEvent(
   name: BusEventName,
   handler: BusListener,
@@ -114,11 +116,12 @@ export function stopEvent<E extends BusEvent>(event: E): E {
 const stopping = <Name extends BusEventName>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, stopEvent])) as Record<Name, typeof stopEvent>
 
-/** Spread over an element's props, these tables keep its events to itself. */
+/** Spread over an element's props, these tables keep its events to itself. @public */
 export const STOP_POINTER_EVENTS = stopping(
   ...(['onClick', 'onDoubleClick', 'onMouseDown', 'onMouseUp'] as const),
   ...(['onTouchStart', 'onTouchEnd', 'onPointerDown', 'onPointerUp'] as const),
 )
+/** @public */
 export const STOP_KEY_EVENTS = stopping('onKeyDown', 'onKeyUp', 'onKeyPress')
 export const STOP_DRAG_EVENTS = stopping(
   ...(['onMouseUp', 'onMouseMove', 'onMouseDown'] as const),
@@ -137,6 +140,7 @@ export function useMountedRef(): RefObject<boolean> {
   return mounted
 }
 
+/** @public */
 export function withMountedRef<P, Name extends string>(
   name: Name,
 ): Enhancer<P, With<P, Record<Name, RefObject<boolean>>>> {
@@ -166,11 +170,12 @@ export function useKeyFocus({ mounted, setIsFocus, onFocus }: KeyFocusProps) {
   }
 }
 
+/** @public */
 export function withKeyFocus<P extends KeyFocusProps>(): Enhancer<P, P> {
   return (props) => ({ ...props, onFocus: useKeyFocus(props) })
 }
 
-export const KIT_ROOT_EVENTS = [
+const KIT_ROOT_EVENTS = [
   'onClick',
   'onScroll',
   'onKeyDown',

@@ -67,7 +67,7 @@ function named<P>(displayName: string, component: (props: P) => ReactNode): Func
   return Object.assign(component, { displayName })
 }
 
-export function createMenuParts(primitives: MenuPrimitives) {
+function createMenuParts(primitives: MenuPrimitives) {
   const Separator = named(
     'ContextMenu.Separator',
     ({ className, ...rest }: ComponentProps<typeof DropdownPrimitive.Separator>) => (
@@ -193,7 +193,7 @@ function leaveFocusToDialog(event: Event): void {
   if (isDialogFocused()) event.preventDefault()
 }
 
-export function createMenuContent<P extends { className?: string; children?: ReactNode }>(
+function createMenuContent<P extends { className?: string; children?: ReactNode }>(
   content: ComponentType<P>,
   portalPrimitive: ComponentType<{ container?: HTMLElement | null; children?: ReactNode }>,
 ): ComponentType<P & OwnContentProps> {

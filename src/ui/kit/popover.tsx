@@ -40,7 +40,7 @@ function nameByTrigger(popover: HTMLElement | null): void {
   popover.ariaLabel = trigger?.ariaLabel || trigger?.textContent || null
 }
 
-export function PopoverContent({
+function PopoverContent({
   align = 'center',
   sideOffset = 4,
   mode,
@@ -87,7 +87,7 @@ interface PopoverArrowProps extends Omit<ComponentProps<typeof Primitive.Arrow>,
 }
 
 /** Half a diamond that continues the content's border. */
-export function PopoverArrow({ width = 8, height = 8, children, ...rest }: PopoverArrowProps) {
+function PopoverArrow({ width = 8, height = 8, children, ...rest }: PopoverArrowProps) {
   return (
     <Primitive.Arrow asChild width={width} height={height} {...rest}>
       {children ?? (

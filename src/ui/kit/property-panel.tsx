@@ -108,7 +108,7 @@ const LayoutContext = createContext<Layout>('panel')
 export const PropertyLayout = ({ variant, children }: { readonly variant: Layout; readonly children: ReactNode }) => (
   <LayoutContext value={variant}>{children}</LayoutContext>
 )
-export const usePropertyLayout = (): Layout => use(LayoutContext)
+const usePropertyLayout = (): Layout => use(LayoutContext)
 
 interface OpenStateOptions {
   readonly collapsible?: boolean | undefined
@@ -126,7 +126,7 @@ function storedState(settings: SectionSettings | undefined, key: SectionKey | un
   return typeof at === 'boolean' ? at : undefined
 }
 
-export function useSectionOpenState({ collapsible, settingsKey, defaultOpen, open, onOpenChange }: OpenStateOptions) {
+function useSectionOpenState({ collapsible, settingsKey, defaultOpen, open, onOpenChange }: OpenStateOptions) {
   const { settings, updateSettings, isExpanded, isOpen: imposed } = use(SectionOwnerContext)
   const canCollapse = Boolean(collapsible) && !isExpanded
   // What the user did here; it counts until the owner imposes another state.

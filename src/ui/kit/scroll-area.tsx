@@ -57,7 +57,7 @@ function gradientPercents(
 const edges = (outside: string, inside: string) =>
   `linear-gradient(to bottom, ${outside}, ${inside} var(--gradient-top-percent, 0%), ${inside} var(--gradient-bottom-percent, 100%), ${outside})`
 
-export interface GradientViewportProps extends ComponentProps<typeof Primitive.Viewport> {
+interface GradientViewportProps extends ComponentProps<typeof Primitive.Viewport> {
   gradientSizePx?: number
   /** With both colours, the edges are shaded; without them, the content fades out. */
   gradientColorFrom?: string
@@ -120,7 +120,7 @@ GradientViewport.displayName = 'GradientViewport'
 
 const SCROLL_STEP = 58
 
-export interface ScrollControlProps {
+interface ScrollControlProps {
   size?: number | undefined
   isActive: boolean
   scrollBy: (options: ScrollToOptions) => void
@@ -137,7 +137,7 @@ const turnOf = (horizontal: boolean, scrollBefore: boolean) =>
   horizontal ? (scrollBefore ? 270 : 90) : scrollBefore ? 0 : 180
 
 /** An arrow beside a scrolling area, there while more lies beyond. */
-export function ScrollControl({
+function ScrollControl({
   size,
   isActive,
   scrollBy,
@@ -182,7 +182,7 @@ export function ScrollControl({
 }
 ScrollControl.displayName = 'ScrollControl'
 
-export interface NavigableProps extends Omit<ComponentProps<'div'>, 'ref'> {
+interface NavigableProps extends Omit<ComponentProps<'div'>, 'ref'> {
   horizontal?: boolean
   /** Size of the controls in pixels */
   size?: number

@@ -23,7 +23,7 @@ interface MenuButtonProps extends Omit<ButtonProps, 'children'> {
   isChild?: boolean | undefined
 }
 
-export function MenuButton({
+function MenuButton({
   trigger,
   isSelected,
   hasSubmenu,

@@ -1,7 +1,7 @@
 import { clamp, lerp } from '@/core/values/numbers'
 
 /** The step near a value, or the same everywhere */
-export type SliderStep = number | ((value: number) => number)
+type SliderStep = number | ((value: number) => number)
 
 export interface SliderRange {
   readonly min: number

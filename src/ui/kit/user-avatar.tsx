@@ -12,7 +12,7 @@ export interface AvatarUser {
 }
 
 /** Head and shoulders, for people who are not named. */
-export function UserFallbackIcon(props: ComponentProps<'svg'>) {
+function UserFallbackIcon(props: ComponentProps<'svg'>) {
   return (
     <svg viewBox="0 0 14 17" fill="currentColor" aria-hidden {...props}>
       <circle cx={7} cy={4} r={4} />

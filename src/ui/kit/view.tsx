@@ -18,7 +18,7 @@ interface StyleProps {
 }
 
 /** A box takes the props of the element or component that it draws. */
-export type ViewProps<C extends ElementType> = Omit<ComponentProps<C>, keyof StyleProps | 'component'> &
+type ViewProps<C extends ElementType> = Omit<ComponentProps<C>, keyof StyleProps | 'component'> &
   StyleProps & { component?: C }
 
 interface ViewComponent<Default extends ElementType> {

@@ -19,7 +19,7 @@ export type LiteralText = `!${string}`
 
 export type MessageValues = Readonly<Record<string, ReactNode>>
 
-export function getTranslation(table: TextTable, key: string): string {
+function getTranslation(table: TextTable, key: string): string {
   const text = Object.hasOwn(table, key) ? table[key] : undefined
   if (text) return text
   new UnexpectedError(
@@ -28,7 +28,7 @@ export function getTranslation(table: TextTable, key: string): string {
   return ''
 }
 
-export const messagesForFlavour = (flavour: string): TextTable => (flavour === 'pdf' ? APP_MESSAGES : PROJECTS_MESSAGES)
+const messagesForFlavour = (flavour: string): TextTable => (flavour === 'pdf' ? APP_MESSAGES : PROJECTS_MESSAGES)
 
 export function translate(key: MessageKey, isPlural = false): string {
   return getTranslation(messagesForFlavour('pdf'), isPlural ? `${key}.plural` : key)
@@ -36,13 +36,14 @@ export function translate(key: MessageKey, isPlural = false): string {
 
 export const getEditorTranslation = (key: EditorMessageKey): string => getTranslation(EDITOR_MESSAGES, key)
 export const getAppTranslation = (key: MessageKey): string => getTranslation(APP_MESSAGES, key)
+/** @public */
 export const getProjectsTranslation = (key: ProjectsMessageKey): string => getTranslation(PROJECTS_MESSAGES, key)
 
 /** For where an element can't stand, such as names for assistive technology */
 export const messageText = (source: MessageKey | LiteralText): string =>
   source.startsWith('!') ? source.slice(1) : getAppTranslation(source as MessageKey)
 
-export function getLocalisedElement<Table extends object, Key extends keyof Table>(table: Table, key: Key): Table[Key] {
+function getLocalisedElement<Table extends object, Key extends keyof Table>(table: Table, key: Key): Table[Key] {
   if (Object.hasOwn(table, key)) return table[key]
   new UnexpectedError(
     `getLocalisedElement 'key' prop must be a key of the function table.  Found "${String(key)}".`,
@@ -85,7 +86,7 @@ export function interpolateMessage(message: string, values: MessageValues): Reac
 /** Pieces are joined, so that a key can be built from an id: ['templates.grid.', id, '.title']. */
 export type MessageSource = MessageKey | LiteralText | readonly (string | number)[]
 
-export function renderTranslation(
+function renderTranslation(
   source: ReactNode | MessageSource,
   { isPlural = false }: { isPlural?: boolean } = {},
   values: MessageValues = {},

@@ -24,7 +24,7 @@ interface CheckboxBaseProps extends Omit<InputBaseProps, 'value' | 'onValueChang
 const COVER: StyleValue = ['absolute absolute-fill full', { opacity: 0, margin: 0, cursor: 'inherit' }]
 
 /** A native checkbox, unseen over whatever shows its state */
-export function CheckboxBase({ value, onValueChange, inputProps, inputStyle, style, ...rest }: CheckboxBaseProps) {
+function CheckboxBase({ value, onValueChange, inputProps, inputStyle, style, ...rest }: CheckboxBaseProps) {
   return (
     <InputBase
       {...rest}
@@ -47,7 +47,7 @@ const TRACKS = {
 } as const
 const KNOB_WAY = 21
 
-export interface ClassicSwitchProps extends CheckboxBaseProps, ToggleVariants {
+interface ClassicSwitchProps extends CheckboxBaseProps, ToggleVariants {
   okLabel?: ReactNode
   koLabel?: ReactNode
   labelStyle?: StyleValue
@@ -69,7 +69,7 @@ function knobLook({ color }: ToggleVariants, isOn: boolean): StyleValue {
 }
 
 /** On or off */
-export function ClassicSwitch(props: ClassicSwitchProps) {
+function ClassicSwitch(props: ClassicSwitchProps) {
   const [given, variants] = parseVariants(props)
   const { okLabel, koLabel, labelStyle, switchStyle, switchChildren, switchComponent, ...rest } =
     given as ClassicSwitchProps

@@ -60,7 +60,7 @@ export function ClassicProgressBar({
   )
 }
 
-export interface SmoothOptions {
+interface SmoothOptions {
   /** The value between two others; a number by default */
   mapValue?: (from: number, to: number, progress: number) => number
   initialValue?: number | undefined
@@ -71,7 +71,7 @@ export interface SmoothOptions {
 const between = (from: number, to: number, progress: number) => from + (to - from) * progress
 
 /** Follows a value in small steps, one a frame. */
-export function useSmoothValue(value: number, options: SmoothOptions = {}): number {
+function useSmoothValue(value: number, options: SmoothOptions = {}): number {
   const { duration = 200, initialValue = value } = options
   const [shown, setShown] = useState(initialValue)
   const latest = useLatestRef({ options, shown })
@@ -92,6 +92,7 @@ export function useSmoothValue(value: number, options: SmoothOptions = {}): numb
   return shown
 }
 
+/** @public */
 export const withSmoothValue =
   <P extends Record<Name, number>, Name extends string>(
     name: Name,

@@ -24,11 +24,10 @@ function contrast(a: Channels, b: Channels): number {
 }
 
 /** White or dark text, whichever can be read on the fill. */
-export const textOnFill = (fill: string): string =>
-  contrast(channelsOf(fill), WHITE) >= ENOUGH ? '#FFFFFF' : DARK_TEXT
+const textOnFill = (fill: string): string => (contrast(channelsOf(fill), WHITE) >= ENOUGH ? '#FFFFFF' : DARK_TEXT)
 
 /** The colour, or the nearest darker tone of it that can be read on a light surface, or lighter one on a dark surface. */
-export function readableTone(color: string, surface: string): string {
+function readableTone(color: string, surface: string): string {
   const [tone, ground] = [channelsOf(color), channelsOf(surface)]
   if (contrast(tone, ground) >= ENOUGH) return color
   const end = luminance(ground) > 0.2 ? BLACK : WHITE

@@ -104,7 +104,7 @@ class StyleSource {
 /** Outside a provider there are no breakpoints, themes or utilities; plain styles still work. */
 const bareSource = new StyleSource({})
 
-export const StyleContext = createContext<() => StyleEngineContext | undefined>(bareSource.get)
+const StyleContext = createContext<() => StyleEngineContext | undefined>(bareSource.get)
 StyleContext.displayName = 'StyleContext'
 
 export function StyleProvider({ value, children }: { value: EngineConfiguration; children?: ReactNode }) {
@@ -158,7 +158,7 @@ export function useBreakpointQuery(query: string): boolean {
   return useStyleSnapshot((context) => context.activeBreakpointNames.has(query), 'breakpointsChange')
 }
 
-export function useActiveBreakpointNames(): ReadonlySet<string> {
+function useActiveBreakpointNames(): ReadonlySet<string> {
   return useStyleSnapshot((context) => context.activeBreakpointNames, 'breakpointsChange')
 }
 
@@ -194,7 +194,7 @@ export function styles<P, Name extends string>(
 }
 
 /** Resolves its styles with the props it gets and hands plain style objects on. */
-export function createStyledComponent<Name extends string>(defaults: Readonly<Record<Name, StyleValue>>) {
+function createStyledComponent<Name extends string>(defaults: Readonly<Record<Name, StyleValue>>) {
   type Styled<P> = FunctionComponent<Omit<P, keyof StyleProps<Name>> & StyleProps<Name>>
   function styled<Tag extends keyof JSX.IntrinsicElements>(component: Tag): Styled<ComponentProps<Tag>>
   function styled<P extends object>(component: ComponentType<P>): Styled<P>

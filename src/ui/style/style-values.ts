@@ -6,7 +6,7 @@ type Size = { width: number; height: number }
 type StyleFunction = (props: never, context: StyleEngineContext) => StyleValue
 
 /** A style whose further keys are conditions: names of breakpoints or directives. */
-export interface StyleRecord extends CSSProperties {
+interface StyleRecord extends CSSProperties {
   [condition: string]: StyleValue | number
 }
 
@@ -122,7 +122,7 @@ export function resolveStyleProps<Name extends string>(
   return { isResponsive: state.isResponsive, sideStyleProps, styles }
 }
 
-/** Merges the styles of the utilities whose conditions hold into the target. */
+/** Merges the styles of the utilities whose conditions hold into the target. @public */
 export function applyUtilityClasses(
   target: object,
   classes: string,

@@ -14,13 +14,13 @@ type Utilities = Readonly<Record<string, CSSProperties>>
 const shared = SHARED_COLORS
 const { light, dark } = THEME_COLORS
 
-export const THEME_DIRECTIVES: NonNullable<EngineConfiguration['directives']> = {
+const THEME_DIRECTIVES: NonNullable<EngineConfiguration['directives']> = {
   dark: ({ theme }) => theme === 'dark',
   light: ({ theme }) => theme === 'light',
   projects: () => false,
 }
 
-export const BRAND_COLORS = {
+const BRAND_COLORS = {
   brand: shared['lime-500'],
   'brand-dark': shared['ink-500'],
   'brand-light': '#5AE284',
@@ -59,7 +59,7 @@ export const BASE_COLORS = {
 } as const
 
 /** drop-2 is the page. The shades run from the page's tone to the text's, in either theme. */
-export const THEME_PALETTES = {
+const THEME_PALETTES = {
   light: {
     'drop-1': shared['grey-50'],
     'drop-2': light['back-100'],
@@ -96,7 +96,7 @@ export const THEME_PALETTES = {
   },
 } as const
 
-export const EXTRA_COLOR_CONSTANTS = {
+const EXTRA_COLOR_CONSTANTS = {
   yellow: shared['yellow-200'],
   darkBlue: shared['ink-500'],
   'yellow-dark': shared['yellow-500'],
@@ -109,7 +109,7 @@ function layeredShadow(key: string, lit: string, near: string): CSSProperties {
   return { boxShadow: `${key} rgb(0 0 0 / 22%), ${lit} rgb(0 0 0 / 16%), ${near} rgb(0 0 0 / 28%)` }
 }
 
-export const THEME_SHADOWS: Record<ThemeName, Utilities> = {
+const THEME_SHADOWS: Record<ThemeName, Utilities> = {
   light: {
     'shadow-xs': { boxShadow: '0 1px 3px 2px rgba(21, 25, 31, 0.1)' },
     'shadow-sm': { boxShadow: '0 3px 6px 2px rgba(21, 25, 31, 0.15)' },
@@ -130,7 +130,7 @@ const paint = [
   'opacity ease-in-out 250ms',
 ].join(', ')
 
-export const CSS_TRANSITIONS = {
+const CSS_TRANSITIONS = {
   paint,
   none: 'none',
   slow: 'all ease-in-out 250ms',
@@ -142,17 +142,17 @@ export const CSS_TRANSITIONS = {
   perf: 'opacity ease-in-out 250ms, transform ease-in-out 250ms',
 } as const
 
-export function insetRingShadow(color: string): CSSProperties {
+function insetRingShadow(color: string): CSSProperties {
   return { boxShadow: `inset 0px 0px 0px 2px ${color}` }
 }
 
 /** A ring in the colour with a gap inside it. The gap is laid five times, so that nothing shines through its edge. */
-export function outlineRingShadow(color: string, gap = 'white'): CSSProperties {
+function outlineRingShadow(color: string, gap = 'white'): CSSProperties {
   const layers = [...Array.from({ length: 5 }, () => `0px 0px 0px 2px ${gap}`), `0px 0px 0px 4px ${color}`]
   return { boxShadow: layers.join(', ') }
 }
 
-export function ringUtilities(palette: Palette, gap: string | undefined): Utilities {
+function ringUtilities(palette: Palette, gap: string | undefined): Utilities {
   const entries = ['brand', 'primary', 'danger', 'success'].flatMap((key) => {
     const inline = insetRingShadow(String(palette[key]))
     const outline = outlineRingShadow(String(palette[key]), gap)
@@ -169,7 +169,7 @@ export function ringUtilities(palette: Palette, gap: string | undefined): Utilit
 type TokenOverrides = NonNullable<Parameters<typeof createStyleTokens>[0]>
 
 /** The utility table of a palette. */
-export function buildThemeValue(
+function buildThemeValue(
   palette: Palette,
   extraUtilities: Utilities,
   mapper: (tokens: TokenOverrides) => TokenOverrides = (tokens) => tokens,
@@ -250,6 +250,7 @@ function ThemeRegion({ mode, children }: Mode & { children?: ReactNode }) {
 /** Puts a theme in force for what is inside, whatever the theme around it. */
 export const ThemeStyleProvider = Object.assign(ThemeRegion, { Root: RootStyleProvider })
 
+/** @public */
 export function withThemeProp<P, Name extends string>(
   key: Name,
 ): Enhancer<P, With<P, Record<Name, ThemeName | undefined>>> {

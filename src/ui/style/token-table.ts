@@ -215,7 +215,7 @@ const FOREGROUND = {
 } as const
 
 /** What floats casts a shadow; the light stands above and slightly left. */
-export const ELEVATIONS = {
+const ELEVATIONS = {
   light: {
     'elevation-sm': '1px 4px 15px rgb(0 0 0 / 0.2)',
     'elevation-md': '3px 8px 22px rgb(21 25 31 / 0.15)',
@@ -231,7 +231,7 @@ export const ELEVATIONS = {
 } as const
 
 /** "#3054B4" as "48 84 180": channels let every use set its own opacity. */
-export function channels(hex: string): string {
+function channels(hex: string): string {
   const value = Number.parseInt(hex.slice(1), 16)
   return `${value >> 16} ${(value >> 8) & 255} ${value & 255}`
 }

@@ -6,7 +6,7 @@ type StyleTable = Readonly<Record<string, CSSProperties>>
 type UtilityTable = Record<string, CSSProperties>
 
 /** `i/n` in lowest terms as percentages, rounded to four decimals. */
-export function fractionScale(n: number): Scale {
+function fractionScale(n: number): Scale {
   const divisor = (a: number, b: number): number => (b ? divisor(b, a % b) : a)
   const entries = Array.from({ length: n - 1 }, (_, index) => {
     const i = index + 1
@@ -16,12 +16,12 @@ export function fractionScale(n: number): Scale {
   return Object.fromEntries(entries)
 }
 
-export function powerOfTwoScale(exponents: readonly number[]): Scale {
+function powerOfTwoScale(exponents: readonly number[]): Scale {
   return Object.fromEntries(exponents.map((k) => [k + 1, 2 ** k]))
 }
 
 /** Every entry but the zeros, negated, under its key with a leading "-". */
-export function negativeScale(table: Scale): Scale {
+function negativeScale(table: Scale): Scale {
   const entries = Object.entries(table).filter(([, value]) => value)
   return Object.fromEntries(
     entries.map(([key, value]) => [`-${key}`, typeof value === 'number' ? -value : `-${value}`]),
@@ -30,8 +30,8 @@ export function negativeScale(table: Scale): Scale {
 
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index)
 
-export const SPACING_SCALE: Scale = { 0: 0, ...powerOfTwoScale(upTo(7)) }
-export const SIZE_TOKENS = { xxs: 24, xs: 26, sm: 30, md: 36, lg: 42, xl: 50 } as const
+const SPACING_SCALE: Scale = { 0: 0, ...powerOfTwoScale(upTo(7)) }
+const SIZE_TOKENS = { xxs: 24, xs: 26, sm: 30, md: 36, lg: 42, xl: 50 } as const
 export const SIZE_SCALE: Scale = {
   0: 0,
   full: '100%',
@@ -42,8 +42,8 @@ export const SIZE_SCALE: Scale = {
   ...powerOfTwoScale(upTo(11)),
 }
 const positivePositions: Scale = { '1/2': '50%', full: '100%', ...SPACING_SCALE }
-export const POSITION_SCALE: Scale = { ...positivePositions, ...negativeScale(positivePositions) }
-export const FONT_SIZE_TOKENS = {
+const POSITION_SCALE: Scale = { ...positivePositions, ...negativeScale(positivePositions) }
+const FONT_SIZE_TOKENS = {
   '3xs': 9,
   xxs: 11,
   xs: 12,
@@ -57,7 +57,7 @@ export const FONT_SIZE_TOKENS = {
 } as const
 
 /** Stands in where no theme gives its own colours. */
-export const COLOR_SCALE: Scale = { black: '#000000', white: '#FFFFFF', transparent: 'rgba(0,0,0,0)' }
+const COLOR_SCALE: Scale = { black: '#000000', white: '#FFFFFF', transparent: 'rgba(0,0,0,0)' }
 
 const same = (...names: string[]): Scale => Object.fromEntries(names.map((name) => [name, name]))
 
@@ -242,14 +242,14 @@ export function createStyleTokens(overrides: TokenOptions & Partial<StyleTokens>
 }
 
 /** "m" and "-4" make "-m-4"; an empty part leaves the other alone. */
-export function joinUtilityName(prefix: string, key: string): string {
+function joinUtilityName(prefix: string, key: string): string {
   if (!prefix || !key) return prefix || key
   return key.startsWith('-') ? `-${prefix}${key}` : `${prefix}-${key}`
 }
 
 type Builder = (tokens: StyleTokens) => UtilityTable
 
-export function propertyBuilder(
+function propertyBuilder(
   properties: string | readonly string[],
   prefix: string,
   tokenKey = properties as TokenTable,
@@ -264,14 +264,14 @@ export function propertyBuilder(
     )
 }
 
-export function directBuilder(name: TokenTable): Builder {
+function directBuilder(name: TokenTable): Builder {
   return (tokens) =>
     Object.fromEntries(
       Object.entries(tokens[name] ?? {}).map(([key, value]) => [`${name}-${key}`, value]),
     ) as UtilityTable
 }
 
-export function combineBuilders(...builders: Builder[]): Builder {
+function combineBuilders(...builders: Builder[]): Builder {
   return (tokens) => Object.assign({}, ...builders.map((build) => build(tokens)))
 }
 

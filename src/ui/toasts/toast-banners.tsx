@@ -19,7 +19,7 @@ const BANNERS: Record<BannerType, { background: string; icon: IconDefinition }> 
   error: { background: 'bg-carmine-700', icon: ICON_DEFINITIONS.warningAlt },
 }
 
-export function CloseButton({ className, ...rest }: ComponentProps<typeof Button>) {
+function CloseButton({ className, ...rest }: ComponentProps<typeof Button>) {
   return (
     <Button
       size={null}
@@ -66,7 +66,7 @@ interface MessageProps extends Omit<MessageContentProps, 'id' | 'type' | 'childr
   onRemove?: () => void
 }
 
-export function Message({ id, onRemove, ...rest }: MessageProps) {
+function Message({ id, onRemove, ...rest }: MessageProps) {
   const toast = useStoreSelector((state) => getMessage(state, id))
   if (!toast) return null
   const onClose = toast.onClose ?? onRemove

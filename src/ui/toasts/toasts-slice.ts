@@ -7,9 +7,9 @@ import { intentRegistry, registerStartValue } from '@/core/store/intents'
 import type { RootState } from '@/core/store/root-state'
 import { newId } from '@/core/values/ids'
 
-export const MAX_MESSAGES = 5
-export const DEFAULT_MESSAGE_TIMEOUT = 3000
-export const LONG_MESSAGE_TIMEOUT = 9000
+const MAX_MESSAGES = 5
+const DEFAULT_MESSAGE_TIMEOUT = 3000
+const LONG_MESSAGE_TIMEOUT = 9000
 
 export type ToastType = 'info' | 'success' | 'error' | 'warning' | 'custom'
 export type ToastContent = ReactNode | ((toast: { onClose?: (() => void) | undefined }) => ReactNode)
@@ -70,14 +70,14 @@ registerStartValue('messages', { collection: {}, list: [] }, { persist: false, r
 export const getMessage = (state: RootState, id: string): ToastMessage | undefined => state.messages.collection[id]
 export const getMessagesList = (state: RootState): readonly string[] => state.messages.list
 
-export function removeMessage(state: RootState, id: string): RootState {
+function removeMessage(state: RootState, id: string): RootState {
   const { collection, list } = state.messages
   if (!(id in collection)) return state
   const { [id]: _removed, ...rest } = collection
   return { ...state, messages: { collection: rest, list: list.filter((other) => other !== id) } }
 }
 
-export function removeLastMessage(state: RootState): RootState {
+function removeLastMessage(state: RootState): RootState {
   const oldest = state.messages.list.at(-1)
   return oldest === undefined ? state : removeMessage(state, oldest)
 }
@@ -90,7 +90,7 @@ function checkedMessage(id: string, message: ToastMessage): ToastMessage {
   return { id, type: 'error', children: 'An unknown error occurred', timeoutId: message.timeoutId }
 }
 
-export function addMessage(state: RootState, id: string, message: ToastMessage): RootState {
+function addMessage(state: RootState, id: string, message: ToastMessage): RootState {
   let next = removeMessage(state, id)
   if (next.messages.list.length >= MAX_MESSAGES) next = removeLastMessage(next)
   const { collection, list } = next.messages
@@ -130,7 +130,7 @@ export function pushMessage(message: ToastFields, options: ToastOptions = {}): R
   return () => dispatch('messagesRemove', id)
 }
 
-export function updateMessage(children: ToastContent, { messageId, ...fields }: ToastOptions & { messageId: string }) {
+function updateMessage(children: ToastContent, { messageId, ...fields }: ToastOptions & { messageId: string }) {
   dispatch('messagesUpdate', messageId, { ...fields, children })
 }
 

@@ -5,7 +5,7 @@ import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { ProgressBar } from '@/ui/kit/progress'
 import { cx } from '@/ui/style/class-names'
 
-export function Container({ className, ...rest }: ComponentProps<'div'>) {
+function Container({ className, ...rest }: ComponentProps<'div'>) {
   return (
     <div
       className={cx(

@@ -15,7 +15,7 @@ export interface ButtonProps extends Omit<InteractiveProps<'button'>, 'onClick'>
   onClick?: ClickHandler
 }
 
-export function resolveSlotComponent({
+function resolveSlotComponent({
   asChild,
   fallbackComp,
 }: {
@@ -69,7 +69,7 @@ interface ButtonCompatProps extends Omit<ButtonProps, 'as'> {
   onPress?: ClickHandler
 }
 
-/** A `Button` for callers that say `component` and `onPress`. */
+/** A `Button` for callers that say `component` and `onPress`. @public */
 export function ButtonCompat({ component, onClick, onPress, ...rest }: ButtonCompatProps) {
   const click: ClickHandler = (event) => {
     onClick?.(event)

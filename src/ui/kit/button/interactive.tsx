@@ -42,7 +42,7 @@ export function Interactive({ as = 'div', cx, elementSize, className, ...others 
   })
 }
 
-export function makeInteractive<T extends ElementType>(type: T) {
+function makeInteractive<T extends ElementType>(type: T) {
   const name = typeof type === 'string' ? type : ((type as ComponentType).displayName ?? 'Unknown')
   const draw: FunctionComponent<InteractiveProps<T>> = (props) => <Interactive as={type} {...props} />
   return Object.assign(draw, { displayName: `Interactive(${name})` })
@@ -51,6 +51,8 @@ export function makeInteractive<T extends ElementType>(type: T) {
 export const InteractiveInput = makeInteractive('input')
 export const InteractiveDiv = makeInteractive('div')
 export const InteractiveLink = makeInteractive('a')
+/** @public */
 export const InteractiveButton = makeInteractive('button')
 export const InteractiveTextarea = makeInteractive('textarea')
+/** @public */
 export const InteractiveLabel = makeInteractive('label')

@@ -25,7 +25,7 @@ const configuration = {
 
 export type ButtonVariantProps = VariantProps<typeof configuration>
 export type ButtonVariants = Variants<typeof configuration>
-export type ButtonSize = NonNullable<ButtonVariants['size']>
+type ButtonSize = NonNullable<ButtonVariants['size']>
 export type ButtonColor = NonNullable<ButtonVariants['color']>
 
 /** Takes size, variant, shape, colour and flags out of the props of whatever is drawn like a button. */

@@ -10,7 +10,7 @@ import { fetchImage, type ImageRequest, selectImageUrl } from './image-cache'
 
 type Part = ComponentType<{ className?: string; style?: CSSProperties }>
 
-export interface LegacyImageProps {
+interface LegacyImageProps {
   src?: string | null | undefined
   /** Shows a picture of this page's own at once, without waiting for it to load. */
   instantBlob?: boolean
@@ -79,7 +79,7 @@ function useLoadedImage({ src, instantBlob, onLoad, onError }: LegacyImageProps)
 }
 
 /** An image with something to see while it loads and when it can't be loaded. */
-export function LegacyImage({
+function LegacyImage({
   src,
   instantBlob,
   isError = false,

@@ -6,7 +6,7 @@ import { useLiveEdit } from '../live-edit'
 import { useColorPicker } from './color-picker-state'
 
 /** The round handle of the square and the sliders. */
-export function Selector({ className, ...rest }: ComponentProps<'span'>) {
+function Selector({ className, ...rest }: ComponentProps<'span'>) {
   return <span className={cx('pointer-events-none block cursor-crosshair rounded-full', className)} {...rest} />
 }
 

@@ -23,7 +23,7 @@ export function useColorPicker(): ColorPickerState {
   return state
 }
 
-export interface ColorPickerProviderProps {
+interface ColorPickerProviderProps {
   value?: string | null | undefined
   onValueChange?: ((color: string, commit: boolean) => void) | undefined
   alpha?: number | undefined
@@ -47,7 +47,7 @@ function useColorMemory(value: string | null | undefined) {
   return [hsv, setLast] as const
 }
 
-export function ColorPickerProvider({
+function ColorPickerProvider({
   value,
   onValueChange,
   alpha,
@@ -77,8 +77,7 @@ export function ColorPickerProvider({
   return <ColorPickerContext value={state}>{children}</ColorPickerContext>
 }
 
-export type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> &
-  ColorPickerProviderProps
+type ColorPickerRootProps = Omit<ComponentProps<'div'>, keyof ColorPickerProviderProps> & ColorPickerProviderProps
 
 function Root({
   value,

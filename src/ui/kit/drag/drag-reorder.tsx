@@ -74,7 +74,7 @@ interface ItemFields {
   readonly getBoxNode?: (node: HTMLElement | null) => HTMLElement | null
 }
 
-export interface DragReorderItemProps extends ItemFields, Omit<ComponentProps<'div'>, 'children'> {
+interface DragReorderItemProps extends ItemFields, Omit<ComponentProps<'div'>, 'children'> {
   /** Without one, the children draw the item's element and give it the ref. */
   readonly component?: ElementType
   readonly placeholderComponent?: ElementType

@@ -30,7 +30,7 @@ interface ResizableBox {
 
 const ResizableContext = createContext<ResizableBox | null>(null)
 
-export interface ResizableContainerProps extends ComponentProps<'div'> {
+interface ResizableContainerProps extends ComponentProps<'div'> {
   initialDimensions?: BoxSize
   /** Called with the new size after every change; keep it from there. */
   onDimensionsChange?: (size: BoxSize) => void
@@ -65,7 +65,7 @@ Container.displayName = 'Resizable.Container'
 
 type Side = 'left' | 'right' | 'top' | 'bottom'
 
-export interface ResizableHandleProps extends Omit<ComponentProps<'div'>, keyof DragCallbacks>, DragCallbacks {
+interface ResizableHandleProps extends Omit<ComponentProps<'div'>, keyof DragCallbacks>, DragCallbacks {
   side: Side
   /** Pixels between the box and its handle */
   offset?: number

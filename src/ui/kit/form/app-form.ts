@@ -6,6 +6,7 @@ import { ConfirmDiscardData, Submit } from './submit'
 /**
  * A form's state: values, touched fields, errors and sending. Screens wrap the fields in `form.AppForm` and a `FormRoot`
  * and draw each with `form.AppField`.
+ * @public
  */
 export const { useAppForm, withForm } = createFormHook({
   fieldContext,

@@ -7,7 +7,7 @@ import { fieldContext, useFormContext } from './form-context'
 import { type Checks, fieldValidators } from './validators'
 
 /** What `useAppForm` gives, as far as a form element needs it */
-export interface FormInstance {
+interface FormInstance {
   handleSubmit: () => unknown
   reset: () => void
   AppForm: ComponentType<{ children?: ReactNode }>

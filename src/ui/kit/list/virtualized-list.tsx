@@ -240,7 +240,7 @@ export function VirtualizedContainer<T>({
 }
 VirtualizedContainer.displayName = 'VirtualizedContainer'
 
-export interface VirtualListItem<T> {
+interface VirtualListItem<T> {
   item: T
   virtualItem: VirtualItem
   virtualizer: ListVirtualizer

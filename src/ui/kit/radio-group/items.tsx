@@ -98,4 +98,5 @@ function Container({ children, ...rest }: ComponentProps<'div'>) {
   return <div {...rest}>{provide(children)}</div>
 }
 
+/** @public */
 export const Items = Object.assign(Container, { Item })

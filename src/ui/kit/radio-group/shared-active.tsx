@@ -99,7 +99,7 @@ function SharedActiveContainer({
 export const SharedActive = Object.assign(SharedActiveContainer, { displayName: 'SharedActive', Item })
 
 /** A `SharedActive` that is drawn like a button. */
-export function InnerSharedActive(props: SharedActiveProps) {
+function InnerSharedActive(props: SharedActiveProps) {
   return <SharedActive component={InteractiveDiv} {...props} />
 }
 InnerSharedActive.displayName = 'InnerSharedActive'

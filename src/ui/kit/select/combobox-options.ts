@@ -10,7 +10,7 @@ export interface ComboboxOption {
 
 type Filter<Option> = (options: readonly Option[], searchValue: string) => Option[]
 
-export function defaultComboboxFilter<Option extends ComboboxOption>(
+function defaultComboboxFilter<Option extends ComboboxOption>(
   options: readonly Option[],
   searchValue: string,
 ): Option[] {

@@ -19,7 +19,7 @@ interface DumbProps extends Omit<ComboboxTriggerProps, 'value'> {
   mode?: ThemeName
 }
 
-export function SimpleComboboxDumb({
+function SimpleComboboxDumb({
   value = '',
   setValue,
   onValueChange,

@@ -16,12 +16,12 @@ export interface TransitionPreset {
 
 type Offset = number | string
 
-export function transitionValue(duration = 250, easing = 'ease-in-out', delay = 0): string {
+function transitionValue(duration = 250, easing = 'ease-in-out', delay = 0): string {
   const timing = `${duration}ms ${easing} ${delay}ms`
   return `opacity ${timing}, transform ${timing}`
 }
 
-export function fadePreset(transition: string): TransitionPreset {
+function fadePreset(transition: string): TransitionPreset {
   return {
     enter: { opacity: 0 },
     enterActive: { opacity: 1, transition },
@@ -30,7 +30,7 @@ export function fadePreset(transition: string): TransitionPreset {
   }
 }
 
-export function popPreset(opacity: number, scale: number, transition = transitionValue()): TransitionPreset {
+function popPreset(opacity: number, scale: number, transition = transitionValue()): TransitionPreset {
   return {
     enter: { transform: `scale(${scale})`, opacity: 0, transformOrigin: 'center' },
     enterActive: { transform: 'scale(1)', opacity: 1, transition },
@@ -40,7 +40,7 @@ export function popPreset(opacity: number, scale: number, transition = transitio
 }
 
 /** Moves without fading. */
-export function slideFy(x: Offset = 0, y: Offset = 0, transition = transitionValue()): TransitionPreset {
+function slideFy(x: Offset = 0, y: Offset = 0, transition = transitionValue()): TransitionPreset {
   const away = `translate(${x}, ${y})`
   const home = 'translate(0, 0)'
   return {
@@ -51,7 +51,7 @@ export function slideFy(x: Offset = 0, y: Offset = 0, transition = transitionVal
   }
 }
 
-export function slideFadeFy(x: Offset = 0, y: Offset = 0, transition = transitionValue()): TransitionPreset {
+function slideFadeFy(x: Offset = 0, y: Offset = 0, transition = transitionValue()): TransitionPreset {
   const slide = slideFy(x, y, transition)
   const fade = fadePreset(transition)
   return {

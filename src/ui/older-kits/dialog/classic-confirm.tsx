@@ -44,7 +44,7 @@ export function useConfirm(onConfirm: Question['onConfirm']) {
 }
 
 /** The question and its two answers. */
-export function ConfirmContent({
+function ConfirmContent({
   dialog,
   title = 'Are you sure?',
   description = 'This action cannot be undone',
@@ -74,10 +74,10 @@ export function ConfirmContent({
 
 const BOX = 'p-5 min-w-9 max-w-10 border border-shade-1 bg-drop-1 shadow-sm'
 
-export type ClassicConfirmDialogProps = Omit<ClassicDialogProps, keyof Question> & Question & { dialog: DialogState }
+type ClassicConfirmDialogProps = Omit<ClassicDialogProps, keyof Question> & Question & { dialog: DialogState }
 
 /** Asks before something is done. Closing it is left to whoever answers. */
-export function ClassicConfirmDialog({
+function ClassicConfirmDialog({
   dialog,
   onConfirm,
   title,

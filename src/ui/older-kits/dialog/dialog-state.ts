@@ -5,13 +5,13 @@ import type { TransitionHandle } from '../../kit/transition/use-transition'
 import { closestFocusable } from './focusables'
 import { placementPosition } from './placement'
 
-export interface DialogPosition {
+interface DialogPosition {
   left: number
   top: number
 }
 
 /** An element, or anything else that lies somewhere in the window. */
-export type DialogAnchor = Pick<Element, 'getBoundingClientRect'>
+type DialogAnchor = Pick<Element, 'getBoundingClientRect'>
 
 /** How a dialog is being closed */
 export interface CloseOptions {
@@ -113,7 +113,7 @@ const CLOSED: DialogFields = {
   openState: null,
 }
 
-export const MOUSE_ANCHOR_SIZE = 28
+const MOUSE_ANCHOR_SIZE = 28
 
 function mouseAnchor(event: BusEvent): DialogAnchor {
   const { clientX, clientY } = nativeEventOf(event) as MouseEvent

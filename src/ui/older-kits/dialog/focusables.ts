@@ -1,7 +1,7 @@
 /** What Tab goes through in a dialog. An element made focusable by a tab index alone doesn't count. */
-export const FOCUSABLE_SELECTOR = 'input, button, a, *[role="button"], *[role="input"], *[role="option"]'
+const FOCUSABLE_SELECTOR = 'input, button, a, *[role="button"], *[role="input"], *[role="option"]'
 
-export function isFocusable(element: Element, { ancestors = false }: { ancestors?: boolean } = {}): boolean {
+function isFocusable(element: Element, { ancestors = false }: { ancestors?: boolean } = {}): boolean {
   return ancestors ? element.closest(FOCUSABLE_SELECTOR) !== null : element.matches(FOCUSABLE_SELECTOR)
 }
 
@@ -16,7 +16,7 @@ export const firstFocusable = (element: HTMLElement): HTMLElement | undefined =>
 export const closestFocusable = (element: Element): HTMLElement | null => element.closest(FOCUSABLE_SELECTOR)
 
 /** Wraps any whole number into the list: -1 is its last place. */
-export function wrappedIndex({ length }: ArrayLike<unknown>, index: number): number {
+function wrappedIndex({ length }: ArrayLike<unknown>, index: number): number {
   return ((index % length) + length) % length
 }
 

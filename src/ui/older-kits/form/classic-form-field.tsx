@@ -6,10 +6,10 @@ import type { ClassicFormState, FieldRecord, MountedField } from './classic-form
 import { useClassicFormContext, useFieldRecord } from './form-context'
 
 /** What decides whether a field may say what is wrong with it. */
-export interface ErrorRuleProps extends FieldRecord {
+interface ErrorRuleProps extends FieldRecord {
   readonly form: ClassicFormState
 }
-export type ErrorRule = (props: ErrorRuleProps) => unknown
+type ErrorRule = (props: ErrorRuleProps) => unknown
 
 const defaultShowError: ErrorRule = ({ dirty, touched, form }) => dirty || touched || form.isSubmitted
 const showErrorOnTouched: ErrorRule = ({ touched, form }) => touched || form.isSubmitted

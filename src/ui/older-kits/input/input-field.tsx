@@ -37,7 +37,7 @@ interface ErrorViewProps {
 
 const ERROR_STYLE: StyleValue = ['text-xxs my-2 font-semibold', readableText('danger-dark')]
 
-export function ErrorView({ noIcon = false, style, children, ...rest }: ErrorViewProps) {
+function ErrorView({ noIcon = false, style, children, ...rest }: ErrorViewProps) {
   return (
     <View {...rest} style={['flex items-center', style]}>
       {!noIcon && <ClassicIcon icon="errorSymbol" style={['text-danger mr-3 flex-shrink-none', { fontSize: 10 }]} />}

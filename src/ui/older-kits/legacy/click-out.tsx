@@ -12,7 +12,7 @@ import {
 import { useStableCallback } from '@/core/hooks/callbacks'
 import { useMergedRefs } from '@/core/hooks/refs'
 
-export const CLICK_OUT_EVENTS = ['mousedown', 'touchstart', 'focusin', 'keydown', 'wheel'] as const
+const CLICK_OUT_EVENTS = ['mousedown', 'touchstart', 'focusin', 'keydown', 'wheel'] as const
 type ClickOutEvent = (typeof CLICK_OUT_EVENTS)[number]
 
 /** The answer of who leaves an event to those that were opened earlier. */
@@ -124,7 +124,7 @@ interface StopPropagationProps {
   [prop: string]: unknown
 }
 
-export function StopPropagation({ stopPropagation = '', action, component = 'div', ...rest }: StopPropagationProps) {
+function StopPropagation({ stopPropagation = '', action, component = 'div', ...rest }: StopPropagationProps) {
   const element = useRef<HTMLElement>(null)
   useStoppedEvents(element, [stopPropagation].flat().join(' '), action)
   return createElement(component, { ...rest, ref: element })

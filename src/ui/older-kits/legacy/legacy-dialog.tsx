@@ -206,7 +206,7 @@ function useAutoFocus({ select, noPreventScroll, delay = 0, focusOnMobile }: Aut
   return element
 }
 
-export const withAutoFocus =
+const withAutoFocus =
   (options: AutoFocusOptions = {}) =>
   <Props extends object>(Component: ComponentType<Props>) =>
     function WithAutoFocus(props: Props) {

@@ -29,6 +29,7 @@ export function useBooleanState(initial = false): [boolean, TellingSetter] {
   return [value, setter]
 }
 
+/** @public */
 export const withBooleanState =
   <P, Name extends string, SetterName extends string>(
     name: Name,
@@ -46,7 +47,7 @@ interface LoadingOptions {
 }
 
 /** Loading while the caller says so, or while a promise is pending. */
-export function useLoading({ loading = false, onLoadingChange }: LoadingOptions) {
+function useLoading({ loading = false, onLoadingChange }: LoadingOptions) {
   const [isPending, setPending] = useBooleanState()
   const setLoading = useStableCallback((next: boolean) => {
     if (setPending(next)) onLoadingChange?.(next)
@@ -59,6 +60,7 @@ export function useLoading({ loading = false, onLoadingChange }: LoadingOptions)
   return { loading: loading || isPending, setLoading, setLoadingFromPromise }
 }
 
+/** @public */
 export const withLoading =
   <P extends LoadingOptions>(): Enhancer<P, With<P, ReturnType<typeof useLoading>>> =>
   (props) =>
@@ -89,6 +91,7 @@ export function useDelayedState<P extends object>(props: P, findChanges: FindCha
   return held ? { ...props, ...held } : props
 }
 
+/** @public */
 export const withDelayedState =
   <P extends object>(findChanges: FindChanges<P>, delay: FromProps<P, number>): Enhancer<P, P> =>
   (props) =>

@@ -59,7 +59,7 @@ interface ValueProps {
   getValueLabel?: ((value: never) => ReactNode) | undefined
 }
 
-export const ValueAsLabel = ({ value, getValueLabel }: ValueProps) => (
+const ValueAsLabel = ({ value, getValueLabel }: ValueProps) => (
   <span>{getValueLabel ? getValueLabel(value as never) : (value as ReactNode)}</span>
 )
 

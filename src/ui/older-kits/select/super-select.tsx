@@ -88,7 +88,7 @@ interface AsyncSuperSelectProps<Option> extends SuperSelectProps {
 }
 
 /** A select whose options come as a list, perhaps later. */
-export function AsyncSuperSelect<Option>({
+function AsyncSuperSelect<Option>({
   options,
   loading = false,
   children,
