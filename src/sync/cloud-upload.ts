@@ -218,7 +218,9 @@ function becomeCloudDocument(id: string): void {
     dispatch('canvasPageAnnotationsSet', pageKey, Object.fromEntries(confirmed))
   }
   const { status: _status, uploadedHash: _hash, ...document } = getDocumentById(id)(getState()) ?? { id }
-  setDocument({ ...document, isCloud: true, isUploading: false, ownerId: getCurrentUser(getState()).id })
+  // Its pages are here: the screen, where somebody may be drawing, has nothing to wait for.
+  const known = { isCloud: true, hasRemoteResources: true, isUploading: false }
+  setDocument({ ...document, ...known, ownerId: getCurrentUser(getState()).id })
 }
 
 /**
