@@ -1,0 +1,96 @@
+import { requireAccess } from '../access/access'
+import type { Database } from '../database/database'
+import { ApiFailure } from '../http/failures'
+import type { Client, Clients } from './clients'
+import type { createDelivery } from './event-delivery'
+import type { LiveNotice, openNotices } from './notices'
+import type { OtherProcesses, Viewer } from './other-processes'
+import { RefusedCall } from './protocol'
+
+/** What the parts of the hub share */
+export interface Hub {
+  readonly db: Database
+  readonly clients: Clients
+  readonly elsewhere: OtherProcesses
+  readonly delivery: ReturnType<typeof createDelivery>
+  readonly notices: ReturnType<typeof openNotices>
+}
+
+export async function mayRead({ db }: Pick<Hub, 'db'>, { userId }: Viewer, documentId: string): Promise<boolean> {
+  try {
+    await requireAccess(db, documentId, userId, 'Reader')
+    return true
+  } catch (failure) {
+    if (failure instanceof ApiFailure) return false
+    throw failure
+  }
+}
+
+const connected = ({ userId, connectionId }: Viewer, isThere: boolean) => ({ connected: isThere, userId, connectionId })
+
+// ---- on this process ----
+
+export async function join(hub: Hub, client: Client, documentId: string): Promise<void> {
+  const { clients, elsewhere, delivery, notices } = hub
+  if (!(await mayRead(hub, client, documentId))) throw new RefusedCall('Forbidden')
+  if (client.documents.has(documentId) || !clients.get(client.connectionId)) return
+  await delivery.follow(documentId)
+  const { userId, connectionId } = client
+  for (const other of [...clients.listenersOf(documentId), ...elsewhere.viewersOf(documentId)])
+    client.tell('ReceiveConnect', connected(other, true))
+  clients.tellListeners(documentId, 'ReceiveConnect', connected(client, true))
+  clients.startListening(client, documentId)
+  notices.tell({ kind: 'joined', documentId, userId, connectionId })
+}
+
+export function leave({ clients, notices }: Hub, client: Client, documentId: string): void {
+  if (!clients.stopListening(client, documentId)) return
+  const { userId, connectionId } = client
+  clients.tellListeners(documentId, 'ReceiveConnect', connected(client, false))
+  notices.tell({ kind: 'left', documentId, userId, connectionId })
+}
+
+/** Whoever has lost a document hears no more of it. */
+export async function putOut(hub: Hub, documentId: string): Promise<void> {
+  for (const client of [...hub.clients.listenersOf(documentId)])
+    if (!(await mayRead(hub, client, documentId))) leave(hub, client, documentId)
+}
+
+// ---- on the others ----
+
+function introduceAll({ clients, notices }: Hub): void {
+  for (const { userId, connectionId, documents } of clients.all())
+    for (const documentId of documents) notices.tell({ kind: 'joined', documentId, userId, connectionId })
+}
+
+/** Takes in what another process tells. */
+export function takeNotice(hub: Hub, notice: LiveNotice, from: string): void {
+  const { clients, elsewhere } = hub
+  const { kind, documentId, userId, connectionId } = notice as Record<string, string>
+  if (kind === 'signedOut') {
+    for (const client of clients.all())
+      if (client.sessionId === notice.sessionId || client.userId === notice.userId) client.connection.end()
+    return
+  }
+  if (elsewhere.hear(from)) introduceAll(hub)
+  if (!documentId || !userId || !connectionId) return
+  const viewer = { documentId, userId, connectionId }
+  if (kind === 'joined') {
+    if (elsewhere.join(from, viewer)) clients.tellListeners(documentId, 'ReceiveConnect', connected(viewer, true))
+  } else if (kind === 'left') {
+    elsewhere.leave(from, viewer)
+    clients.tellListeners(documentId, 'ReceiveConnect', connected(viewer, false))
+  } else if (kind === 'present') {
+    const told = { userId, connectionId, isPresenting: Boolean(notice.isPresenting), bookIds: [] }
+    clients.tellListeners(documentId, 'ReceivePresent', told)
+  } else if (kind === 'follow') {
+    const told = { userId, connectionId, isFollowing: Boolean(notice.isFollowing) }
+    clients.get(String(notice.to))?.tell('ReceiveFollow', told)
+  } else if (kind === 'cursor' || kind === 'viewport') clients.stream(kind, documentId, viewer, String(notice.text))
+}
+
+/** Processes that have ended said no goodbye. */
+export function tellLost({ clients, elsewhere }: Hub): void {
+  for (const viewer of elsewhere.takeLost())
+    clients.tellListeners(viewer.documentId, 'ReceiveConnect', connected(viewer, false))
+}
