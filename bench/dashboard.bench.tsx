@@ -5,13 +5,8 @@ import { HistoryRouter } from '@/core/navigation/browser-history'
 import { dispatch, getState } from '@/core/store/access'
 import { DashboardPage } from '@/dashboard/dashboard-page'
 import { makeDocuments } from '@/dashboard/sample-documents'
-import {
-  DOCUMENT_FILTERS,
-  DOCUMENT_SORT_OPTIONS,
-  selectDocumentFilterAction,
-  setDocumentSortAction,
-  tagFilter,
-} from '@/documents/store/document-filters'
+import { selectDocumentFilterAction, setDocumentSortAction } from '@/documents/store/document-filters'
+import { DOCUMENT_SORT_OPTIONS } from '@/documents/store/document-sorting'
 import {
   addDocuments,
   documentsSlice,
@@ -19,6 +14,7 @@ import {
   markDocumentsDeleted,
   updateDocuments,
 } from '@/documents/store/documents-slice'
+import { DOCUMENT_FILTERS, tagFilter } from '@/documents/store/filter-kinds'
 import { figure } from './figure'
 import { measureFrames } from './frames'
 import { nextFrame, untilPainted, withScreen } from './screen'

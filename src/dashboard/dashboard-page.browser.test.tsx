@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getHistory, HistoryRouter, pushLocation } from '@/core/navigation/browser-history'
 import { setCurrentUser } from '@/core/user/current-user'
-import { DOCUMENT_SORT_OPTIONS, setDocumentFilters, setDocumentSortBy } from '@/documents/store/document-filters'
+import { setDocumentFilters, setDocumentSortBy } from '@/documents/store/document-filters'
+import { DOCUMENT_SORT_OPTIONS } from '@/documents/store/document-sorting'
 import {
   addDocuments,
   documentsSlice,

@@ -1,5 +1,5 @@
-import { DOCUMENT_SORT_OPTIONS, type DocumentSortKey, type SortedField } from '@/documents/store/document-filters'
 import type { DocumentRecord } from '@/documents/store/document-records'
+import { DOCUMENT_SORT_OPTIONS, type DocumentSortKey, type SortedField } from '@/documents/store/document-sorting'
 
 /** Derived once for each record; records never change. */
 function lowerCaseOf(read: (document: DocumentRecord) => string | undefined) {

@@ -2,15 +2,13 @@ import { updateLayoutSizeAction } from '@/account/settings-changes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
 import { refreshDocumentListAction } from '@/documents/operations/trash'
+import { getDocumentSort, isTrashView, setDocumentSortAction } from '@/documents/store/document-filters'
 import {
   DOCUMENT_SORT_OPTIONS,
   type DocumentSortKey,
-  getDocumentSort,
   getSortKeys,
-  isTrashView,
   SORT_LABELS,
-  setDocumentSortAction,
-} from '@/documents/store/document-filters'
+} from '@/documents/store/document-sorting'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'

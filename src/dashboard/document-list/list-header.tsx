@@ -1,13 +1,8 @@
 import type { Ref } from 'react'
 import { MAX_GRID_SIZE, MIN_GRID_SIZE } from '@/account/settings'
 import { useStoreSelector } from '@/core/store/access'
-import {
-  DOCUMENT_SORT_OPTIONS,
-  getDocumentSort,
-  isTrashView,
-  type SortedField,
-  setDocumentSortAction,
-} from '@/documents/store/document-filters'
+import { getDocumentSort, isTrashView, setDocumentSortAction } from '@/documents/store/document-filters'
+import { DOCUMENT_SORT_OPTIONS, type SortedField } from '@/documents/store/document-sorting'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'

@@ -9,21 +9,16 @@ import { shallowEqualArrays } from '@/core/values/lists'
 import { usePageViewAnalytics } from '@/document-actions/page-views'
 import { fetchDocumentsAction } from '@/documents/operations/document-fetching'
 import { fetchDeletedDocumentsAction } from '@/documents/operations/trash'
-import {
-  type DocumentSortKey,
-  type DocumentsFilter,
-  documentMatchesFilters,
-  getDocumentFilters,
-  getDocumentSort,
-  hasDeletedFilter,
-} from '@/documents/store/document-filters'
+import { getDocumentFilters, getDocumentSort } from '@/documents/store/document-filters'
 import { type DocumentRecord, isListable } from '@/documents/store/document-records'
+import type { DocumentSortKey } from '@/documents/store/document-sorting'
 import {
   countListedDocuments,
   getDocumentEntries,
   getDocumentsFetchStatus,
   isDeletedListPending,
 } from '@/documents/store/documents-slice'
+import { type DocumentsFilter, documentMatchesFilters, hasDeletedFilter } from '@/documents/store/filter-kinds'
 import { getTagFolderHierarchy, type TagFolder } from '@/documents/store/tag-folders'
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { type DashboardStatus, getDashboardStatus } from '../empty-states/dashboard-status'

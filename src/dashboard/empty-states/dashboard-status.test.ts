@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DOCUMENT_FILTERS, tagFilter } from '@/documents/store/document-filters'
+import { DOCUMENT_FILTERS, tagFilter } from '@/documents/store/filter-kinds'
 import { getDashboardStatus } from './dashboard-status'
 
 const { all, cloud, local, sharedByMe, deleted } = DOCUMENT_FILTERS

@@ -5,7 +5,7 @@ import {
   hasDeletedFilter,
   hasFilter,
   isTagFilter,
-} from '@/documents/store/document-filters'
+} from '@/documents/store/filter-kinds'
 
 /** Why the list shows no documents */
 export type DashboardStatus =

@@ -2,14 +2,8 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { getIsCurrentUserAnonymous } from '@/account/profile'
 import { useStoreSelector } from '@/core/store/access'
 import { truncateList } from '@/core/values/lists'
-import {
-  type DocumentsFilter,
-  getAllTags,
-  hasFilter,
-  selectDocumentFilterAction,
-  selectMatchingCount,
-  tagFilter,
-} from '@/documents/store/document-filters'
+import { getAllTags, selectDocumentFilterAction, selectMatchingCount } from '@/documents/store/document-filters'
+import { type DocumentsFilter, hasFilter, tagFilter } from '@/documents/store/filter-kinds'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Popover } from '@/ui/kit/popover'

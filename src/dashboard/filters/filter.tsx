@@ -1,11 +1,7 @@
 import { type MouseEvent, memo } from 'react'
 import { useStoreSelector } from '@/core/store/access'
-import {
-  type DocumentsFilter,
-  isTagFilter,
-  selectDocumentFilterAction,
-  selectMatchingCount,
-} from '@/documents/store/document-filters'
+import { selectDocumentFilterAction, selectMatchingCount } from '@/documents/store/document-filters'
+import { type DocumentsFilter, isTagFilter } from '@/documents/store/filter-kinds'
 import { type FilterLook, FilterView } from './filter-view'
 
 interface FilterProps extends FilterLook {

@@ -3,19 +3,16 @@ import { getState } from '@/core/store/access'
 import {
   chooseFilter,
   countMatchingDocuments,
-  DOCUMENT_FILTERS,
-  DOCUMENT_SORT_OPTIONS,
-  type DocumentsFilter,
-  documentMatchesFilters,
   forgetFiltersOfTags,
   getDocumentFilters,
   getDocumentSort,
   setDocumentFilters,
   setDocumentSortAction,
-  tagFilter,
 } from './document-filters'
 import type { DocumentRecord } from './document-records'
+import { DOCUMENT_SORT_OPTIONS } from './document-sorting'
 import { addDocuments, documentsSlice, getDocumentEntries } from './documents-slice'
+import { DOCUMENT_FILTERS, type DocumentsFilter, documentMatchesFilters, tagFilter } from './filter-kinds'
 
 const { all, cloud, local, sharedByMe, sharedWithMe, googledrive, deleted } = DOCUMENT_FILTERS
 const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(tagFilter) as [

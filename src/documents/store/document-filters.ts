@@ -5,106 +5,36 @@ import { store } from '@/core/store/store'
 import { likeStart, soundItems } from '@/core/store/stored-values'
 import { registerUiValue, uiSet } from '@/core/store/ui-state'
 import { getCurrentUserId } from '@/core/user/current-user'
-import { deepEqual } from '@/core/values/deep-equal'
 import { shallowEqualArrays, uniqueValues } from '@/core/values/lists'
-import { isPlainObject } from '@/core/values/records'
 import { type DocumentRecord, isDocumentDeleted } from './document-records'
+import { DOCUMENT_SORT_OPTIONS, type DocumentSort, parseSort } from './document-sorting'
 import { getDocumentEntries } from './documents-slice'
+import {
+  DOCUMENT_FILTERS,
+  type DocumentsFilter,
+  documentMatchesFilter,
+  documentMatchesFilters,
+  type Filters,
+  hasDeletedFilter,
+  hasFilter,
+  isAllFilter,
+  isDeletedFilter,
+  isTagFilter,
+  isTagFolderFilter,
+  parseFilter,
+  sourceName,
+  tagFilter,
+  tagFolderFilter,
+} from './filter-kinds'
 import {
   countByFolder,
   type FolderPath,
   getTagFolderHierarchy,
-  isDirectlyInFolder,
   isTagFolderMode,
   joinPath,
   nearestFolder,
   type TagFolder,
 } from './tag-folders'
-
-/** One condition on what the list of documents shows */
-export interface DocumentsFilter {
-  readonly key: string
-  readonly args: readonly unknown[]
-}
-
-export const DOCUMENT_FILTERS = {
-  all: { key: 'all', args: [true] },
-  cloud: { key: 'isCloud', args: [true] },
-  local: { key: 'isCloud', args: [false] },
-  sharedByMe: { key: 'sharedByMe', args: [true] },
-  sharedWithMe: { key: 'sharedByMe', args: [false] },
-  googledrive: { key: 'external', args: ['GoogleDrive'] },
-  onedrive: { key: 'external', args: ['OneDrive'] },
-  sharepoint: { key: 'external', args: ['SharePoint'] },
-  dropbox: { key: 'external', args: ['Dropbox'] },
-  deleted: { key: 'isDeleted', args: [true] },
-} as const satisfies Record<string, DocumentsFilter>
-
-export const tagFilter = (tag: string): DocumentsFilter => ({ key: 'hasTag', args: [tag] })
-const tagFolderFilter = (path: FolderPath): DocumentsFilter => ({ key: 'tagFolder', args: [path] })
-
-export const isTagFilter = ({ key }: DocumentsFilter): boolean => key === 'hasTag'
-const isTagFolderFilter = ({ key }: DocumentsFilter): boolean => key === 'tagFolder'
-const isDeletedFilter = ({ key }: DocumentsFilter): boolean => key === 'isDeleted'
-const isAllFilter = ({ key }: DocumentsFilter): boolean => key === 'all'
-
-type Filters = readonly DocumentsFilter[]
-
-export const hasDeletedFilter = (filters: Filters): boolean => filters.some(isDeletedFilter)
-export const hasFilter =
-  (filter: DocumentsFilter) =>
-  (filters: Filters): boolean =>
-    filters.some((other) => deepEqual(other, filter))
-
-// ---- sorting ----
-
-const SORTED_FIELDS = {
-  deleted: ['Deleted date', 'old to new', 'new to old'],
-  name: ['Name', 'a to z', 'z to a'],
-  location: ['Location name', 'a to z', 'z to a'],
-  author: ['Author name', 'a to z', 'z to a'],
-  lastOpened: ['Last opened date', 'old to new', 'new to old'],
-  created: ['Created date', 'old to new', 'new to old'],
-  updated: ['Last modified', 'old to new', 'new to old'],
-  updatedByMeAt: ['Last modified by me', 'old to new', 'new to old'],
-  pages: ['Page count', 'small to large', 'large to small'],
-} as const
-
-export type SortedField = keyof typeof SORTED_FIELDS
-export type DocumentSortKey = `${SortedField}${'Asc' | 'Desc'}`
-
-export interface DocumentSort {
-  readonly sortConfig: 'asc' | 'desc'
-  readonly value: DocumentSortKey
-}
-
-const FIELDS = Object.keys(SORTED_FIELDS) as SortedField[]
-
-const ALL_SORT_KEYS = FIELDS.flatMap((field) => [`${field}Asc`, `${field}Desc`] as const)
-const DOCUMENT_SORT_KEYS = ALL_SORT_KEYS.filter((key) => !key.startsWith('deleted'))
-/** In the trash, documents are also sorted by when they came there. */
-export const getSortKeys = (isTrash: boolean): readonly DocumentSortKey[] =>
-  isTrash ? ALL_SORT_KEYS : DOCUMENT_SORT_KEYS
-
-const byKey = <T>(make: (field: SortedField, isAscending: boolean) => T) =>
-  Object.fromEntries(
-    FIELDS.flatMap((field) => [
-      [`${field}Asc`, make(field, true)],
-      [`${field}Desc`, make(field, false)],
-    ]),
-  ) as Readonly<Record<DocumentSortKey, T>>
-
-export const DOCUMENT_SORT_OPTIONS: Readonly<Record<DocumentSortKey, DocumentSort>> = byKey((field, isAscending) => ({
-  sortConfig: isAscending ? 'asc' : 'desc',
-  value: `${field}${isAscending ? 'Asc' : 'Desc'}`,
-}))
-
-export const SORT_LABELS = byKey((field, isAscending) => {
-  const [title, ascending, descending] = SORTED_FIELDS[field]
-  return { title, subtitle: isAscending ? ascending : descending }
-})
-
-// ---- what is kept ----
 
 interface DocumentsFiltersState {
   readonly filters: Filters
@@ -122,16 +52,6 @@ const INITIAL_STATE: DocumentsFiltersState = {
   filters: [],
   sortBy: DOCUMENT_SORT_OPTIONS.lastOpenedDesc,
   deletedSortBy: DOCUMENT_SORT_OPTIONS.deletedDesc,
-}
-
-const parseFilter = (stored: unknown): DocumentsFilter | undefined => {
-  if (!isPlainObject(stored) || typeof stored.key !== 'string' || !Array.isArray(stored.args)) return undefined
-  return { key: stored.key, args: stored.args }
-}
-
-const parseSort = (stored: unknown, otherwise: DocumentSort): DocumentSort => {
-  const value = isPlainObject(stored) ? String(stored.value) : ''
-  return Object.hasOwn(DOCUMENT_SORT_OPTIONS, value) ? DOCUMENT_SORT_OPTIONS[value as DocumentSortKey] : otherwise
 }
 
 const filtersSlice = defineStore(store, {
@@ -157,13 +77,13 @@ const setDeletedDocumentSortBy = filtersSlice.defineSetterAction('setDeletedDocu
 const effectiveFilters = memoizeLast(
   (stored: Filters, hierarchy: TagFolder | null, tags: readonly string[]): Filters => {
     // A tag that no document has any more can't be switched off either.
-    const left = stored.filter((filter) => !isTagFilter(filter) || tags.includes(String(filter.args[0])))
+    const left = stored.filter((filter) => !isTagFilter(filter) || tags.includes(filter.args[0]))
     const filters: Filters = left.length > 0 ? left : [DOCUMENT_FILTERS.all]
     if (hasDeletedFilter(filters)) return filters
     if (!hierarchy) return filters.filter((filter) => !isTagFolderFilter(filter))
     const [folder] = filters.filter(isTagFolderFilter)
     // The folder may have been deleted since, here or elsewhere.
-    const path = nearestFolder(hierarchy, (folder?.args[0] as FolderPath | undefined) ?? [])
+    const path = nearestFolder(hierarchy, folder?.args[0] ?? [])
     return [tagFolderFilter(path), ...filters.filter((filter) => !isTagFolderFilter(filter))]
   },
 )
@@ -186,52 +106,6 @@ export const getDocumentSort = (state: RootState): DocumentSort => {
 export function setDocumentSortAction(sort: DocumentSort): void {
   if (isTrashView(store.getState())) setDeletedDocumentSortBy(sort)
   else setDocumentSortBy(sort)
-}
-
-// ---- what matches ----
-
-export interface FilterContext {
-  readonly currentUserId: string
-  readonly tagFolderHierarchy: TagFolder
-}
-
-type Predicate = (document: DocumentRecord, argument: unknown, context: FilterContext) => boolean
-
-/** Documents of an integration platform are filed under its service. */
-const sourceName = ({ fileSource }: DocumentRecord): string =>
-  (fileSource?.integrationPlatformType ?? fileSource?.name ?? '').toLowerCase()
-
-const FILTER_PREDICATES: Readonly<Record<string, Predicate | undefined>> = {
-  all: () => true,
-  isCloud: (document, isWanted) => Boolean(document.isCloud) === isWanted,
-  isDeleted: isDocumentDeleted,
-  hasTag: ({ tags }, tag) => tags?.includes(tag as string) ?? false,
-  sharedByMe: ({ userCount = 0, ownerId }, isMine, { currentUserId }) =>
-    userCount > 1 && (ownerId === currentUserId) === isMine,
-  external: (document, name) => sourceName(document) === String(name).toLowerCase(),
-  tagFolder: ({ tags }, path, { tagFolderHierarchy }) =>
-    isDirectlyInFolder(tags, path as FolderPath, tagFolderHierarchy),
-}
-
-const documentMatchesFilter =
-  (context: FilterContext) =>
-  ({ key, args }: DocumentsFilter) =>
-  (document: DocumentRecord): boolean => {
-    if (document.isVirtual) return false
-    if (isDocumentDeleted(document) && key !== 'isDeleted') return false
-    return FILTER_PREDICATES[key]?.(document, args[0], context) ?? true
-  }
-
-/** Any of the tags will do, and all that isn't a tag. */
-export function documentMatchesFilters(
-  filters: Filters,
-  context: FilterContext,
-): (document: DocumentRecord) => boolean {
-  const matches = documentMatchesFilter(context)
-  const tags = filters.filter(isTagFilter).map(matches)
-  const others = filters.filter((filter) => !isTagFilter(filter)).map(matches)
-  return (document) =>
-    others.every((isMatch) => isMatch(document)) && (tags.length === 0 || tags.some((isMatch) => isMatch(document)))
 }
 
 type Entries = Readonly<Record<string, DocumentRecord>>
@@ -280,7 +154,7 @@ const NO_PATH: FolderPath = []
 
 /** The folder that is shown; the empty path at home */
 export const getFolderPath = (state: RootState): FolderPath =>
-  (getDocumentFilters(state).find(isTagFolderFilter)?.args[0] as FolderPath | undefined) ?? NO_PATH
+  getDocumentFilters(state).find(isTagFolderFilter)?.args[0] ?? NO_PATH
 
 /** Shows a folder: tags that were chosen would hide what is in it. */
 export function showFolder(path: FolderPath): void {
@@ -340,10 +214,10 @@ interface FilterChoice {
 const without = (filters: Filters, unwanted: Filters): Filters =>
   filters.filter((filter) => !hasFilter(filter)(unwanted))
 
-function tagRange(filters: Filters, clicked: DocumentsFilter, tags: readonly string[]): Filters {
-  const to = tags.indexOf(clicked.args[0] as string)
+function tagRange(filters: Filters, clicked: ReturnType<typeof tagFilter>, tags: readonly string[]): Filters {
+  const to = tags.indexOf(clicked.args[0])
   const last = filters.findLast(isTagFilter)
-  const from = last ? tags.indexOf(last.args[0] as string) : to
+  const from = last ? tags.indexOf(last.args[0]) : to
   if (to < 0 || from < 0) return [clicked]
   return tags.slice(Math.min(from, to), Math.max(from, to) + 1).map(tagFilter)
 }

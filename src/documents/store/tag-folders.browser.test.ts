@@ -3,15 +3,9 @@ import { updateUserSettingsAction } from '@/account/settings-changes'
 import { dispatch, getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
 import { setFeatureFlag } from '@/core/user/feature-flags'
-import {
-  DOCUMENT_FILTERS,
-  documentMatchesFilters,
-  getDocumentFilters,
-  getFolderPath,
-  selectFolderCount,
-  showFolder,
-} from './document-filters'
+import { getDocumentFilters, getFolderPath, selectFolderCount, showFolder } from './document-filters'
 import { addDocuments } from './documents-slice'
+import { DOCUMENT_FILTERS, documentMatchesFilters } from './filter-kinds'
 import { removeTagFolderAction, restoreTagFolderAction } from './tag-folders'
 
 const DOCUMENTS = [
