@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useMemo } from 'react'
 import { lazyPart } from '@/core/async/load-part'
+import { visitToken } from '@/core/messaging/visit'
 import { isWebViewHost } from '@/core/platform/desktop-host'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { useStoreSelector } from '@/core/store/access'
@@ -18,7 +19,9 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
   // There, only files are kept: the next page wouldn't know of them.
   const hasOwn = useMemo(
-    () => isWebViewHost() && Object.values(documents).some((document) => !isCloudOrVirtual(document)),
+    () =>
+      (isWebViewHost() || visitToken !== null) &&
+      Object.values(documents).some((document) => !isCloudOrVirtual(document)),
     [documents],
   )
   useEffect(() => setUnsaved('documents', hasOwn), [hasOwn])

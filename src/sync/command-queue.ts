@@ -3,6 +3,7 @@ import { delayResolve } from '@/core/async/calls'
 import { reportError } from '@/core/diagnostics/crash-reporting'
 import { Listeners } from '@/core/messaging/listeners'
 import { createTabChannel } from '@/core/messaging/tab-channel'
+import { visitToken } from '@/core/messaging/visit'
 import { setUnsaved } from '@/core/storage/unsaved-work'
 import { getState } from '@/core/store/access'
 import { getCurrentUserId } from '@/core/user/current-user'
@@ -149,7 +150,11 @@ function hand(commands: readonly QueuedCommand[]): void {
 async function store(commands: readonly QueuedCommand[]): Promise<void> {
   try {
     await storeCommands(commands)
-    for (const { id } of commands) unstored.delete(id)
+    for (const { id } of commands) {
+      // What a visit stores goes with its page.
+      if (visitToken && unsent.has(id)) unstored.add(id)
+      else unstored.delete(id)
+    }
     // The server was faster.
     await forgetStoredCommands(commands.flatMap(({ id }) => (answered.has(id) ? id : [])))
   } catch (failure) {
@@ -196,6 +201,7 @@ function settle(settled: readonly CommandAnswer[]): void {
     if (left.length > 0) unsentOfMarkup.set(markup, left)
     else unsentOfMarkup.delete(markup)
   }
+  setUnsaved(UNSAVED, unstored.size > 0)
   answers.trigger(settled)
   for (const { ids } of settled) for (const id of ids) madeHere.delete(id)
 }
