@@ -1,6 +1,8 @@
 import { type HubConnection, HubConnectionBuilder, LogLevel, Subject } from '@microsoft/signalr'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newId } from '@/core/values/ids'
+import { freePort } from '../database/postgres'
+import { startServer } from '../server'
 import { post, share, upload } from '../testing/documents'
 import { type Caller, startTestServer } from '../testing/test-server'
 
@@ -18,10 +20,12 @@ afterAll(async () => {
   await server.stop()
 })
 
+const HUB = '/api/v1/notification-hub'
+
 /** Connects as the page does, and notes all that comes. */
-async function connect(person: Caller) {
+async function connect({ token }: Pick<Caller, 'token'>, url = `${server.url}${HUB}`) {
   const connection = new HubConnectionBuilder()
-    .withUrl(`${server.url}/api/v1/notification-hub`, { accessTokenFactory: () => person.token ?? '' })
+    .withUrl(url, { accessTokenFactory: () => token ?? '' })
     .configureLogging(LogLevel.None)
     .build()
   const heard: Record<string, unknown>[] = []
@@ -79,6 +83,28 @@ it('tells who is there, what changes, and where others point', async () => {
       { commandType: 'UpdateAnnot', currentRevision: 1 },
       { commandType: 'DeleteAnnot' },
     ])
+})
+
+it('tells people on two processes of each other', async () => {
+  const port = await freePort()
+  const second = await startServer({ ...server.settings, port }, server.databaseUrl)
+  const place = await upload(ann)
+  await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)
+  const { accessToken: token } = (await ben('POST', `${HUB}/negotiate`)).body
+  const [anns, bens] = [await connect(ann), await connect({ token }, `http://localhost:${port}${HUB}/connection`)]
+  const hears = (person: typeof anns, message: object) =>
+    expect.poll(() => person.heard).toContainEqual(expect.objectContaining(message))
+  await anns.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  await bens.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  const [annsId, bensId] = [anns.connection.connectionId, bens.connection.connectionId]
+  await hears(anns, { target: 'ReceiveConnect', connected: true, connectionId: bensId })
+  await hears(bens, { target: 'ReceiveConnect', connected: true, connectionId: annsId })
+  await bens.connection.invoke('SendPresent', place.id, true)
+  await hears(anns, { target: 'ReceivePresent', isPresenting: true, connectionId: bensId })
+  await anns.connection.invoke('SendFollow', bensId, true)
+  await hears(bens, { target: 'ReceiveFollow', isFollowing: true, connectionId: annsId })
+  await second.stop()
+  await hears(anns, { target: 'ReceiveConnect', connected: false, connectionId: bensId })
 })
 
 it('keeps strangers out, and puts out who loses access', async () => {

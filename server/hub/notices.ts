@@ -80,6 +80,7 @@ export function openNotices(databaseUrl: string, db: Queries, listeners: Listene
     },
     async stop(): Promise<void> {
       isStopped = true
+      await send()
       await client?.end().catch(() => undefined)
       await running
     },
