@@ -1,5 +1,6 @@
 import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
+import { hasAnySelection } from '@/documents/annotations/selection'
 import { type Command, runCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { InteractionState, PageInteraction } from '../gestures/page-interaction'
@@ -9,7 +10,8 @@ import { describeMarkups, type MarkupTarget } from './markup-target'
 /** The selection of a page as it is now. What was hidden is among it, to be brought back. */
 function selectedMarkups({ pageId: pageKey, canMarkup, markups }: InteractionState): MarkupTarget | null {
   const { selection, selectedAnnotations, canEdit } = markups
-  if (selection.length === 0) return null
+  // Another page answers. Without any selection the keys are ours all the same: browsers open windows of their own by some.
+  if (selection.length === 0 && hasAnySelection(getState())) return null
   return describeMarkups(getPageAnnotationMap(getState(), pageKey) ?? {}, {
     pageKey,
     ids: selection,

@@ -14,7 +14,7 @@ export interface Constraint {
 }
 
 const ANGLE_STEP = degreesToRadians(15)
-const { drawSnapToAngleModifiers, alternateSnapKeyModifiers } = keyboardShortcuts
+const { vertexSnapToAngleModifiers, alternateSnapKeyModifiers } = keyboardShortcuts
 
 export const constrainAngle = (point: PagePoint, anchor: PagePoint): Constraint => ({
   anchor,
@@ -33,7 +33,7 @@ export function constrainToSquare({ x, y }: PagePoint, anchor: PagePoint): Const
 
 /** With Shift, a vertex keeps its angle to the one before it; with Alt as well, to the one behind it. */
 export function vertexAnchor({ points, index }: VertexEditState, held: PointerPoint): PagePoint | undefined {
-  if (!hasModifiers(held, drawSnapToAngleModifiers)) return undefined
+  if (!hasModifiers(held, vertexSnapToAngleModifiers)) return undefined
   const step = hasModifiers(held, alternateSnapKeyModifiers) ? 1 : -1
   return points.at((index + step) % points.length)
 }
