@@ -1,6 +1,6 @@
 import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { hasAnySelection } from '@/documents/annotations/selection'
+import { getPageSelection, hasAnySelection } from '@/documents/annotations/selection'
 import { type Command, runCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { InteractionState, PageInteraction } from '../gestures/page-interaction'
@@ -9,14 +9,15 @@ import { describeMarkups, type MarkupTarget } from './markup-target'
 
 /** The selection of a page as it is now. What was hidden is among it, to be brought back. */
 function selectedMarkups({ pageId: pageKey, canMarkup, markups }: InteractionState): MarkupTarget | null {
-  const { selection, selectedAnnotations, canEdit } = markups
+  const state = getState()
+  const ids = getPageSelection(state, pageKey) ?? []
   // Another page answers. Without any selection the keys are ours all the same: browsers open windows of their own by some.
-  if (selection.length === 0 && hasAnySelection(getState())) return null
-  return describeMarkups(getPageAnnotationMap(getState(), pageKey) ?? {}, {
+  if (ids.length === 0 && hasAnySelection(state)) return null
+  return describeMarkups(getPageAnnotationMap(state, pageKey) ?? {}, {
     pageKey,
-    ids: selection,
+    ids,
     // Where some of it isn't the user's, all of it stays.
-    editableIds: canEdit ? selectedAnnotations.map(({ id }) => id) : [],
+    editableIds: ids.length > 0 && markups.canEdit ? markups.selectedAnnotations.map(({ id }) => id) : [],
     canMarkup,
     canPaste: false,
     pastePoint: () => undefined,

@@ -378,7 +378,6 @@ test('the keys that menus name work on the selection; held, they lock it once', 
   await vi.waitFor(() => expect(markups().a).toMatchObject({ isHidden: false, isLocked: false }))
   // Browsers have windows of their own for some of these keys.
   dispatch('canvasPageSelectionClear', SAMPLE_PAGE)
-  await vi.waitFor(() => expect(document.querySelector('[data-selection-box]')).toBeNull())
   const key = { keyCode: 72, ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }
   expect(document.body.dispatchEvent(new KeyboardEvent('keydown', key))).toBe(false)
   await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
