@@ -77,6 +77,17 @@ async function withSelection(selectedCount: number, measure: () => Promise<numbe
   })
 }
 
+/** The first task after a frame runs when that has been painted. */
+async function paintedWith(selector: string) {
+  do await nextFrame()
+  while (!document.querySelector(selector))
+  const { port1, port2 } = new MessageChannel()
+  await new Promise((resolve) => {
+    port1.onmessage = resolve
+    port2.postMessage(null)
+  })
+}
+
 /** From the right click until the menu has been painted, the best of some: the others were disturbed. */
 const openMenu = (name: string, selectedCount: number) =>
   withSelection(selectedCount, async () => {
@@ -89,23 +100,12 @@ const openMenu = (name: string, selectedCount: number) =>
       const start = performance.now()
       const place = { clientX: corner.x + at + i, clientY: corner.y + at }
       target?.dispatchEvent(new MouseEvent('contextmenu', { ...place, button: 2, bubbles: true, cancelable: true }))
-      while (!document.querySelector(`[role=menu][aria-label="${name}"]`)) await nextFrame()
-      await nextFrame()
+      await paintedWith(`[role=menu][aria-label="${name}"]`)
       times.push(performance.now() - start)
       await closeMenu()
     }
     return Math.min(...times)
   })
-
-/** The first task after a frame runs when that has been painted. */
-async function painted() {
-  await nextFrame()
-  const { port1, port2 } = new MessageChannel()
-  await new Promise((resolve) => {
-    port1.onmessage = resolve
-    port2.postMessage(null)
-  })
-}
 
 const openPanel = (selectedCount: number) =>
   withSelection(selectedCount, async () => {
@@ -114,8 +114,7 @@ const openPanel = (selectedCount: number) =>
       await nextFrame()
       const start = performance.now()
       document.getElementById('panel')?.click()
-      while (!document.querySelector('[data-properties-panel] [role=slider]')) await nextFrame()
-      await painted()
+      await paintedWith('[data-properties-panel] [role=slider]')
       times.push(performance.now() - start)
       document.getElementById('panel')?.click()
       await untilPainted()
