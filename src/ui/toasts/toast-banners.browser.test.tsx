@@ -2,6 +2,7 @@ import '@/core/store/store'
 import { expect, test, vi } from 'vitest'
 import { Dialog } from '../kit/dialog/dialog'
 import { find, mount } from '../kit/mount'
+import { useMessagesBelow } from './bars'
 import { Messages } from './toast-banners'
 import { messageCustom, messageInfo } from './toasts-slice'
 
@@ -41,4 +42,20 @@ test('what fails while a dialog is open is told to screen readers, too', async (
   messageInfo('Not sent', { timeout: 'none' })
   const toast = await vi.waitFor(() => find('[role=status]'))
   expect(toast.closest('[aria-hidden=true]')).toBeNull()
+})
+
+const Bar = () => <div id="bar" ref={useMessagesBelow()} style={{ position: 'fixed', top: 0, height: 40 }} />
+
+test('messages lie below the bar over a screen, also when it grows', async () => {
+  mount(
+    <>
+      <Messages />
+      <Bar />
+    </>,
+  )
+  messageInfo('Below', { timeout: 'none' })
+  const top = () => find('[aria-live=polite]').getBoundingClientRect().top
+  await vi.waitFor(() => expect(top()).toBe(40))
+  find('#bar').style.height = '80px'
+  await vi.waitFor(() => expect(top()).toBe(80))
 })
