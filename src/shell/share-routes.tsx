@@ -19,7 +19,12 @@ import type { ScreenProps } from './screen-table'
 import { Splash } from './splash'
 
 const goHome = () => replaceLocation(rootRoute())
-const openDocument = (documentId: string) => replaceLocation(documentRoute({ documentId }))
+
+/** Its screen is on its way by now: one that is still missing would be shown 300 ms after it has come. */
+async function openDocument(documentId: string): Promise<void> {
+  await import('@/document-screen/route/document-route').catch(() => undefined)
+  replaceLocation(documentRoute({ documentId }))
+}
 
 /** Leads back to here. Whoever comes back without having signed in goes on as before. */
 async function signInFirst(): Promise<void> {
@@ -45,7 +50,7 @@ async function openShareLink(token: string): Promise<void> {
   // Their sign-in has ended: the document is to come to their account, not to a new one.
   if (!isGuest && !isSignedIn(getState())) return signInFirst()
   try {
-    openDocument(await (isGuest ? consumeShareLink({ token }) : consumeLinkAsUser(token)))
+    await openDocument(await (isGuest ? consumeShareLink({ token }) : consumeLinkAsUser(token)))
   } catch (failure) {
     if (hasStatus(failure, 404)) messageError('Invalid share link', { timeout: 'none' })
     else messageCritical(isGuest ? 'consuming share link' : 'using share link', failure)
@@ -67,7 +72,7 @@ async function openInvitation(token: string, show: (details: InvitationDetails) 
   if (!isGuest && !isSignedIn(getState())) return signInFirst()
   try {
     if (isGuest) show((await fetchInvitationDetails({ token })).result)
-    else openDocument((await acceptInvitationAction({ token })).documentId)
+    else await openDocument((await acceptInvitationAction({ token })).documentId)
   } catch (failure) {
     if (hasStatus(failure, 404)) messageError('Invalid invitation', { timeout: 'none' })
     else messageCritical(isGuest ? 'getting invitation details' : 'accepting invitation', failure)
@@ -98,7 +103,7 @@ async function answerRequest(documentId: string, isApproved: boolean, token: str
   try {
     await (isApproved ? approveDocumentAccess : rejectDocumentAccess)({ token })
     messageSuccess(`Successfully ${isApproved ? 'approved' : 'denied'} the collaboration request.`, { timeout: 'none' })
-    openDocument(documentId)
+    await openDocument(documentId)
   } catch (failure) {
     const [error] = serverErrorsOf(failure)
     if (error?.propertyName === 'token' && error.errorCode === 'NotFound') return refuse('The token is invalid.')
