@@ -232,4 +232,8 @@ export const MIGRATIONS: readonly string[] = [
   alter table users add column email_confirmed boolean not null default true;
   alter table users alter column email_confirmed set default false;
   `,
+  // Connected drives are kept among what else somebody keeps.
+  `
+  drop table drive_accounts;
+  `,
 ]

@@ -208,18 +208,6 @@ interface MemberInvitesTable {
   token_hash: Buffer | null
 }
 
-interface DriveAccountsTable {
-  user_id: string
-  drive: string
-  id: string
-  email: string
-  name: string | null
-  picture: string | null
-  status: string
-  tokens: Buffer
-  expires: Time
-}
-
 interface MailsTable {
   id: Generated<number>
   recipient: string
@@ -249,6 +237,5 @@ export interface Tables {
   organizations: OrganizationsTable
   members: MembersTable
   member_invites: MemberInvitesTable
-  drive_accounts: DriveAccountsTable
   mails: MailsTable
 }

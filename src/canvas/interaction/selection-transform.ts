@@ -62,7 +62,6 @@ export interface SelectionPreview {
   /** The frame of the selection before it was transformed. */
   readonly bounds: SelectionBounds | null
   readonly vertex: VertexEditState | null
-  readonly isDraggingCaption: boolean
   readonly snapping: SnapValue | null
   readonly layer: PreviewLayer | null
 }
@@ -71,7 +70,6 @@ const IDLE_PREVIEW: SelectionPreview = Object.freeze({
   transformation: IDLE_TRANSFORMATION,
   bounds: null,
   vertex: null,
-  isDraggingCaption: false,
   snapping: null,
   layer: null,
 })
@@ -295,7 +293,7 @@ export class SelectionTransform {
         const snapDistance = CAPTION_SNAP_DISTANCE / (this.#host.current.viewport?.getScale() || 1)
         const show = (snap: (point: PagePoint) => PagePoint, snapping: SnapValue | null) => {
           changed = move({ annotation, originPoint, segmentIndex, snapDistance, snap }, pointer)
-          if (changed) this.#show({ ...IDLE_PREVIEW, isDraggingCaption: true, snapping, layer: layerOf(changed) })
+          if (changed) this.#show({ ...IDLE_PREVIEW, snapping, layer: layerOf(changed) })
         }
         let free: PagePoint | undefined
         show((point) => {

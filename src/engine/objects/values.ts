@@ -76,12 +76,6 @@ export class PdfDictionary {
     return value instanceof PdfString ? readText(value) : undefined
   }
 
-  /** The bytes of a text, for those that are no text. */
-  textBytes(key: string): Uint8Array | undefined {
-    const value = this.value(key)
-    return value instanceof PdfString ? value.bytes : undefined
-  }
-
   name(key: string): string | undefined {
     const value = this.value(key)
     return value instanceof PdfName ? value.value : undefined

@@ -23,8 +23,6 @@ export const APP_MESSAGES = {
   'share.modal.button.copyLink': 'Copy link',
   'share.modal.button.revokeLink': 'Delete link',
 
-  'document.download': 'Download',
-  'document.opening': 'The document is still opening',
   'document.error.title': 'Could not open this document',
   'document.error.passwordRequired.description': 'A password is required to open this document',
   'document.error.passwordRequired.advice': 'Save a copy without one where you can read it, then open that.',
