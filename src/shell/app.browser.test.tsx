@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { annotationBounds } from '@/canvas/renderers/annotation-bounds'
 import { createDeferred } from '@/core/async/calls'
@@ -114,7 +114,9 @@ test('a PDF is opened, drawn on, changed and saved as a copy, which shows the sa
   const saved = catchDownloads()
   const root = document.body.appendChild(document.createElement('div'))
   root.id = 'root'
-  await start(root, SCREENS)
+  const app = await start(root, SCREENS)
+  // The next test has an application of its own, and the failures of its documents would reach this one first.
+  onTestFinished(() => app.unmount())
   await vi.waitFor(() => find('input[type="file"]'))
   const plan = samplePdf([{}, {}], { inherited: `/MediaBox[0 0 ${PAGE_WIDTH} 500]` })
   await pick(new File([plan], 'plan.pdf', { type: 'application/pdf' }))

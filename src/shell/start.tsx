@@ -1,4 +1,4 @@
-import { createRoot } from 'react-dom/client'
+import { createRoot, type Root } from 'react-dom/client'
 import { loadPart } from '@/core/async/load-part'
 import { APP_VERSION } from '@/core/diagnostics/app-version'
 import { initCrashReporting } from '@/core/diagnostics/crash-reporting'
@@ -19,7 +19,7 @@ import { listenForOpenFile } from './open-url/listen-for-files'
 import { findScreen, type ScreenRow } from './screen-table'
 
 /** The first screen already depends on what was saved, so that comes first. */
-export async function start(root: HTMLElement, screens: readonly ScreenRow[]): Promise<void> {
+export async function start(root: HTMLElement, screens: readonly ScreenRow[]): Promise<Root> {
   // The development server brings scripts and styles that the rules forbid, and each change at once.
   if (import.meta.env.PROD) {
     enforceContentPolicy(appConfig)
@@ -71,5 +71,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
       .catch((failure) => console.warn('Connecting with the services failed', failure))
   // React shows what is missing at first only after 300 ms, however soon it has come. Until then, the page's own splash stands.
   await fetched
-  createRoot(root).render(<App screens={screens} />)
+  const app = createRoot(root)
+  app.render(<App screens={screens} />)
+  return app
 }
