@@ -42,6 +42,8 @@ export default mergeConfig(
             name: 'chromium',
             include: ['src/**/*.browser.test.{ts,tsx}'],
             benchmark: { include: ['bench/**/*.bench.{ts,tsx}'], exclude: ['**/*.node.bench.ts'] },
+            // Frames can't be measured while the benchmarks of the server are at work beside them.
+            sequence: { groupOrder: process.env.NODE_ENV === 'production' ? 1 : 0 },
             browser: {
               enabled: true,
               headless: true,

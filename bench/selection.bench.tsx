@@ -20,10 +20,15 @@ const samples = SAMPLE_GROUPS.flatMap((group) => group.samples)
   .map((sample) => sample.annotation)
   .filter(({ type }) => !type.startsWith('text') && type !== 'callout' && type !== 'hyperlink')
 
-const fillPage = (kinds: readonly AnnotationRecord[]) =>
+type Size = readonly [width: number, height: number]
+
+const SHEET: Size = [600, 800]
+const PLAN: Size = [3000, 2000]
+
+const fillPage = (kinds: readonly AnnotationRecord[], [width, height] = SHEET) =>
   Array.from({ length: 2000 }, (_, index): AnnotationRecord => {
     const sample = kinds[index % kinds.length] as AnnotationRecord
-    const place = translationMatrix((index * 7919) % 500, 100 + ((index * 104_729) % 600))
+    const place = translationMatrix((index * 7919) % (width - 100), 100 + ((index * 104_729) % (height - 200)))
     return { ...sample, id: `markup${index}`, matrix: place, userId: 'guest', isLocked: false }
   })
 
@@ -31,8 +36,7 @@ const fillPage = (kinds: readonly AnnotationRecord[]) =>
 const allKinds = fillPage(samples)
 /** What a lecture leaves behind */
 const strokes = fillPage(samples.filter(({ type, blendMode }) => type === 'ink' && !blendMode))
-
-const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
+const onPlan = fillPage(samples, PLAN)
 
 type Point = readonly [x: number, y: number]
 
@@ -77,30 +81,42 @@ async function drag(selector: string): Promise<number> {
   return (frames / (now - start)) * 1000
 }
 
-const screen = (
-  // Higher than the page, so that the handles below the selection can be reached
-  <div style={{ width: 660, height: 940 }}>
-    <SampleToolPage toolId="select" />
-  </div>
-)
-
-async function withSelection(count: number, measure: () => Promise<number>, markups = allKinds): Promise<number> {
-  await page.viewport(1000, 950)
+async function withSelection(
+  count: number,
+  measure: () => Promise<number>,
+  markups: readonly AnnotationRecord[] = allKinds,
+  size = SHEET,
+): Promise<number> {
+  const [width, height] = size
+  const isWide = width > height
+  await page.viewport(isWide ? 1440 : 1000, 950)
   const ids = markups.slice(0, count).map(({ id }) => id)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, ids))
+  const dimensions = pageDimensionsFromCrop([0, height, width, 0], 0)
   setDocumentPages(SAMPLE_PAGE.documentId, [{ id: SAMPLE_PAGE.pageId, index: 0, dimensions }])
+  const screen = (
+    // Higher than the page, so that the handles below the selection can be reached
+    <div style={{ width: isWide ? 1400 : 660, height: 940 }}>
+      <SampleToolPage toolId="select" size={size} />
+    </div>
+  )
   return withScreen(screen, measure)
 }
 
 const firstMarkup = () => getPageAnnotationMap(getState(), SAMPLE_PAGE)?.markup0
 
-const framesWhileDragging = (count: number, selector: string) =>
-  withSelection(count, async () => {
-    const frames = await drag(selector)
-    await untilPainted()
-    return firstMarkup() === allKinds[0] ? 0 : frames
-  })
+const framesWhileDragging = (count: number, selector: string, markups = allKinds, size = SHEET) =>
+  withSelection(
+    count,
+    async () => {
+      const frames = await drag(selector)
+      await untilPainted()
+      return firstMarkup() === markups[0] ? 0 : frames
+    },
+    markups,
+    size,
+  )
 
 async function longestFrame(run: () => Promise<unknown>): Promise<number> {
   const times: number[] = []
@@ -113,10 +129,10 @@ async function longestFrame(run: () => Promise<unknown>): Promise<number> {
   return Math.max(...times.slice(1).map((time, index) => time - (times[index] ?? time)))
 }
 
-/** Everything on the page is lifted, moved and dropped. */
-const carryAll = () =>
+/** The selection is lifted, moved and dropped. */
+const carry = (count: number, markups: readonly AnnotationRecord[], size?: Size) =>
   withSelection(
-    strokes.length,
+    count,
     async () => {
       const [x, y] = pressPointOf(FRAME)
       await realInput.mouse('move', [x, y])
@@ -130,9 +146,10 @@ const carryAll = () =>
         await realInput.mouse('up', [x + 60, y + 30])
         await untilPainted()
       })
-      return firstMarkup() === strokes[0] ? Number.POSITIVE_INFINITY : longest
+      return firstMarkup() === markups[0] ? Number.POSITIVE_INFINITY : longest
     },
-    strokes,
+    markups,
+    size,
   )
 
 /** As if somebody pulled at the line's width and went through the colours */
@@ -184,10 +201,20 @@ describe('a selection among 2,000 markups, from the pointer to the screen', () =
     })
   }
 
+  figure('frames while 500 of 2,000 markups of a plan are moved', {
+    unit: 'a second',
+    limit: 58,
+    measure: () => framesWhileDragging(500, FRAME, onPlan, PLAN),
+  })
   figure('longest frame while 2,000 strokes are lifted, moved and dropped', {
     unit: 'ms',
     limit: 100,
-    measure: carryAll,
+    measure: () => carry(strokes.length, strokes),
+  })
+  figure('longest frame while 500 of 2,000 markups of a plan are lifted, moved and dropped', {
+    unit: 'ms',
+    limit: 500,
+    measure: () => carry(500, onPlan, PLAN),
   })
   figure('frames while 100 markups are restyled', {
     unit: 'a second',

@@ -11,14 +11,7 @@ import {
 import { createPortal } from 'react-dom'
 import type { PageDimensions } from '@/annotations/page-dimensions'
 import type { BlendMode } from '@/annotations/vocabulary'
-import {
-  composeMatrices,
-  invertMatrix,
-  isTranslation,
-  type Matrix2D,
-  multiplyMatrices,
-  toCssMatrix,
-} from '@/core/geometry/matrices'
+import { composeMatrices, invertMatrix, type Matrix2D, multiplyMatrices, toCssMatrix } from '@/core/geometry/matrices'
 import { cx } from '@/ui/style/class-names'
 import { ClipLayer } from './clip-layer'
 import { moveInCompositor } from './compositor-moves'
@@ -113,11 +106,9 @@ function Overlay({ move, blendMode, children }: OverlayProps) {
   const { dimensions, transform } = surface
   const { width, height } = dimensions
   const moved = move && {
-    transform: `translateZ(0) ${toCssMatrix(composeMatrices(invertMatrix(transform), move, transform))}`,
+    transform: toCssMatrix(composeMatrices(invertMatrix(transform), move, transform)),
     transformOrigin: '0 0',
-    // The browser would keep a picture in the size of the page, ten times that of the screen for a plan. What grows or
-    // turns needs it all the same: else it would be painted again at every frame.
-    willChange: isTranslation(move) ? undefined : 'transform',
+    willChange: 'transform',
   }
   return createPortal(
     <svg

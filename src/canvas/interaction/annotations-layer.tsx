@@ -1,22 +1,13 @@
-import { useLayoutEffect, useMemo, useRef } from 'react'
-import { IDENTITY_MATRIX, isTranslation, type Matrix2D } from '@/core/geometry/matrices'
+import { useLayoutEffect, useRef } from 'react'
+import { IDENTITY_MATRIX } from '@/core/geometry/matrices'
 import type { Point } from '@/core/geometry/points'
 import { Graphics } from '../graphics/graphics'
 import { AnnotationRenderer } from '../renderers/annotation-renderer'
 import { type AnnotationsTransformation, moveLayer } from '../renderers/transform-preview'
-import { toWholePixel } from '../viewport/scene-layer'
-import { useViewportScale } from '../viewport/viewport-scale'
 import type { PreviewLayer } from './selection-transform'
 
 const tell = (detail: AnnotationsTransformation | null) =>
   window.dispatchEvent(new CustomEvent('annotationsTransformation', { detail }))
-
-/** What is only moved goes from pixel to pixel: in between, the browser would paint all of it anew at every frame. */
-function inWholePixels(matrix: Matrix2D<'page', 'page'>, scale: number): Matrix2D<'page', 'page'> {
-  if (!isTranslation(matrix)) return matrix
-  const [a, b, c, d, x, y] = matrix
-  return [a, b, c, d, toWholePixel(x * scale) / scale, toWholePixel(y * scale) / scale]
-}
 
 interface AnnotationsLayerProps {
   readonly layer: PreviewLayer | null
@@ -31,9 +22,7 @@ interface AnnotationsLayerProps {
 export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLayerProps) {
   const node = useRef<SVGGElement>(null)
   const annotations = layer?.areCopies ? undefined : layer?.annotations
-  const scale = useViewportScale()
-  const exact = layer?.matrix ?? IDENTITY_MATRIX
-  const matrix = useMemo(() => inWholePixels(exact, scale), [exact, scale])
+  const matrix = layer?.matrix ?? IDENTITY_MATRIX
   useLayoutEffect(() => moveLayer(matrix), [matrix])
   useLayoutEffect(() => {
     if (!annotations) return
@@ -49,7 +38,7 @@ export function AnnotationsLayer({ layer, invalidPoint = null }: AnnotationsLaye
     ? first?.blendMode
     : undefined
   return (
-    <Graphics.Overlay move={matrix} blendMode={blendMode}>
+    <Graphics.Overlay move={layer.matrix} blendMode={blendMode}>
       <g ref={node}>
         {layer.areCopies &&
           layer.annotations.map((annotation) => (

@@ -42,18 +42,22 @@ interface SampleToolPageProps extends Partial<PageToolProps> {
   readonly toolId: ToolId
   /** Quarter turns of the page */
   readonly turns?: number
+  readonly size?: readonly [width: number, height: number]
 }
 
-/** For tests and benchmarks: one page of 600 by 800 with its markups, and a tool in use on it */
-export function SampleToolPage({ toolId, turns = 0, ...props }: SampleToolPageProps) {
+const SIZE = [600, 800] as const
+
+/** For tests and benchmarks: one page, 600 by 800 if nothing else is said, with its markups, and a tool in use on it */
+export function SampleToolPage({ toolId, turns = 0, size = SIZE, ...props }: SampleToolPageProps) {
+  const [width, height] = size
   const { dimensions, scene, viewer } = useMemo(() => {
-    const page = pageDimensionsFromCrop([0, 800, 600, 0], turns * 90)
+    const page = pageDimensionsFromCrop([0, height, width, 0], turns * 90)
     return {
       dimensions: page,
       scene: sampleScene({ pages: 1, width: page.width, height: page.height }),
       viewer: sampleViewer(1),
     }
-  }, [turns])
+  }, [turns, width, height])
   const Tool = PAGE_TOOL_COMPONENTS[toolId]
   const page = { pageId: SAMPLE_PAGE, pageIndex: 0, viewportIndex: 0, dimensions, canMarkup: true, ...props }
   return (

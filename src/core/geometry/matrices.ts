@@ -73,8 +73,6 @@ export function transformPointsMut<L extends readonly MutablePoint[]>(points: L,
 }
 
 export const translationMatrix = (dx: number, dy: number): Matrix2D => [1, 0, 0, 1, dx, dy]
-/** Whether it only moves what it is applied to */
-export const isTranslation = ([a, b, c, d]: Matrix2D) => a === 1 && b === 0 && c === 0 && d === 1
 export const translationFromPoint = (p: Point) => translationMatrix(p.x, p.y)
 
 export function rotationMatrix(radians: Radians = 0, { x, y }: Point = ORIGIN): Matrix2D {
