@@ -1,6 +1,7 @@
 import { html, raw } from 'hono/html'
 import type { JWK } from 'jose'
-import { type KoaContextWithOIDC, Provider } from 'oidc-provider'
+import { type ClientMetadata, type ErrorOut, type KoaContextWithOIDC, Provider } from 'oidc-provider'
+import { mapValues } from '@/core/values/records'
 import type { Database } from '../database/database'
 import type { Settings } from '../settings'
 import { createOidcStore } from './oidc-store'
@@ -13,54 +14,116 @@ const DAY = 24 * 3600
 const PHONE_ADDRESS = 'com-quillory://pdf'
 const CALLBACKS = ['/signin/callback', '/signin/callback/silent']
 
+/** The column of a user behind each claim */
+const PROFILE_CLAIMS = {
+  email: 'email',
+  email_verified: 'email_confirmed',
+  given_name: 'given_name',
+  family_name: 'family_name',
+  picture: 'avatar',
+  Company: 'company',
+  Industry: 'industry',
+  secondaryEmail: 'secondary_email',
+  secondaryEmailConfirmed: 'secondary_email_confirmed',
+  analyticsid: 'id',
+} as const
+
 /** What the ID token and the user information say about a person */
 export async function readClaims(db: Database, userId: string) {
   const user = await db.selectFrom('users').selectAll().where('id', '=', userId).executeTakeFirst()
-  return (
-    user && {
-      sub: user.id,
-      email: user.email ?? undefined,
-      email_verified: user.email_confirmed,
-      given_name: user.given_name,
-      family_name: user.family_name,
-      picture: user.avatar ?? undefined,
-      Company: user.company,
-      Industry: user.industry,
-      secondaryEmail: user.secondary_email,
-      secondaryEmailConfirmed: user.secondary_email_confirmed,
-      analyticsid: user.id,
-    }
-  )
+  return user && { sub: user.id, ...mapValues(PROFILE_CLAIMS, (column) => user[column] ?? undefined) }
 }
-
-const PROFILE_CLAIMS = [
-  'email',
-  'email_verified',
-  'given_name',
-  'family_name',
-  'picture',
-  'Company',
-  'Industry',
-  'secondaryEmail',
-  'secondaryEmailConfirmed',
-  'analyticsid',
-]
 
 const HOME = html`<p class="end"><a href="/">Back to Quillory PDF</a></p>`
 
-/** Signs people in by OpenID Connect. */
-export function createProvider(db: Database, settings: Settings, signingKey: JWK): Provider {
-  const { publicUrl, pageOrigins, clientId, key } = settings
-  const scope = SCOPES.join(' ')
-  const phoneAddresses = new Set([...CALLBACKS, '/'].map((path) => `${PHONE_ADDRESS}${path}`))
-  const showPage = async (context: KoaContextWithOIDC, title: string, content: typeof HOME) => {
+const SCOPE = SCOPES.join(' ')
+
+function describeClient({ publicUrl, pageOrigins, clientId }: Settings): ClientMetadata {
+  // The phone shell serves its page under an address that leads nowhere else.
+  const pages = [publicUrl, ...pageOrigins.filter((origin) => /^https?:/.test(origin))]
+  return {
+    client_id: clientId,
+    // A program in a browser can keep no secret: it proves itself by PKCE.
+    token_endpoint_auth_method: 'none',
+    application_type: 'web',
+    grant_types: ['authorization_code', 'refresh_token'],
+    response_types: ['code'],
+    redirect_uris: pages.flatMap((page) => CALLBACKS.map((path) => `${page}${path}`)),
+    post_logout_redirect_uris: pages.map((page) => `${page}/`),
+    id_token_signed_response_alg: 'ES256',
+  }
+}
+
+/** The pages that the library leaves to us */
+function createPages({ publicUrl, pageOrigins }: Settings) {
+  const show = async (context: KoaContextWithOIDC, title: string, content: typeof HOME) => {
     context.set(pageHeaders(pageOrigins))
     context.type = 'html'
     context.body = String(await pageFrame(title, content))
   }
-  // The phone shell serves its page under an address that leads nowhere else.
-  const pages = [publicUrl, ...pageOrigins.filter((origin) => /^https?:/.test(origin))]
+  return {
+    /**
+     * Whoever chose to sign out isn't asked once more. Only the application knows the token that says so: a link
+     * elsewhere could name this address, too.
+     */
+    async signOut(context: KoaContextWithOIDC, form: string) {
+      const { entities, session } = context.oidc
+      const hint = entities.IdTokenHint as { readonly payload: { readonly sub: string } } | undefined
+      const button = '<input type="hidden" name="logout" value="yes"/><button>Sign out</button></form>'
+      const complete = form.replace('</form>', button)
+      if (hint && hint.payload.sub === session?.accountId)
+        context.body = `<!doctype html><title>Signing out</title>${complete}<script>document.forms[0].submit()</script>`
+      else await show(context, 'Sign out', html`<h1>Sign out?</h1>${raw(complete)}${HOME}`)
+    },
+    signedOut: (context: KoaContextWithOIDC) => context.redirect(`${publicUrl}/`),
+    error: (context: KoaContextWithOIDC, { error }: ErrorOut) =>
+      show(context, 'That didn’t work', html`<h1>That didn’t work</h1><p>Please try again (${error}).</p>${HOME}`),
+  }
+}
 
+/** The application is part of this service: there is nothing to agree to. */
+async function grantEverything({ oidc }: KoaContextWithOIDC, audience: string) {
+  const { client, session, provider } = oidc
+  if (!client || !session?.accountId) return undefined
+  const known = session.grantIdFor(client.clientId)
+  const existing = known ? await provider.Grant.find(known) : undefined
+  if (existing) return existing
+  const grant = new provider.Grant({ clientId: client.clientId, accountId: session.accountId })
+  grant.addOIDCScope(SCOPE)
+  grant.addResourceScope(audience, SCOPE)
+  await grant.save()
+  return grant
+}
+
+/** Sign-ins outlast the library's own session, but not the wish to leave. */
+function endGrantsAtSignOut(provider: Provider): void {
+  provider.use(async (context, next) => {
+    await next()
+    if (context.oidc?.route !== 'end_session_confirm') return
+    const authorizations = (context.oidc.session?.authorizations ?? {}) as Record<string, { grantId?: string }>
+    for (const { grantId } of Object.values(authorizations)) {
+      if (!grantId) continue
+      await provider.Grant.adapter.destroy(grantId)
+      await provider.Grant.adapter.revokeByGrantId(grantId)
+    }
+  })
+}
+
+/** The library takes web addresses alone, for a client that is also used in browsers. */
+function admitPhoneShell({ Client }: Provider): void {
+  const phoneAddresses = new Set([...CALLBACKS, '/'].map((path) => `${PHONE_ADDRESS}${path}`))
+  for (const name of ['redirectUriAllowed', 'postLogoutRedirectUriAllowed'] as const) {
+    const isAllowed = Client.prototype[name]
+    Client.prototype[name] = function allowed(address: string) {
+      return phoneAddresses.has(address) || isAllowed.call(this, address)
+    }
+  }
+}
+
+/** Signs people in by OpenID Connect. */
+export function createProvider(db: Database, settings: Settings, signingKey: JWK): Provider {
+  const { publicUrl, pageOrigins, key } = settings
+  const pages = createPages(settings)
   const provider = new Provider(publicUrl, {
     adapter: createOidcStore(db, createSeal(key('sign-in'))),
     jwks: { keys: [signingKey] },
@@ -70,24 +133,12 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
       long: { httpOnly: true, sameSite: 'lax', path: '/', secure: publicUrl.startsWith('https:') },
       short: { httpOnly: true, sameSite: 'lax', secure: publicUrl.startsWith('https:') },
     },
-    clients: [
-      {
-        client_id: clientId,
-        // A program in a browser can keep no secret: it proves itself by PKCE.
-        token_endpoint_auth_method: 'none',
-        application_type: 'web',
-        grant_types: ['authorization_code', 'refresh_token'],
-        response_types: ['code'],
-        redirect_uris: pages.flatMap((page) => CALLBACKS.map((path) => `${page}${path}`)),
-        post_logout_redirect_uris: pages.map((page) => `${page}/`),
-        id_token_signed_response_alg: 'ES256',
-      },
-    ],
+    clients: [describeClient(settings)],
     // Browsers name the page that asks, also if it is our own.
     clientBasedCORS: (_context, origin) => [new URL(publicUrl).origin, ...pageOrigins].includes(origin),
     responseTypes: ['code'],
     scopes: [...SCOPES],
-    claims: { openid: ['sub', 'sid'], profile: PROFILE_CLAIMS },
+    claims: { openid: ['sub', 'sid'], profile: Object.keys(PROFILE_CLAIMS) },
     conformIdTokenClaims: false,
     discovery: { userinfo_endpoint: `${publicUrl}/identity/userinfo` },
     enabledJWA: { idTokenSigningAlgValues: ['ES256'] },
@@ -106,25 +157,15 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
       userinfo: { enabled: false },
       rpInitiatedLogout: {
         enabled: true,
-        // Whoever chose to sign out isn't asked once more. Only the application knows the token that says so: a link
-        // elsewhere could name this address, too.
-        async logoutSource(context, form) {
-          const { entities, session } = context.oidc
-          const hint = entities.IdTokenHint as { readonly payload: { readonly sub: string } } | undefined
-          const button = '<input type="hidden" name="logout" value="yes"/><button>Sign out</button></form>'
-          const complete = form.replace('</form>', button)
-          if (hint && hint.payload.sub === session?.accountId)
-            context.body = `<!doctype html><title>Signing out</title>${complete}<script>document.forms[0].submit()</script>`
-          else await showPage(context, 'Sign out', html`<h1>Sign out?</h1>${raw(complete)}${HOME}`)
-        },
-        postLogoutSuccessSource: (context) => context.redirect(`${publicUrl}/`),
+        logoutSource: pages.signOut,
+        postLogoutSuccessSource: pages.signedOut,
       },
       resourceIndicators: {
         enabled: true,
         defaultResource: () => publicUrl,
         useGrantedResource: () => true,
         getResourceServerInfo: () => ({
-          scope,
+          scope: SCOPE,
           audience: publicUrl,
           accessTokenFormat: 'jwt',
           accessTokenTTL: TOKEN_SECONDS,
@@ -132,19 +173,7 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
         }),
       },
     },
-    // The application is part of this service: there is nothing to agree to.
-    async loadExistingGrant(context) {
-      const { client, session, provider: own } = context.oidc
-      if (!client || !session?.accountId) return undefined
-      const known = session.grantIdFor(client.clientId)
-      const existing = known ? await own.Grant.find(known) : undefined
-      if (existing) return existing
-      const grant = new own.Grant({ clientId: client.clientId, accountId: session.accountId })
-      grant.addOIDCScope(scope)
-      grant.addResourceScope(publicUrl, scope)
-      await grant.save()
-      return grant
-    },
+    loadExistingGrant: (context) => grantEverything(context, publicUrl),
     extraTokenClaims: (_context, token) =>
       'grantId' in token ? { sid: token.grantId, aid: 'accountId' in token ? token.accountId : undefined } : undefined,
     async findAccount(_context, id) {
@@ -163,29 +192,10 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
       Grant: 400 * DAY,
       Session: 30 * DAY,
     },
-    renderError: (context, { error }) =>
-      showPage(context, 'That didn’t work', html`<h1>That didn’t work</h1><p>Please try again (${error}).</p>${HOME}`),
+    renderError: pages.error,
   })
-
-  // Sign-ins outlast the library's own session, but not the wish to leave.
-  provider.use(async (context, next) => {
-    await next()
-    if (context.oidc?.route !== 'end_session_confirm') return
-    const authorizations = (context.oidc.session?.authorizations ?? {}) as Record<string, { grantId?: string }>
-    for (const { grantId } of Object.values(authorizations)) {
-      if (!grantId) continue
-      await provider.Grant.adapter.destroy(grantId)
-      await provider.Grant.adapter.revokeByGrantId(grantId)
-    }
-  })
-
-  // The library takes web addresses alone, for a client that is also used in browsers.
-  for (const name of ['redirectUriAllowed', 'postLogoutRedirectUriAllowed'] as const) {
-    const isAllowed = provider.Client.prototype[name]
-    provider.Client.prototype[name] = function allowed(address: string) {
-      return phoneAddresses.has(address) || isAllowed.call(this, address)
-    }
-  }
+  endGrantsAtSignOut(provider)
+  admitPhoneShell(provider)
   // Behind a server that takes the encrypted connections, the address is still the public one.
   provider.proxy = true
   return provider

@@ -1,16 +1,8 @@
-import { type IDBPDatabase, type IDBPIndex, type IDBPObjectStore, openDB } from 'idb'
+import type { IDBPIndex } from 'idb'
 import { IndexedDbError, UnexpectedError } from '../errors'
-import { visitToken } from '../messaging/visit'
-import { isFullDisk } from './disk-space'
-import { areDatabasesRefused, keepInMemory, noteOpenDatabase } from './memory-databases'
-import { tellSuccess, tellUser } from './tell-user'
+import { createConnection, type ObjectStore, type UpgradeStep } from './database-connection'
 
-type ObjectStore<Mode extends IDBTransactionMode> = IDBPObjectStore<unknown, ArrayLike<string>, string, Mode>
-type UpgradeStep = (objectStore: ObjectStore<'versionchange'>, database: IDBPDatabase) => unknown
 type Key = IDBValidKey
-
-const FULL_DISK =
-  'This device has no space left, so what it keeps for this page can’t be read or saved. Free some space and keep this page open.'
 
 export interface KeyValueRecord<V> {
   key: string
@@ -34,77 +26,7 @@ export function createKeyValueStore<V = unknown>(
   storeName: string,
   { upgrade, version = 1, wrapErrors = false }: KeyValueStoreOptions = {},
 ) {
-  let opening: Promise<IDBPDatabase> | undefined
-  let connection: IDBPDatabase | undefined
-  const dropListeners = new Set<() => void>()
-
-  let migrationError: Error | undefined
-  /** What the user was told about when opening failed */
-  let told: string | undefined
-
-  async function openOnce(): Promise<IDBPDatabase> {
-    const database = await openDB(storeName, version, {
-      upgrade(database, _from, _to, transaction) {
-        try {
-          const objectStore = database.objectStoreNames.contains(storeName)
-            ? transaction.objectStore(storeName)
-            : database.createObjectStore(storeName, { keyPath: 'key' })
-          upgrade?.(objectStore, database)
-        } catch (failure) {
-          migrationError = new UnexpectedError('IndexedDB migration failed!').withCause(failure)
-          // Ends the upgrade, and with it the request to open. A throw would also reach the page as an unhandled error.
-          transaction.done.catch(() => {})
-          transaction.abort()
-        }
-      },
-      // A newer version of the application waits in another tab: it may have the database, this tab is outdated.
-      blocking(_current, _next, event) {
-        const outdated = event.target as IDBDatabase
-        outdated.close()
-        opening = undefined
-        connection = undefined
-      },
-      // The browser may drop a connection, for example when the user clears its data. The next call opens a new one.
-      terminated() {
-        opening = undefined
-        connection = undefined
-        for (const listener of dropListeners) listener()
-      },
-    })
-    noteOpenDatabase()
-    return database
-  }
-
-  /** Once, until it has worked. */
-  function tellFailure(failure: unknown): void {
-    if (told) return
-    told = isFullDisk(failure) ? 'full disk' : `database ${storeName}`
-    const advice = 'Try refreshing the page, or if problem persists, contact support.'
-    tellUser(isFullDisk(failure) ? FULL_DISK : `Unable to set up ${storeName} database. ${advice}`, told)
-    new UnexpectedError(`IndexedDB failed to open${migrationError ? ' due to migration error' : ''}.`)
-      .withCause(migrationError ?? failure)
-      .withData({ dataBaseName: storeName, version })
-      .captureInSentry()
-  }
-
-  async function open(): Promise<IDBPDatabase> {
-    try {
-      if (visitToken) await keepInMemory()
-      const database = await openOnce().catch(async (failure) => {
-        if (!areDatabasesRefused(failure)) throw failure
-        await keepInMemory()
-        return openOnce()
-      })
-      if (told) tellSuccess(told)
-      told = undefined
-      return database
-    } catch (failure) {
-      // The next call tries again: a full disk is full only until the user has freed some space.
-      opening = undefined
-      tellFailure(failure)
-      throw failure
-    }
-  }
+  const connection = createConnection(storeName, version, upgrade)
 
   /**
    * Reading, it resolves with what the function gives. Writing, it resolves when the data is safe, and rejects when the
@@ -114,9 +36,8 @@ export function createKeyValueStore<V = unknown>(
     use: (objectStore: ObjectStore<Mode>) => T | Promise<T>,
     mode: Mode = 'readonly' as Mode,
   ): Promise<T> {
-    opening ??= open()
-    connection = await opening
-    const current = connection.transaction(storeName, mode)
+    const database = await connection.open()
+    const current = database.transaction(storeName, mode)
     const done = current.done
     // The failure of a request ends the transaction, too; whoever waits for the request has it already.
     done.catch(() => {})
@@ -137,8 +58,9 @@ export function createKeyValueStore<V = unknown>(
    * before the browser may keep them. Only a database that was used before can do that.
    */
   async function writeAtOnce(records: readonly unknown[]): Promise<void> {
-    if (!connection) throw new UnexpectedError(`${storeName} is not open`)
-    const current = connection.transaction(storeName, 'readwrite')
+    const database = connection.getCurrent()
+    if (!database) throw new UnexpectedError(`${storeName} is not open`)
+    const current = database.transaction(storeName, 'readwrite')
     for (const record of records) current.store.put(record).catch(() => {})
     current.commit()
     await current.done
@@ -188,10 +110,7 @@ export function createKeyValueStore<V = unknown>(
     clear: guarded('CLEAR', null as unknown, () => transaction((objectStore) => objectStore.clear(), 'readwrite')),
     transaction,
     writeAtOnce,
-    /** Calls back when the browser has dropped the database: what was in it may be gone. */
-    onDropped(listener: () => void) {
-      dropListeners.add(listener)
-    },
+    onDropped: connection.onDropped,
   }
 }
 

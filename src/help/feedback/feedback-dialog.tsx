@@ -1,3 +1,4 @@
+import type { ComponentProps, ReactNode } from 'react'
 import { getUserFullName } from '@/account/profile'
 import { getPdfConfig } from '@/core/platform/environment'
 import { getState } from '@/core/store/access'
@@ -6,7 +7,8 @@ import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Dialog } from '@/ui/kit/dialog/dialog'
 import { DialogButtons, MAIN_BUTTON } from '@/ui/kit/dialog/dialog-buttons'
 import { useAppForm } from '@/ui/kit/form/app-form'
-import { FormRoot } from '@/ui/kit/form/fields'
+import { FormRoot, LabelField } from '@/ui/kit/form/fields'
+import { useFieldContext } from '@/ui/kit/form/form-context'
 import { fieldValidators, validateOptionalEmail, validateRequired } from '@/ui/kit/form/validators'
 import { TextArea } from '@/ui/kit/input/input'
 import { Select } from '@/ui/kit/select/select'
@@ -58,6 +60,68 @@ const Terms = ({ name }: { readonly name: MessageKey }) => {
 }
 
 const CONSENT = 'feedback.reportIssue.form.consent'
+
+function ConsentField() {
+  const { state, handleChange } = useFieldContext<boolean>()
+  return (
+    <div>
+      <label className="flex cursor-pointer items-start gap-2.5 text-fore-200 text-xs">
+        <Checkbox.Root size="sm" checked={state.value} onValueChange={handleChange} />
+        <span>
+          <T
+            name={CONSENT}
+            termsAndConditions={<Terms name={`${CONSENT}.termsAndConditions`} />}
+            privacyPolicy={<Terms name={`${CONSENT}.privacyPolicy`} />}
+          />
+        </span>
+      </label>
+      {state.meta.errors.length > 0 && (
+        <p role="alert" className="mt-1 pl-7 text-negative text-xs">
+          Please tick this first
+        </p>
+      )}
+    </div>
+  )
+}
+
+function ChoiceField({ label, choices }: { readonly label: ReactNode; readonly choices: readonly string[] }) {
+  const { state, handleChange } = useFieldContext<string>()
+  return (
+    <LabelField label={label} htmlFor={undefined}>
+      <Select.Root value={state.value} onValueChange={handleChange}>
+        <Select.TriggerButton ghost outline size="md" />
+        <Select.Content>
+          {choices.map((choice) => (
+            <Select.Item key={choice} value={choice}>
+              {choice}
+            </Select.Item>
+          ))}
+        </Select.Content>
+      </Select.Root>
+    </LabelField>
+  )
+}
+
+interface LongTextFieldProps extends Pick<ComponentProps<typeof TextArea>, 'rows' | 'autoFocus' | 'placeholder'> {
+  readonly label: ReactNode
+}
+
+function LongTextField({ label, ...rest }: LongTextFieldProps) {
+  const { state, handleChange } = useFieldContext<string>()
+  return (
+    <LabelField label={label} htmlFor={undefined}>
+      <TextArea
+        ghost
+        variant="outline"
+        size="md"
+        className="resize-none"
+        value={state.value}
+        onValueChange={handleChange}
+        {...rest}
+      />
+    </LabelField>
+  )
+}
 
 function FeedbackForm({
   kind,
@@ -120,76 +184,15 @@ function FeedbackForm({
             )}
           </form.AppField>
         </div>
-        <form.AppField name="where">
-          {(field) => (
-            <field.LabelField label={<T>{where}</T>} htmlFor={undefined}>
-              <Select.Root value={field.state.value} onValueChange={field.handleChange}>
-                <Select.TriggerButton ghost outline size="md" />
-                <Select.Content>
-                  {categories.map((category) => (
-                    <Select.Item key={category} value={category}>
-                      {category}
-                    </Select.Item>
-                  ))}
-                </Select.Content>
-              </Select.Root>
-            </field.LabelField>
-          )}
-        </form.AppField>
+        <form.AppField name="where">{() => <ChoiceField label={<T>{where}</T>} choices={categories} />}</form.AppField>
         <form.AppField name="description" validators={required}>
-          {(field) => (
-            <field.LabelField label={<T>{description}</T>} htmlFor={undefined}>
-              <TextArea
-                ghost
-                variant="outline"
-                size="md"
-                rows={6}
-                className="resize-none"
-                autoFocus={Boolean(name)}
-                placeholder={placeholder}
-                value={field.state.value}
-                onValueChange={field.handleChange}
-              />
-            </field.LabelField>
+          {() => (
+            <LongTextField label={<T>{description}</T>} rows={6} autoFocus={Boolean(name)} placeholder={placeholder} />
           )}
         </form.AppField>
-        {repro && (
-          <form.AppField name="repro">
-            {(field) => (
-              <field.LabelField label={<T>{repro}</T>} htmlFor={undefined}>
-                <TextArea
-                  ghost
-                  variant="outline"
-                  size="md"
-                  rows={4}
-                  className="resize-none"
-                  value={field.state.value}
-                  onValueChange={field.handleChange}
-                />
-              </field.LabelField>
-            )}
-          </form.AppField>
-        )}
+        {repro && <form.AppField name="repro">{() => <LongTextField label={<T>{repro}</T>} rows={4} />}</form.AppField>}
         <form.AppField name="accept" validators={required}>
-          {(field) => (
-            <div>
-              <label className="flex cursor-pointer items-start gap-2.5 text-fore-200 text-xs">
-                <Checkbox.Root size="sm" checked={field.state.value} onValueChange={field.handleChange} />
-                <span>
-                  <T
-                    name={CONSENT}
-                    termsAndConditions={<Terms name={`${CONSENT}.termsAndConditions`} />}
-                    privacyPolicy={<Terms name={`${CONSENT}.privacyPolicy`} />}
-                  />
-                </span>
-              </label>
-              {field.state.meta.errors.length > 0 && (
-                <p role="alert" className="mt-1 pl-7 text-negative text-xs">
-                  Please tick this first
-                </p>
-              )}
-            </div>
-          )}
+          {() => <ConsentField />}
         </form.AppField>
         <form.ConfirmDiscardData />
         <DialogButtons onCancel={closeHelp}>
