@@ -65,6 +65,25 @@ const APV_WITH_PAGES = 3
 /** The documents whose pages are known to be those of their files. */
 const caughtUp = new Set<string>()
 
+/** Compares the pages with their file, once. Without an answer, they are shown as they were last seen. */
+async function catchUp(handle: DocumentHandle): Promise<void> {
+  const { documentKey, id } = handle
+  const document = getDocumentById(id)(getState())
+  const hasOwnFile = isPersistentDocumentKey(documentKey) && document !== null && !isCloudOrVirtual(document)
+  if (!hasOwnFile || caughtUp.has(id)) return
+  caughtUp.add(id)
+  await catchUpWithFile(handle).catch((failure) => {
+    caughtUp.delete(id)
+    console.error('Comparing pages with their file failed', failure)
+  })
+}
+
+function arePagesKnown(documentKey: DocumentKey): boolean {
+  if (!isPersistentDocumentKey(documentKey)) return true
+  const document = getDocumentById(documentKey.documentId)(getState())
+  return document !== null && (!isCloudDocument(document) || document.apv === APV_WITH_PAGES)
+}
+
 interface HandleOptions {
   readonly documentKey: DocumentKey
   /** The file to show instead of the document's own. */
@@ -103,12 +122,6 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
     }
   }
 
-  function isKnown(): boolean {
-    if (!isPersistentDocumentKey(documentKey)) return true
-    const document = getDocument()
-    return document !== null && (!isCloudDocument(document) || document.apv === APV_WITH_PAGES)
-  }
-
   async function restore(): Promise<void> {
     if (isDataHeld) return
     try {
@@ -117,18 +130,6 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
       errorHandler?.(new OpenFailure('unknownIssue', failure))
       throw failure
     }
-  }
-
-  /** Without an answer, the pages are shown as they were last seen. */
-  async function catchUp(): Promise<void> {
-    const hasOwnFile =
-      isPersistentDocumentKey(documentKey) && getDocument() !== null && !isCloudOrVirtual(getDocument())
-    if (!hasOwnFile || caughtUp.has(id)) return
-    caughtUp.add(id)
-    await catchUpWithFile(handle).catch((failure) => {
-      caughtUp.delete(id)
-      console.error('Comparing pages with their file failed', failure)
-    })
   }
 
   async function becomeReady(): Promise<void> {
@@ -153,9 +154,9 @@ function createDocumentHandle({ documentKey, resourceId, isDataHeld }: CreationO
     initPromise: firstInit.promise,
 
     async init() {
-      restoring = restore().then(catchUp)
+      restoring = restore().then(() => catchUp(handle))
       firstRestore.resolve(restoring)
-      const done = Promise.all([restoring, isKnown() && becomeReady()])
+      const done = Promise.all([restoring, arePagesKnown(documentKey) && becomeReady()])
       firstInit.resolve(done)
       await done
     },
