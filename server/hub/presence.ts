@@ -33,8 +33,9 @@ const connected = ({ userId, connectionId }: Viewer, isThere: boolean) => ({ con
 export async function join(hub: Hub, client: Client, documentId: string): Promise<void> {
   const { clients, elsewhere, delivery, notices } = hub
   if (!(await mayRead(hub, client, documentId))) throw new RefusedCall('Forbidden')
-  if (client.documents.has(documentId) || !clients.get(client.connectionId)) return
   await delivery.follow(documentId)
+  // Whoever asks twice joins once, and whoever has gone meanwhile would be shown for ever.
+  if (client.documents.has(documentId) || !clients.get(client.connectionId)) return
   const { userId, connectionId } = client
   for (const other of [...clients.listenersOf(documentId), ...elsewhere.viewersOf(documentId)])
     client.tell('ReceiveConnect', connected(other, true))
