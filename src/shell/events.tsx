@@ -1,9 +1,7 @@
 import { Suspense, useEffect, useMemo } from 'react'
 import { lazyPart } from '@/core/async/load-part'
-import { visitToken } from '@/core/messaging/visit'
-import { isWebViewHost } from '@/core/platform/desktop-host'
 import { setUnsaved } from '@/core/storage/unsaved-work'
-import { useStoreSelector } from '@/core/store/access'
+import { getPersistor, useStoreSelector } from '@/core/store/access'
 import { isCloudOrVirtual } from '@/documents/store/document-records'
 import { getDocumentEntries } from '@/documents/store/documents-slice'
 import { getFileUploads, hasActiveUploads } from '@/services/uploads'
@@ -17,11 +15,9 @@ export function Events({ documentId }: { readonly documentId: string | undefined
   const hasRevoked = useMemo(() => Object.values(documents).some(({ accessRevoked }) => accessRevoked), [documents])
   const isUploading = useStoreSelector(hasActiveUploads)
   useEffect(() => setUnsaved('uploads', isUploading), [isUploading])
-  // There, only files are kept: the next page wouldn't know of them.
+  // Where the state isn't saved, the next page wouldn't know of them.
   const hasOwn = useMemo(
-    () =>
-      (isWebViewHost() || visitToken !== null) &&
-      Object.values(documents).some((document) => !isCloudOrVirtual(document)),
+    () => !getPersistor() && Object.values(documents).some((document) => !isCloudOrVirtual(document)),
     [documents],
   )
   useEffect(() => setUnsaved('documents', hasOwn), [hasOwn])
