@@ -129,3 +129,23 @@ it('writes a clip once for all that it surrounds', async () => {
   expect(latin1(cut.content).match(/\b290 110 l\b/g)).toHaveLength(3)
   expect(differentPixels(cut, page)).toBe(0)
 })
+
+it('keeps thick lines that reach into the region from outside', async () => {
+  const thick = '80 90 m 80 210 l S'
+  const document = await EngineDocument.open(
+    samplePdf(
+      [
+        {
+          content: `q 1 0 0 RG 50 w ${thick} Q q /Wide gs 0 1 0 RG 100 220 m 200 220 l S Q
+            q 10 0 0 10 0 0 cm 0 0 1 RG 4 w 21 8 m 21 16 l S Q q 60 w /Fm Do Q 1 w 50 50 m 60 50 l S`,
+          entries: '/Resources<</XObject<</Fm 1000 0 R>>/ExtGState<</Wide<</LW 60>>>>>>',
+        },
+      ],
+      { objects: { 1000: ['/Type/XObject/Subtype/Form/BBox[0 0 300 300]', '120 80 m 180 80 l S'] } },
+    ),
+  )
+  const page = document.page(0)
+  const cut = (await cutOut(page, { left: 100, top: 200, right: 200, bottom: 100 })).page(0)
+  expect(differentPixels(cut, page)).toBe(0)
+  expect(latin1(cut.content)).not.toMatch(/\b50 50\b/)
+})

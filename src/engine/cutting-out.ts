@@ -34,11 +34,14 @@ const union = (a: PageBox, b: PageBox): PageBox => ({
   bottom: Math.min(a.bottom, b.bottom),
 })
 
-/** Letters on the edge are kept whole, for half of them is seen; those beside them go one by one. */
-function findWhatGoes(page: EnginePage, box: PageBox): { areas: PageBox[]; letters: PageBox[] } {
+/**
+ * Letters on the edge are kept whole, for half of them is seen, and so are thick lines, which `reach` surrounds; letters
+ * beside either go one by one.
+ */
+function findWhatGoes(page: EnginePage, box: PageBox, reach: PageBox): { areas: PageBox[]; letters: PageBox[] } {
   const letters = readPageCharacters(page).flatMap((letter) => (letter.isGenerated ? [] : [letter.box]))
   const onEdge = letters.filter((letter) => overlaps(letter, box) && !contains(box, letter))
-  const kept = onEdge.reduce(union, box)
+  const kept = onEdge.reduce(union, reach)
   const wide = {
     left: kept.left - OVERHANG,
     top: kept.top + OVERHANG,
@@ -84,9 +87,9 @@ export async function cutOut(page: EnginePage, box: PageBox): Promise<EngineDocu
   for (const key of ['Thumb', 'PieceInfo', 'Metadata', 'StructParents']) whole.dictionary.remove(key)
   cutAnnotations(whole, box)
   // PDFium takes out one thing at a time, each from a list of all.
-  dropUnseenPaths(whole, inflateRect(pageBoxToRect(box), OVERHANG))
+  const { left, top, right, bottom } = dropUnseenPaths(whole, inflateRect(pageBoxToRect(box), OVERHANG))
   await refinePictures(whole, pageBoxToRect(box))
-  const goes = findWhatGoes(whole, box)
+  const goes = findWhatGoes(whole, box, { left, top: bottom, right, bottom: top })
   const copy = PdfiumCopy.open(extract.save())
   try {
     copy.change(0, (handle, pdfium) => takeOut(pdfium, handle, goes))

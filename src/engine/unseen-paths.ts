@@ -1,12 +1,24 @@
 import { composeMatrices, IDENTITY_MATRIX, type Matrix2D } from '@/core/geometry/matrices'
-import { type EdgeRect, makeRect, rectsOverlap, transformRect } from '@/core/geometry/rectangles'
+import {
+  type EdgeRect,
+  inflateRect,
+  inflateRectSides,
+  intersectRects,
+  makeRect,
+  rectsOverlap,
+  transformRect,
+  unionRects,
+} from '@/core/geometry/rectangles'
 import { joinContent, readContent } from './content'
 import { nameOf, type PdfDictionary, type PdfInput } from './objects/values'
 import { appearancePlacement, type EnginePage, formMatrix, normalAppearance } from './page'
 
 /** The numbers that each step of a path takes: points, and for "re" a point and a size. */
 const STEPS: ReadonlyMap<string, number> = new Map(Object.entries({ m: 2, l: 2, c: 6, v: 4, y: 4, re: 4, h: 0 }))
-const PAINTS = new Set(['S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'])
+const STROKES = new Set(['S', 's', 'B', 'B*', 'b', 'b*'])
+const PAINTS = new Set([...STROKES, 'f', 'F', 'f*'])
+/** How far the point of a sharp corner reaches, in widths of its line */
+const CORNER_REACH = 5
 
 /** Around a path's points, and so around its curves, too. */
 class PathBounds {
@@ -32,19 +44,54 @@ class PathBounds {
   }
 }
 
+interface Place {
+  readonly matrix: Matrix2D
+  readonly lineWidth: number
+}
+
+/** Until a form chooses a width for its lines, it has that of the place where it is shown. */
+type Pen = Pick<Place, 'matrix'> & Partial<Place>
+
+type PaintedPath = Pen & {
+  readonly start: number
+  readonly end: number
+  /** Around its points, without the width of its line */
+  readonly rect: EdgeRect
+}
+
+/**
+ * Where the points of a path lie that is seen in the region, also if only the edge of a thick line is. Of those far away,
+ * nothing is told.
+ */
+function seenPoints(path: PaintedPath, place: Place, region: EdgeRect<'page'>): EdgeRect<'page'> | undefined {
+  const onPage = (rect: EdgeRect) => transformRect<string, 'page'>(transformRect(rect, path.matrix), place.matrix)
+  const painted = onPage(inflateRect(path.rect, (path.lineWidth ?? place.lineWidth) * CORNER_REACH))
+  if (!rectsOverlap(painted, region)) return undefined
+  const points = onPage(path.rect)
+  const [x, y] = [points.left - painted.left, points.top - painted.top]
+  return intersectRects(points, inflateRectSides(region, y, x, y, x)) ?? points
+}
+
+interface Remainder {
+  /** Undefined if all is seen. */
+  readonly content?: Uint8Array
+  /** Around the region and the points of all lines that are seen in it */
+  readonly reach: EdgeRect<'page'>
+}
+
 /** What a page or a form draws by itself. */
 class Drawing {
-  private readonly paths: { readonly start: number; readonly end: number; readonly bounds: EdgeRect }[] = []
-  readonly forms: { readonly form: PdfDictionary; readonly matrix: Matrix2D }[] = []
+  private readonly paths: PaintedPath[] = []
+  readonly forms: (Pen & { readonly form: PdfDictionary })[] = []
   /** From its own space onto the page, for each time that it is shown. */
-  readonly places: Matrix2D[] = []
+  readonly places: Place[] = []
 
   constructor(
     private readonly content: Uint8Array,
     resources: PdfDictionary | undefined,
   ) {
-    const saved: Matrix2D[] = []
-    let matrix: Matrix2D = IDENTITY_MATRIX
+    const saved: Pen[] = []
+    let pen: Pen = { matrix: IDENTITY_MATRIX }
     let path: PathBounds | undefined
     for (const { operator, operands, start, end } of readContent(content)) {
       if (STEPS.has(operator)) {
@@ -53,47 +100,59 @@ class Drawing {
         continue
       }
       if (PAINTS.has(operator) && path?.onlyPaints) {
-        this.paths.push({ start: path.start, end, bounds: transformRect(path.rect, matrix) })
+        const { start, rect } = path
+        this.paths.push({ ...pen, ...(!STROKES.has(operator) && { lineWidth: 0 }), start, end, rect })
       }
       if (PAINTS.has(operator) || operator === 'n') path = undefined
       else if (path) path.onlyPaints = false
-      if (operator === 'q') saved.push(matrix)
-      else if (operator === 'Q') matrix = saved.pop() ?? matrix
-      else if (operator === 'cm') {
+      if (operator === 'q') saved.push(pen)
+      else if (operator === 'Q') pen = saved.pop() ?? pen
+      else if (operator === 'w') pen = { ...pen, lineWidth: Number(operands[0]) }
+      else if (operator === 'gs') {
+        const lineWidth = resources?.dictionary('ExtGState')?.dictionary(nameOf(operands[0]))?.number('LW')
+        if (lineWidth !== undefined) pen = { ...pen, lineWidth }
+      } else if (operator === 'cm') {
         const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = operands.map(Number)
-        matrix = composeMatrices([a, b, c, d, e, f], matrix)
+        pen = { ...pen, matrix: composeMatrices([a, b, c, d, e, f], pen.matrix) }
       } else if (operator === 'Do') {
         const form = resources?.dictionary('XObject')?.dictionary(nameOf(operands[0]))
-        if (form?.name('Subtype') === 'Form') this.forms.push({ form, matrix })
+        if (form?.name('Subtype') === 'Form') this.forms.push({ ...pen, form })
       }
     }
   }
 
-  /** The content without the paths that lie outside the region wherever it is shown. Nothing if all are seen. */
-  within(region: EdgeRect): Uint8Array | undefined {
+  /** Without the paths that lie outside the region wherever it is shown */
+  within(region: EdgeRect<'page'>): Remainder {
     const parts: Uint8Array[] = []
     let keptFrom = 0
-    for (const { start, end, bounds } of this.paths) {
-      if (this.places.some((place) => rectsOverlap(transformRect(bounds, place), region))) continue
-      parts.push(this.content.subarray(keptFrom, start))
-      keptFrom = end
+    let reach = region
+    for (const path of this.paths) {
+      const seen = this.places.flatMap((place) => seenPoints(path, place, region) ?? [])
+      reach = unionRects(reach, ...seen)
+      if (seen.length > 0) continue
+      parts.push(this.content.subarray(keptFrom, path.start))
+      keptFrom = path.end
     }
-    return parts.length ? joinContent([...parts, this.content.subarray(keptFrom)]) : undefined
+    return { reach, ...(parts.length > 0 && { content: joinContent([...parts, this.content.subarray(keptFrom)]) }) }
   }
 }
 
 /** Forms that show forms that show forms can multiply without end. */
 const MAX_PLACES = 10_000
 
-/** Takes paths off a page that lie outside a region of it: a large plan has hundreds of thousands. */
-export function dropUnseenPaths(page: EnginePage, region: EdgeRect<'page'>): void {
+/**
+ * Takes paths off a page that lie outside a region of it: a large plan has hundreds of thousands. Answers how far the
+ * others reach around it: of a thick line, perhaps only the edge is seen.
+ */
+export function dropUnseenPaths(page: EnginePage, region: EdgeRect<'page'>): EdgeRect<'page'> {
   const own = new Drawing(page.content, page.resources)
   const forms = new Map<PdfDictionary, Drawing>()
-  const shown = [{ drawing: own, place: IDENTITY_MATRIX }]
-  const show = (form: PdfDictionary, matrix: Matrix2D) => {
+  const onPage: Place = { matrix: IDENTITY_MATRIX, lineWidth: 1 }
+  const shown = [{ drawing: own, place: onPage }]
+  const show = (form: PdfDictionary, matrix: Matrix2D, { lineWidth } = onPage) => {
     const drawing = forms.get(form) ?? new Drawing(form.data(), form.dictionary('Resources') ?? page.resources)
     forms.set(form, drawing)
-    shown.push({ drawing, place: composeMatrices(formMatrix(form), matrix) })
+    shown.push({ drawing, place: { matrix: composeMatrices(formMatrix(form), matrix), lineWidth } })
   }
   for (const annotation of page.annotations) {
     const appearance = normalAppearance(annotation)
@@ -102,13 +161,16 @@ export function dropUnseenPaths(page: EnginePage, region: EdgeRect<'page'>): voi
   }
   // The list grows meanwhile.
   for (const { drawing, place } of shown) {
-    if (shown.length > MAX_PLACES) return
+    if (shown.length > MAX_PLACES) return region
     drawing.places.push(place)
-    for (const { form, matrix } of drawing.forms) show(form, composeMatrices(matrix, place))
+    for (const { form, matrix, ...pen } of drawing.forms)
+      show(form, composeMatrices(matrix, place.matrix), { ...place, ...pen })
   }
-  page.content = own.within(region) ?? page.content
-  for (const [form, drawing] of forms) {
-    const content = drawing.within(region)
-    if (content) form.setData(content)
-  }
+  const { content = page.content, reach } = own.within(region)
+  page.content = content
+  return [...forms].reduce((all, [form, drawing]) => {
+    const left = drawing.within(region)
+    if (left.content) form.setData(left.content)
+    return unionRects(all, left.reach)
+  }, reach)
 }

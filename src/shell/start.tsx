@@ -8,6 +8,7 @@ import { appConfig } from '@/core/platform/environment'
 import { appPlatform } from '@/core/platform/platform'
 import { getPersistor } from '@/core/store/access'
 import { followBreakpoint } from '@/core/store/ui-state'
+import { wordsOf } from '@/core/values/text'
 import { bringBackLostDocuments } from '@/documents/operations/lost-documents'
 import { installResetHooks } from '@/help/developer-settings/reset-app'
 import { App } from './app'
@@ -53,7 +54,7 @@ export async function start(root: HTMLElement, screens: readonly ScreenRow[]): P
     version: APP_VERSION,
     buildNumber: 'unknown-build',
     environment: appConfig.env,
-    quietAddresses: appConfig.quietAddresses.split(' '),
+    quietAddresses: wordsOf(appConfig.quietAddresses),
     siblingStorageHost: appConfig.siblingStorageHost,
   })
   // The worker takes a moment to start: its first document needn't wait for that, and tries again if it failed.

@@ -54,7 +54,7 @@ const ADDRESS_FIELDS = ['url', 'from', 'to', 'fullPath']
 export function filterBreadcrumb(breadcrumb: Breadcrumb, quietAddresses: readonly string[]): Breadcrumb | null {
   const { category = '', message = '', data } = breadcrumb
   const request = message || `${data?.method}: ${data?.url}`
-  const isQuiet = quietAddresses.some((address) => address && request.startsWith(`POST: ${address}`))
+  const isQuiet = quietAddresses.some((address) => request.startsWith(`POST: ${address}`))
   if (category.toLowerCase().includes('fetch') && isQuiet) return null
 
   const safeData = data && { ...data }
