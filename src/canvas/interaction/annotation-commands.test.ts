@@ -185,10 +185,13 @@ test.each<[Degrees, Parameters<typeof alignAnnotations>[2], number[], number[]]>
   expect([boundsOf('a'), boundsOf('b')]).toEqual([a, b])
 })
 
-test('what may not be moved stays, and the others come to it', async () => {
-  setPage([...PAIR, box('locked', [200, 0, 210, 10], { isLocked: true })])
-  await run(alignAnnotations(page, ['a', 'b', 'locked'], 'left'))
-  expect(['a', 'b', 'locked'].map((id) => boundsOf(id)[0])).toEqual([200, 200, 200])
+test.each<[string, Partial<AnnotationRecord>]>([
+  ['a locked one', { isLocked: true }],
+  ['a mark on words', { type: 'textHighlight' }],
+])("what can't be moved stays, and the others come to it: %s", async (_, draft) => {
+  setPage([...PAIR, box('fixed', [200, 0, 210, 10], draft)])
+  await run(alignAnnotations(page, ['a', 'b', 'fixed'], 'left'))
+  expect(['a', 'b', 'fixed'].map((id) => boundsOf(id)[0])).toEqual([200, 200, 200])
 })
 
 test.each<[string, Degrees, boolean, number[], number[]]>([

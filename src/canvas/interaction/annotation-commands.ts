@@ -21,6 +21,7 @@ import {
 } from '@/sync/annotation-intents/page-intents'
 import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { canJoinGroup, unitsOf } from './group-rules'
+import { annotationCanTransform } from './selection-geometry'
 
 type Annotations = readonly AnnotationRecord[]
 type Ids = readonly string[]
@@ -35,6 +36,10 @@ function editable(state: RootState, pageKey: PageKey, annotations: Annotations):
   const [userId, role] = [getCurrentUserId(state), getDocumentRole(pageKey)(state)]
   return annotations.filter((annotation) => canEditAnnotation(annotation, userId, role, true))
 }
+
+/** What the user may move. Marks on words belong to their words. */
+const movable = (state: RootState, pageKey: PageKey, annotations: Annotations): Annotations =>
+  editable(state, pageKey, annotations).filter((annotation) => annotationCanTransform(annotation, 'translate'))
 
 const replace = (pageKey: PageKey, changes: readonly RecordChange[]) =>
   changes.length > 0 ? canvasPageAnnotationsReplace(pageKey, changes) : null
@@ -70,7 +75,7 @@ export const flipAnnotations =
   (pageKey: PageKey, ids: Ids, axis: 'x' | 'y', asOne: boolean): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
-    const annotations = editable(state, pageKey, onPage(state, pageKey, ids))
+    const annotations = movable(state, pageKey, onPage(state, pageKey, ids))
     const turns = getPageById(pageKey.pageId)(state)?.dimensions?.turns ?? 0
     const isAcross = (axis === 'x') === (turns % 2 === 0)
     const units = asOne ? [annotations] : unitsOf(annotations)
@@ -93,21 +98,21 @@ function distanceToEdge(edge: AlignEdge, box: EdgeRect, target: EdgeRect): [dx: 
   return edge === 'left' || edge === 'right' ? [distance, 0] : [0, distance]
 }
 
-/** Moves markups to a common edge, as the page is seen. Those that the user may not move stay: the others come to them. */
+/** Moves markups to a common edge, as the page is seen. Those that can't be moved stay: the others come to them. */
 export const alignAnnotations =
   (pageKey: PageKey, ids: Ids, edge: AlignEdge): PageThunk =>
   (_dispatch, getCurrentState) => {
     const state = getCurrentState()
     const dimensions = getPageById(pageKey.pageId)(state)?.dimensions
     const annotations = onPage(state, pageKey, ids)
-    const movable = editable(state, pageKey, annotations)
-    const fixed = annotations.filter((annotation) => !movable.includes(annotation))
+    const moved = movable(state, pageKey, annotations)
+    const fixed = annotations.filter((annotation) => !moved.includes(annotation))
     const reference = annotationsBoundingBox(fixed.length > 0 ? fixed : annotations)
     if (!dimensions || !reference) return null
 
     const target = transformRect(reference, dimensions.matrix)
     const [a, b, c, d] = dimensions.inverseMatrix
-    const changes = unitsOf(movable).flatMap((unit) => {
+    const changes = unitsOf(moved).flatMap((unit) => {
       const box = annotationsBoundingBox(unit)
       if (!box) return []
       const [dx, dy] = distanceToEdge(edge, transformRect(box, dimensions.matrix), target)
