@@ -2,26 +2,35 @@ import { expect, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { setDocument } from '@/documents/store/documents-slice'
-import { getPresence } from './presence'
+import { getPresence, startFollowing } from './presence'
 import { joinDocument } from './presence-news'
+
+const hub = vi.hoisted(() => ({
+  start: (_connection: object) => {},
+  hear: (_message: object) => {},
+  finishNames: () => {},
+  sendFollow: vi.fn(),
+}))
 
 /** Nobody is heard who speaks before somebody listens. */
 vi.mock('./live-hub', () => {
-  let hear: ((message: object) => void) | undefined
   const quiet = () => () => undefined
   return {
-    onHubConnectionStart(start: (connection: object) => void) {
+    onHubConnectionStart(start: typeof hub.start) {
+      hub.start = start
       start({ connectionId: 'mine' })
       return () => undefined
     },
-    onHubConnect(handler: typeof hear) {
-      hear = handler
+    onHubConnect(handler: typeof hub.hear) {
+      hub.hear = handler
       return () => undefined
     },
     onPresent: quiet,
     onFollow: quiet,
-    listenToDocument() {
-      hear?.({ connected: true, userId: 'ben', connectionId: 'other' })
+    sendFollow: hub.sendFollow,
+    listenToDocument(_documentId: string, _userId: string, onStart: () => void) {
+      hub.hear({ connected: true, userId: 'ben', connectionId: 'other' })
+      hub.finishNames = onStart
       return () => undefined
     },
   }
@@ -42,5 +51,19 @@ test('the document is asked who somebody is that came in while it was opened', a
   setDocument({ id: 'plan', title: 'Plan', users: { ada: { id: 'ada' } } })
   const leave = joinDocument('plan', 'ada')
   await vi.waitFor(() => expect(fetchDocumentAction).toHaveBeenCalledExactlyOnceWith({ documentId: 'plan' }))
+  leave()
+})
+
+test.each(['first', 'later'])('who is followed still is after the server was away, and is back %s', (order) => {
+  const leave = joinDocument('plan', 'ada')
+  hub.finishNames()
+  startFollowing({ userId: 'ben', connectionId: 'other' }, 'Member list')
+  hub.start({ connectionId: 'mine, too' })
+  const ben = { connected: true, userId: 'ben', connectionId: 'another' }
+  if (order === 'first') hub.hear(ben)
+  hub.finishNames()
+  if (order === 'later') hub.hear(ben)
+  expect(getPresence(getState()).canvasFollowingUser).toMatchObject({ connectionId: 'another' })
+  expect(hub.sendFollow).toHaveBeenLastCalledWith('another', true)
   leave()
 })

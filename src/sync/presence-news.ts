@@ -2,18 +2,11 @@ import { debounce } from '@/core/async/calls'
 import { getState } from '@/core/store/access'
 import { fetchDocumentAction } from '@/documents/operations/document-fetching'
 import { findDocument } from '@/documents/store/documents-slice'
-import {
-  listenToDocument,
-  onFollow,
-  onHubConnect,
-  onHubConnectionStart,
-  onPresent,
-  sendFollow,
-  sendPresent,
-} from './live-hub'
+import { listenToDocument, onFollow, onHubConnect, onHubConnectionStart, onPresent, sendPresent } from './live-hub'
 import {
   connectionStarted,
   findMyPresentingUser,
+  followAgain,
   followerChanged,
   getPresence,
   presentingChanged,
@@ -25,9 +18,8 @@ import {
 
 /** What a lost connection forgot is said again with the next one. */
 function repeatPresence(documentId: string): void {
-  const presence = getPresence(getState())
-  if (findMyPresentingUser(presence)) sendPresent(documentId, true)
-  if (presence.canvasFollowingUser) sendFollow(presence.canvasFollowingUser.connectionId, true)
+  if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
+  followAgain()
 }
 
 /** Those who are there are named one after the other. */
@@ -43,9 +35,11 @@ function learnNames(documentId: string): void {
 /** From here on, this window hears what happens in a document, and who is here, who presents, and who follows whom. */
 export function joinDocument(documentId: string, userId: string): () => void {
   const learnAllNames = debounce(() => learnNames(documentId), GATHER_MS)
+  let areAllNamed = false
   const stops = [
     () => learnAllNames.cancel(),
     onHubConnectionStart(({ connectionId }) => {
+      areAllNamed = false
       if (connectionId) connectionStarted(connectionId)
     }),
     onHubConnect(({ connected, userId, connectionId }) => {
@@ -53,6 +47,7 @@ export function joinDocument(documentId: string, userId: string): () => void {
       viewerCame({ userId, connectionId })
       void learnAllNames()
       if (findMyPresentingUser(getPresence(getState()))) sendPresent(documentId, true)
+      if (areAllNamed && getPresence(getState()).canvasFollowingUser?.userId === userId) followAgain()
     }),
     onPresent(({ userId, connectionId, isPresenting }) => presentingChanged({ userId, connectionId }, isPresenting)),
     onFollow(({ userId, connectionId, isFollowing }) => {
@@ -61,7 +56,10 @@ export function joinDocument(documentId: string, userId: string): () => void {
       if (isFollowing && getPresence(getState()).canvasFollowingUser?.connectionId === connectionId) stopFollowing()
     }),
     // Comes last: at once, all who are there are named, and only once.
-    listenToDocument(documentId, userId, () => repeatPresence(documentId)),
+    listenToDocument(documentId, userId, () => {
+      areAllNamed = true
+      repeatPresence(documentId)
+    }),
   ]
   return () => {
     for (const stop of stops) stop()

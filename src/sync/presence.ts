@@ -177,3 +177,14 @@ export function stopFollowing(from?: From): void {
   setFollowing(null)
   sendFollow(canvasFollowingUser.connectionId, false)
 }
+
+/** After a lost connection: whoever is followed may have lost theirs, too, and be back under another id. */
+export function followAgain(): void {
+  const { canvasFollowingUser: followed, canvasActiveUsers: others } = getPresence(getState())
+  const there =
+    others.find(({ connectionId }) => connectionId === followed?.connectionId) ??
+    others.find(({ userId }) => userId === followed?.userId)
+  if (!there) return
+  setFollowing(there)
+  sendFollow(there.connectionId, true)
+}

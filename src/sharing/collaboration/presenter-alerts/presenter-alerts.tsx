@@ -7,6 +7,7 @@ import { SECOND_MS } from '@/core/values/numbers'
 import { getDocumentUsers } from '@/documents/store/documents-slice'
 import {
   findMyPresentingUser,
+  type PresenceState,
   startFollowing,
   stopFollowing,
   usePresence,
@@ -124,12 +125,14 @@ function FollowersAlert({ documentId, isHidden }: { readonly documentId: string;
 function Alerts({ documentId }: { readonly documentId: string }) {
   const presence = usePresence((state) => state)
   const [alerts, setAlerts] = useState<readonly PresenterAlert[]>([])
-  const before = useRef<readonly Viewer[]>([])
+  const before = useRef<Pick<PresenceState, 'canvasPresentingUsers' | 'canvasMyConnectionId'>>(undefined)
   const { canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId } = presence
   useEffect(() => {
-    const previous = before.current
-    before.current = canvasPresentingUsers
     const now = { canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId }
+    // With a new connection, nobody is known to present yet: that isn't the end of it.
+    const isSame = before.current?.canvasMyConnectionId === canvasMyConnectionId
+    const previous = (isSame && before.current?.canvasPresentingUsers) || []
+    before.current = now
     setAlerts((last) => updateAlerts(last, now, previous))
   }, [canvasPresentingUsers, canvasFollowingUser, canvasMyConnectionId])
   const shown = shownAlerts(alerts, canvasFollowingUser)
