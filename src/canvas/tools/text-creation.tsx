@@ -35,15 +35,21 @@ export interface NewText {
   readonly discard: () => void
 }
 
+/** The latest press while something was written, on whichever page: each page has a tool of its own. */
+let pressWhileWriting: PointerEvent | undefined
+const keepPress = (press: PointerEvent) => {
+  pressWhileWriting = press
+}
+
 /** For tools whose markup is placed first, and then written */
 export function useNewText({ page, surface, interaction }: PageTool, creation: MarkupCreation): NewText {
   const [isWriting, setIsWriting] = useState(false)
   const isOpen = useRef(false)
-  const endedBy = useRef<PointerEvent>(undefined)
 
   const close = (): AnnotationRecord | null => {
     if (!isOpen.current) return null
     isOpen.current = false
+    document.removeEventListener('pointerdown', keepPress, true)
     setIsWriting(false)
     const written = getToolsAnnotation()
     return isText(written) ? written : null
@@ -59,19 +65,16 @@ export function useNewText({ page, surface, interaction }: PageTool, creation: M
   const latest = useLatestRef(finish)
   // Another tool, or a page that has left the view
   useLayoutEffect(() => () => latest.current(), [latest])
-  useStream(surface.start$, (press) => {
-    if (!isOpen.current) return
-    endedBy.current = press
-    finish()
-  })
+  useStream(surface.start$, finish)
   return {
     isWriting,
-    hasJustEnded: () => endedBy.current !== undefined && endedBy.current === surface.currentMouse?.event,
+    hasJustEnded: () => pressWhileWriting !== undefined && pressWhileWriting === surface.currentMouse?.event,
     begin(box) {
       interaction.transform.setSnapping(null)
       // Also what was written on another page just now
       if (hasAnySelection(getState())) canvasBookSelectionClearAll()
       isOpen.current = true
+      document.addEventListener('pointerdown', keepPress, true)
       // Within the tap itself: else a phone shows no keyboard.
       flushSync(() => {
         creation.setCreationNow({ ...box, content: '', placeholder: 'Type text...' })

@@ -101,7 +101,7 @@ test('nothing is kept of an empty box, and the press that ends the writing place
   expect(area()).toBeNull()
 })
 
-test('a finger on another page ends the writing and keeps the words', async () => {
+test('a finger on another page ends the writing, keeps the words and does nothing else', async () => {
   dispatch(setCurrentTool('text'))
   const other = { ...SAMPLE_PAGE, pageId: 'other-page', page: 2 }
   mount(
@@ -116,6 +116,8 @@ test('a finger on another page ends the writing and keeps the words', async () =
   await userEvent.keyboard('Stays')
   await realInput.tap([650, 300])
   await vi.waitFor(() => expect(markups()).toMatchObject([{ content: 'Stays' }]))
+  await wait(300)
+  expect(area()).toBeNull()
 })
 
 test('a finger at the lower edge of the view writes there', async () => {

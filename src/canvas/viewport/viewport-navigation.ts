@@ -118,8 +118,10 @@ export class ViewportNavigation extends ViewportMotion {
   }
 
   /** When less of the scene is covered, what came out from behind that glides back, and leaves no emptiness there. */
-  setCovered(covered: Sides): void {
-    const isUncovered = covered.left < this.covered.left || covered.right < this.covered.right
+  setCovered(sides: Partial<Sides>): void {
+    const covered = { ...this.covered, ...sides }
+    const { top, left, right } = this.covered
+    const isUncovered = covered.top < top || covered.left < left || covered.right < right
     this.covered = covered
     if (!this.currentTransformation) return
     const target = this.getTargetTransformation()
@@ -216,8 +218,10 @@ export class ViewportNavigation extends ViewportMotion {
 
   /** What is looked at shouldn't lie behind an open panel, unless that leaves hardly any room beside it. */
   #uncoveredBox(): EdgeRect<'view'> {
-    const view = this.getViewBox()
-    const free = { ...view, left: view.left + this.covered.left, right: view.right - this.covered.right }
+    const { top, left, right } = this.covered
+    const box = this.getViewBox()
+    const view = { ...box, top: box.top + top }
+    const free = { ...view, left: view.left + left, right: view.right - right }
     return rectWidth(free) > rectWidth(view) / 4 ? free : view
   }
 

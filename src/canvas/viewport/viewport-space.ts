@@ -231,7 +231,7 @@ export class ViewportSpace {
       left: Math.max(x.min - this.covered.right, view.left - kept.left),
       right: Math.min(x.max + this.covered.left, view.right - kept.right),
       top: Math.max(y.min, view.top - kept.top),
-      bottom: Math.min(y.max, view.bottom - kept.bottom),
+      bottom: Math.min(y.max + this.covered.top, view.bottom - kept.bottom),
     }
   }
 

@@ -1,3 +1,5 @@
+import { useCallback } from 'react'
+import { useViewport } from '@/canvas/viewport/viewport-context'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { useBackButtonHandler } from '@/ui/kit/back-button'
@@ -41,13 +43,35 @@ export function SearchPanel({ documentKey }: SearchPanelProps) {
   )
 }
 
+/** The bars of the search, and its hits with all the room that they can take: then a hit stays seen when more are found. */
+const drawerHeight = () => 84 + window.innerHeight / 4
+
+/** Pages can be moved out from behind the drawer. */
+function useCoverPages() {
+  const viewport = useViewport()
+  return useCallback(
+    (drawer: HTMLElement | null) => {
+      if (!drawer || !viewport) return
+      const observer = new ResizeObserver(() =>
+        viewport.setCovered({ top: Math.max(0, drawerHeight() - viewport.getPadding().top) }),
+      )
+      observer.observe(drawer)
+      return () => {
+        observer.disconnect()
+        viewport.setCovered({ top: 0 })
+      }
+    },
+    [viewport],
+  )
+}
+
 /** The same on a phone: over the upper part of the pages */
 export function SearchDrawer({ documentKey }: SearchPanelProps) {
   const search = useSearch()
   useBackButtonHandler(search.close)
   const { count, perPage } = search.hits
   return (
-    <div data-search-drawer className="flex flex-col bg-back-100 text-fore-100 shadow-md">
+    <div ref={useCoverPages()} data-search-drawer className="flex flex-col bg-back-100 text-fore-100 shadow-md">
       <SearchHeader search={search} isMobile />
       {count > 0 && (
         <div className="max-h-[25dvh]" style={{ height: searchResultsHeight(count, perPage.length) }}>

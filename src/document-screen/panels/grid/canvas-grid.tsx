@@ -1,6 +1,6 @@
 import { type ComponentProps, type CSSProperties, useEffect, useLayoutEffect } from 'react'
 import { useViewport } from '@/canvas/viewport/viewport-context'
-import { type Sides, ZERO_INSETS } from '@/core/geometry/rectangles'
+import type { Sides } from '@/core/geometry/rectangles'
 import { canvasPanelLayoutStore } from '../panel-layout'
 import { PanelRegistryContext } from '../panel-registry'
 import { getPassingSizes } from '../passing-sizes'
@@ -56,7 +56,7 @@ function useCoveredSides({ slots, isMobile }: CanvasLayout): void {
   const viewport = useViewport()
   const coverOf = ({ pinned, collapsed, pixelSize }: SlotSize) => (isMobile || pinned || collapsed ? 0 : pixelSize)
   const [left, right] = [coverOf(slots.left), coverOf(slots.right)]
-  useEffect(() => viewport?.setCovered({ ...ZERO_INSETS, left, right }), [viewport, left, right])
+  useEffect(() => viewport?.setCovered({ left, right }), [viewport, left, right])
 }
 
 /**
