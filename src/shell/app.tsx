@@ -5,11 +5,16 @@ import { useThemeMode } from '@/account/theme-mode'
 import { WindowDrop } from '@/builder/file-drop/window-drop'
 import { useUserColors } from '@/canvas/live/user-colors'
 import { lazyPart } from '@/core/async/load-part'
+import { useDocumentEvent } from '@/core/hooks/effects'
+import { matchesShortcut } from '@/core/keyboard/keys'
+import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
+import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { HistoryRouter } from '@/core/navigation/browser-history'
 import { matchPathParams } from '@/core/navigation/routes'
 import { appPlatform } from '@/core/platform/platform'
 import { useStoreSelector } from '@/core/store/access'
 import { DialogBoundary, ErrorBoundary } from '@/ui/failures/error-boundary'
+import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 import { forgetShownDialogs, ShownDialogs } from '@/ui/kit/dialog/shown-dialog'
 import { ComponentsRoot } from '@/ui/kit/event-bus'
 import { PersonColors } from '@/ui/kit/person-color'
@@ -27,6 +32,12 @@ import { Splash } from './splash'
 const SignInGate = lazyPart(async () => (await import('./hosts/sign-in-gate')).SignInGate)
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
 
+/** While a menu or dialog is open, the browser would select all that lies below it. */
+function keepPageUnselected(event: KeyboardEvent): void {
+  const isSelectAll = matchesShortcut(event, keyboardShortcuts.selectAllAnnotations)
+  if (isSelectAll && isDialogFocused() && !isTextEntryTarget(event)) event.preventDefault()
+}
+
 interface FrameProps {
   readonly theme: 'dark' | undefined
   readonly header: ReactNode
@@ -39,6 +50,7 @@ interface FrameProps {
 
 function Frame({ theme, header, documentId, isGated, children }: FrameProps) {
   useBatchOfAddress()
+  useDocumentEvent('keydown', keepPageUnselected)
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
   const mode = theme ?? chosen

@@ -126,6 +126,7 @@ function useLineWalk({ list, lines, toggle, selectedIds, context }: LineWalk) {
     count: lines.length,
     start: () => Math.max(0, lines.findIndex(isSelected)),
     reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
+    leavesKeys: true,
     press(index) {
       const line = lines[index]
       if (line?.kind === 'heading') toggle(line)

@@ -366,6 +366,14 @@ test('a double click writes in a text, and Delete removes what is selected', asy
   await vi.waitFor(() => expect(markups()).toEqual({}))
 })
 
+test('a key in the same moment as a click is meant for what was clicked', async () => {
+  open([box('a', [100, 100, 200, 200]), box('b', [300, 100, 400, 200])], ['a'])
+  const remove = new KeyboardEvent('keydown', { keyCode: 46, bubbles: true })
+  document.addEventListener('click', () => document.body.dispatchEvent(remove), { once: true })
+  await click([300, 150])
+  await vi.waitFor(() => expect(Object.keys(markups())).toEqual(['a']))
+})
+
 test('the keys that menus name work on the selection; held, they lock it once', async () => {
   open([box('a', [100, 100, 200, 200]), box('b', [300, 100, 400, 200])], ['a'])
   await userEvent.keyboard('{Control>}{Shift>}{l>3/}{/Shift}{/Control}')

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { getUserSetting } from '@/account/settings'
 import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
@@ -90,6 +91,21 @@ interface ClickSelectOptions {
   readonly noSilence?: boolean
 }
 
+/**
+ * Whatever else hears of the same click has done its part then. A key that is pressed in the same moment comes afterwards:
+ * it is meant for what was clicked.
+ */
+function afterThisClick(select: () => void): void {
+  const finish = () => {
+    clearTimeout(timer)
+    window.removeEventListener('keydown', finish, true)
+    // The keys go by what the page shows as selected.
+    flushSync(select)
+  }
+  const timer = setTimeout(finish)
+  window.addEventListener('keydown', finish, true)
+}
+
 export function useClickSelect(
   interaction: PageInteraction,
   { withTextEdit = false, noSilence = false }: ClickSelectOptions = {},
@@ -104,8 +120,7 @@ export function useClickSelect(
     surface,
     (at) => {
       const options = { withTextEdit: withTextEdit || wasWriting.current }
-      // Whatever else hears of the same click has done its part then.
-      setTimeout(() => interaction.clickSelect(at, options))
+      afterThisClick(() => interaction.clickSelect(at, options))
     },
     { button: 'left', noSilence },
   )

@@ -95,7 +95,7 @@ function WalkedList({ onPress }: { readonly onPress: (what: string) => void }) {
   return (
     <div {...walk.listProps}>
       {NAMES.map((name, index) => (
-        <div key={name} {...walk.entryProps(index)}>
+        <div key={name} {...walk.entryProps(index)} tabIndex={-1}>
           {name} <b>in bold</b>
         </div>
       ))}

@@ -22,6 +22,8 @@ interface ListWalk {
   readonly press: (index: number) => void
   /** For lists where it matters what of an entry is clicked, or with which key. Null: entries hear it themselves. */
   readonly click?: ((index: number, event: EntryClick) => void) | null
+  /** What was clicked keeps the keys to itself: a selected markup moves by the arrows. */
+  readonly leavesKeys?: boolean
   /** What the keys of one kind of list do; true when that was all. */
   readonly onKey?: (event: KeyboardEvent<HTMLElement>, index: number) => boolean
 }
@@ -41,7 +43,7 @@ function findNext(key: string, active: number, columns: number, count: number): 
  * A long list as one stop for Tab: the list itself has the focus, and the arrows walk through entries of which most aren't
  * drawn. The class "group/walk" belongs to it; entries show the focus by `ACTIVE_ENTRY`. It hears clicks on them, too.
  */
-export function useListWalk({ count, columns = 1, start, reveal, press, click = press, onKey }: ListWalk) {
+export function useListWalk({ count, columns = 1, start, reveal, press, click = press, leavesKeys, onKey }: ListWalk) {
   const id = useId()
   const [at, setAt] = useState(0)
   const active = clamp(at, 0, Math.max(0, count - 1))
@@ -92,8 +94,10 @@ export function useListWalk({ count, columns = 1, start, reveal, press, click = 
       tabIndex: 0,
       className: 'group/walk focus-visible:outline-none',
       'aria-activedescendant': count > 0 ? `${id}-${active}` : undefined,
-      onFocus: ({ currentTarget, target }: { currentTarget: Element; target: Element }) => {
-        if (start && target === currentTarget && currentTarget.matches(':focus-visible')) go(start())
+      onFocus: ({ currentTarget, target }: { currentTarget: HTMLElement; target: Element }) => {
+        // The browser gives the focus to the entry that is clicked, which may scroll away.
+        if (target.id.startsWith(`${id}-`) && !leavesKeys) currentTarget.focus({ preventScroll: true })
+        else if (start && target === currentTarget && currentTarget.matches(':focus-visible')) go(start())
       },
       onPointerDown: follow,
       onClick: (event: MouseEvent<HTMLElement>) => {
