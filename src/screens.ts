@@ -32,7 +32,7 @@ import {
 import type { ScreenRow } from '@/shell/screen-table'
 
 const shareRoutes = () => import('@/shell/share-routes')
-const drivePages = () => import('@/shell/drives/drive-pages')
+const drivePages = () => import('@/shell/drive-pages')
 const startLinks = () => import('@/shell/start-links')
 const signInPages = () => import('@/shell/sign-in/sign-in-pages')
 

@@ -7,9 +7,7 @@ import { showDialog } from '@/ui/kit/dialog/shown-dialog'
 import { SettingsRoot } from './settings/dialog/settings-root'
 
 const ShareModal = lazyPart(async () => (await import('@/sharing/share-dialog/share-dialog')).ShareModal)
-const IntegrationDialogs = lazyPart(
-  async () => (await import('./integration-dialogs/integration-dialogs')).IntegrationDialogs,
-)
+const IntegrationDialogs = lazyPart(async () => (await import('./integration-dialogs')).IntegrationDialogs)
 
 const makeTemplateOfPage: Dialogs['makeTemplateOfPage'] = async (page) =>
   (await loadPart(() => import('@/builder/new-document/page-as-template'))).makeTemplateOfPage(page)

@@ -21,8 +21,8 @@ import { FailureView } from '@/ui/failures/failure-view'
 import { LogoWatermark } from '@/ui/icons/logo'
 import { Button } from '@/ui/kit/button/button'
 import { messageError } from '@/ui/toasts/toasts-slice'
-import type { ScreenProps } from '../screen-table'
-import { Splash } from '../splash'
+import type { ScreenProps } from './screen-table'
+import { Splash } from './splash'
 
 // The pages that drives and chats lead to
 
