@@ -5,12 +5,10 @@ import { applyChanges, type Changes, mergeChanges, parseChanges } from './merge-
 import type { SavedChange } from './record-writer'
 import type { RootState } from './root-state'
 import { fromSavedForm, isAsStored, toSavedForm, whenLoadedLate } from './saved-forms'
-import { type Change, findChangedRecords, type StateKeys } from './saved-records'
+import { type Change, findChangedRecords, type StateKeys, type Tree } from './saved-records'
 import { sliceRegistry } from './slices'
 import { getAtPath, setAtPath } from './state-paths'
 import { getRules } from './state-rules'
-
-export type Tree = Record<string, unknown>
 
 /** The state and its stored form as of the last save */
 export interface Saved {

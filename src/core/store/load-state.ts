@@ -2,7 +2,7 @@ import { getLocalStorageItem, getLocalStorageKeys } from '../storage/local-stora
 import { isListOf, isText } from '../values/checks'
 import { isPlainObject } from '../values/records'
 import { applyChanges, parseChanges } from './merge-changes'
-import type { StateKeys } from './saved-records'
+import type { StateKeys, Tree } from './saved-records'
 import { bringUpToDate } from './saved-versions'
 import {
   inOrder,
@@ -19,8 +19,6 @@ export const OLD_KEY = 'persist:root'
 
 /** So begin the names in the local storage under which pages that were closed left their last changes. */
 export const leftOutsideKey = ({ name }: StateDatabase): string => `${name}:left:`
-
-type Tree = Record<string, unknown>
 
 interface SetAside {
   readonly keys: StateKeys

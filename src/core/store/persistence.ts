@@ -11,7 +11,6 @@ import {
   NOTHING_SAVED,
   type Saved,
   type SavedElsewhere,
-  type Tree,
   takeFromElsewhere,
 } from './last-save'
 import { type LoadedState, loadState } from './load-state'
@@ -20,6 +19,7 @@ import { reducerRegistry } from './reducers'
 import type { RootState } from './root-state'
 import { SaveSchedule } from './save-schedule'
 import { fromSavedForm, tellDamage, toSavedForm } from './saved-forms'
+import type { Tree } from './saved-records'
 import { STATE_VERSION, versionOf } from './saved-versions'
 import { getRules, resolvePersist, setRules } from './state-rules'
 import type { StateDatabase } from './stored-records'

@@ -22,7 +22,7 @@ export interface Change {
   readonly after: unknown
 }
 
-type Tree = Record<string, unknown>
+export type Tree = Record<string, unknown>
 
 /** The names below which the next level lies; none where a record stands. */
 const namesIn = (value: unknown, levels: number): string[] =>
