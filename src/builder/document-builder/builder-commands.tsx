@@ -1,6 +1,6 @@
 import type { PageHistory } from '@/documents/store/page-steps'
 import { getPageHistory } from '@/documents/store/pages-slice'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import type { MessageKey } from '@/ui/messages/lookup'
@@ -14,7 +14,7 @@ export interface ChosenPages {
   readonly ids: readonly string[]
 }
 
-type PagesCommand = Command<ChosenPages>
+type PagesCommand = KeyCommand<ChosenPages>
 
 export const whyNotPages = ({ builder, ids }: ChosenPages): MessageKey | undefined => {
   if (builder.isBusy) return 'builder.whyNot.busy'

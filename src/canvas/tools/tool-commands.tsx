@@ -6,11 +6,11 @@ import { clearSelection } from '@/documents/annotations/selection'
 import { can } from '@/documents/store/role-permissions'
 import { isActiveLayerHidden } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import type { Command, CommandPicture } from '@/ui/commands/command'
+import type { CommandPicture, KeyCommand } from '@/ui/commands/command'
 import { ToolIcon } from '../interaction/tool-icons'
 import { selectCurrentToolRecord, setCurrentTool } from '../toolbox/current-tool'
 
-type ToolCommand = Command<{ readonly documentKey: DocumentKey }>
+type ToolCommand = KeyCommand<{ readonly documentKey: DocumentKey }>
 
 function commandOf(toolId: CatalogueToolId): ToolCommand {
   const { visibleName, canInReadOnly, group } = TOOL_CATALOGUE[toolId]

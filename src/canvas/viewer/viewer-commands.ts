@@ -16,7 +16,7 @@ import {
 } from '@/documents/annotations/history'
 import { getBookSelection, isSelectionEmpty } from '@/documents/annotations/selection'
 import { copySelectedText, getTextSelect, setTextSelect } from '@/documents/store/viewer-state'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { selectCurrentToolRecord } from '../toolbox/current-tool'
@@ -52,7 +52,7 @@ export const HISTORY_COMMANDS = {
     whyNot: (state, { documentKey }) => (canRedo(documentKey)(state) ? undefined : 'actions.redo.nothing'),
     run: ({ documentKey }) => canvasHistoryBookRedo(documentKey),
   },
-} satisfies Record<string, Command<OpenDocument>>
+} satisfies Record<string, KeyCommand<OpenDocument>>
 
 const ZOOM_FACTOR = 1.5
 
@@ -71,7 +71,7 @@ export const ZOOM_COMMANDS = {
     shortcuts: [keys.zoomOut, keys.zoomOut2],
     run: ({ viewer }) => void viewer.viewport?.animateZoomBy(1 / ZOOM_FACTOR),
   },
-} satisfies Record<string, Command<ViewedDocument>>
+} satisfies Record<string, KeyCommand<ViewedDocument>>
 
 /** With a selection, the arrows move that. */
 const hasNoSelection = (state: RootState, { documentKey }: OpenDocument): boolean =>
@@ -108,9 +108,9 @@ export const PAGE_COMMANDS = {
     shortcuts: [keys.navigateToPrevPage2],
     run: ({ viewer }) => void viewer.goPrev(),
   },
-} satisfies Record<string, Command<ViewedDocument>>
+} satisfies Record<string, KeyCommand<ViewedDocument>>
 
-const VIEWER_COMMANDS: readonly Command<ViewedDocument>[] = [
+const VIEWER_COMMANDS: readonly KeyCommand<ViewedDocument>[] = [
   ...Object.values(HISTORY_COMMANDS),
   ...Object.values(ZOOM_COMMANDS),
   ...Object.values(PAGE_COMMANDS),

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { useStoreSelector } from '@/core/store/access'
 import { selectUiValue, uiSet } from '@/core/store/ui-state'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { canvasPanelLayoutStore, resolveSlot } from '../panels/panel-layout'
 import { activePanelOf } from '../panels/panel-registry'
@@ -11,7 +11,7 @@ import { SIDE_PANELS } from '../panels/side-panel-table'
 
 const SEARCH = 'search'
 
-const COMMANDS: readonly Command[] = [
+const COMMANDS: readonly KeyCommand[] = [
   {
     id: 'openSearch',
     label: 'canvas.searchDrawer',

@@ -1,5 +1,5 @@
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import type { Search } from './use-search'
 
@@ -33,4 +33,4 @@ export const SEARCH_COMMANDS = {
     shortcuts: [keyboardShortcuts.searchNext],
     run: ({ search }) => search.step(1),
   },
-} satisfies Record<string, Command<OpenSearch>>
+} satisfies Record<string, KeyCommand<OpenSearch>>

@@ -20,7 +20,7 @@ import { TOOL_COMMANDS } from '@/canvas/tools/tool-commands'
 import { dispatch, type Thunk } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
 import type { DocumentKey } from '@/core/values/document-keys'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS, type IconDefinition } from '@/ui/icons/icon-definitions'
 import { isMarkupGroup, MARKUP_GROUPS, type MarkupGroup, SELECTION_TOOLS, TOOLS_BY_GROUP } from './tool-groups'
@@ -112,13 +112,13 @@ const takeFrom = (group: ToolGroup, toolId: CatalogueToolId, documentKey: Docume
   isMarkupGroup(group) ? takeGroupTool(group, toolId, documentKey) : takeSelectionTool(toolId, documentKey)
 
 /** The tools of a group as its buttons and menus take them */
-const commandsOf = (group: ToolGroup): readonly Command<OpenDocument>[] =>
+const commandsOf = (group: ToolGroup): readonly KeyCommand<OpenDocument>[] =>
   TOOLS_BY_GROUP[group].map((toolId) => ({
     ...TOOL_COMMANDS[toolId],
     run: ({ documentKey }) => void dispatch(takeFrom(group, toolId, documentKey)),
   }))
 
-export const GROUP_TOOL_COMMANDS: Readonly<Record<ToolGroup, readonly Command<OpenDocument>[]>> = {
+export const GROUP_TOOL_COMMANDS: Readonly<Record<ToolGroup, readonly KeyCommand<OpenDocument>[]>> = {
   select: commandsOf('select'),
   pen: commandsOf('pen'),
   shape: commandsOf('shape'),
@@ -136,7 +136,7 @@ const GROUP_ICONS: Record<MarkupGroup, IconDefinition> = {
 }
 
 export const GROUP_COMMANDS = MARKUP_GROUPS.map(
-  (group): Command<OpenDocument> => ({
+  (group): KeyCommand<OpenDocument> => ({
     id: `tools ${group}`,
     label: `!${TOOL_GROUP_LABELS[group]}`,
     icon: GROUP_ICONS[group],

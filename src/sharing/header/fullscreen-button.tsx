@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -15,7 +15,7 @@ function toggleFullscreen(): void {
   change.catch((failure) => console.warn('The browser keeps its window as it is', failure))
 }
 
-const FULL_SCREEN: Command = {
+const FULL_SCREEN: KeyCommand = {
   id: 'full screen',
   label: '!Full screen',
   shortcuts: [keyboardShortcuts.enterFullScreen],

@@ -10,7 +10,7 @@ import { canInviteToDocument } from '@/document-actions/share-access'
 import { isCloudDocument } from '@/documents/store/document-records'
 import { getDocumentById } from '@/documents/store/documents-slice'
 import { removeAllTabs, removeTab } from '@/documents/store/tabs'
-import type { Command } from '@/ui/commands/command'
+import type { Command, KeyCommand } from '@/ui/commands/command'
 import { type CommandGroups, CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { showDialog } from '@/ui/kit/dialog/shown-dialog'
@@ -34,7 +34,7 @@ const goBy =
     if (next) pushLocation(getTabRoute(next.tab))
   }
 
-export const TAB_KEYS: readonly Command<ShownTabs>[] = [
+export const TAB_KEYS: readonly KeyCommand<ShownTabs>[] = [
   {
     id: 'previous tab',
     label: '!Previous document',

@@ -4,7 +4,7 @@ import { useWindowEvent } from '@/core/hooks/effects'
 import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
 import { getState } from '@/core/store/access'
 import type { RootState } from '@/core/store/root-state'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { selectSignatures } from './signatures-list'
 
@@ -14,7 +14,7 @@ const toolInHand = (state: RootState) => {
 }
 
 /** With the signature tool in hand, Shift and 1 to 9 choose one of the first signatures, and 0 the last one. */
-const COMMANDS = Array.from({ length: 10 }, (_, digit): Command => {
+const COMMANDS = Array.from({ length: 10 }, (_, digit): KeyCommand => {
   const find = (state: RootState) => selectSignatures(state).at(digit - 1)
   return {
     id: `signature ${digit}`,

@@ -1,11 +1,11 @@
 import type { ComponentProps } from 'react'
 import { IconButton } from '../kit/button/icon-button'
-import type { Command } from './command'
+import type { KeyCommand } from './command'
 import { useCommand } from './use-command'
 
 interface CommandButtonProps<Context>
   extends Omit<ComponentProps<typeof IconButton>, 'label' | 'icon' | 'shortcut' | 'whyNot' | 'isOn'> {
-  readonly command: Command<Context>
+  readonly command: KeyCommand<Context>
   readonly context: Context
 }
 

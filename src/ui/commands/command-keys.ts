@@ -5,7 +5,7 @@ import { isTextEntryTarget } from '@/core/keyboard/streams'
 import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
 import { getState } from '@/core/store/access'
 import { isDialogFocused } from '../kit/dialog/dialog-focus'
-import { type Command, runCommand } from './command'
+import { type KeyCommand, runCommand } from './command'
 
 const findTarget = <Context>(context: Context | (() => Context | null)): Context | null =>
   typeof context === 'function' ? (context as () => Context | null)() : context
@@ -16,7 +16,7 @@ const findTarget = <Context>(context: Context | (() => Context | null)): Context
  * browser leaves it alone. With `capture`, they come before all others that have the same keys.
  */
 export function useCommandKeys<Context>(
-  commands: readonly Command<Context>[],
+  commands: readonly KeyCommand<Context>[],
   /** A function is asked when a key is pressed; with null, the key is left to others. */
   context: Context | (() => Context | null),
   options?: {

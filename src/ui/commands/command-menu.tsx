@@ -7,23 +7,27 @@ import { IconButton } from '../kit/button/icon-button'
 import { MultiKbd } from '../kit/kbd'
 import { DropdownMenu } from '../kit/menu'
 import { type LiteralText, type MessageKey, messageText } from '../messages/lookup'
-import type { Answer, Command, CommandPicture } from './command'
+import type { Answer, Command, CommandPicture, KeyCommand } from './command'
 import { useCommand } from './use-command'
 
 /** Commands behind an entry of their own, such as the ways to align */
-export interface CommandSubmenu<Context> {
+export interface CommandSubmenu<Context, Row = Command<Context>> {
   readonly label: MessageKey | LiteralText
   readonly icon?: IconDefinition
   /** Why none of them can be done now */
   readonly whyNot?: Answer<Context, MessageKey | LiteralText | undefined>
-  readonly groups: CommandGroups<Context>
+  readonly groups: CommandGroups<Context, Row>
 }
 
 /** What stands in a menu; a line divides the groups. */
-export type CommandGroups<Context> = readonly (readonly (Command<Context> | CommandSubmenu<Context>)[])[]
+export type CommandGroups<Context, Row = Command<Context>> = readonly (readonly (
+  | Row
+  | CommandSubmenu<Context, Row>
+)[])[]
+type ShownGroups<Context> = CommandGroups<Context, KeyCommand<Context>>
 
 /** All of them, also those behind an entry of their own */
-export const commandsIn = <Context,>(groups: CommandGroups<Context>): readonly Command<Context>[] =>
+export const commandsIn = <Context,>(groups: ShownGroups<Context>): readonly KeyCommand<Context>[] =>
   groups.flat().flatMap((entry) => ('groups' in entry ? commandsIn(entry.groups) : entry))
 
 function Picture({ icon: Icon, isOn = false }: { icon: IconDefinition | CommandPicture | undefined; isOn?: boolean }) {
@@ -91,7 +95,7 @@ const Label = ({ label, whyNot }: WhyNotRowProps) => (
 )
 
 interface CommandItemProps<Context> {
-  readonly command: Command<Context>
+  readonly command: KeyCommand<Context>
   readonly context: Context
   /** Its neighbours have icons: the names stand below each other. */
   readonly hasPictures: boolean
@@ -166,7 +170,8 @@ export function Submenu({ label, icon, whyNot, hasPictures = true, children }: S
   )
 }
 
-type CommandSubmenuProps<Context> = CommandSubmenu<Context> & Omit<CommandItemProps<Context>, 'command'>
+type CommandSubmenuProps<Context> = CommandSubmenu<Context, KeyCommand<Context>> &
+  Omit<CommandItemProps<Context>, 'command'>
 
 function SubmenuOfCommands<Context>({
   label,
@@ -203,7 +208,7 @@ function RowItem<Context>({ command, context }: Omit<CommandItemProps<Context>, 
 }
 
 interface CommandRowProps<Context> {
-  readonly commands: readonly Command<Context>[]
+  readonly commands: readonly KeyCommand<Context>[]
   readonly context: Context
 }
 
@@ -220,7 +225,10 @@ export const CommandRow = <Context,>({ commands, context }: CommandRowProps<Cont
 export function CommandItems<Context>({
   groups,
   context,
-}: Pick<CommandSubmenu<Context>, 'groups'> & { readonly context: Context }) {
+}: {
+  readonly groups: ShownGroups<Context>
+  readonly context: Context
+}) {
   const hasPictures = groups.some((group) => group.some(({ icon }) => icon))
   return groups.map((group, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the groups of a menu stay where they are.

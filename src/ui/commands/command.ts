@@ -15,26 +15,23 @@ export type CommandPicture = ComponentType<{ readonly isOn: boolean }>
 export type Answer<Context, Value> = (state: RootState, context: Context) => Value
 
 /**
- * Something the user can do, told once. Keys, buttons, menus, tooltips and the shortcuts sheet read it here. The context
- * is what the command works on: a document, a selection.
+ * Something the user can do, told once. Buttons, menus and tooltips read it here. The context is what the command works on:
+ * a document, a selection. One with keys is a `KeyCommand`.
  */
-export interface Command<Context = unknown> {
+export interface Command<Context = unknown> extends CommandBase<Context> {
+  /** Nobody would hear them. */
+  readonly shortcuts?: never
+}
+
+interface CommandBase<Context> {
   /** Unique: messages about the command go by it. */
   readonly id: string
   readonly label: MessageKey | LiteralText | Answer<Context, MessageKey | LiteralText>
   readonly icon?: IconDefinition | CommandPicture
-  /** The first one is shown to the user. */
-  readonly shortcuts?: readonly KeyboardShortcut[]
   /** Why it can't be done now, in words; nothing when it can. */
   readonly whyNot?: Answer<Context, MessageKey | LiteralText | undefined>
   /** For what is switched on and off, or chosen among others */
   readonly isOn?: Answer<Context, boolean>
-  /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
-  readonly hasKeys?: Answer<Context, boolean>
-  /** Done again, it undoes itself: keys that are held do it once. So it is with whatever is on or off. */
-  readonly isToggle?: boolean
-  /** Its keys also work while somebody writes: they type nothing. */
-  readonly worksInFields?: boolean
   /** A menu stays open for what comes next. */
   readonly keepsMenuOpen?: boolean
   /** Destroys something: a menu shows it in red. */
@@ -43,6 +40,21 @@ export interface Command<Context = unknown> {
   readonly run: (context: Context) => unknown
   /** Says what failed and what can be done, where the general sentence wouldn't help. */
   readonly explainFailure?: (context: Context, failure: unknown) => string | undefined
+}
+
+/**
+ * A command of a table that somebody gives to `useCommandKeys`. No other can have keys: menus would show them, and nobody
+ * would hear them.
+ */
+export interface KeyCommand<Context = unknown> extends CommandBase<Context> {
+  /** The first one is shown to the user. */
+  readonly shortcuts?: readonly KeyboardShortcut[]
+  /** While it says no, the keys are left to others: arrows turn pages, unless they move what is selected. */
+  readonly hasKeys?: Answer<Context, boolean>
+  /** Done again, it undoes itself: keys that are held do it once. So it is with whatever is on or off. */
+  readonly isToggle?: boolean
+  /** Its keys also work while somebody writes: they type nothing. */
+  readonly worksInFields?: boolean
 }
 
 /** What a command looks like just now */
@@ -54,7 +66,7 @@ export interface CommandState {
   readonly isOn: boolean | undefined
 }
 
-export function readCommand<Context>(command: Command<Context>, state: RootState, context: Context): CommandState {
+export function readCommand<Context>(command: KeyCommand<Context>, state: RootState, context: Context): CommandState {
   const { label, whyNot, isOn } = command
   const reason = whyNot?.(state, context)
   return {
@@ -65,7 +77,7 @@ export function readCommand<Context>(command: Command<Context>, state: RootState
 }
 
 /** Does it, if it can be done now, and tells whether it has worked. A promise settles when all is over; it never rejects. */
-export function runCommand<Context>(command: Command<Context>, context: Context): boolean | Promise<boolean> {
+export function runCommand<Context>(command: KeyCommand<Context>, context: Context): boolean | Promise<boolean> {
   const { label, whyNot } = readCommand(command, getState(), context)
   if (whyNot) return false
   const succeed = () => {

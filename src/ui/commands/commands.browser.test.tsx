@@ -5,7 +5,7 @@ import { defineShortcut } from '@/core/keyboard/keys'
 import { DropdownMenu } from '../kit/menu'
 import { mount } from '../kit/mount'
 import { Messages } from '../toasts/toast-banners'
-import type { Command } from './command'
+import type { KeyCommand } from './command'
 import { CommandButton } from './command-button'
 import { useCommandKeys } from './command-keys'
 import { CommandItems } from './command-menu'
@@ -15,7 +15,7 @@ interface Sample {
 }
 
 const run = vi.fn()
-const remove: Command<Sample> = {
+const remove: KeyCommand<Sample> = {
   id: 'remove',
   label: 'actions.delete',
   shortcuts: [defineShortcut('b', 'ctrl')],
@@ -74,7 +74,7 @@ test('the user hears of a failure, until the same command succeeds', async () =>
 test('a menu has groups and submenus; what can’t be done leaves it open', async () => {
   await page.viewport(800, 600)
   run.mockReset()
-  const lock: Command<Sample> = { id: 'lock', label: 'actions.lock', isOn: (_, { isLocked }) => isLocked, run }
+  const lock: KeyCommand<Sample> = { id: 'lock', label: 'actions.lock', isOn: (_, { isLocked }) => isLocked, run }
   mount(
     <DropdownMenu.Root defaultOpen>
       <DropdownMenu.Trigger>Menu</DropdownMenu.Trigger>

@@ -4,7 +4,7 @@ import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { copySelectedText, getTextSelect, isActiveLayerHidden } from '@/documents/store/viewer-state'
-import type { Answer, Command } from '@/ui/commands/command'
+import type { Answer, KeyCommand } from '@/ui/commands/command'
 import { type CommandGroups, type CommandSubmenu, commandsIn } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { type EditorMessageKey, getEditorTranslation } from '@/ui/messages/lookup'
@@ -37,7 +37,8 @@ import { groupAsStamp } from '../stamps'
 import { ToolGlyph } from '../tool-icons'
 import type { MarkupTarget } from './markup-target'
 
-type MarkupCommand = Command<MarkupTarget>
+type MarkupCommand = KeyCommand<MarkupTarget>
+type MarkupSubmenu = CommandSubmenu<MarkupTarget, MarkupCommand>
 type Reason = Answer<MarkupTarget, EditorMessageKey | undefined>
 
 /** The first reason that holds */
@@ -191,7 +192,7 @@ const arranging = (
   run: ({ pageKey, editableIds }) => dispatch(arrange(pageKey, editableIds)),
 })
 
-const ARRANGE: CommandSubmenu<MarkupTarget> = {
+const ARRANGE: MarkupSubmenu = {
   label: 'contextMenu.arrange.arrange',
   icon: ICON_DEFINITIONS.arrange,
   whyNot: canChange,
@@ -218,7 +219,7 @@ const flipping = (axis: 'x' | 'y', asOne: boolean): MarkupCommand => ({
 const EACH = [flipping('x', false), flipping('y', false)]
 const AS_ONE = [flipping('x', true), flipping('y', true)]
 
-const FLIP: CommandSubmenu<MarkupTarget> = {
+const FLIP: MarkupSubmenu = {
   label: 'contextMenu.flip.flip',
   icon: ICON_DEFINITIONS.flipX,
   whyNot: canChange,
@@ -236,7 +237,7 @@ const aligning = (
   run: ({ pageKey, ids }) => dispatch(alignAnnotations(pageKey, ids, edge)),
 })
 
-const ALIGN: CommandSubmenu<MarkupTarget> = {
+const ALIGN: MarkupSubmenu = {
   label: 'contextMenu.align.align',
   icon: ICON_DEFINITIONS.alignLeft,
   // What is locked stays, and the others come to it.
@@ -279,7 +280,7 @@ const USE_PAGE_SCALE: MarkupCommand = {
 type MenuFacts = Pick<MarkupTarget, 'hasGroups' | 'isLocked' | 'hasMeasurements' | 'hasLengths' | 'hasOwnScales'>
 
 /** What can be done to markups, but for what `CLIPBOARD_COMMANDS` has. Only a selection is grouped and aligned. */
-export function markupGroups(facts: MenuFacts, isSelection: boolean): CommandGroups<MarkupTarget> {
+export function markupGroups(facts: MenuFacts, isSelection: boolean): CommandGroups<MarkupTarget, MarkupCommand> {
   const { hasGroups, isLocked, hasMeasurements, hasLengths, hasOwnScales } = facts
   const ungroup = hasGroups ? [UNGROUP] : []
   const lock = isLocked ? UNLOCK : LOCK

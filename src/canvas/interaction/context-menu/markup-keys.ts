@@ -1,7 +1,7 @@
 import { getState } from '@/core/store/access'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
 import { getPageSelection, hasAnySelection } from '@/documents/annotations/selection'
-import { type Command, runCommand } from '@/ui/commands/command'
+import { type KeyCommand, runCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import type { InteractionState, PageInteraction } from '../gestures/page-interaction'
 import { MARKUP_KEYS } from './markup-commands'
@@ -24,7 +24,7 @@ function selectedMarkups({ pageId: pageKey, canMarkup, markups }: InteractionSta
   })
 }
 
-export function runOnSelection(interaction: PageInteraction, command: Command<MarkupTarget>): void {
+export function runOnSelection(interaction: PageInteraction, command: KeyCommand<MarkupTarget>): void {
   const target = selectedMarkups(interaction.state)
   if (target) void runCommand(command, target)
 }

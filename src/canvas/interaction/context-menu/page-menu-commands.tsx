@@ -13,7 +13,7 @@ import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { AnyDocument } from '@/documents/worker/pdf-worker-client'
 import { openScaleBanner } from '@/sync/annotation-intents/scale-banner'
 import { getAppDialogs } from '@/ui/app-dialogs'
-import { type Command, runCommand } from '@/ui/commands/command'
+import { type Command, type KeyCommand, runCommand } from '@/ui/commands/command'
 import type { CommandGroups } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
@@ -164,4 +164,4 @@ export const PAGE_MARKUP_COMMANDS = {
     shortcuts: [keyboardShortcuts.selectAllAnnotations],
     run: ({ pageKey }) => canvasPageSelectionSelectAll(pageKey),
   },
-} satisfies Record<string, Command<PageTarget>>
+} satisfies Record<string, KeyCommand<PageTarget>>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { defineShortcut } from '@/core/keyboard/keys'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
 import { type CommandGroups, CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -59,10 +59,10 @@ const SAMPLES = {
     icon: ICON_DEFINITIONS.upload,
     run: () => wait().then(() => Promise.reject(new Error('No rocket'))),
   },
-} satisfies Record<string, Command<Sample>>
+} satisfies Record<string, KeyCommand<Sample>>
 
 const { copy, remove, lock, pin, fail } = SAMPLES
-const GROUPS: CommandGroups<Sample> = [
+const GROUPS: CommandGroups<Sample, KeyCommand<Sample>> = [
   [copy, remove],
   [lock, pin, { label: '!Arrange', icon: ICON_DEFINITIONS.layers, groups: [[copy, fail]] }],
 ]

@@ -2,7 +2,7 @@ import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { defineShortcut, type KeyName, matchesShortcut } from '@/core/keyboard/keys'
-import { type Command, runCommand } from '@/ui/commands/command'
+import { type KeyCommand, runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
@@ -13,7 +13,7 @@ import { MENU_SIDES, type ToolbarPlacement } from './placement'
 import { saveToolbarPlacement, selectToolbarPlacement, setToolbarCollapse } from './toolbar-place'
 import type { useToolbarDrag } from './use-toolbar-drag'
 
-const placeCommand = (placement: ToolbarPlacement, name: string, key: KeyName): Command => ({
+const placeCommand = (placement: ToolbarPlacement, name: string, key: KeyName): KeyCommand => ({
   id: `toolbar ${placement}`,
   label: `!${name}`,
   shortcuts: [defineShortcut(key, 'alt')],

@@ -1,7 +1,7 @@
 import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
 import { markEvent } from '@/core/messaging/event-marks'
 import type { DocumentKey } from '@/core/values/document-keys'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
 import { useCommand } from '@/ui/commands/use-command'
 import { SharedActive } from '@/ui/kit/radio-group/shared-active'
@@ -26,7 +26,7 @@ export const MoreMark = () => (
 )
 
 interface BarButtonProps extends Omit<ComponentProps<typeof CommandButton>, 'command' | 'context'> {
-  readonly command: Command<{ readonly documentKey: DocumentKey }>
+  readonly command: KeyCommand<{ readonly documentKey: DocumentKey }>
   readonly documentKey: DocumentKey
   /** Something else is in hand, although this is chosen. */
   readonly isMuted?: boolean | undefined

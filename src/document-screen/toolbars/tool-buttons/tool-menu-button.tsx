@@ -1,6 +1,6 @@
 import { Toolbar } from 'radix-ui'
 import { type ComponentProps, useState } from 'react'
-import { type Command, runCommand } from '@/ui/commands/command'
+import { type KeyCommand, runCommand } from '@/ui/commands/command'
 import { CommandItems } from '@/ui/commands/command-menu'
 import { useCommand } from '@/ui/commands/use-command'
 import { keepFocusForKeys } from '@/ui/kit/key-focus'
@@ -9,7 +9,7 @@ import { type BarButton, ToolButton } from './tool-button'
 
 interface ToolMenuButtonProps extends ComponentProps<typeof BarButton> {
   /** What the menu has to choose from */
-  readonly choices: readonly Command<Pick<ComponentProps<typeof BarButton>, 'documentKey'>>[]
+  readonly choices: readonly KeyCommand<Pick<ComponentProps<typeof BarButton>, 'documentKey'>>[]
   /** The first press takes the tool that is shown; the menu opens once it is in hand. */
   readonly takesFirst?: boolean
   readonly button?: typeof BarButton

@@ -3,7 +3,7 @@ import { removeFavoriteToolbarTool, reorderFavoriteToolbarTool } from '@/canvas/
 import { defineShortcut } from '@/core/keyboard/keys'
 import { getState } from '@/core/store/access'
 import { isNonEmpty } from '@/core/values/lists'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import type { MenuSide } from './tool-menu'
 
@@ -36,7 +36,7 @@ const moveBy =
   ({ toolbarId, toolId, order }: FavoritePlace) =>
     putFavoriteBefore(toolbarId, toolId, order[order.indexOf(toolId) + steps])
 
-type FavoriteCommand = Command<FavoritePlace>
+type FavoriteCommand = KeyCommand<FavoritePlace>
 
 const moveBack: FavoriteCommand = {
   id: 'move favorite back',

@@ -4,7 +4,7 @@ import { defineShortcut, type KeyName } from '@/core/keyboard/keys'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { can } from '@/documents/store/role-permissions'
 import { getDocumentRole } from '@/documents/worker/open-documents'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { pressFavorite } from './favorite-tool'
 
@@ -12,7 +12,7 @@ import { pressFavorite } from './favorite-tool'
 export function useDigits(tools: readonly ToolbarTool[], documentKey: DocumentKey): void {
   const commands = useMemo(
     () =>
-      Array.from({ length: 10 }, (_, digit): Command => {
+      Array.from({ length: 10 }, (_, digit): KeyCommand => {
         const tool = tools.at(digit - 1)
         return {
           id: `favorite ${digit}`,

@@ -6,11 +6,11 @@ import { useStoreSelector } from '@/core/store/access'
 import { type DocumentKey, isMultiBookDocumentKey } from '@/core/values/document-keys'
 import { clamp } from '@/core/values/numbers'
 import { getDocumentPageIds } from '@/documents/store/pages-slice'
-import type { Command } from '@/ui/commands/command'
+import type { KeyCommand } from '@/ui/commands/command'
 import { useCommandKeys } from '@/ui/commands/command-keys'
 import { IconButton } from '@/ui/kit/button/icon-button'
 
-const GO_TO_PAGE: Command<{ readonly field: { readonly current: HTMLInputElement | null } }> = {
+const GO_TO_PAGE: KeyCommand<{ readonly field: { readonly current: HTMLInputElement | null } }> = {
   id: 'goToPage',
   label: '!Page Number',
   shortcuts: [keyboardShortcuts.goToPage],
