@@ -65,6 +65,20 @@ test('a tooltip shows what it has to say, and nothing when that is nothing', asy
   await vi.waitFor(() => expect(find('[data-tooltip]').textContent).toBe('Cloud'))
 })
 
+test('the name of a button, shown over its neighbour, does not keep the pointer from it', async () => {
+  const onClick = vi.fn()
+  mount(
+    <div className="flex">
+      <IconButton label="Settings" side="right" />
+      <IconButton label="Undo" onClick={onClick} />
+    </div>,
+  )
+  await userEvent.keyboard('{Tab}')
+  await vi.waitFor(() => expect(find('[data-tooltip]').textContent).toBe('Settings'))
+  await press('Undo')
+  expect(onClick).toHaveBeenCalledOnce()
+})
+
 test('a question is asked before, unless there is nothing to ask', async () => {
   const log: string[] = []
   const ask = (name: string, skipConfirm: boolean) => (

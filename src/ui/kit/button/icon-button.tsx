@@ -47,7 +47,16 @@ export function IconButton({
     </>
   )
   return (
-    <Tooltip content={explanation} size="xs" side={side} open={isExplained} onOpenChange={setIsExplained}>
+    <Tooltip
+      content={explanation}
+      size="xs"
+      side={side}
+      open={isExplained}
+      onOpenChange={setIsExplained}
+      // It may lie over the neighbour that the pointer goes to next.
+      disableHoverableContent
+      popupClassName="pointer-events-none"
+    >
       <Button
         size={null}
         aria-label={label}
