@@ -44,32 +44,31 @@ class PathBounds {
   }
 }
 
-interface Place {
+interface Pen {
   readonly matrix: Matrix2D
   readonly lineWidth: number
 }
 
-/** Until a form chooses a width for its lines, it has that of the place where it is shown. */
-type Pen = Pick<Place, 'matrix'> & Partial<Place>
-
-type PaintedPath = Pen & {
+interface PaintedPath {
   readonly start: number
   readonly end: number
-  /** Around its points, without the width of its line */
-  readonly rect: EdgeRect
+  /** Around its points, in the space of `matrix` */
+  readonly points: EdgeRect
+  readonly matrix: Matrix2D
+  /** Around all that its line may reach */
+  readonly painted: EdgeRect
 }
 
-/**
- * Where the points of a path lie that is seen in the region, also if only the edge of a thick line is. Of those far away,
- * nothing is told.
- */
-function seenPoints(path: PaintedPath, place: Place, region: EdgeRect<'page'>): EdgeRect<'page'> | undefined {
-  const onPage = (rect: EdgeRect) => transformRect<string, 'page'>(transformRect(rect, path.matrix), place.matrix)
-  const painted = onPage(inflateRect(path.rect, (path.lineWidth ?? place.lineWidth) * CORNER_REACH))
-  if (!rectsOverlap(painted, region)) return undefined
-  const points = onPage(path.rect)
-  const [x, y] = [points.left - painted.left, points.top - painted.top]
-  return intersectRects(points, inflateRectSides(region, y, x, y, x)) ?? points
+/** Where the points of a path lie that is seen in the region. Of those far away, nothing is told. */
+function pointsNear(
+  region: EdgeRect<'page'>,
+  { points, matrix }: PaintedPath,
+  place: Matrix2D,
+  painted: EdgeRect<'page'>,
+): EdgeRect<'page'> {
+  const onPage = transformRect<string, 'page'>(transformRect(points, matrix), place)
+  const [x, y] = [onPage.left - painted.left, onPage.top - painted.top]
+  return intersectRects(onPage, inflateRectSides(region, y, x, y, x)) ?? onPage
 }
 
 interface Remainder {
@@ -84,14 +83,16 @@ class Drawing {
   private readonly paths: PaintedPath[] = []
   readonly forms: (Pen & { readonly form: PdfDictionary })[] = []
   /** From its own space onto the page, for each time that it is shown. */
-  readonly places: Place[] = []
+  readonly places: Matrix2D[] = []
 
   constructor(
     private readonly content: Uint8Array,
     resources: PdfDictionary | undefined,
+    /** Of whoever shows it, until it chooses one itself */
+    lineWidth = 1,
   ) {
     const saved: Pen[] = []
-    let pen: Pen = { matrix: IDENTITY_MATRIX }
+    let pen: Pen = { matrix: IDENTITY_MATRIX, lineWidth }
     let path: PathBounds | undefined
     for (const { operator, operands, start, end } of readContent(content)) {
       if (STEPS.has(operator)) {
@@ -100,8 +101,10 @@ class Drawing {
         continue
       }
       if (PAINTS.has(operator) && path?.onlyPaints) {
-        const { start, rect } = path
-        this.paths.push({ ...pen, ...(!STROKES.has(operator) && { lineWidth: 0 }), start, end, rect })
+        const { start, rect: points } = path
+        const { matrix } = pen
+        const line = STROKES.has(operator) ? inflateRect(points, pen.lineWidth * CORNER_REACH) : points
+        this.paths.push({ start, end, points, matrix, painted: transformRect(line, matrix) })
       }
       if (PAINTS.has(operator) || operator === 'n') path = undefined
       else if (path) path.onlyPaints = false
@@ -109,8 +112,8 @@ class Drawing {
       else if (operator === 'Q') pen = saved.pop() ?? pen
       else if (operator === 'w') pen = { ...pen, lineWidth: Number(operands[0]) }
       else if (operator === 'gs') {
-        const lineWidth = resources?.dictionary('ExtGState')?.dictionary(nameOf(operands[0]))?.number('LW')
-        if (lineWidth !== undefined) pen = { ...pen, lineWidth }
+        const settings = resources?.dictionary('ExtGState')?.dictionary(nameOf(operands[0]))
+        pen = { ...pen, lineWidth: settings?.number('LW') ?? pen.lineWidth }
       } else if (operator === 'cm') {
         const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0] = operands.map(Number)
         pen = { ...pen, matrix: composeMatrices([a, b, c, d, e, f], pen.matrix) }
@@ -127,9 +130,14 @@ class Drawing {
     let keptFrom = 0
     let reach = region
     for (const path of this.paths) {
-      const seen = this.places.flatMap((place) => seenPoints(path, place, region) ?? [])
-      reach = unionRects(reach, ...seen)
-      if (seen.length > 0) continue
+      let isSeen = false
+      for (const place of this.places) {
+        const painted = transformRect<string, 'page'>(path.painted, place)
+        if (!rectsOverlap(painted, region)) continue
+        isSeen = true
+        reach = unionRects(reach, pointsNear(region, path, place, painted))
+      }
+      if (isSeen) continue
       parts.push(this.content.subarray(keptFrom, path.start))
       keptFrom = path.end
     }
@@ -147,12 +155,12 @@ const MAX_PLACES = 10_000
 export function dropUnseenPaths(page: EnginePage, region: EdgeRect<'page'>): EdgeRect<'page'> {
   const own = new Drawing(page.content, page.resources)
   const forms = new Map<PdfDictionary, Drawing>()
-  const onPage: Place = { matrix: IDENTITY_MATRIX, lineWidth: 1 }
-  const shown = [{ drawing: own, place: onPage }]
-  const show = (form: PdfDictionary, matrix: Matrix2D, { lineWidth } = onPage) => {
-    const drawing = forms.get(form) ?? new Drawing(form.data(), form.dictionary('Resources') ?? page.resources)
+  const shown = [{ drawing: own, place: IDENTITY_MATRIX }]
+  const show = (form: PdfDictionary, matrix: Matrix2D, lineWidth?: number) => {
+    const resources = form.dictionary('Resources') ?? page.resources
+    const drawing = forms.get(form) ?? new Drawing(form.data(), resources, lineWidth)
     forms.set(form, drawing)
-    shown.push({ drawing, place: { matrix: composeMatrices(formMatrix(form), matrix), lineWidth } })
+    shown.push({ drawing, place: composeMatrices(formMatrix(form), matrix) })
   }
   for (const annotation of page.annotations) {
     const appearance = normalAppearance(annotation)
@@ -163,8 +171,7 @@ export function dropUnseenPaths(page: EnginePage, region: EdgeRect<'page'>): Edg
   for (const { drawing, place } of shown) {
     if (shown.length > MAX_PLACES) return region
     drawing.places.push(place)
-    for (const { form, matrix, ...pen } of drawing.forms)
-      show(form, composeMatrices(matrix, place.matrix), { ...place, ...pen })
+    for (const { form, matrix, lineWidth } of drawing.forms) show(form, composeMatrices(matrix, place), lineWidth)
   }
   const { content = page.content, reach } = own.within(region)
   page.content = content
