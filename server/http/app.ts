@@ -1,3 +1,4 @@
+import type { Readable } from 'node:stream'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, Hono } from 'hono'
 import { requireAccess } from '../access/access'
@@ -41,8 +42,10 @@ function toResponse(result: unknown): Response {
   return new Response(text, { headers })
 }
 
-function describeFailure(failure: unknown): Response {
+function describeFailure(failure: unknown, incoming: Readable): Response {
   if (failure instanceof ApiFailure) return failure.toResponse()
+  // Whoever called has gone before the end of the body, and hears no answer.
+  if (failure === incoming.errored) return invalid('The request is incomplete.').toResponse()
   // Sent again, it would fail again.
   if (isUnstorable(failure)) return invalid('The request holds what can’t be kept.').toResponse()
   // What went wrong inside is nobody else's business.
@@ -69,7 +72,7 @@ export function addRoutes(app: Hono<Bindings>, routes: Routes, services: Service
         await answerRoute(route, call, () => services.tokens.read(context.req.header('Authorization') ?? null)),
       )
     } catch (failure) {
-      response = describeFailure(failure)
+      response = describeFailure(failure, context.env.incoming)
     } finally {
       forgetBody(context.req.raw)
     }
