@@ -57,12 +57,15 @@ export function WindowDrop({ children }: { readonly children?: ReactNode }) {
     if (!carriesFiles(event) || (waiting.current && isFileInput(event))) return
     event.preventDefault()
     follow(false)
-    if (waiting.current || hasEventMark(event, 'dropHandled')) return
-    const target = getDropTarget()
+    if (waiting.current) return
+    // The page under the pointer, or a field
+    const isTaken = hasEventMark(event, 'dropHandled')
+    const target = isTaken ? undefined : getDropTarget()
     if (target) return target.take([...(event.dataTransfer?.files ?? [])])
     const [file, ...others] = event.dataTransfer?.files ?? []
-    if (file) openFile(file)
-    if (file && others.length > 0) messageInfo(`Only "${file.name}" was opened: drop one file at a time.`)
+    if (!file) return
+    if (!isTaken) openFile(file)
+    if (others.length > 0) messageInfo(`Only "${file.name}" was taken: drop one file at a time.`)
   })
   useWindowEvent('openFileInCanvas', ({ detail }) => openFile(detail))
   return (
