@@ -23,8 +23,10 @@ export async function withFolder<T>(use: (folder: string) => Promise<T>): Promis
 async function clearLeftFolders(): Promise<void> {
   for (const name of await readdir(tmpdir())) {
     const path = join(tmpdir(), name)
-    if (!name.startsWith(FOLDER) || (await stat(path)).mtimeMs > Date.now() - LEFT_MS) continue
-    await rm(path, { recursive: true, force: true })
+    if (!name.startsWith(FOLDER)) continue
+    // Another server's conversion may end meanwhile.
+    const found = await stat(path).catch(() => undefined)
+    if (found && found.mtimeMs < Date.now() - LEFT_MS) await rm(path, { recursive: true, force: true })
   }
 }
 clearLeftFolders().catch((failure: Error) => console.warn('Old conversions were not cleared:', failure.message))
