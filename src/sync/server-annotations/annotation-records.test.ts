@@ -82,6 +82,8 @@ const thereAndBack = (annotation: AnnotationRecord, format: 'pdf' | 'projects') 
   fromApiAnnotation(JSON.parse(JSON.stringify(toApiAnnotation(annotation, { format, pageKey }))), {
     format,
     ...readOptions,
+    // Its page has been turned since.
+    ...(format === 'pdf' && { turns: 2 }),
   })
 
 const path = (geometry: Path | undefined) => geometry && pathToString(geometry)

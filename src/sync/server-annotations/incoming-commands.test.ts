@@ -35,7 +35,7 @@ test('takes in what others drew, with the files that the server names', async ()
   const resourceReferences = [{ key: 'known' }, { key: 'unknown' }]
   const resources = { known: { id: 'known', uri: 'https://files.test/known' } }
   const childAnnotations = [normalizeAnnotation({ type: 'image', resourceReferences })]
-  const picture = { id: 'a', type: 'stamp', resourceReferences, childAnnotations } as const
+  const picture = { id: 'a', type: 'stamp', turns: 1, resourceReferences, childAnnotations } as const
   await receive(add(picture, { currentRevision: 7, revision: 9, resources }))
   expect(onPage().a).toMatchObject({ revision: 7, turns: 1, pageId: 'page' })
   const found = [{ key: 'known', uri: 'https://files.test/known', isRemote: true }]

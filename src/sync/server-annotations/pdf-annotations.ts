@@ -26,6 +26,7 @@ import {
 import { UnexpectedError } from '@/core/errors'
 import { type EngineMatrix, IDENTITY_MATRIX, matrixFromEngine, matrixToEngine } from '@/core/geometry/matrices'
 import { store } from '@/core/store/store'
+import { isOneOf } from '@/core/values/checks'
 import { argbToColor, argbToOpacity, colorToArgb } from '@/core/values/colors'
 import type { ReadOptions, WriteOptions } from './conversion-options'
 import { apiLayerId, type CommandType } from './layer-ids'
@@ -77,6 +78,8 @@ export interface PdfApiAnnotation extends ApiVertices {
   readonly markupId?: string
   /** "signature" for ink that was placed as one; others see plain ink */
   readonly subtype?: string
+  /** Quarter turns of the page when the markup was made: its words stay as they were laid out. */
+  readonly turns?: number
 }
 
 export function toPdfApiAnnotation(
@@ -118,6 +121,7 @@ export function toPdfApiAnnotation(
     uri: annotation.uri,
     ...VERTEX_CODECS[annotation.type].write(annotation),
     page: options.pageKey?.page ?? 0,
+    turns: annotation.turns,
     version: annotation.version ?? 1,
     opacity: annotation.opacity,
     referenceId: (annotation as Partial<ReferenceAnnotation>).referenceId,
@@ -219,10 +223,13 @@ export function fromPdfApiAnnotation(api: PdfApiAnnotation, options: ReadOptions
       isPersistentReference: type === 'documentReference',
     }),
     ...fields,
+    ...(isTurns(api.turns) && { turns: api.turns }),
     pageId: api.pageId || pageId,
   }
   return draft
 }
+
+const isTurns = isOneOf(0, 1, 2, 3)
 
 const DEFAULT_NOTE_FILL = { color: '#568080', opacity: 1 }
 
