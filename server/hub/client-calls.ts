@@ -1,3 +1,4 @@
+import { serialQueue } from '@/core/async/calls'
 import { requireAccess } from '../access/access'
 import { confirmSync } from '../drives/sync-requests'
 import type { Client, StreamKind } from './clients'
@@ -51,7 +52,8 @@ export function handlersFor(hub: Hub, client: Client): Handlers {
   const { clients, notices } = hub
   const { userId, connectionId, documents, streams } = client
   return {
-    call: (target, args) => call(hub, client, target, args),
+    // In turn: whoever closes a document while it is still being opened for them has left it afterwards.
+    call: serialQueue()((target, args) => call(hub, client, target, args)),
     receive(target) {
       const kind = STREAMS[target]
       if (!kind) throw new RefusedCall('NotFound')

@@ -107,6 +107,16 @@ it('tells people on two processes of each other', async () => {
   await hears(anns, { target: 'ReceiveConnect', connected: false, connectionId: bensId })
 })
 
+it('shows nobody who has closed a document while it was still being opened for them', async () => {
+  const place = await upload(ann)
+  const [first, second] = [await connect(ann), await connect(ann)]
+  await Promise.all(
+    ['DocumentListenStart', 'DocumentListenStop'].map((call) => first.connection.invoke(call, place.id, 'anybody')),
+  )
+  await second.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  expect(second.heard).toEqual([])
+})
+
 it('keeps strangers out, and puts out who loses access', async () => {
   const place = await upload(ann)
   const bens = await connect(ben)
