@@ -164,24 +164,22 @@ export async function startServer(settings: Settings, databaseUrl: string): Prom
   // A large file may take longer than the five minutes that are usual.
   http.requestTimeout = 0
   endSlowRequests(http)
+  async function stop(): Promise<void> {
+    stopSweeping()
+    stopRequestingSyncs()
+    signing.stop()
+    await hub.stop()
+    http.closeAllConnections()
+    await new Promise((resolve) => http.close(resolve))
+    await modifiedNews.stop()
+    await db.destroy()
+  }
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject)
     http.listen(settings.port, settings.host, resolve)
+  }).catch(async (failure) => {
+    await stop()
+    throw failure
   })
-  return {
-    db,
-    http,
-    environment,
-    routes,
-    async stop() {
-      stopSweeping()
-      stopRequestingSyncs()
-      signing.stop()
-      await hub.stop()
-      http.closeAllConnections()
-      await new Promise((resolve) => http.close(resolve))
-      await modifiedNews.stop()
-      await db.destroy()
-    },
-  }
+  return { db, http, environment, routes, stop }
 }
