@@ -14,7 +14,6 @@ import { canvasToolUpdate } from '@/canvas/toolbox/current-tool'
 import { closeToolMenu } from '@/canvas/toolbox/tool-menu'
 import { UnexpectedError } from '@/core/errors'
 import { type SetSetter, useSetState } from '@/core/hooks/state'
-import { useBreakpoint } from '@/core/platform/screen-breakpoints'
 import { useStoreSelector } from '@/core/store/access'
 import { getMarkups } from '@/sync/markup-library/saved-markups'
 import { type FoundMarkups, findMarkups, sortByName } from './library-groups'
@@ -81,7 +80,6 @@ export function useLibraryState(tool: ToolDefinition, typed: string): Library {
   }, [present, selection, setSelection])
 
   const { id: toolId, markupId } = tool
-  const hasRoomBeside = useBreakpoint('lg')
   return useMemo(
     () => ({
       ...found,
@@ -89,8 +87,8 @@ export function useLibraryState(tool: ToolDefinition, typed: string): Library {
       activeId: markupId,
       pick(id: string) {
         canvasToolUpdate({ id: toolId }, { markupId: id })
-        // There, the library lies over the page.
-        if (!hasRoomBeside) closeToolMenu()
+        // The next press on a page places it, and doesn't only close the library.
+        closeToolMenu()
       },
       isSelecting,
       selection,
@@ -102,6 +100,6 @@ export function useLibraryState(tool: ToolDefinition, typed: string): Library {
       window,
       openWindow,
     }),
-    [found, view, markupId, toolId, hasRoomBeside, isSelecting, selection, setSelection, window],
+    [found, view, markupId, toolId, isSelecting, selection, setSelection, window],
   )
 }
