@@ -366,6 +366,15 @@ test('a double click writes in a text, and Delete removes what is selected', asy
   await vi.waitFor(() => expect(markups()).toEqual({}))
 })
 
+test("a double click on another person's text leaves the keys to the tools for whoever may not change it", async () => {
+  open([{ ...sampleText, userId: 'other' }])
+  const time = performance.now()
+  await click([150, 110], [], time)
+  await click([150, 110], [], time + 100)
+  await expectSelected(['text'])
+  expect(getState().ui.canvasEditTextAnnotation ?? null).toBeNull()
+})
+
 test('a key in the same moment as a click is meant for what was clicked', async () => {
   open([box('a', [100, 100, 200, 200]), box('b', [300, 100, 400, 200])], ['a'])
   const remove = new KeyboardEvent('keydown', { keyCode: 46, bubbles: true })

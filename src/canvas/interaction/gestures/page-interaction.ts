@@ -311,8 +311,10 @@ export class PageInteraction {
 
   /** Begins to write the text of a markup, by default of the only one that is selected. */
   readonly editText = (id = this.state.markups.selection[0]): void => {
+    const { annotations, isEditable } = this.state.markups
+    const annotation = id !== undefined && annotations[id]
     // Within the tap that asks for it: else a phone shows no keyboard.
-    if (id !== undefined) flushSync(() => uiSet('canvasEditTextAnnotation', id))
+    if (annotation && isEditable(annotation)) flushSync(() => uiSet('canvasEditTextAnnotation', id))
   }
 
   // ---- the context menu ----
