@@ -46,14 +46,12 @@ export class Clients {
     this.#listeners.set(documentId, listeners.add(client))
   }
 
-  /** Whether the client has listened. */
-  stopListening(client: Client, documentId: string): boolean {
-    if (!client.documents.delete(documentId)) return false
+  stopListening(client: Client, documentId: string): void {
+    client.documents.delete(documentId)
     const others = this.#listeners.get(documentId)
     others?.delete(client)
     if (others?.size === 0) this.#listeners.delete(documentId)
     for (const stream of client.streams) if (stream.documentId === documentId) client.streams.delete(stream)
-    return true
   }
 
   tellListeners(documentId: string, target: string, message: object, except?: string): void {

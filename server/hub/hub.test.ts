@@ -90,12 +90,16 @@ it('tells people on two processes of each other', async () => {
   const second = await startServer({ ...server.settings, port }, server.databaseUrl)
   const place = await upload(ann)
   await ben('GET', `/api/v1/documents/links/${await share(ann, place.id, 'Collaborator')}`)
-  const { accessToken: token } = (await ben('POST', `${HUB}/negotiate`)).body
-  const [anns, bens] = [await connect(ann), await connect({ token }, `http://localhost:${port}${HUB}/connection`)]
+  const connectToSecond = async (person: Caller) => {
+    const { accessToken: token } = (await person('POST', `${HUB}/negotiate`)).body
+    return connect({ token }, `http://localhost:${port}${HUB}/connection`)
+  }
+  const [anns, bens, beside] = [await connect(ann), await connectToSecond(ben), await connectToSecond(ann)]
   const hears = (person: typeof anns, message: object) =>
     expect.poll(() => person.heard).toContainEqual(expect.objectContaining(message))
   await anns.connection.invoke('DocumentListenStart', place.id, 'anybody')
   await bens.connection.invoke('DocumentListenStart', place.id, 'anybody')
+  await beside.connection.invoke('DocumentListenStart', place.id, 'anybody')
   const [annsId, bensId] = [anns.connection.connectionId, bens.connection.connectionId]
   await hears(anns, { target: 'ReceiveConnect', connected: true, connectionId: bensId })
   await hears(bens, { target: 'ReceiveConnect', connected: true, connectionId: annsId })
@@ -105,6 +109,8 @@ it('tells people on two processes of each other', async () => {
   await hears(bens, { target: 'ReceiveFollow', isFollowing: true, connectionId: annsId })
   await second.stop()
   await hears(anns, { target: 'ReceiveConnect', connected: false, connectionId: bensId })
+  // Who loses the connection together is back together, and goes on following.
+  expect([...bens.heard, ...beside.heard]).not.toContainEqual(expect.objectContaining({ connected: false }))
 })
 
 it('shows nobody who has closed a document while it was still being opened for them', async () => {

@@ -8,7 +8,7 @@ import { createDoor } from './door'
 import { createDelivery } from './event-delivery'
 import { openNotices } from './notices'
 import { OtherProcesses } from './other-processes'
-import { type Hub, leave, putOut, takeNotice, tellLost } from './presence'
+import { type Hub, leaveTogether, putOut, takeNotice, tellLost } from './presence'
 import { openConnection } from './protocol'
 
 const HUB = '/api/v1/notification-hub'
@@ -60,11 +60,7 @@ export function createHub(db: Database, settings: Settings, databaseUrl: string)
     door,
     async stop(): Promise<void> {
       clearInterval(watch)
-      for (const client of clients.all()) {
-        // Else other processes would show them until they notice the silence.
-        for (const documentId of [...client.documents]) leave(hub, client, documentId)
-        client.connection.end()
-      }
+      leaveTogether(hub)
       door.close()
       await notices.stop()
     },

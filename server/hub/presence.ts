@@ -44,11 +44,27 @@ export async function join(hub: Hub, client: Client, documentId: string): Promis
   notices.tell({ kind: 'joined', documentId, userId, connectionId })
 }
 
-export function leave({ clients, notices }: Hub, client: Client, documentId: string): void {
-  if (!clients.stopListening(client, documentId)) return
+export function leave(hub: Hub, client: Client, documentId: string): void {
+  if (!client.documents.has(documentId)) return
+  leaveOthers(hub, client, documentId)
+  hub.clients.tellListeners(documentId, 'ReceiveConnect', connected(client, false))
+}
+
+/** Tells the other processes alone. */
+function leaveOthers({ clients, notices }: Hub, client: Client, documentId: string): void {
   const { userId, connectionId } = client
-  clients.tellListeners(documentId, 'ReceiveConnect', connected(client, false))
+  clients.stopListening(client, documentId)
   notices.tell({ kind: 'left', documentId, userId, connectionId })
+}
+
+/**
+ * Ends all connections with this process. Others would show these people until they notice the silence; those here lose
+ * each other for a moment only, and whoever follows somebody goes on when both are back.
+ */
+export function leaveTogether(hub: Hub): void {
+  const all = [...hub.clients.all()]
+  for (const client of all) for (const documentId of [...client.documents]) leaveOthers(hub, client, documentId)
+  for (const client of all) client.connection.end()
 }
 
 /** Whoever has lost a document hears no more of it. */
