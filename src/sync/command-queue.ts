@@ -238,6 +238,7 @@ export const whenUnsentIsKnown = (): Promise<unknown> => reading
 /** Another user has nothing to do with them; the database keeps them. */
 export function forgetUnsentCommands(): void {
   for (const known of [unsent, unsentOfMarkup, unstored, madeHere]) known.clear()
+  setUnsaved(UNSAVED, false)
 }
 
 /** How many of the user's changes the server doesn't have yet. */
