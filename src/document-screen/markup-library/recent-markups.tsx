@@ -9,9 +9,9 @@ import { MarkupPreview } from './markup-preview'
 
 const SIZE = 32
 
-/** There is no other way to scroll here. */
+/** A wheel that turns up and down moves the row, too. */
 const scrollSideways = ({ currentTarget, deltaX, deltaY }: WheelEvent<HTMLElement>) =>
-  currentTarget.querySelector('[data-scroll-sensor]')?.scrollBy({ left: deltaX || deltaY })
+  currentTarget.querySelector('[data-scroll-sensor]')?.scrollBy({ left: deltaX ? 0 : deltaY })
 
 /** What was placed lately, the last one first */
 export function RecentMarkups() {

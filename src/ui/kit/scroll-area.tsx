@@ -192,6 +192,11 @@ interface NavigableProps extends Omit<ComponentProps<'div'>, 'ref'> {
   ref?: RefObject<HTMLDivElement | null>
 }
 
+/** Without a bar, the area would keep still under a finger and the wheel. */
+const ALONG_ROW: CSSProperties = { overflowX: 'scroll', overflowY: 'hidden' }
+/** As high as the room that is left: a share of a height that follows from the content would be all of the content's. */
+const ALONG_COLUMN: CSSProperties = { overflowX: 'hidden', overflowY: 'scroll', height: 'auto' }
+
 /** Scrolls by arrows at both ends, for toolbars without room for a bar. */
 function Navigable({
   horizontal = false,
@@ -213,7 +218,7 @@ function Navigable({
           ref={useMergedRefs(overflowRef, ref)}
           data-scroll-sensor="true"
           className="[&>div]:!block"
-          style={horizontal ? { overflowY: 'hidden' } : { overflowX: 'hidden' }}
+          style={horizontal ? ALONG_ROW : ALONG_COLUMN}
         >
           {children}
         </GradientViewport>

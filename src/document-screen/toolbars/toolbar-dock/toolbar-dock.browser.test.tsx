@@ -104,6 +104,16 @@ test('the tool in hand is dragged to another place, or into the trash', async ()
   await vi.waitFor(() => expect(order()).toBe('ink line eraser'))
 })
 
+test('more tools than there is room for are scrolled', async () => {
+  const toolIds = Array.from({ length: 25 }, (_, index) => `tool ${index}`)
+  addTools(toolIds.map((id) => ({ ...TOOL_CATALOGUE.ink, id })))
+  addToolbar({ id: GUEST_TOOLBAR_ID, name: 'Mine', icon: 'star', toolIds })
+  const first = await vi.waitFor(() => button('tool 0'))
+  const { y } = first.getBoundingClientRect()
+  await realInput.wheel(middleOf(first), [0, 200])
+  await vi.waitFor(() => expect(first.getBoundingClientRect().y).toBeLessThan(y - 100))
+})
+
 test('a tile of the picker is found by its name, and comes to the end or where it is dropped', async () => {
   await userEvent.click(page.getByRole('button', { name: 'Add tool', exact: true }))
   await userEvent.fill(page.getByPlaceholder('Search tools...'), 'sqare')
