@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
+import { cx } from '@/ui/style/class-names'
 
 interface SplitViewProps {
   readonly left: ReactNode
@@ -12,7 +13,8 @@ interface SplitViewProps {
 /** A dialog in two columns; on phones one above the other */
 export const SplitView = ({ left, onBack, children }: SplitViewProps) => (
   <div className="flex min-h-0 w-full flex-1 flex-col md:h-full md:flex-row">
-    <div className="flex shrink-0 flex-col bg-back-200 max-md:pr-12 md:w-[260px]">
+    {/* What stands highest leaves room for the dialog's cross. */}
+    <div className={cx('flex shrink-0 flex-col bg-back-200 md:w-[260px]', !onBack && 'max-md:pr-12')}>
       {onBack && (
         <Button
           size={null}
