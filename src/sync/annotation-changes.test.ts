@@ -175,6 +175,21 @@ test.each<[string, Partial<AnnotationRecord>]>([
   expect([onPage(), canUndo(documentKey)(getState())]).toEqual([[], false])
 })
 
+test('an undo takes back no more than its own move', async () => {
+  await canvasPageAnnotationsCreate(page1, make())
+  const moved = (record: AnnotationRecord, x: number, y: number): AnnotationRecord => {
+    const [a, b, c, d, e, f] = record.matrix
+    return { ...record, matrix: [a, b, c, d, e + x, f + y] }
+  }
+  await canvasPageAnnotationsReplace(page1, [{ before: only(), after: moved(only(), 0, 70) }])
+  // Somebody else
+  setWholeState(setPageAnnotations(getState(), page1, { [only().id]: moved(only(), 100, 5) }))
+  await undo()
+  expect(only().matrix).toEqual([1, 0, 0, 1, 100, 5])
+  await redo()
+  expect(only().matrix).toEqual([1, 0, 0, 1, 100, 75])
+})
+
 test('copies form groups of their own, beside their originals and free to move', async () => {
   const group = [make({ groupId: 'g', isLocked: true }), make({ groupId: 'g' })]
   for (const _ of [1, 2]) await canvasPageAnnotationsPaste(page1, group, 'you')

@@ -6,6 +6,7 @@ import {
   isOnlyInFile,
   type ReferenceAnnotation,
 } from '@/annotations/records'
+import { composeMatrices, invertMatrix, type Matrix2D } from '@/core/geometry/matrices'
 import { getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
 import { newId } from '@/core/values/ids'
@@ -42,6 +43,14 @@ const removalOf = (place: AnnotationPlace): AnnotationRecord => ({
   revision: currentOf(place)?.revision || 1,
 })
 
+const isAlmostSame = (a: Matrix2D, b: Matrix2D) => a.every((value, index) => Math.abs(value - (b[index] ?? 0)) < 0.01)
+
+/** Where the edit puts the markup. If somebody else has moved it since, both moves stand. */
+function matrixAfter(current: AnnotationRecord, before: AnnotationRecord, after: AnnotationRecord): Matrix2D {
+  if (isAlmostSame(current.matrix, before.matrix)) return after.matrix
+  return composeMatrices(current.matrix, invertMatrix(before.matrix), after.matrix)
+}
+
 /** Changes of the markup what the edit changes, whatever others have done to it since. */
 function updateOf(before: AnnotationPlace, after: AnnotationPlace): Omit<MarkupCommand, 'type'> {
   const current = currentOf(before)
@@ -50,6 +59,7 @@ function updateOf(before: AnnotationPlace, after: AnnotationPlace): Omit<MarkupC
   const isEdit = hasSameFlags(before.annotation, after.annotation)
   const annotation = {
     ...withFieldsOf(current ?? after.annotation, after.annotation, changed),
+    ...(current && changed.includes('matrix') && { matrix: matrixAfter(current, before.annotation, after.annotation) }),
     localRevision: (current?.localRevision ?? 1) + 1,
     lastEdited: isEdit ? new Date().toISOString() : (current ?? before.annotation).lastEdited,
   }
