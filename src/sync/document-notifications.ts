@@ -250,6 +250,7 @@ function handlePageData(payload: PageDataPayload, document: DocumentHandle): voi
 
 /** What others do in an open document */
 export function listenDocumentDataNotifications(documentId: string, document: DocumentHandle): () => void {
+  const whole = keepDocumentWhole(documentId)
   const stops = [
     hubSubscriber<{ payload: LayerPayload }>('ReceiveLayerData')((message) => {
       if (message.payload.documentId === documentId) handleLayer(message)
@@ -258,8 +259,8 @@ export function listenDocumentDataNotifications(documentId: string, document: Do
     hubSubscriber<{ payload: PageDataPayload }>('ReceivePageData')(({ payload }) => {
       if (payload.documentId === documentId) handlePageData(payload, document)
     }),
-    joinDocument(documentId, currentUserId()),
-    keepDocumentWhole(documentId),
+    joinDocument(documentId, currentUserId(), whole.catchUp),
+    whole.stop,
   ]
   return () => {
     for (const stop of stops) stop()

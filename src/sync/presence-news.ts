@@ -32,8 +32,11 @@ function learnNames(documentId: string): void {
   fetchDocumentAction({ documentId }).catch((failure) => console.warn('Asking who is here failed', failure))
 }
 
-/** From here on, this window hears what happens in a document, and who is here, who presents, and who follows whom. */
-export function joinDocument(documentId: string, userId: string): () => void {
+/**
+ * From here on, this window hears what happens in a document, and who is here, who presents, and who follows whom. Calls
+ * back each time that this has begun.
+ */
+export function joinDocument(documentId: string, userId: string, onStart?: () => void): () => void {
   const learnAllNames = debounce(() => learnNames(documentId), GATHER_MS)
   let areAllNamed = false
   const stops = [
@@ -59,6 +62,7 @@ export function joinDocument(documentId: string, userId: string): () => void {
     listenToDocument(documentId, userId, () => {
       areAllNamed = true
       repeatPresence(documentId)
+      onStart?.()
     }),
   ]
   return () => {

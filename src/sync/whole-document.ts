@@ -4,7 +4,6 @@ import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operati
 import { wholeDocuments } from '@/documents/operations/cloud-documents'
 import { fetchLayersAction } from '@/documents/operations/layer-operations'
 import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
-import { catchUpWhenConnected } from './live-hub'
 import { syncDocumentAnnotations } from './page-sync'
 
 const running = keyedSingleFlight<string, void>()
@@ -23,19 +22,39 @@ export const fetchWholeDocument = (documentId: string): Promise<void> =>
     ])
   })
 
+/** Without the live connection, a document is whole as well, if only later. */
+const LONGEST_WAIT = 2000
+
+interface WholeDocument {
+  /** To be called each time that the server has begun to tell what others do: what was done before is fetched. */
+  catchUp(): void
+  stop(): void
+}
+
 /** Until it is stopped, the document is whole here, and whole again after each lost connection. */
-export function keepDocumentWhole(documentId: string): () => void {
+export function keepDocumentWhole(documentId: string): WholeDocument {
   let isStopped = false
-  const stop = catchUpWhenConnected(() => {
+  let last = Promise.resolve()
+  // What is on its way already may have been read before the server began to tell: it is asked once more.
+  const catchUp = () => {
+    clearTimeout(timer)
     wholeDocuments.delete(documentId)
-    fetchWholeDocument(documentId).then(
-      () => !isStopped && wholeDocuments.add(documentId),
-      (failure) => console.warn('Fetching a whole document failed', failure),
-    )
-  })
-  return () => {
-    isStopped = true
-    wholeDocuments.delete(documentId)
-    stop()
+    last = last
+      .then(() => (isStopped ? undefined : fetchWholeDocument(documentId)))
+      .then(
+        () => void (!isStopped && wholeDocuments.add(documentId)),
+        (failure) => console.warn('Fetching a whole document failed', failure),
+      )
+  }
+  const timer = setTimeout(catchUp, LONGEST_WAIT)
+  window.addEventListener('online', catchUp)
+  return {
+    catchUp,
+    stop() {
+      isStopped = true
+      clearTimeout(timer)
+      window.removeEventListener('online', catchUp)
+      wholeDocuments.delete(documentId)
+    },
   }
 }
