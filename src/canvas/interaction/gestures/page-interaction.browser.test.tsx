@@ -430,4 +430,13 @@ test('arrow keys move the selection while they are held, in one step; Escape bri
   await userEvent.keyboard('{ArrowLeft>}{Escape}{/ArrowLeft}')
   await wait(50)
   expect([sidesOf('a'), selected()]).toEqual([[110, 105, 210, 205], ['a']])
+  // A list that has the focus walks by the arrows.
+  const list = document.body.appendChild(document.createElement('ul'))
+  list.tabIndex = 0
+  list.addEventListener('keydown', (event) => event.preventDefault())
+  list.focus()
+  await userEvent.keyboard('{ArrowRight}')
+  list.remove()
+  await wait(50)
+  expect([sidesOf('a'), undoSteps()]).toEqual([[110, 105, 210, 205], 1])
 })

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { getUserSetting } from '@/account/settings'
-import { useDocumentEvent, useWindowEvent } from '@/core/hooks/effects'
+import { useDocumentEvent, useEventListener, useWindowEvent } from '@/core/hooks/effects'
 import { useLatestRef } from '@/core/hooks/values'
 import { markEvent } from '@/core/messaging/event-marks'
 import { useStoreSelector } from '@/core/store/access'
@@ -68,14 +68,12 @@ export function usePageInteraction(surface: PointerSurface, host: InteractionHos
 
   useMarkupKeys(interaction)
   const [nudging] = useState(() => new KeyboardNudging(interaction))
-  // Before the view hears of the key: with a selection, it isn't for scrolling, zooming or turning pages.
-  useDocumentEvent(
-    'keydown',
-    (event) => {
-      if (isArrowKey(event) && isForCanvas() && nudging.press(event)) markEvent(event, 'preventViewportScroll')
-    },
-    { capture: true },
-  )
+  // Between a list or toolbar that has the focus, which walks by the arrows, and the view: with a selection, the key isn't
+  // for scrolling, zooming or turning pages.
+  useEventListener<KeyboardEvent>(window.document.body, 'keydown', (event) => {
+    const isFree = isArrowKey(event) && !event.defaultPrevented && isForCanvas()
+    if (isFree && nudging.press(event)) markEvent(event, 'preventViewportScroll')
+  })
   useDocumentEvent('keyup', (event) => (event.key === 'Meta' ? nudging.finish() : nudging.release(event)))
   useWindowEvent('blur', nudging.finish)
   useEffect(() => nudging.finish, [nudging])
