@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
@@ -16,7 +16,10 @@ const ann = await server.register('ann')
 const link = await share(ann, (await upload(ann)).id, 'Reader', true)
 const executablePath = findChromium()
 const browser = await chromium.launch(executablePath ? { executablePath } : {})
-afterAll(() => browser.close())
+afterAll(async () => {
+  await browser.close()
+  rmSync(pageFolder, { recursive: true })
+})
 
 /** Nothing is in the cache of a new context. */
 async function open(address: string, awaited: string): Promise<number> {

@@ -110,7 +110,7 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
 function SelectionHistory() {
   const { selectedByPage, documentKey } = useSelectionData().data
   const user = useStoreSelector(getCurrentUser)
-  const users = useStoreSelector((state) => getDocumentUsers(documentKey.documentId)(state))
+  const users = useStoreSelector(getDocumentUsers(documentKey.documentId))
   const lines = useMemo(() => {
     const markups = Object.entries(selectedByPage).flatMap(([pageId, annotations]) => {
       const page = getPageById(pageId)(getState())

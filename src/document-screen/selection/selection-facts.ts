@@ -17,7 +17,7 @@ export function useSelectionFacts() {
   const { annotations, documentKey } = useSelectionData().data
   const { documentId } = documentKey
   const user = useStoreSelector(getCurrentUser)
-  const users = useStoreSelector((state) => getDocumentUsers(documentId)(state))
+  const users = useStoreSelector(getDocumentUsers(documentId))
   const authors = useMemo(
     () => uniqueValues(annotations.map((annotation) => markupAuthor(annotation, { user, users }))),
     [annotations, user, users],

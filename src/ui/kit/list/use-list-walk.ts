@@ -43,7 +43,17 @@ function findNext(key: string, active: number, columns: number, count: number): 
  * A long list as one stop for Tab: the list itself has the focus, and the arrows walk through entries of which most aren't
  * drawn. The class "group/walk" belongs to it; entries show the focus by `ACTIVE_ENTRY`. It hears clicks on them, too.
  */
-export function useListWalk({ count, columns = 1, start, reveal, press, click = press, leavesKeys, onKey }: ListWalk) {
+export function useListWalk({
+  count,
+  columns = 1,
+  start,
+  reveal,
+  press,
+  // What is pressed may take more than its index, which isn't the event.
+  click = (index) => press(index),
+  leavesKeys,
+  onKey,
+}: ListWalk) {
   const id = useId()
   const [at, setAt] = useState(0)
   const active = clamp(at, 0, Math.max(0, count - 1))
