@@ -17,16 +17,23 @@ export const toWholePixels = ([a, b, c, d, x, y]: SceneMatrix): SceneMatrix => [
   toWholePixel(y),
 ]
 
+/**
+ * What moves as one picture keeps the sharpness with which it was drawn. Zoomed far out from there, the browser would need
+ * thousands of times the pixels that the screen shows, and stand still for minutes: below this share, it draws anew.
+ */
+const LEAST_OF_DRAWN = 0.5
+
 /** The element that carries the scene: its style says where it is, and the style sheet knows when it moves. */
 export class SceneLayer {
   element: HTMLElement | undefined
   #shown: SceneMatrix = IDENTITY_MATRIX
+  /** The zoom at which the view last rested */
+  #drawnScale = 1
   #restTimer: ReturnType<typeof setTimeout> | undefined
   #endMoves: (() => void) | undefined
 
   readonly setElement = (element: HTMLElement | null): void => {
-    this.#endMoves?.()
-    this.#endMoves = undefined
+    this.#leaveCompositor()
     this.element = element ?? undefined
     this.#write()
   }
@@ -37,14 +44,26 @@ export class SceneLayer {
     // Whole pixels would make a zoom tremble.
     this.#write(isZooming)
     this.element?.classList.add('is-moving')
-    if (this.element) this.#endMoves ??= moveInCompositor(this.element)
+    if (matrix[0] < LEAST_OF_DRAWN * this.#drawnScale) this.#drawAtOnce()
+    else if (this.element) this.#endMoves ??= moveInCompositor(this.element)
     clearTimeout(this.#restTimer)
     this.#restTimer = setTimeout(this.#rest, REST_MS)
   }
 
   readonly #rest = () => {
     this.#write()
+    this.#drawnScale = this.#shown[0]
     this.element?.classList.remove('is-moving')
+    this.element?.style.removeProperty('will-change')
+    this.#leaveCompositor()
+  }
+
+  #drawAtOnce() {
+    this.element?.style.setProperty('will-change', 'auto')
+    this.#leaveCompositor()
+  }
+
+  #leaveCompositor() {
     this.#endMoves?.()
     this.#endMoves = undefined
   }
