@@ -176,3 +176,23 @@ test('a dialog gives the focus back, also when a field of it has taken it first'
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Rename'))
 })
+
+test.each(['pointer', 'keys'])('whoever opened a dialog by the %s goes on that way', async (way) => {
+  mount(
+    <Dialog.Root>
+      <Dialog.Trigger>Settings</Dialog.Trigger>
+      <Dialog.Content aria-describedby={undefined}>
+        <Dialog.Title>App</Dialog.Title>
+      </Dialog.Content>
+    </Dialog.Root>,
+  )
+  if (way === 'pointer') await press('Settings')
+  else await userEvent.keyboard('{Tab}{Enter}')
+  await vi.waitFor(() => expect(document.activeElement?.role).toBe('dialog'))
+  await userEvent.keyboard('{Escape}')
+  const hasRing = way === 'keys'
+  await vi.waitFor(() => {
+    const { activeElement } = document
+    expect([activeElement?.textContent, activeElement?.matches(':focus-visible')]).toEqual(['Settings', hasRing])
+  })
+})

@@ -29,9 +29,15 @@ export function useMenuFocusReturn(isOpen = true) {
   }
 }
 
-function OpenerNote({ opener }: { readonly opener: RefObject<HTMLElement | null> }) {
+interface Opener {
+  readonly element: HTMLElement | null
+  readonly isByKeys: boolean
+}
+
+function OpenerNote({ opener }: { readonly opener: RefObject<Opener | undefined> }) {
   useState(() => {
-    opener.current = openerOf(document.activeElement)
+    const { activeElement } = document
+    opener.current = { element: openerOf(activeElement), isByKeys: activeElement?.matches(':focus-visible') ?? false }
   })
   return null
 }
@@ -42,14 +48,16 @@ function OpenerNote({ opener }: { readonly opener: RefObject<HTMLElement | null>
  * told that it opened.
  */
 export function useFocusReturn(onCloseAutoFocus: ((event: Event) => void) | undefined) {
-  const opener = useRef<HTMLElement | null>(null)
+  const opener = useRef<Opener>(undefined)
   return {
     note: <OpenerNote opener={opener} />,
     onCloseAutoFocus(event: Event) {
       onCloseAutoFocus?.(event)
-      if (event.defaultPrevented || !opener.current?.isConnected) return
+      const { element, isByKeys = false } = opener.current ?? {}
+      if (event.defaultPrevented || !element?.isConnected) return
       event.preventDefault()
-      opener.current.focus()
+      // Whoever opened it by the pointer goes on with the page, also after Escape: Space would press the button again.
+      element.focus({ focusVisible: isByKeys })
     },
   }
 }
