@@ -1,11 +1,12 @@
-import { offsetPoint, type Point } from '@/core/geometry/points'
+import { invertMatrix, transformPoint } from '@/core/geometry/matrices'
+import { makePoint, offsetPoint, type Point } from '@/core/geometry/points'
 import { getKeptForReload, keepForReload } from '@/core/storage/kept-for-reload'
 import type { DocumentViewerInstance } from '../viewport/viewer-interface'
 import type { ViewportInstance } from '../viewport/viewport-instance'
 import { BY_ITSELF } from '../viewport/viewport-motion'
 import { parsePageNumberHash } from './location-hash'
 
-/** What lies in the middle of the view */
+/** What lies below the middle of the upper edge: lines stay there also when the phone was turned meanwhile. */
 interface Place {
   readonly documentId: string
   readonly page: number
@@ -30,7 +31,8 @@ keepForReload(PLACES, () => Object.fromEntries(places))
 export function rememberPlace(documentId: string, viewer: DocumentViewerInstance, viewport: ViewportInstance): void {
   const item = viewport.getSceneItemLayout(viewport.getCurrentItem())
   if (!item) return
-  const { x, y } = viewport.getCenter()
+  const edge = makePoint(viewport.center().x, 0)
+  const { x, y } = transformPoint(edge, invertMatrix(viewport.getTransformation()))
   const offset = { x: x - item.left, y: y - item.top }
   const place: Place = { documentId, page: viewer.getCurrentPage() + 1, offset, scale: viewport.getTargetScale() }
   places.set(documentId, place)
@@ -50,12 +52,10 @@ export function returnToPlace(place: Place, viewport: ViewportInstance): void {
   const index = viewport.getCurrentItem()
   const item = viewport.getSceneItemLayout(index)
   if (!item) return
-  const { width, height } = viewport.getDimensions()
-  const { x, y } = viewport.center()
   viewport.goToPointAtScale(offsetPoint(place.offset, item.left, item.top), place.scale, {
     ...BY_ITSELF,
     duration: 0,
-    origin: { x: x / width, y: y / height },
+    origin: { x: viewport.center().x / viewport.getDimensions().width, y: 0 },
   })
   // The page beside it may be as near to the middle.
   viewport.setCurrentItem(index)

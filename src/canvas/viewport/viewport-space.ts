@@ -15,7 +15,7 @@ import {
   ZERO_INSETS,
 } from '@/core/geometry/rectangles'
 import { clamp } from '@/core/values/numbers'
-import type { SceneItem, SceneMatrix, ScenePoint, SceneRect, ViewerScene } from './scene'
+import type { SceneItem, SceneMatrix, SceneRect, ViewerScene } from './scene'
 
 export const MAX_VIEWPORT_SCALE = 99.99
 
@@ -113,10 +113,6 @@ export class ViewportSpace {
   /** The part of the scene in view, now or when it lies elsewhere */
   getVisibleArea(matrix = this.getTransformation()): SceneRect {
     return transformRect(this.getViewBox(), invertMatrix(matrix))
-  }
-
-  getCenter(): ScenePoint {
-    return rectCenter(this.getVisibleArea())
   }
 
   getTransformation(): SceneMatrix {
