@@ -69,6 +69,21 @@ test('what was moved out from behind a panel goes back once the panel is closed'
   expect(view(viewport)).toEqual(before)
 })
 
+test('a closing panel leaves the lines where they are, and what lay above the pages lets them back to the top', () => {
+  const viewport = open()
+  viewport.goTo({ itemIndex: 0, fitMode: 'width' }, AT_ONCE)
+  const [scale, x, y] = view(viewport)
+  viewport.translate(0, 60)
+  viewport.setCovered({ left: 300 })
+  viewport.setCovered({ left: 0 })
+  expect(view(viewport)).toEqual([scale, x, (y ?? 0) + 60])
+  viewport.setCovered({ top: 200 })
+  viewport.translate(0, 150)
+  expect(view(viewport)).toEqual([scale, x, (y ?? 0) + 210])
+  viewport.setCovered({ top: 0 })
+  expect(view(viewport)).toEqual([scale, x, y])
+})
+
 test('who goes to a page sees it, and its top, also where neither its row nor the page fits into the view', () => {
   const { items, ...scene } = sampleScene({ pages: 2, width: 600, height: 500 })
   const inRow = items.map((item, index) => ({

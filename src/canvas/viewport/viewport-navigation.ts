@@ -121,11 +121,13 @@ export class ViewportNavigation extends ViewportMotion {
   setCovered(sides: Partial<Sides>): void {
     const covered = { ...this.covered, ...sides }
     const { top, left, right } = this.covered
-    const isUncovered = covered.top < top || covered.left < left || covered.right < right
     this.covered = covered
     if (!this.currentTransformation) return
     const target = this.getTargetTransformation()
-    const bound = isUncovered ? this.#withoutEmptiness(target) : this.getBoundTransformation(target)
+    const [scale, , , , x, y] = this.getBoundTransformation(target)
+    const filled = this.#withoutEmptiness(target)
+    const isWider = covered.left < left || covered.right < right
+    const bound: SceneMatrix = [scale, 0, 0, scale, isWider ? filled[4] : x, covered.top < top ? filled[5] : y]
     if (!sameZoomAndOffset(target, bound)) this.animateTransform(bound, {}, BY_ITSELF)
   }
 

@@ -51,11 +51,14 @@ function useViewportPadding({ top, right, bottom, left }: Sides): void {
   }, [viewport, top, right, bottom, left])
 }
 
-/** Panels that aren't pinned lie over the pages. On a phone, they leave too little beside them to show anything there. */
+/** In pixels, beside a panel: with less, as on a phone, nothing is shown there. */
+const LEAST_WIDTH = 320
+
+/** Panels that aren't pinned lie over the pages. */
 function useCoveredSides({ slots, isMobile, canvasWidth }: CanvasLayout): void {
   const viewport = useViewport()
   const coverOf = ({ pinned, collapsed, pixelSize }: SlotSize) =>
-    pinned || collapsed || (isMobile && pixelSize > canvasWidth / 2) ? 0 : pixelSize
+    pinned || collapsed || (isMobile && canvasWidth - pixelSize < LEAST_WIDTH) ? 0 : pixelSize
   const [left, right] = [coverOf(slots.left), coverOf(slots.right)]
   useEffect(() => viewport?.setCovered({ left, right }), [viewport, left, right])
 }
