@@ -85,12 +85,12 @@ class FreshPicture {
     this.#host = host
   }
 
-  /** The bitmap is used up. */
-  show(bitmap: ImageBitmap, box: EdgeRect): void {
+  /** The bitmap is used up. Without alpha, the browser needn't draw what lies below. */
+  show(bitmap: ImageBitmap, box: EdgeRect, alpha: boolean): void {
     this.#canvas ??= this.#create()
     const { width, height } = bitmap
     Object.assign(this.#canvas, { width, height })
-    this.#canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
+    this.#canvas.getContext('bitmaprenderer', { alpha })?.transferFromImageBitmap(bitmap)
     this.box = box
     const frame = this.#frame(this.#canvas)
     if (frame instanceof SVGElement) place(frame, rectToBox(box))

@@ -273,7 +273,7 @@ export class PageRenderer {
       return
     }
     this.#isPart = true
-    this.#pictures.sharp.show(bitmap, part)
+    this.#pictures.sharp.show(bitmap, part, view.noBackground)
     this.#settle(view)
   }
 
@@ -338,7 +338,7 @@ export class PageRenderer {
     // The worker draws whole pixels: only at exactly their size they stay sharp.
     const box = { left, top, right: left + bitmap.width / zoom, bottom: top + bitmap.height / zoom }
     this.#isPart = false
-    this.#pictures.sharp.show(bitmap, box)
+    this.#pictures.sharp.show(bitmap, box, view.noBackground)
     this.#sharp = picture
     this.#settle(view)
   }
@@ -377,7 +377,7 @@ export class PageRenderer {
     const isInTime = !signal.aborted && this.#held.high === high && !high.url && !this.#sharp
     if (!isInTime) return bitmap.close()
     this.#isPart = false
-    this.#pictures.sharp.show(bitmap, wholePage(this.#paper(view)))
+    this.#pictures.sharp.show(bitmap, wholePage(this.#paper(view)), view.noBackground)
     this.#settle(view)
   }
 
