@@ -69,7 +69,8 @@ function CaptionOffsetGripper({ caption, segmentIndex, ...props }: CaptionOffset
   )
 }
 
-function CaptionOffsetGrippers(props: Omit<GripperPlaceProps, 'scale'>) {
+/** There may be hundreds, and they stay as they are while the view zooms. */
+const CaptionOffsetGrippers = memo(function CaptionOffsetGrippers(props: Omit<GripperPlaceProps, 'scale'>) {
   const { main, segments = [] } = captionsOf(props.annotation)
   return (
     <>
@@ -80,7 +81,7 @@ function CaptionOffsetGrippers(props: Omit<GripperPlaceProps, 'scale'>) {
       ))}
     </>
   )
-}
+})
 
 // ---- the distance of a length's line from what it measures ----
 
@@ -198,7 +199,7 @@ interface CaptionGrippersProps extends Omit<GripperPlaceProps, 'annotation'> {
 }
 
 /** The captions of selected measurements can be dragged, and with Shift those of all others, too. */
-export const CaptionGrippers = memo(function CaptionGrippers({ markups, ...props }: CaptionGrippersProps) {
+export const CaptionGrippers = memo(function CaptionGrippers({ markups, scale, ...props }: CaptionGrippersProps) {
   const { interaction, isInactive } = props
   const [isShiftHeld] = useKeyHeld('Shift')
   const [isTypingAngle, setIsTypingAngle] = useState(false)
@@ -211,8 +212,10 @@ export const CaptionGrippers = memo(function CaptionGrippers({ markups, ...props
   const single = isSingle && withoutReference(only)
   return (
     <>
-      {single && single.type === 'length' && <LengthOffsetGripper {...props} annotation={single} />}
-      {single && <CaptionRotationGripper {...props} annotation={single} {...{ isTypingAngle, setIsTypingAngle }} />}
+      {single && single.type === 'length' && <LengthOffsetGripper {...props} scale={scale} annotation={single} />}
+      {single && (
+        <CaptionRotationGripper {...props} annotation={single} {...{ scale, isTypingAngle, setIsTypingAngle }} />
+      )}
       {measurements.map((annotation) => (
         <CaptionOffsetGrippers
           key={annotation.id}

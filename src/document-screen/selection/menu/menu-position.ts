@@ -3,6 +3,7 @@ import type { AnnotationRecord } from '@/annotations/records'
 import type { SelectionFurniture } from '@/canvas/interaction/grippers/furniture'
 import { annotationsBoundingBox } from '@/canvas/renderers/annotation-bounds'
 import type { ViewportInstance } from '@/canvas/viewport/viewport-instance'
+import { memoizeLast } from '@/core/async/calls'
 import { transformPoint } from '@/core/geometry/matrices'
 import { type PagePoint, type Point, pointDistance } from '@/core/geometry/points'
 import { rectCorners } from '@/core/geometry/rectangles'
@@ -72,6 +73,9 @@ interface MenuPositionOptions {
 /** A slide of a panel or toolbar lasts at most this long after it was last heard of. */
 const SLIDE_MS = 250
 
+/** The view moves far more often than thousands of selected markups do. */
+const boxAround = memoizeLast((annotations: readonly AnnotationRecord[]) => annotationsBoundingBox(annotations))
+
 const areaOf = (element: Element): WindowRect => element.getBoundingClientRect()
 const isSeen = ({ left, top, right, bottom }: WindowRect) => right > left && bottom > top
 
@@ -85,7 +89,7 @@ interface Surroundings extends Pick<MenuPositionOptions, 'annotations' | 'page'>
 function findPlace({ element, viewport, annotations, page, furniture }: Surroundings) {
   const container = viewport.getBoundingClientRect()
   const item = page && viewport.getSceneItemLayout(viewport.viewer.getPageSceneIndex(page.index))
-  const box = annotationsBoundingBox(annotations)
+  const box = boxAround(annotations)
   if (!container || !item || !page?.dimensions || !box) return null
   const { matrix } = page.dimensions
   const toWindow: ToWindow = (point) => {
