@@ -4,6 +4,7 @@ import { syncDocumentAnnotations } from './page-sync'
 import { keepDocumentWhole } from './whole-document'
 
 vi.mock('./page-sync')
+vi.mock('@/documents/operations/document-fetching', () => ({ fetchDocumentIfStaleAction: async () => undefined }))
 vi.mock('@/documents/operations/layer-operations', () => ({ fetchLayersAction: () => () => undefined }))
 vi.mock('@/documents/operations/bookmark-operations', () => ({ ensureDocumentBookmarks: () => () => undefined }))
 vi.mock('@/documents/operations/page-scale-requests', () => ({ ensureDocumentCalibrations: () => () => undefined }))

@@ -2,6 +2,7 @@ import { keyedSingleFlight } from '@/core/async/calls'
 import { dispatch } from '@/core/store/access'
 import { ensureDocumentBookmarks } from '@/documents/operations/bookmark-operations'
 import { wholeDocuments } from '@/documents/operations/cloud-documents'
+import { fetchDocumentIfStaleAction } from '@/documents/operations/document-fetching'
 import { fetchLayersAction } from '@/documents/operations/layer-operations'
 import { ensureDocumentCalibrations } from '@/documents/operations/page-scale-requests'
 import { syncDocumentAnnotations } from './page-sync'
@@ -40,7 +41,12 @@ export function keepDocumentWhole(documentId: string): WholeDocument {
     clearTimeout(timer)
     wholeDocuments.delete(documentId)
     last = last
-      .then(() => (isStopped ? undefined : fetchWholeDocument(documentId)))
+      .then(async () => {
+        if (isStopped) return
+        // Pages may have come, gone or been turned, too.
+        await fetchDocumentIfStaleAction(documentId)
+        await fetchWholeDocument(documentId)
+      })
       .then(
         () => void (!isStopped && wholeDocuments.add(documentId)),
         (failure) => console.warn('Fetching a whole document failed', failure),
