@@ -10,6 +10,7 @@ import { Switch } from '@/ui/kit/checkbox-switch'
 import { ProgressBarSkeleton } from '@/ui/kit/progress'
 import { T, translate } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
+import { useMessagesBelow } from '@/ui/toasts/bars'
 import type { QuickTool } from '../../quick-tools'
 import { useBuilder } from '../builder-state'
 import { askForNewPages } from '../insert-pages'
@@ -82,6 +83,7 @@ export function Header(props: HeaderProps) {
   const isWide = useBreakpoint('md')
   return (
     <div
+      ref={useMessagesBelow()}
       className={cx(
         'relative z-10 flex shrink-0 items-center gap-2 px-4 py-2 transition-shadow max-sm:gap-1 max-sm:px-3',
         hasShadow && 'elevation-sm [clip-path:inset(0_0_-16px_0)]',
