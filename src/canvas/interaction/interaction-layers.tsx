@@ -45,7 +45,7 @@ export function InteractionLayers({ interaction, children, endChildren, ...optio
             layer={layer ?? editionLayer(interaction.state)}
             invalidPoint={vertex?.isInvalid ? vertex.point : null}
           />
-          {snapping?.lines && <Snapping snapping={snapping} />}
+          {snapping && <Snapping snapping={snapping} />}
         </SelectionBox>
         {endChildren}
       </g>

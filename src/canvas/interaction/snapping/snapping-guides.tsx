@@ -1,5 +1,6 @@
 import type { PagePoint } from '@/core/geometry/points'
 import { roundTo } from '@/core/values/numbers'
+import { GROUND } from '../../graphics/ground'
 import { useViewportScale } from '../../viewport/viewport-scale'
 import type { SnapGuides } from './snap-result'
 
@@ -23,12 +24,16 @@ function crosses(points: readonly PagePoint[], scale: number): string {
     .join('')
 }
 
-/** Lines through what lies level, and crosses on what snapped and what it snapped to. */
+/**
+ * Lines through what lies level, and crosses on what snapped and what it snapped to. The ground keeps their room the same:
+ * else the browser would sort all drawings of the page again whenever a guide comes or moves.
+ */
 export function Snapping({ snapping }: { readonly snapping: SnapGuides }) {
   const scale = useViewportScale()
   const { lines = [], points = NONE, alignPoints = NONE, snapPoints = NONE } = snapping
   return (
     <g id="selection-snap-lines" pointerEvents="none" fill="none">
+      <rect {...GROUND} />
       {lines.map(({ axis, value, min, max }) => {
         const [from, to] = [min - 24 / scale, max + 24 / scale]
         const ends =
