@@ -1,7 +1,6 @@
 import { updateLayoutSizeAction } from '@/account/settings-changes'
 import { dispatch, useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
-import { refreshDocumentListAction } from '@/documents/operations/trash'
 import { getDocumentSort, isTrashView, setDocumentSortAction } from '@/documents/store/document-filters'
 import {
   DOCUMENT_SORT_OPTIONS,
@@ -16,6 +15,7 @@ import { IconButton } from '@/ui/kit/button/icon-button'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { cx } from '@/ui/style/class-names'
 import { LAYOUTS, type LayoutValue, selectLayoutValue } from './layout-choice'
+import { refreshDocumentListAction } from './list-model'
 
 const PILL = 'h-5 shrink-0 gap-1.5 rounded-full px-2 text-2xs font-semibold text-fore-200'
 

@@ -9,7 +9,7 @@ import { shallowEqualArrays } from '@/core/values/lists'
 import { usePageViewAnalytics } from '@/document-actions/page-views'
 import { fetchDocumentsAction } from '@/documents/operations/document-fetching'
 import { fetchDeletedDocumentsAction } from '@/documents/operations/trash'
-import { getDocumentFilters, getDocumentSort } from '@/documents/store/document-filters'
+import { getDocumentFilters, getDocumentSort, isTrashView } from '@/documents/store/document-filters'
 import { type DocumentRecord, isListable } from '@/documents/store/document-records'
 import type { DocumentSortKey } from '@/documents/store/document-sorting'
 import {
@@ -23,6 +23,10 @@ import { getTagFolderHierarchy, type TagFolder } from '@/documents/store/tag-fol
 import { forgetMessage, messageError } from '@/ui/toasts/toasts-slice'
 import { type DashboardStatus, getDashboardStatus } from '../empty-states/dashboard-status'
 import { sortDocuments, tagsOf, titleOf } from './document-order'
+
+/** What the user looks at: the trash or all others */
+export const refreshDocumentListAction = (): Promise<void> =>
+  isTrashView(getState()) ? fetchDeletedDocumentsAction({ force: true }) : fetchDocumentsAction({ force: true })
 
 type Entries = Readonly<Record<string, DocumentRecord>>
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { refreshDocumentListAction } from '@/documents/operations/trash'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
+import { refreshDocumentListAction } from './list-model'
 
 /** Pixels that a finger has to pull, and that the list gives way at most */
 const ENOUGH = 140

@@ -1,8 +1,8 @@
 import { useStoreSelector } from '@/core/store/access'
 import { getCurrentUserId, isGuestUserId } from '@/core/user/current-user'
-import { refreshDocumentListAction } from '@/documents/operations/trash'
 import { getDocumentsFetchStatus } from '@/documents/store/documents-slice'
 import { Button } from '@/ui/kit/button/button'
+import { refreshDocumentListAction } from '../document-list/list-model'
 
 /** Above a list that may be older than what the server has */
 export function OutdatedNote() {

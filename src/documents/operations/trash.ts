@@ -12,7 +12,6 @@ import {
   restoreDocument,
 } from '@/services/document-requests'
 import { logCriticalError, messageCritical, messageError, messageInfo } from '@/ui/toasts/toasts-slice'
-import { isTrashView } from '../store/document-filters'
 import {
   type DocumentApiRecord,
   type DocumentRecord,
@@ -141,10 +140,6 @@ export function fetchDeletedDocumentsAction({ force = false } = {}): Promise<voi
   )
   return trashFetch
 }
-
-/** What the user looks at: the trash or all others */
-export const refreshDocumentListAction = (): Promise<void> =>
-  isTrashView(getState()) ? fetchDeletedDocumentsAction({ force: true }) : fetchDocumentsAction({ force: true })
 
 export async function restoreDocumentsAction(documentIds: readonly string[]): Promise<void> {
   const documents = findDocuments(documentIds).filter(isDocumentDeleted)
