@@ -82,6 +82,28 @@ it('counts wrong passwords for each address, also behind a proxy', async () => {
   expect(await signInFrom('192.0.2.2')).toBeDefined()
 })
 
+it('signs in at its public address, whatever a proxy calls the connection', async () => {
+  const behind = await startTestServer({ PUBLIC_URL: 'https://plans.example', BEHIND_PROXY: '1' })
+  const ask = (path: string, headers: HeadersInit) =>
+    fetch(`http://localhost:${behind.settings.port}${path}`, { headers, redirect: 'manual' })
+  const question = new URLSearchParams({
+    client_id: behind.settings.clientId,
+    redirect_uri: 'https://plans.example/signin/callback',
+    response_type: 'code',
+    scope: 'openid',
+    code_challenge: 'x'.repeat(43),
+    code_challenge_method: 'S256',
+  })
+  for (const headers of [[], { 'X-Forwarded-Proto': 'http', 'X-Forwarded-Host': 'inner.example' }]) {
+    const known = await (await ask('/.well-known/openid-configuration', headers)).json()
+    expect(known.authorization_endpoint).toBe('https://plans.example/identity/authorize')
+    const started = await ask(`/identity/authorize?${question}`, headers)
+    expect(started.headers.get('Location')).toMatch(/^\/identity\/sign-in/)
+    expect(started.headers.get('Set-Cookie')).toContain('secure')
+  }
+  await behind.stop()
+})
+
 it('answers pages of the other origins in its settings, and no others', async () => {
   const ask = async (origin: string) => {
     const headers = { Origin: origin, 'Access-Control-Request-Method': 'PATCH' }

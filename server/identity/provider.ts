@@ -120,6 +120,12 @@ function admitPhoneShell({ Client }: Provider): void {
   }
 }
 
+/** The library takes a request's address from its headers. Behind a proxy these name a connection that no browser sees. */
+function keepPublicAddress({ app, issuer }: Provider): void {
+  const { protocol, host } = new URL(issuer)
+  Object.defineProperties(app.request, { protocol: { value: protocol.slice(0, -1) }, host: { value: host } })
+}
+
 /** Signs people in by OpenID Connect. */
 export function createProvider(db: Database, settings: Settings, signingKey: JWK): Provider {
   const { publicUrl, pageOrigins, key } = settings
@@ -196,7 +202,6 @@ export function createProvider(db: Database, settings: Settings, signingKey: JWK
   })
   endGrantsAtSignOut(provider)
   admitPhoneShell(provider)
-  // Behind a server that takes the encrypted connections, the address is still the public one.
-  provider.proxy = true
+  keepPublicAddress(provider)
   return provider
 }
