@@ -11,7 +11,7 @@ import { HELD_KEYS } from '@/core/keyboard/held-keys'
 import { hasExactModifiers, type ModifierShortcut, matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
-import { hasEventMark } from '@/core/messaging/event-marks'
+import { hasEventMark, isKeyUsed } from '@/core/messaging/event-marks'
 import { annotationBlocks } from '@/ui/kit/annotation-blocks'
 import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 import { AxisLock, type AxisLockOptions, DRAG_SNAP_OPTIONS, WHEEL_SNAP_OPTIONS } from './axis-lock'
@@ -281,7 +281,7 @@ export class ViewportInput {
 
   readonly #onKeyDown = (event: KeyboardEvent) => {
     if (matchesShortcut(event, keyboardShortcuts.cancel)) window.dispatchEvent(new CustomEvent('onPageToolStop'))
-    if (isTextEntryTarget(event) || isDialogFocused() || hasEventMark(event, 'preventViewportScroll')) return
+    if (isTextEntryTarget(event) || isDialogFocused() || isKeyUsed(event)) return
     const pan = KEYBOARD_PANS.find(({ shortcut }) => matchesShortcut(event, shortcut))
     if (!pan) return
     if (!event.repeat) {

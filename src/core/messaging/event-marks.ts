@@ -19,4 +19,8 @@ export function markEvent(event: Event, mark: EventMark): void {
   else marks.set(event, new Set([mark]))
 }
 
+/** Whether a key has done its work already: a control that uses one tells the browser to leave it alone. */
+export const isKeyUsed = (event: KeyboardEvent): boolean =>
+  event.defaultPrevented || hasEventMark(event, 'preventViewportScroll')
+
 export const hasEventMark = (event: Event, mark: EventMark): boolean => marks.get(event)?.has(mark) ?? false

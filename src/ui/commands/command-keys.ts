@@ -2,7 +2,7 @@ import type { RefObject } from 'react'
 import { useDocumentEvent } from '@/core/hooks/effects'
 import { matchesShortcut } from '@/core/keyboard/keys'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
-import { hasEventMark, markEvent } from '@/core/messaging/event-marks'
+import { isKeyUsed, markEvent } from '@/core/messaging/event-marks'
 import { getState } from '@/core/store/access'
 import { isDialogFocused } from '../kit/dialog/dialog-focus'
 import { type KeyCommand, runCommand } from './command'
@@ -26,7 +26,7 @@ export function useCommandKeys<Context>(
   },
 ): void {
   const listen = (event: KeyboardEvent) => {
-    if (isDialogFocused(options?.home?.current) || hasEventMark(event, 'preventViewportScroll')) return
+    if (isDialogFocused(options?.home?.current) || isKeyUsed(event)) return
     const command = commands.find(({ shortcuts }) => shortcuts?.some((shortcut) => matchesShortcut(event, shortcut)))
     if (!command || (isTextEntryTarget(event) && !command.worksInFields)) return
     const target = findTarget(context)

@@ -2,8 +2,11 @@ import '@/core/store/store'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { defineShortcut } from '@/core/keyboard/keys'
+import { askUser } from '../kit/dialog/ask-user'
+import { ShownDialogs } from '../kit/dialog/shown-dialog'
 import { DropdownMenu } from '../kit/menu'
 import { mount } from '../kit/mount'
+import { Slider } from '../kit/slider'
 import { Messages } from '../toasts/toast-banners'
 import type { KeyCommand } from './command'
 import { CommandButton } from './command-button'
@@ -23,8 +26,10 @@ const remove: KeyCommand<Sample> = {
   run,
 }
 
+const turnPage: KeyCommand<Sample> = { ...remove, id: 'next', shortcuts: [defineShortcut('arrowRight')] }
+
 function Keys({ isLocked }: Sample) {
-  useCommandKeys([remove], { isLocked })
+  useCommandKeys([remove, turnPage], { isLocked })
   return <input aria-label="Name" />
 }
 
@@ -37,6 +42,44 @@ test('a key runs its command where nobody writes, and only if it can be done', a
   await userEvent.keyboard('{Control>}b{/Control}')
   document.querySelector('input')?.blur()
   redraw(<Keys isLocked />)
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('a key that a control has used does nothing else', async () => {
+  run.mockReset()
+  const chosen = vi.fn()
+  mount(
+    <>
+      <Slider label="Width" value={3} onChange={chosen} />
+      <button type="button">Beside</button>
+      <Keys isLocked={false} />
+    </>,
+  )
+  await userEvent.keyboard('{Tab}{ArrowRight}')
+  expect(chosen).toHaveBeenCalled()
+  expect(run).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Tab}{ArrowRight}')
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('keys wait for the answer to a question, also after a press beside it', async () => {
+  run.mockReset()
+  mount(
+    <>
+      <Keys isLocked={false} />
+      <ShownDialogs />
+    </>,
+  )
+  const answer = askUser({ title: 'Delete page', confirmText: 'Delete' })
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  await userEvent.keyboard('{Control>}b{/Control}')
+  await page.elementLocator(document.querySelector('[data-overlay]') as Element).click({ position: { x: 5, y: 5 } })
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(run).not.toHaveBeenCalled()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(await answer).toBe(false)
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
   await userEvent.keyboard('{Control>}b{/Control}')
   expect(run).toHaveBeenCalledOnce()
 })

@@ -19,7 +19,7 @@ import { cx } from '@/ui/style/class-names'
 import { TOOLBAR_SIZE } from '../../chrome-metrics'
 import { CanvasGridContext } from '../../panels/grid/canvas-layout'
 import { BasicTools } from '../tool-buttons/basic-tools'
-import { keepUsedKeys, leaveFocusToPage } from '../tool-buttons/tool-button'
+import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { selectGroupTool, selectOpenGroup } from '../tool-selection'
 import { GroupButtons } from './group-buttons'
 import { GroupTools, type ToolsForm } from './group-tools'
@@ -191,7 +191,6 @@ export function MarkupToolbar({ documentKey }: MarkupToolbarProps) {
       <Toolbar.Root
         data-toolbar
         aria-label="Markup tools"
-        onKeyDown={keepUsedKeys}
         className="size-full border-b border-shade-200 bg-back-100 px-1.5 text-fore-100"
       >
         <Rows documentKey={documentKey} content={content} />

@@ -1,5 +1,4 @@
-import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
-import { markEvent } from '@/core/messaging/event-marks'
+import type { ComponentProps, MouseEvent } from 'react'
 import type { DocumentKey } from '@/core/values/document-keys'
 import type { KeyCommand } from '@/ui/commands/command'
 import { CommandButton } from '@/ui/commands/command-button'
@@ -10,11 +9,6 @@ import { cx } from '@/ui/style/class-names'
 /** Whoever has clicked goes on drawing, and Space belongs to the page. Whoever came by keys goes on from here. */
 export function leaveFocusToPage({ detail, currentTarget }: MouseEvent<HTMLElement>): void {
   if (detail > 0) currentTarget.blur()
-}
-
-/** For toolbars: an arrow that walks through them neither turns pages nor moves them. */
-export function keepUsedKeys(event: KeyboardEvent): void {
-  if (event.isDefaultPrevented()) markEvent(event.nativeEvent, 'preventViewportScroll')
 }
 
 /** The corner of a button that has more to choose */

@@ -16,7 +16,7 @@ import { cx } from '@/ui/style/class-names'
 import { isHorizontalPlacement, MENU_SIDES, type ToolbarPlacement } from '../floating-grid/placement'
 import { LibraryButton } from '../markup-toolbar/library-button'
 import { BasicTools } from '../tool-buttons/basic-tools'
-import { keepUsedKeys, leaveFocusToPage } from '../tool-buttons/tool-button'
+import { leaveFocusToPage } from '../tool-buttons/tool-button'
 import { ToolbarSwitcher } from '../toolbar-switcher/toolbar-switcher'
 import { FavoriteList } from './favorite-list'
 import { FavoriteMenuView } from './favorite-menu'
@@ -75,7 +75,6 @@ export function ToolbarDock({ documentKey, placement, end }: ToolbarDockProps) {
         loop={false}
         orientation={isHorizontal ? 'horizontal' : 'vertical'}
         aria-label="Favorite tools"
-        onKeyDown={keepUsedKeys}
         className={cx(
           'relative flex min-h-0 min-w-0 items-center rounded-lg border border-shade-200 text-fore-100 shadow-md transition-colors',
           hasMarkupToolbar && isResting ? 'bg-back-200' : 'bg-back-100',

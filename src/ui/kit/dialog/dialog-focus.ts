@@ -1,6 +1,9 @@
-const LAYERS = '[data-dialog], [role="dialog"], [data-radix-popper-content-wrapper]'
+const LAYERS = '[data-dialog], [role="dialog"], [role="alertdialog"], [data-radix-popper-content-wrapper]'
+/** Lies between a question and the page. A press on it takes the focus away, and the question is still to be answered. */
+const OPEN_OVERLAY = '[data-overlay][data-state="open"]'
 
 const layerOf = (element: Element | null | undefined) => element?.closest(LAYERS) ?? null
 
 /** Whether keys belong to a dialog, menu or popover now: to another one than that around `home`, if there is any. */
-export const isDialogFocused = (home?: Element | null): boolean => layerOf(document.activeElement) !== layerOf(home)
+export const isDialogFocused = (home?: Element | null): boolean =>
+  (layerOf(document.activeElement) ?? document.querySelector(OPEN_OVERLAY)) !== layerOf(home)

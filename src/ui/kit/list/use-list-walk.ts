@@ -1,5 +1,4 @@
 import { type KeyboardEvent, type MouseEvent, type SyntheticEvent, useId, useState } from 'react'
-import { markEvent } from '@/core/messaging/event-marks'
 import { clamp } from '@/core/values/numbers'
 
 type EntryClick = MouseEvent<HTMLElement> & { readonly target: Element }
@@ -115,10 +114,8 @@ export function useListWalk({
         if (index !== undefined) click?.(index, event as EntryClick)
       },
       onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
-        if (!handle(event)) return
-        event.preventDefault()
         // The pages don't move as well.
-        markEvent(event.nativeEvent, 'preventViewportScroll')
+        if (handle(event)) event.preventDefault()
       },
     },
   }
