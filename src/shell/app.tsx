@@ -5,7 +5,7 @@ import { useThemeMode } from '@/account/theme-mode'
 import { WindowDrop } from '@/builder/file-drop/window-drop'
 import { useUserColors } from '@/canvas/live/user-colors'
 import { lazyPart } from '@/core/async/load-part'
-import { useDocumentEvent } from '@/core/hooks/effects'
+import { useWindowEvent } from '@/core/hooks/effects'
 import { matchesShortcut } from '@/core/keyboard/keys'
 import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { isTextEntryTarget } from '@/core/keyboard/streams'
@@ -32,10 +32,13 @@ import { Splash } from './splash'
 const SignInGate = lazyPart(async () => (await import('./hosts/sign-in-gate')).SignInGate)
 const Messages = lazyPart(async () => (await import('@/ui/toasts/toast-banners')).Messages, Infinity)
 
-/** While a menu or dialog is open, the browser would select all that lies below it. */
-function keepPageUnselected(event: KeyboardEvent): void {
-  const isSelectAll = matchesShortcut(event, keyboardShortcuts.selectAllAnnotations)
-  if (isSelectAll && isDialogFocused() && !isTextEntryTarget(event)) event.preventDefault()
+const { selectAllAnnotations, undo, redo, extraWindowsRedo } = keyboardShortcuts
+const KEYS_OF_BROWSER = [selectAllAnnotations, undo, redo, extraWindowsRedo]
+
+/** While a menu or dialog is open, the browser would select all that lies below it, and undo what was typed there last. */
+function keepPageBelow(event: KeyboardEvent): void {
+  const isBrowsers = KEYS_OF_BROWSER.some((shortcut) => matchesShortcut(event, shortcut))
+  if (isBrowsers && isDialogFocused() && !isTextEntryTarget(event)) event.preventDefault()
 }
 
 interface FrameProps {
@@ -50,7 +53,8 @@ interface FrameProps {
 
 function Frame({ theme, header, documentId, isGated, children }: FrameProps) {
   useBatchOfAddress()
-  useDocumentEvent('keydown', keepPageUnselected)
+  // After all who have these keys in a window of their own
+  useWindowEvent('keydown', keepPageBelow)
   const chosen = useThemeMode()
   // The class stands here: a dark region inside a light one mixes both.
   const mode = theme ?? chosen

@@ -1,29 +1,24 @@
-import { type ComponentProps, useEffect, useRef } from 'react'
+import type { ComponentProps } from 'react'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { IconButton } from '@/ui/kit/button/icon-button'
 import { getEditorTranslation } from '@/ui/messages/lookup'
+import { useHandedFocus } from './handed-focus'
 import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
 
 interface ExpansionButtonProps extends Pick<ComponentProps<typeof IconButton>, 'side'> {
   readonly isExpanded: boolean
 }
 
-let isPressedByKey = false
-
-/** Stands in the bar or in the panel, whichever is open: pressed by a key, it goes, and the other one takes the focus. */
+/** Stands in the bar or in the panel, whichever is open. */
 export function ExpansionButton({ isExpanded, ...rest }: ExpansionButtonProps) {
-  const button = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (isPressedByKey) button.current?.focus({ preventScroll: true })
-    isPressedByKey = false
-  }, [])
+  const { ref, handOver } = useHandedFocus<HTMLButtonElement>('expansion')
   return (
     <IconButton
-      ref={button}
+      ref={ref}
       label={getEditorTranslation(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
       icon={isExpanded ? ICON_DEFINITIONS.closeUtility : ICON_DEFINITIONS.openUtility}
       onClick={({ currentTarget }) => {
-        isPressedByKey = currentTarget.matches(':focus-visible')
+        handOver(currentTarget)
         if (isExpanded) collapseSelectionMenu()
         else expandSelectionMenu()
       }}

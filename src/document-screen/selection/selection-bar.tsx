@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, Suspense } from 'react'
+import { Fragment, type ReactElement, Suspense } from 'react'
 import { CLIPBOARD_COMMANDS, LOCK } from '@/canvas/interaction/context-menu/markup-commands'
 import type { MarkupTarget } from '@/canvas/interaction/context-menu/markup-target'
 import { lazyPart } from '@/core/async/load-part'
@@ -15,6 +15,7 @@ import { isMixed, PropertySourceProvider, useProperty } from '../tool-properties
 import { BAR_WINDOW, BarWindow } from './bar-item'
 import { ExpansionButton } from './expansion-button'
 import { GoToItem } from './go-to-link'
+import { useHandedFocus } from './handed-focus'
 import { useSelectionMenu } from './menu/menu-context'
 import { collapseSelectionMenu, expandSelectionMenu } from './menu-state'
 import { NoteItem } from './note-item'
@@ -51,10 +52,16 @@ const Divider = () => <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-for
 function MoreMenu({ target }: { readonly target: MarkupTarget }) {
   const { side, isDocked, isExpanded, isCompact } = useSelectionMenu()
   const { canEditSome } = useSelectionData().data
+  const { ref, handOver } = useHandedFocus<HTMLButtonElement>('more')
   return (
     <DropdownMenu.Root modal={false}>
       <DropdownMenu.Trigger asChild>
-        <IconButton label={getEditorTranslation('actions.more')} icon={ICON_DEFINITIONS.moreHoriz} side={side} />
+        <IconButton
+          ref={ref}
+          label={getEditorTranslation('actions.more')}
+          icon={ICON_DEFINITIONS.moreHoriz}
+          side={side}
+        />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content
         {...BAR_WINDOW}
@@ -67,7 +74,10 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
         <DropdownMenu.Separator />
         <DropdownMenu.IconItem
           icon={ICON_DEFINITIONS.openInDocked}
-          onSelect={() => void setSelectionMenuPlacement(isDocked ? 'insitu' : 'docked')}
+          onSelect={({ target: entry }) => {
+            handOver(entry)
+            setSelectionMenuPlacement(isDocked ? 'insitu' : 'docked')
+          }}
         >
           {getEditorTranslation(isDocked ? 'selectionMenu.float' : 'selectionMenu.dock')}
         </DropdownMenu.IconItem>
@@ -93,7 +103,7 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
 
   const sections = isExpanded ? [] : BAR_SECTIONS.filter(({ isShown }) => isShown(properties, data))
   const isNarrow = isCompact && canMarkup
-  const groups: readonly (readonly ReactNode[])[] = [
+  const groups: readonly (readonly (ReactElement | false | null | '')[])[] = [
     [
       ...sections.map((section) => <SectionItem key={section.key} section={section} />),
       hyperlink && <GoToItem key="goTo" onDone={onDone} />,
@@ -143,8 +153,8 @@ export function SelectionBar({ target }: { readonly target: MarkupTarget }) {
         .map((group) => group.filter(isTruthy))
         .filter((group) => group.length > 0)
         .map((group, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: groups have no identity but their place
-          <Fragment key={index}>
+          // Its last button keeps the focus when the others change.
+          <Fragment key={group.at(-1)?.key}>
             {index > 0 && <Divider />}
             {group}
           </Fragment>

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, type Ref, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { ICON_DEFINITIONS } from '../../icons/icon-definitions'
 import { QlIcon } from '../../icons/ql-icon'
@@ -44,9 +44,16 @@ export function ExtendableInput({
     input.current?.focus()
     onClear?.()
   }
+  function clearByKey(event: KeyboardEvent<HTMLInputElement>) {
+    inputProps.onKeyDown?.(event)
+    if (event.key !== 'Escape' || !showClearButton || event.defaultPrevented) return
+    event.preventDefault()
+    clear()
+  }
   return (
     <Button
       as="label"
+      data-takes-escape={showClearButton || undefined}
       tight
       outline
       ghost
@@ -58,6 +65,7 @@ export function ExtendableInput({
       {prepend}
       <input
         {...inputProps}
+        onKeyDown={clearByKey}
         ref={useMergedRefs(input, inputRef)}
         aria-invalid={error ? true : undefined}
         onChange={changeHandler({ onChange, onValueChange })}

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { getHistory } from '@/core/navigation/browser-history'
 import { Dialog } from '../dialog/dialog'
 import { find, mount, nextFrame } from '../mount'
+import { Popover } from '../popover'
 import { Editable, type EditableProps } from './editable'
 import { ExtendableInput } from './extendable-input'
 import { Input, UncontrolledWhenFocusedInput } from './input'
@@ -104,10 +105,13 @@ test('a held step button repeats until it is let go', async () => {
   vi.useRealTimers()
 })
 
-test('the clear button empties the text without a change', async () => {
+test.each([
+  ['the clear button', () => userEvent.click(page.getByRole('button', { name: 'Clear' }))],
+  ['Escape', () => userEvent.keyboard('{Tab}{Escape}')],
+])('%s empties the text without a change', async (_, clear) => {
   const [onClear, onValueChange] = [vi.fn(), vi.fn()]
   mount(<ExtendableInput showClearButton onClear={onClear} inputProps={{ defaultValue: 'abc', onValueChange }} />)
-  await userEvent.click(page.getByRole('button', { name: 'Clear' }))
+  await clear()
   expect(find<HTMLInputElement>('input').value).toBe('')
   expect(document.activeElement).toBe(find('input'))
   expect([onClear.mock.calls.length, onValueChange.mock.calls.length]).toEqual([1, 0])
@@ -186,4 +190,25 @@ test('a value counts when its field is left, and Escape forgets it', async () =>
   await field.fill('77')
   await userEvent.keyboard('{Enter}')
   expect(change.mock.calls).toEqual([[66], [77]])
+})
+
+test('in a field with a list, the arrows go through it, and Escape leaves the keys to the window around', async () => {
+  const change = vi.fn()
+  mount(
+    <Popover.Root defaultOpen>
+      <Popover.Trigger>Stroke</Popover.Trigger>
+      <Popover.Content>
+        <ValueField label="Width" text="3" parse={Number} options={[1, 2, 4, 8]} onChange={change} />
+      </Popover.Content>
+    </Popover.Root>,
+  )
+  const field = page.getByRole('combobox', { name: 'Width' })
+  await field.click()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  await expect.element(page.getByRole('option', { name: '8' })).toHaveAttribute('aria-selected', 'true')
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Enter}')
+  await field.fill('55')
+  await userEvent.keyboard('{Escape}')
+  expect(change.mock.calls).toEqual([[2]])
+  expect(document.activeElement).toBe(page.getByRole('dialog', { name: 'Stroke' }).element())
 })

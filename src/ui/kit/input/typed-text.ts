@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { leaveField } from '../dialog/dialog-focus'
 
 /** Enter and Escape leave a field, and do nothing to the form and the window around it. */
 export const leaveByKey = (onEscape: () => void) => (event: KeyboardEvent<HTMLElement>) => {
@@ -6,7 +7,7 @@ export const leaveByKey = (onEscape: () => void) => (event: KeyboardEvent<HTMLEl
   event.preventDefault()
   event.stopPropagation()
   if (event.key === 'Escape') onEscape()
-  event.currentTarget.blur()
+  leaveField(event.currentTarget)
 }
 
 /** For a field whose text counts when the user is done: with Enter, or by leaving it. Escape forgets what was typed. */

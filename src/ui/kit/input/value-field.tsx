@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useMergedRefs } from '@/core/hooks/refs'
 import { cx } from '../../style/class-names'
+import { leaveField } from '../dialog/dialog-focus'
 import { Popover } from '../popover'
 import { useTypedText } from './typed-text'
 
@@ -18,17 +19,23 @@ export interface ValueFieldProps extends Omit<ComponentProps<'input'>, 'value' |
 }
 
 interface ValueOptionsProps {
+  /** Of the list box, for a field that names the option it has come to */
+  listId?: string
   options: readonly number[]
   isChosen: (option: number) => boolean
   unit?: string
   onChoose: (option: number) => void
 }
 
+const reveal = (option: HTMLElement | null) => option?.scrollIntoView({ block: 'nearest' })
+
 /** The numbers below a field, for a list box */
-export const ValueOptions = ({ options, isChosen, unit, onChoose }: ValueOptionsProps) =>
+export const ValueOptions = ({ listId, options, isChosen, unit, onChoose }: ValueOptionsProps) =>
   options.map((option) => (
     <button
       key={option}
+      ref={isChosen(option) ? reveal : null}
+      id={listId && `${listId}-${option}`}
       type="button"
       role="option"
       aria-selected={isChosen(option)}
@@ -70,7 +77,19 @@ export function ValueField({
   function show(next: boolean) {
     if (options.length > 0) setIsOpen(next)
   }
-  function handleKey(event: KeyboardEvent) {
+  /** The next number of the list stands in the field as if it had been typed. */
+  function walk(step: 1 | -1) {
+    const current = parse(typed ?? text) ?? Number.NaN
+    const next =
+      step > 0 ? options.find((option) => !(option <= current)) : options.findLast((option) => !(option >= current))
+    if (next !== undefined) type(next)
+    show(true)
+  }
+  function handleKey(event: KeyboardEvent<HTMLInputElement>) {
+    if (options.length > 0 && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
+      event.preventDefault()
+      walk(event.key === 'ArrowDown' ? 1 : -1)
+    }
     if (event.key === 'Enter') {
       commit()
       show(false)
@@ -78,7 +97,7 @@ export function ValueField({
     if (event.key !== 'Escape') return
     forget()
     show(false)
-    input.current?.blur()
+    leaveField(event.currentTarget)
   }
   return (
     <Popover.Root open={isOpen} onOpenChange={show}>
@@ -99,6 +118,7 @@ export function ValueField({
               role: 'combobox',
               'aria-expanded': isOpen,
               'aria-controls': isOpen ? listId : undefined,
+              'aria-activedescendant': isOpen ? `${listId}-${typed ?? text}` : undefined,
             })}
             inputMode="decimal"
             autoComplete="off"
@@ -138,8 +158,9 @@ export function ValueField({
         }}
       >
         <ValueOptions
+          listId={listId}
           options={options}
-          isChosen={(option) => String(option) === text}
+          isChosen={(option) => String(option) === (typed ?? text)}
           unit={unit}
           onChoose={(option) => {
             forget()
