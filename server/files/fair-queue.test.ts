@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createFairQueue } from './fair-queue'
 
-it('lets others go ahead of whoever has their share already', async () => {
+it('lets others go ahead of whoever has their share already, or had a turn after them', async () => {
   const inTurn = createFairQueue({ most: 2, share: 1 })
   const begun: string[] = []
   const ends: (() => void)[] = []
@@ -18,5 +18,5 @@ it('lets others go ahead of whoever has their share already', async () => {
     ends[place]?.()
   }
   await Promise.all(all)
-  expect(begun).toEqual(['ann', 'ben', 'ann', 'cleo', 'ann'])
+  expect(begun).toEqual(['ann', 'ben', 'cleo', 'ann', 'ann'])
 })

@@ -4,19 +4,26 @@ interface Options {
   readonly share: number
 }
 
-/** Does so much at a time, in the order in which it came, but for whoever has their share already. */
+/**
+ * Does so much at a time, but for whoever has their share already. Next comes whose last turn is the longest ago, or who
+ * had none yet: somebody's pile of work makes nobody wait for more than what is being done.
+ */
 export function createFairQueue({ most, share }: Options) {
   const waiting: { readonly person: string; readonly start: () => void }[] = []
   const working = new Map<string, number>()
-  let free = most
+  /** In their order */
+  const lastTurns = new Map<string, number>()
+  let [free, turns] = [most, 0]
 
   function goOn(): void {
-    const place = waiting.findIndex(({ person }) => (working.get(person) ?? 0) < share)
-    if (free === 0 || place < 0) return
-    const [next] = waiting.splice(place, 1)
+    if (free === 0) return
+    const ready = waiting.filter(({ person }) => (working.get(person) ?? 0) < share)
+    const [next] = ready.sort((a, b) => (lastTurns.get(a.person) ?? 0) - (lastTurns.get(b.person) ?? 0))
     if (!next) return
+    waiting.splice(waiting.indexOf(next), 1)
     free--
     working.set(next.person, (working.get(next.person) ?? 0) + 1)
+    lastTurns.set(next.person, ++turns)
     next.start()
   }
 
@@ -33,6 +40,7 @@ export function createFairQueue({ most, share }: Options) {
       if (left > 0) working.set(person, left)
       else working.delete(person)
       goOn()
+      if (working.size === 0) lastTurns.clear()
     }
   }
 }
