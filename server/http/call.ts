@@ -11,8 +11,9 @@ import type { FileStore } from '../files/store'
 import type { Tokens } from '../identity/tokens'
 import type { Settings } from '../settings'
 import { ApiFailure, invalid } from './failures'
-import { createJsonGuard } from './json-guard'
+import { createJsonGuard, MOST_VALUES } from './json-guard'
 import { holdBody } from './large-bodies'
+import { createLimit } from './limits'
 
 /** What all calls work with */
 export interface Services {
@@ -74,22 +75,26 @@ const MAX_BODY = 256 * 2 ** 10
 /** For lists of pages: a document may have thousands. */
 export const MAX_PAGES_BODY = 10 * 2 ** 20
 
+/** Keeping many values takes several times as long as reading them, and holds up whoever works on the same document. */
+const valuesOfOne = createLimit(MOST_VALUES, 10)
+
 type Sent = Pick<Call, 'request' | 'incoming' | 'address'> & { readonly caller?: Caller | null }
 
 async function readText({ request, incoming, caller, address }: Sent, limit: number): Promise<string> {
-  const [decoder, isReadable] = [new TextDecoder(), createJsonGuard()]
-  let [text, size] = ['', 0]
+  const [decoder, countValues, person] = [new TextDecoder(), createJsonGuard(), caller?.id ?? address]
+  let [text, size, values] = ['', 0, 0]
   let refusal: ApiFailure | undefined
   for await (const chunk of incoming as AsyncIterable<Buffer>) {
     // Whoever is interrupted doesn't hear the answer: the rest is read, too, and forgotten.
     if (refusal) continue
     size += chunk.byteLength
-    if (size > limit || !isReadable(chunk)) refusal = invalid('The request is too large.', { errorCode: 'Invalid' })
-    else if (size > MAX_BODY && !holdBody(request, caller?.id ?? address, size))
-      refusal = new ApiFailure(429, {}, { retryAfter: 10 })
+    values = countValues(chunk)
+    if (size > limit || values > MOST_VALUES) refusal = invalid('The request is too large.', { errorCode: 'Invalid' })
+    else if (size > MAX_BODY && !holdBody(request, person, size)) refusal = new ApiFailure(429, {}, { retryAfter: 10 })
     text = refusal ? '' : text + decoder.decode(chunk, { stream: true })
   }
   if (refusal) throw refusal
+  if (size > MAX_BODY) valuesOfOne.take(person, values)
   return text + decoder.decode()
 }
 

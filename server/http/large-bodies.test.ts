@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import { Readable } from 'node:stream'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { readBody } from './call'
+import type { ApiFailure } from './failures'
 import { forgetBody, holdBody } from './large-bodies'
 
 const MB = 2 ** 20
@@ -11,4 +14,21 @@ it('has room for large bodies, but for one person only a part of it', () => {
   for (const request of requests) forgetBody(request)
   expect(hold(5, 'ann', 90)).toBe(true)
   forgetBody(requests[5] as Request)
+})
+
+it('takes millions of numbers from one person only now and then', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const text = Buffer.from(`[${'0,'.repeat(3_000_000)}0]`)
+  const send = async (address: string) => {
+    const call = { request: new Request('http://a'), incoming: Readable.from([text]), address }
+    const answer = readBody(call, Array.isArray, 10 * MB)
+    return answer.then(
+      () => 'taken',
+      (failure: ApiFailure) => failure.status,
+    )
+  }
+  expect([await send('ann'), await send('ann'), await send('ben')]).toEqual(['taken', 429, 'taken'])
+  vi.advanceTimersByTime(10_000)
+  expect(await send('ann')).toBe('taken')
 })
