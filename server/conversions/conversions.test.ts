@@ -108,10 +108,12 @@ it.runIf(has.office).each([
   expect(pages.map((page) => page.text).join('|')).toContain(text)
 })
 
-it.runIf(has.ghostscript)('an archive copy has the same pages, and brings its fonts along', async () => {
-  const bytes = await convert('pdf', 'pdfa', CONTRACT)
-  const before = await readPages(CONTRACT)
-  expect(await readPages(bytes)).toEqual(before)
+it.runIf(has.ghostscript).each([
+  ['a PDF', ''],
+  ['a PDF behind a program, which isn’t run,', '%!PS\nquit\n'],
+])('an archive copy of %s has the same pages, and brings its fonts along', async (_name, before) => {
+  const bytes = await convert('pdf', 'pdfa', new Blob([before, CONTRACT]))
+  expect(await readPages(bytes)).toEqual(await readPages(CONTRACT))
   const file = Buffer.from(bytes).toString('latin1')
   expect(file).toMatch(/pdfaid:part=.2/)
   expect(file).toContain('/FontFile')

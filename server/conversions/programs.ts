@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runShutIn } from './shut-in'
@@ -75,9 +75,18 @@ const COLOURS = `
 [ {Catalog} << /OutputIntents [ {Intent} ] >> /PUT pdfmark
 `
 
+/** What stands before a PDF may be a program, which Ghostscript would run instead. */
+async function cutBeforePdf(path: string): Promise<void> {
+  const bytes = await readFile(path)
+  const start = bytes.indexOf('%PDF-')
+  if (start < 0) throw new Error('This is no PDF.')
+  if (start > 0) await writeFile(path, bytes.subarray(start))
+}
+
 /** Brings all fonts along and leaves out what an archive may not hold, so that the pages look the same for ever. */
-export const runArchiving = (folder: string, from: string, to: string) =>
-  runShutIn(
+export async function runArchiving(folder: string, from: string, to: string): Promise<void> {
+  await cutBeforePdf(join(folder, 'files', from))
+  await runShutIn(
     folder,
     [
       PROGRAMS.ghostscript,
@@ -87,3 +96,4 @@ export const runArchiving = (folder: string, from: string, to: string) =>
     ],
     PATIENCE,
   )
+}

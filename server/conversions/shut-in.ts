@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { LIMIT_MEMORY } from '../files/memory-limit'
+import { LIMIT_MEMORY, PROGRAM_KB } from '../files/memory-limit'
 
 const run = promisify(execFile)
 
@@ -22,7 +22,7 @@ set -e
 folder=$1 shown=$2; shift 2
 root=$folder/root
 mkdir -p "$root"
-mount -t tmpfs none "$root"
+mount -t tmpfs -o size=${PROGRAM_KB >> 1}k none "$root"
 cd /
 for place in $shown; do
   [ -e "/$place" ] || continue
