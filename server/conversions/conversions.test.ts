@@ -123,7 +123,8 @@ it.runIf(has.office)('a program sees its files, but neither the machine, nor the
   const seen = await withFolder(async (folder) => {
     await writeFile(join(folder, 'files', 'a.txt'), 'its own')
     await writeFile(join(folder, 'secret'), 'the key')
-    const look = `cat a.txt ${folder}/secret /proc/*/environ; ls -A / /old; ls /sys/class/net; touch /usr/bin/mine && echo written`
+    const look = `cat a.txt ${folder}/secret /proc/*/environ; ls -A / /old; ls /sys/class/net
+      touch /usr/bin/mine && echo written; mount -o remount,rw /proc; [ -w /proc/sys/kernel/panic ] && echo written`
     await runShutIn(folder, ['/bin/sh', '-c', `(${look}) >seen 2>/dev/null || true`], 10_000)
     return readFile(join(folder, 'files', 'seen'), 'utf8')
   })

@@ -15,7 +15,8 @@ const SHOWN = [
 
 /**
  * Builds a file system of its own in memory, with nothing but these places, for reading only, and the folder as /work;
- * then takes away the real one and becomes the program.
+ * then takes away the real one and becomes the program. Where the server is root, so is the program: it could change the
+ * settings of the machine in /proc, so that is for reading only, too, and no right is left to mount anything anew.
  */
 const SCRIPT = `${LIMIT_MEMORY}
 set -e
@@ -33,13 +34,13 @@ for place in $shown; do
   mount -o remount,bind,ro "$root/$place" 2>/dev/null || [ ! -w "/$place" ] || [ -c "/$place" ]
 done
 mkdir "$root/proc" "$root/tmp" "$root/work" "$root/old"
-mount -t proc proc "$root/proc"
+mount -t proc -o ro proc "$root/proc"
 mount --bind "$folder/files" "$root/work"
 cd "$root"
 pivot_root . old
 umount -l /old
 cd /work
-exec "$@"
+exec setpriv --bounding-set=-all --inh-caps=-all --no-new-privs "$@"
 `
 
 const ENVIRONMENT = { PATH: '/usr/bin:/bin:/usr/sbin:/sbin', HOME: '/tmp', LANG: 'C.UTF-8' }
