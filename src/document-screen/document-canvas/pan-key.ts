@@ -11,8 +11,8 @@ import { isDialogFocused } from '@/ui/kit/dialog/dialog-focus'
 /** Held longer than this, the key lends the hand; shorter, it is a switch. */
 const PAN_HOLD_MS = 333
 
-/** What Space presses once the keyboard has reached it */
-const PRESSED_BY_SPACE = 'button, a, summary, [role], [tabindex]'
+/** What Space presses once the keyboard has reached it. A page has the focus because it was pressed. */
+const PRESSED_BY_SPACE = 'button, a, summary, [role], [tabindex]:not([tabindex="-1"])'
 const HAS_OWN_KEYS = '[role="menu"], [role="listbox"], [contenteditable="true"]'
 
 function isForPages(event: KeyboardEvent): boolean {

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
+import { onSamplePage, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { dispatch, getState } from '@/core/store/access'
 import { setDocument } from '@/documents/store/documents-slice'
 import { find, mount } from '@/ui/kit/mount'
+import { realInput } from '@/ui/kit/real-input'
 import { usePanKey } from './pan-key'
 import { usePenEraser } from './pen-eraser'
 import { useToolRights } from './tool-rights'
@@ -58,6 +60,18 @@ test('Space writes in a field and presses a button that the keyboard has reached
   find('button').addEventListener('click', onClick)
   await userEvent.keyboard('{Tab} ')
   expect([onClick.mock.calls.length, tool()]).toEqual([1, 'ink'])
+})
+
+test('Space goes on lending the hand once a page was pressed, which has the focus then', async () => {
+  mount(
+    <div style={{ width: 300, height: 300 }}>
+      <SampleToolPage toolId="ink" />
+    </div>,
+  )
+  await realInput.click(onSamplePage([300, 400]))
+  expect(document.activeElement?.closest('[data-page]')).toBeTruthy()
+  await userEvent.keyboard(' ')
+  expect(tool()).toBe('pan')
 })
 
 const point = (type: string, pointerId: number, isEraser = false) =>
