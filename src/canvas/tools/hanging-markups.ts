@@ -17,8 +17,7 @@ export function useHangingMarkups(
   key: unknown,
 ): void {
   const isInside = useRef(false)
-  const follow = useStableCallback(() => {
-    const event = surface.lastEvent
+  const follow = useStableCallback((event = surface.pointerNow()) => {
     if (!event || event.pointerType === 'touch' || surface.dragAndDropInProgress !== false) return
     const isHere = pageIndexAt(event.target) === page.pageIndex
     if (isHere) creation.setCreation(hang(surface.mapMouse(event)))
@@ -28,5 +27,5 @@ export function useHangingMarkups(
   useStream(surface.move$, follow)
   // Another one was chosen by its key.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key names what hangs there
-  useEffect(follow, [follow, key])
+  useEffect(() => follow(), [follow, key])
 }

@@ -1,12 +1,18 @@
+import type { ComponentProps } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { pageDimensionsFromCrop } from '@/annotations/page-dimensions'
 import type { ToolId } from '@/annotations/tool-catalogue'
+import { rectCenter } from '@/core/geometry/rectangles'
 import { getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
-import { setPageAnnotations } from '@/documents/annotations/collection'
+import type { PageKey } from '@/core/values/document-keys'
+import { getPageAnnotationMap, setPageAnnotations } from '@/documents/annotations/collection'
 import { getPageSelection } from '@/documents/annotations/selection'
+import { setPage } from '@/documents/store/pages-slice'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
+import { annotationsBoundingBox } from '../renderers/annotation-bounds'
 import { onSamplePage as at, sampleBox as box, SAMPLE_PAGE, SampleToolPage } from './sample-tool-page'
 
 type Point = readonly [x: number, y: number]
@@ -17,8 +23,14 @@ beforeEach(async () => {
   setWholeState(initialState)
 })
 
+const Page = (props: ComponentProps<typeof SampleToolPage>) => (
+  <div style={{ width: 800, height: 800 }}>
+    <SampleToolPage {...props} />
+  </div>
+)
+
 /** Three boxes in a row, each 100 wide, and a locked one below them */
-function open(toolId: ToolId = 'select', onUsed = vi.fn()) {
+function open(toolId: ToolId = 'select') {
   const boxes = [
     box('a', [50, 600, 150, 700]),
     box('b', [200, 600, 300, 700], { fill: '#FFD84D', fillOpacity: 1 }),
@@ -26,14 +38,10 @@ function open(toolId: ToolId = 'select', onUsed = vi.fn()) {
     box('locked', [200, 500, 300, 550], { isLocked: true }),
   ]
   setWholeState(setPageAnnotations(getState(), SAMPLE_PAGE, Object.fromEntries(boxes.map((one) => [one.id, one]))))
-  mount(
-    <div style={{ width: 800, height: 800 }}>
-      <SampleToolPage toolId={toolId} onUsed={onUsed} />
-    </div>,
-  )
-  return onUsed
+  return mount(<Page toolId={toolId} />)
 }
 
+const markupsOf = (key: PageKey) => Object.values(getPageAnnotationMap(getState(), key) ?? {})
 const selected = () => [...(getPageSelection(getState(), SAMPLE_PAGE) ?? [])].sort().join()
 
 interface DragOptions {
@@ -146,4 +154,21 @@ test('Ctrl+A selects all markups of the page but those that are locked', async (
   open()
   await userEvent.keyboard('{Control>}a{/Control}')
   expect(selected()).toBe('a,b,c')
+})
+
+test('what is pasted lands at the pointer, on the page that has come under it since it moved', async () => {
+  const next = { ...SAMPLE_PAGE, pageId: 'next', page: 2 }
+  const dimensions = pageDimensionsFromCrop([0, 800, 600, 0], 0)
+  for (const [index, id] of [SAMPLE_PAGE.pageId, next.pageId].entries())
+    setPage({ id, index, order: index, dimensions })
+  const draw = open()
+  await drag([[51, 650]], { duration: 50 })
+  await realInput.mouse('move', at([200, 300]))
+  const clipboard = { clipboardData: new DataTransfer(), bubbles: true }
+  document.body.dispatchEvent(new ClipboardEvent('copy', clipboard))
+  draw(<Page key="next" toolId="select" pageId={next} pageIndex={1} />)
+  document.body.dispatchEvent(new ClipboardEvent('paste', clipboard))
+  await vi.waitFor(() => expect(markupsOf(next)).toHaveLength(1))
+  const box = annotationsBoundingBox(markupsOf(next))
+  expect(box && rectCenter(box)).toMatchObject({ x: expect.closeTo(200, 0), y: expect.closeTo(300, 0) })
 })

@@ -60,7 +60,6 @@ export interface PageToolProps extends PageHost {
   readonly onUsed?: ((tool: ToolSettings, use: ToolUse) => void) | undefined
   readonly closeContextMenu?: (() => void) | undefined
   readonly forceAllowTouch?: boolean | undefined
-  readonly getContainer?: (() => HTMLElement) | undefined
   readonly getScale?: (() => number) | undefined
 }
 
@@ -132,10 +131,10 @@ function useClipboard({ page, viewport, surface, interaction }: PageTool): void 
 
   useDocumentEvent('paste', (event) => {
     if (!canMarkup || !isForPage(event)) return
-    const { lastEvent } = surface
-    const pointedPage = pageIndexAt(lastEvent?.target ?? null)
+    const pointer = surface.pointerNow()
+    const pointedPage = pageIndexAt(pointer?.target ?? null)
     const paste = (at: PagePoint) => dispatch(pasteAnnotationsAction(pageId, at, event)).catch(reportError)
-    if (lastEvent && pointedPage === pageIndex) return void paste(surface.mapMouse(lastEvent))
+    if (pointer && pointedPage === pageIndex) return void paste(surface.mapMouse(pointer))
     if (pointedPage !== null || viewport?.getCurrentItem() !== viewportIndex) return
     paste(transformPoint({ x: dimensions.width / 2, y: dimensions.height / 2 }, dimensions.inverseMatrix))
   })
@@ -155,7 +154,6 @@ export function usePageTool(page: PageToolProps, options: PageToolOptions = {}):
   const surface = usePointerSurface({
     dimensions: page.dimensions,
     getScale: page.getScale,
-    getContainer: page.getContainer,
     forceAllowTouch: page.forceAllowTouch,
     onStart: (press) => startPageTool(press, page),
     onLongPress: noLongPress ? undefined : (event, at) => latest.current?.requestContextMenu(event, at),

@@ -15,8 +15,6 @@ export interface PointerSurfaceProps {
   readonly dimensions: PageDimensions
   /** Where the page isn't shown at the scale of its element */
   readonly getScale?: (() => number) | undefined
-  /** Hears what happens beside the page; by default the whole screen. */
-  readonly getContainer?: (() => HTMLElement) | undefined
   readonly onStart?: ((event: PointerEvent) => void) | undefined
   readonly onLongPress?: ((event: PointerEvent, at: PlaygroundGestureEvent) => void) | undefined
   /** Fingers draw also where only pens may. */
@@ -36,6 +34,9 @@ const pens = new Set<number>()
 
 /** Two fingers move the view, also when each of them touches another page. */
 const fingers = new Set<number>()
+
+/** One for all pages: which of them lies under the still pointer changes while the view moves. */
+let lastMove: PointerEvent | undefined
 
 const isPalm = ({ width, height }: PointerEvent) => Math.max(width, height) > LARGE_CONTACT_SIZE
 
@@ -66,7 +67,6 @@ export class PointerSurface {
 
   /** Where the last accepted press was */
   currentMouse: PlaygroundGestureEvent | undefined
-  lastEvent: PointerEvent | undefined
   lastUpEvent: PointerEvent | undefined
   /** The pointer that drags */
   dragAndDropInProgress: number | false = false
@@ -100,7 +100,7 @@ export class PointerSurface {
 
   /** Returns what stops listening; then everything under way is interrupted. */
   listen(): () => void {
-    const container = this.#props.current.getContainer?.() ?? document.body
+    const container = document.body
     const end = new AbortController()
     const { signal } = end
     const capture = { signal, capture: true }
@@ -191,7 +191,7 @@ export class PointerSurface {
     if (press && axisDistance(mouseClientPoint(press), mouseClientPoint(event)) > JITTER) {
       clearTimeout(this.#press?.longPress)
     }
-    this.lastEvent = event
+    lastMove = event
     this.move$.next(event)
   }
 
@@ -223,16 +223,21 @@ export class PointerSurface {
     if (MODIFIER_KEYS.has(event.key)) this.replayMove(event)
   }
 
-  /** Lets tools look again at what is under the still pointer, with the keys that are held now. */
-  replayMove(keys: ModifierEvent | undefined = this.lastEvent): void {
-    const last = this.lastEvent
-    if (!last || !keys) return
+  /** The last move as it would be told now: at what lies under the pointer by this time, with the keys that are held. */
+  pointerNow(keys: ModifierEvent | undefined = lastMove): PointerEvent | undefined {
+    if (!lastMove || !keys) return undefined
     const { altKey, ctrlKey, metaKey, shiftKey } = keys
-    const again = new PointerEvent(last.type, last)
-    const target = document.elementFromPoint(last.clientX, last.clientY) ?? last.target
+    const now = new PointerEvent(lastMove.type, lastMove)
+    const target = document.elementFromPoint(lastMove.clientX, lastMove.clientY) ?? lastMove.target
     const fields = Object.entries({ target, altKey, ctrlKey, metaKey, shiftKey })
-    for (const [name, value] of fields) Object.defineProperty(again, name, { value })
-    this.move$.next(again)
+    for (const [name, value] of fields) Object.defineProperty(now, name, { value })
+    return now
+  }
+
+  /** Lets tools look again at what is under the still pointer. */
+  replayMove(keys?: ModifierEvent): void {
+    const now = this.pointerNow(keys)
+    if (now) this.move$.next(now)
   }
 
   startDragAndDrop(pointerId: number): void {
