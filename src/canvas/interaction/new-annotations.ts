@@ -11,7 +11,7 @@ import { newId } from '@/core/values/ids'
 import { nextZOrder } from '@/documents/annotations/collection'
 import { STATIC_LAYERS } from '@/documents/store/layers'
 import { getPageById } from '@/documents/store/pages-slice'
-import { getActiveLayerId, isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { getActiveLayerId, whyUnseen } from '@/documents/store/viewer-state'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { messageInfo } from '@/ui/toasts/toasts-slice'
 
@@ -23,10 +23,11 @@ export const selectTargetLayerId =
     return layerId === STATIC_LAYERS.general.id ? null : layerId
   }
 
-/** Whether markups may come onto the page now. Nobody would see them on a hidden layer: then the user is told. */
+/** Whether markups may come onto the page now. If they wouldn't be seen there, the user is told. */
 export function canTakeMarkups(pageKey: PageKey): boolean {
-  if (!isActiveLayerHidden(pageKey)(getState())) return true
-  messageInfo(getEditorTranslation('layers.activeIsHidden'))
+  const reason = whyUnseen(pageKey)(getState())
+  if (!reason) return true
+  messageInfo(getEditorTranslation(reason))
   return false
 }
 

@@ -4,7 +4,7 @@ import { dispatch } from '@/core/store/access'
 import type { DocumentKey } from '@/core/values/document-keys'
 import { clearSelection } from '@/documents/annotations/selection'
 import { can } from '@/documents/store/role-permissions'
-import { isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { whyUnseen } from '@/documents/store/viewer-state'
 import { getDocumentRole } from '@/documents/worker/open-documents'
 import type { CommandPicture, KeyCommand } from '@/ui/commands/command'
 import { ToolIcon } from '../interaction/tool-icons'
@@ -24,7 +24,7 @@ function commandOf(toolId: CatalogueToolId): ToolCommand {
     whyNot(state, { documentKey }) {
       if (canInReadOnly) return undefined
       if (!can('document/markup', getDocumentRole(documentKey)(state))) return 'canvas.readOnly'
-      return isActiveLayerHidden(documentKey)(state) ? 'layers.activeIsHidden' : undefined
+      return whyUnseen(documentKey)(state)
     },
     run({ documentKey }) {
       // A stroke that begins beside what was selected must draw, not pull at its handles.

@@ -3,7 +3,9 @@ import { userEvent } from 'vitest/browser'
 import { selectCurrentTool, setCurrentTool } from '@/canvas/toolbox/current-tool'
 import { onSamplePage, SampleToolPage } from '@/canvas/tools/sample-tool-page'
 import { dispatch, getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { setDocument } from '@/documents/store/documents-slice'
+import { setHiddenUsers, setHideAnnotations } from '@/documents/store/viewer-state'
 import { find, mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { usePanKey } from './pan-key'
@@ -50,6 +52,15 @@ test('Space brings no pen back to who may only read by now', async () => {
   space('keydown', 1000)
   space('keyup', 1100)
   await vi.waitFor(() => expect(tool()).toBe('select'))
+})
+
+test.each<[string, (isHidden: boolean) => void]>([
+  ['all markups are', setHideAnnotations],
+  ['their own markups are', (isHidden) => setHiddenUsers(isHidden ? [getCurrentUserId(getState())] : [])],
+])('nobody draws what they would not see while %s hidden', async (_, hide) => {
+  hide(true)
+  await vi.waitFor(() => expect(tool()).toBe('select'))
+  hide(false)
 })
 
 test('Space writes in a field and presses a button that the keyboard has reached', async () => {

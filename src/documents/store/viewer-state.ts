@@ -5,6 +5,7 @@ import type { RootState } from '@/core/store/root-state'
 import { defineStore } from '@/core/store/slices'
 import { store } from '@/core/store/store'
 import { likeStart, recordParser } from '@/core/store/stored-values'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { type Checks, hasFields, isFlag, isListOf, isMapOf, isNumber, isText } from '@/core/values/checks'
 import { type DocumentKey, isMultiBookDocumentKey, isMultiBookKey, type PageKey } from '@/core/values/document-keys'
 import { EMPTY_ARRAY } from '@/core/values/lists'
@@ -292,11 +293,15 @@ export const getActiveLayerId =
     return isMultiBookDocumentKey(documentKey) || isThere(documentKey.documentId) ? layerId : GENERAL
   }
 
-/** Nobody would see what is drawn now. */
-export const isActiveLayerHidden =
+/** Why the user wouldn't see what is drawn now; the message that says so. */
+export const whyUnseen =
   (key: DocumentKey | PageKey) =>
-  (state: RootState): boolean =>
-    getHiddenLayerIds(key.documentId)(state)?.includes(getActiveLayerId(key)(state)) ?? false
+  (state: RootState): 'canvas.ownAreHidden' | 'layers.activeIsHidden' | undefined => {
+    const areOwnHidden = getHideAnnotations(state) || getHiddenUsers(state).includes(getCurrentUserId(state))
+    if (areOwnHidden) return 'canvas.ownAreHidden'
+    const isLayerHidden = getHiddenLayerIds(key.documentId)(state)?.includes(getActiveLayerId(key)(state))
+    return isLayerHidden ? 'layers.activeIsHidden' : undefined
+  }
 
 /** Only whole lines bring their break along: without one, the words at the end and at the beginning would become one. */
 const withNextLine = (text: string, next: { readonly text: string }): string =>

@@ -3,7 +3,7 @@ import { keyboardShortcuts } from '@/core/keyboard/shortcuts'
 import { dispatch, getState } from '@/core/store/access'
 import { getCurrentUserId, isSignedIn } from '@/core/user/current-user'
 import { getPageAnnotationMap } from '@/documents/annotations/collection'
-import { copySelectedText, getTextSelect, isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { copySelectedText, getTextSelect, whyUnseen } from '@/documents/store/viewer-state'
 import type { Answer, KeyCommand } from '@/ui/commands/command'
 import { type CommandGroups, type CommandSubmenu, commandsIn } from '@/ui/commands/command-menu'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
@@ -62,7 +62,7 @@ const paste = ({ pageKey, pastePoint }: MarkupTarget) => {
 }
 const canPaste: Reason = (state, target) =>
   unless(READ_ONLY, [({ canPaste }) => !canPaste, 'contextMenu.paste.refused'])(state, target) ??
-  (isActiveLayerHidden(target.pageKey)(state) ? 'layers.activeIsHidden' : undefined)
+  whyUnseen(target.pageKey)(state)
 
 /** What is needed most */
 export const CLIPBOARD_COMMANDS = {

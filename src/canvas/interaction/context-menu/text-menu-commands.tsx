@@ -3,7 +3,7 @@ import { TOOL_CATALOGUE } from '@/annotations/tool-catalogue'
 import type { PagePoint } from '@/core/geometry/points'
 import { dispatch, getState } from '@/core/store/access'
 import type { PageKey } from '@/core/values/document-keys'
-import { getTextSelect, isActiveLayerHidden } from '@/documents/store/viewer-state'
+import { getTextSelect, whyUnseen } from '@/documents/store/viewer-state'
 import type { Command } from '@/ui/commands/command'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { getCachedPageText } from '../../pages/rasters/page-text'
@@ -24,7 +24,7 @@ const marking = (toolId: TextMarkupType): Command<TextTarget> => ({
   icon: () => <ToolIcon toolId={toolId} disabled width={16} />,
   whyNot(state, { pageKey, canMarkup }) {
     if (!canMarkup) return 'canvas.readOnly'
-    return isActiveLayerHidden(pageKey)(state) ? 'layers.activeIsHidden' : undefined
+    return whyUnseen(pageKey)(state)
   },
   run: ({ pageKey, pagePoint }) => dispatch(markupTextAtPoint(pageKey, toolId, pagePoint)),
 })

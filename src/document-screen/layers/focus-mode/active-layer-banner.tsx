@@ -1,12 +1,15 @@
 import type { ComponentProps, CSSProperties } from 'react'
-import { useStoreSelector } from '@/core/store/access'
+import { getState, useStoreSelector } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import type { DocumentKey, PageKey } from '@/core/values/document-keys'
 import { getLayer, getLayerDocumentId, type LayerRecord, STATIC_LAYERS } from '@/documents/store/layers'
 import {
   getActiveLayerId,
-  getHiddenLayerIds,
   getIsLayerFocusMode,
+  setHideAnnotations,
+  showUsers,
   toggleLayerVisibility,
+  whyUnseen,
 } from '@/documents/store/viewer-state'
 import { messageText } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
@@ -18,7 +21,8 @@ interface ActiveLayerBannerModel {
   /** Whose layers apply; none in a combined view where no page has the focus */
   readonly layerDocumentId: string | undefined
   readonly layer: LayerRecord
-  readonly isHidden: boolean
+  /** Why nothing can be drawn now */
+  readonly whyNot: ReturnType<ReturnType<typeof whyUnseen>>
   readonly isFocusMode: boolean
 }
 
@@ -31,27 +35,28 @@ export function useActiveLayerBanner(
   const { cannotWrite } = useLayersPermissions(documentKey)
   const activeLayerId = useStoreSelector(getActiveLayerId(documentKey))
   const layer = useStoreSelector(getLayer(layerDocumentId ?? '', activeLayerId))
-  const isHidden = useStoreSelector((state) =>
-    Boolean(layerDocumentId && getHiddenLayerIds(layerDocumentId)(state)?.includes(activeLayerId)),
-  )
+  const whyNot = useStoreSelector(whyUnseen(focusedPageKey ?? documentKey))
   const isFocusMode = useStoreSelector(getIsLayerFocusMode)
-  const isPlain = activeLayerId === STATIC_LAYERS.general.id && !isHidden && !isFocusMode
-  return cannotWrite || !layer || isPlain ? undefined : { layerDocumentId, layer, isHidden, isFocusMode }
+  const isPlain = activeLayerId === STATIC_LAYERS.general.id && !whyNot && !isFocusMode
+  return cannotWrite || !layer || isPlain ? undefined : { layerDocumentId, layer, whyNot, isFocusMode }
 }
 
 interface ActiveBannerProps extends ComponentProps<'button'> {
   readonly banner: ActiveLayerBannerModel | undefined
-  /** Not for a hidden layer, which a click shows again */
+  /** Not while what is drawn would be hidden, which a click ends */
   readonly onClick: () => void
 }
 
 /** Names the layer that is drawn on, across the top of the pages. */
 export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBannerProps) {
   if (!banner) return null
-  const { layerDocumentId, layer, isHidden, isFocusMode } = banner
+  const { layerDocumentId, layer, whyNot, isFocusMode } = banner
   const click = () => {
-    if (isHidden && layerDocumentId) toggleLayerVisibility(layerDocumentId, layer.id)
-    else onClick()
+    if (whyNot === 'canvas.ownAreHidden') {
+      setHideAnnotations(false)
+      showUsers([getCurrentUserId(getState())])
+    } else if (!whyNot) onClick()
+    else if (layerDocumentId) toggleLayerVisibility(layerDocumentId, layer.id)
   }
   return (
     <button
@@ -59,7 +64,7 @@ export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBann
       className={cx(
         'animate-in fade-in-0 slide-in-from-top-2 relative flex w-full items-center gap-3 overflow-hidden pr-4 text-sm text-white shadow-sm duration-200',
         'focus-visible:-outline-offset-2 focus-visible:outline-white',
-        isHidden ? 'bg-shade-500 dark:bg-back-400' : 'bg-(--layer)',
+        whyNot ? 'bg-shade-500 dark:bg-back-400' : 'bg-(--layer)',
         className,
       )}
       style={{ height: ACTIVE_LAYER_BANNER_HEIGHT, '--layer': layerColor(layer) } as CSSProperties}
@@ -73,8 +78,8 @@ export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBann
         {layer.isPrivate ? 'Private' : 'Public'} layer
       </span>
       <span className="relative min-w-0 flex-1 truncate text-center">
-        {isHidden ? (
-          messageText('layers.activeIsHidden')
+        {whyNot ? (
+          messageText(whyNot)
         ) : (
           <>
             <span className="max-lg:hidden">{isFocusMode ? 'Currently focusing on' : 'Currently annotating on'} </span>
@@ -82,7 +87,7 @@ export function ActiveBanner({ banner, onClick, className, ...rest }: ActiveBann
           </>
         )}
       </span>
-      {layer.isPrivate && !isHidden && (
+      {layer.isPrivate && !whyNot && (
         <span className="relative shrink-0 text-xs max-lg:hidden">
           {layer.id === STATIC_LAYERS.personal.id
             ? 'Annotations you add are only visible to you'

@@ -2,14 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getUserSetting } from '@/account/settings'
 import { getState } from '@/core/store/access'
+import { getCurrentUserId } from '@/core/user/current-user'
 import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import {
   getContentOpacity,
   getHiddenLayerIds,
+  hideUsers,
   setActiveLayerId,
   setContentOpacity,
   setHiddenLayerIds,
+  setHideAnnotations,
   setLayerFocusMode,
 } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
@@ -71,6 +74,11 @@ test('a banner names the layer that is drawn on, unless it is simply the general
   expect(getHiddenLayerIds('doc')(getState())).toEqual([])
   expect(onClick).toHaveBeenCalledOnce()
   setActiveLayerId(null)
+  await vi.waitFor(() => expect(banner.elements()).toEqual([]))
+  setHideAnnotations(true)
+  hideUsers([getCurrentUserId(getState())])
+  await expect.element(banner).toHaveTextContent('Your annotations are hidden. Turn them on to annotate.')
+  await banner.click()
   await vi.waitFor(() => expect(banner.elements()).toEqual([]))
   setLayerFocusMode(true)
   await expect.element(banner).toHaveTextContent(/General/)
