@@ -26,6 +26,7 @@ const DOORS: readonly Door[] = [
       GET /identity/inter.woff2
       GET /identity/password
       GET /identity/password/:token
+      POST /identity/confirm/:token
       POST /identity/password
       POST /identity/password/:token
       POST /api/v1/client-group-hub/negotiate

@@ -236,4 +236,7 @@ export const MIGRATIONS: readonly string[] = [
   `
   drop table drive_accounts;
   `,
+  `
+  alter table member_invites add column used_by text references users on delete cascade;
+  `,
 ]

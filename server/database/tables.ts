@@ -206,6 +206,7 @@ interface MemberInvitesTable {
   email: string
   role: number
   token_hash: Buffer | null
+  used_by: string | null
 }
 
 interface MailsTable {

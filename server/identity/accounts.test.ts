@@ -12,14 +12,15 @@ async function linkTo(recipient: string): Promise<string> {
   return /http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? ''
 }
 
-it('confirms an address when its link is opened, also where nobody is signed in', async () => {
+it('confirms an address by the button on the page that its link shows, also where nobody is signed in', async () => {
   const ann = await server.register('ann')
   const isConfirmed = async () => (await ann('GET', '/identity/userinfo')).body.email_verified
-  expect(await isConfirmed()).toBe(false)
   const link = await linkTo('ann@test.example')
-  // Programs that look through mails open links, too, and aren't the last to do so.
-  for (let times = 0; times < 2; times++)
-    expect(await (await fetch(link)).text()).toContain('Your address is confirmed')
+  // Programs that look through mails open every link.
+  expect(await (await fetch(link)).text()).toContain('<form method="post">')
+  expect(await isConfirmed()).toBe(false)
+  for (const method of ['POST', 'POST', 'GET'])
+    expect(await (await fetch(link, { method })).text()).toContain('Your address is confirmed')
   expect(await isConfirmed()).toBe(true)
 })
 
@@ -28,12 +29,12 @@ it('leaves an address as it is when the link of an earlier one is opened again',
   const moveTo = async (email: string) => {
     await eve('POST', '/identity/api/v2/profile', { email })
     const link = await linkTo(email)
-    await fetch(link)
+    await fetch(link, { method: 'POST' })
     return link
   }
   const earlier = await moveTo('eve@old.example')
   await moveTo('eve@new.example')
-  expect((await fetch(earlier)).status).toBe(400)
+  expect((await fetch(earlier, { method: 'POST' })).status).toBe(400)
   expect((await eve('GET', '/identity/userinfo')).body.email).toBe('eve@new.example')
 })
 

@@ -1,8 +1,8 @@
 import { html } from 'hono/html'
 import { sql } from 'kysely'
-import type { Database, Queries } from '../database/database'
+import type { Queries } from '../database/database'
 import { recordAccountEvent } from '../documents/events'
-import { type Call, forEverybody, type Routes } from '../http/call'
+import { type Call, type Routes, withoutToken } from '../http/call'
 import { createLimit } from '../http/limits'
 import { sendMail } from '../mail/mails'
 import { isDuplicate } from './accounts'
@@ -36,13 +36,32 @@ export async function mailConfirmation(
   })
 }
 
+const TITLE = 'Confirm your address'
+
 const refuse = (reason: string): Promise<Response> =>
   answerPage(
-    'Confirm your address',
+    TITLE,
     html`<h1>Not confirmed</h1>
       <p>${reason}</p>
       <p class="end"><a href="/">Go to Quillory PDF</a></p>`,
     400,
+  )
+
+const ask = (address: string): Promise<Response> =>
+  answerPage(
+    TITLE,
+    html`<h1>Is this address yours?</h1>
+      <p>Somebody has entered ${address} in Quillory PDF. If it wasn’t you, just close this page.</p>
+      <form method="post"><button>Yes, confirm it</button></form>`,
+  )
+
+// Whoever opens a mail elsewhere isn't signed in there, and needn't be.
+const welcome = (address: string): Promise<Response> =>
+  answerPage(
+    'Address confirmed',
+    html`<h1>Your address is confirmed</h1>
+      <p>${address} is yours now.</p>
+      <p class="end"><a href="/redirects/email-verification-complete">Go to Quillory PDF</a></p>`,
   )
 
 /** Carries out what a link is for, once. */
@@ -62,49 +81,48 @@ async function confirm(queries: Queries, userId: string, what: ConfirmedAddress,
   await recordAccountEvent(queries, userId, { actionPerformed: 'ProfileChanged', ...changed[what] })
 }
 
-/** The address that is confirmed now, if it is. */
-const openLink = (db: Database, token: string): Promise<string | undefined> =>
-  db.transaction().execute(async (transaction) => {
-    const ticket = await transaction
-      .selectFrom('tickets')
-      .select(['token_hash', 'user_id', 'email', 'used_by'])
-      .where('token_hash', '=', hashSecret(token))
-      .where('kind', '=', 'e-mail')
-      .where('expires', '>', sql<Date>`now()`)
-      .forUpdate()
-      .executeTakeFirst()
-    const [what, address = ''] = ticket?.email?.split(' ') ?? []
-    const userId = ticket?.user_id
-    if (!userId) return undefined
-    // It stays: programs that look through mails open links before people do.
-    if (!ticket.used_by) {
-      const used = transaction.updateTable('tickets').set({ used_by: userId })
-      await used.where('token_hash', '=', ticket.token_hash).execute()
-      await confirm(transaction, userId, what as ConfirmedAddress, address)
-    }
-    const user = await transaction.selectFrom('users').selectAll().where('id', '=', userId).executeTakeFirstOrThrow()
-    const holds =
-      (user.email_confirmed && user.email === address) ||
-      (user.secondary_email_confirmed && user.secondary_email === address)
-    return holds ? address : undefined
-  })
+const isLink = (token: string) =>
+  sql<boolean>`token_hash = ${hashSecret(token)} and kind = 'e-mail' and expires > now()`
+
+const findLink = ({ db, params }: Call) =>
+  db
+    .selectFrom('tickets')
+    .innerJoin('users', 'users.id', 'user_id')
+    .select(['tickets.email as purpose', 'used_by', 'users.email', 'email_confirmed'])
+    .select(['secondary_email', 'secondary_email_confirmed'])
+    .where(isLink(params.token ?? ''))
+    .executeTakeFirst()
 
 export const confirmationRoutes: Routes = {
-  'GET /identity/confirm/:token': forEverybody(async ({ db, params }) => {
+  // Programs that look through mails open every link: only the button confirms.
+  'GET /identity/confirm/:token': withoutToken(async (call) => {
+    const link = await findLink(call)
+    const [, address = ''] = link?.purpose?.split(' ') ?? []
+    const holds =
+      (link?.email_confirmed && link.email === address) ||
+      (link?.secondary_email_confirmed && link.secondary_email === address)
+    if (holds) return welcome(address)
+    if (link && !link.used_by) return ask(address)
+    return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
+  }),
+  'POST /identity/confirm/:token': withoutToken(async ({ db, params: { token = '' } }) => {
     try {
-      const address = await openLink(db, params.token ?? '')
-      if (!address)
-        return refuse('This link was used before, or it has expired. Your profile says which addresses hold.')
-      // Whoever opens a mail elsewhere isn't signed in there, and needn't be.
-      return answerPage(
-        'Address confirmed',
-        html`<h1>Your address is confirmed</h1>
-          <p>${address} is yours now.</p>
-          <p class="end"><a href="/redirects/email-verification-complete">Go to Quillory PDF</a></p>`,
-      )
+      await db.transaction().execute(async (transaction) => {
+        const link = await transaction
+          .updateTable('tickets')
+          .set(({ ref }) => ({ used_by: ref('user_id') }))
+          .where(isLink(token))
+          .where('used_by', 'is', null)
+          .returning(['user_id', 'email'])
+          .executeTakeFirst()
+        const [what, address = ''] = link?.email?.split(' ') ?? []
+        if (link?.user_id) await confirm(transaction, link.user_id, what as ConfirmedAddress, address)
+      })
     } catch (failure) {
       if (!isDuplicate(failure)) throw failure
       return refuse('Another account has this address by now. You sign in with yours as before.')
     }
+    // There stands what has become of it, also for whoever pressed twice.
+    return new Response(null, { status: 303, headers: { Location: `/identity/confirm/${token}` } })
   }),
 }

@@ -33,11 +33,11 @@ it('lets whoever has the mails choose a new password, once, and ends all session
   await expect(signIn(server.url, server.settings.clientId, 'ann@test.example', false)).rejects.toThrow()
   const openLinkTo = async (recipient: string) => {
     const mails = server.db.selectFrom('mails').select('text').where('recipient', '=', recipient).orderBy('created')
-    return (await fetch(/http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? '')).status
+    return (await fetch(/http\S+/.exec((await mails.executeTakeFirstOrThrow()).text)?.[0] ?? '')).text()
   }
-  expect(await openLinkTo('thief@test.example')).toBe(400)
+  expect(await openLinkTo('thief@test.example')).toContain('Not confirmed')
   // The new password has confirmed it.
-  expect(await openLinkTo('ann@test.example')).toBe(200)
+  expect(await openLinkTo('ann@test.example')).toContain('Your address is confirmed')
 })
 
 it('leads whoever goes back to a sign-in that is over to the application', async () => {

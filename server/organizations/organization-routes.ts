@@ -55,8 +55,8 @@ async function requireChangeable(call: AccountCall, given = 0) {
   return call.db.updateTable('members').where('organization_id', '=', id).where('user_id', '=', memberId)
 }
 
-/** What an organisation has sent to this address and nobody has used yet */
-const openInvites = (db: Queries, organizationId: string, email: string) =>
+/** What an organisation has sent to this address */
+const forgetInvites = (db: Queries, organizationId: string, email: string) =>
   db.deleteFrom('member_invites').where('organization_id', '=', organizationId).where(hasEmail(email))
 
 interface Invite {
@@ -82,7 +82,7 @@ async function inviteAll(call: AccountCall, organizationId: string, invites: rea
 
 async function invite({ db, settings }: AccountCall, organizationId: string, email: string, role: number) {
   const token = newSecret()
-  await openInvites(db, organizationId, email).execute()
+  await forgetInvites(db, organizationId, email).execute()
   await db
     .insertInto('member_invites')
     .values({ id: newId(), organization_id: organizationId, email, role, token_hash: hashSecret(token) })
@@ -121,41 +121,46 @@ const findInvite = ({ db, params }: Call) =>
   db
     .selectFrom('member_invites')
     .innerJoin('organizations', 'organizations.id', 'organization_id')
+    .leftJoin('members', (on) =>
+      on.onRef('members.organization_id', '=', 'organizations.id').onRef('user_id', '=', 'used_by'),
+    )
     .selectAll('member_invites')
-    .select('name')
+    .select(['name', 'is_enabled'])
     .where('token_hash', '=', hashSecret(params.token ?? ''))
     .executeTakeFirst()
 
 type FoundInvite = NonNullable<Awaited<ReturnType<typeof findInvite>>>
 
-const askForPassword = ({ name, email }: FoundInvite, failure?: string) =>
+/** The link went to this address, so whoever opens it may join with the account of the same address. */
+const findInvited = ({ db }: Call, { email }: FoundInvite) =>
+  db.selectFrom('users').select(['id', 'email_confirmed']).where(hasEmail(email)).executeTakeFirst()
+
+/** Somebody else may have made an account that was never confirmed: its password tells. */
+const askToJoin = ({ name, email }: FoundInvite, isConfirmed: boolean, failure?: string) =>
   answerPage(
     `Join ${name}`,
     html`<h1>Join ${name}</h1>
       <p>With your account ${email}</p>
       <form method="post">
-        ${field('password', 'Password', 'password', 'current-password')} ${failureLine(failure)}
+        ${isConfirmed ? '' : field('password', 'Password', 'password', 'current-password')} ${failureLine(failure)}
         <button>Join</button>
       </form>
-      <p class="end"><a href="/identity/password">Forgot your password?</a></p>`,
+      ${isConfirmed ? '' : html`<p class="end"><a href="/identity/password">Forgot your password?</a></p>`}`,
     failure ? 400 : 200,
   )
 
-async function join({ db }: Call, { id, organization_id, role, name }: FoundInvite, userId: string): Promise<Response> {
-  const isMember = await db.transaction().execute(async (transaction) => {
-    const used = await transaction.deleteFrom('member_invites').where('id', '=', id).executeTakeFirst()
-    if (used.numDeletedRows === 0n) return false
+const join = ({ db }: Call, { id, organization_id, role }: FoundInvite, userId: string) =>
+  db.transaction().execute(async (transaction) => {
+    const invite = transaction.updateTable('member_invites').set({ used_by: userId }).where('id', '=', id)
+    const { numUpdatedRows } = await invite.where('used_by', 'is', null).executeTakeFirst()
+    if (numUpdatedRows === 0n) return
     // Whoever was disabled is let in again by an administrator alone.
     await transaction
       .insertInto('members')
       .values({ organization_id, user_id: userId, role })
       .onConflict((conflict) => conflict.doNothing())
       .execute()
-    const member = transaction.selectFrom('members').select('is_enabled').where('organization_id', '=', organization_id)
-    return (await member.where('user_id', '=', userId).executeTakeFirst())?.is_enabled
   })
-  return isMember ? answer(`Welcome to ${name}`, 'You are a member now.') : INVALID()
-}
 
 export const organizationRoutes: Routes = {
   [`GET ${ROOT}/list/my`]: forNamed(async ({ db, caller }) => ({
@@ -195,7 +200,7 @@ export const organizationRoutes: Routes = {
     await (await requireChangeable(call)).set({ is_enabled: false }).execute()
     const { organizationId = '', memberId = '' } = call.params
     const member = await call.db.selectFrom('users').select('email').where('id', '=', memberId).executeTakeFirst()
-    await openInvites(call.db, organizationId, member?.email ?? '').execute()
+    await forgetInvites(call.db, organizationId, member?.email ?? '').execute()
   }),
   [`PATCH ${ROOT}/:organizationId/members/:memberId/license`]: forNamed(async (call) => {
     await (await requireChangeable(call)).set({ is_enabled: true }).execute()
@@ -208,6 +213,7 @@ export const organizationRoutes: Routes = {
       .selectFrom('member_invites')
       .select(['id', 'email'])
       .where('organization_id', '=', id)
+      .where('used_by', 'is', null)
       .orderBy('email')
       .execute()
     const found = invites.filter(({ email }) => email.toLowerCase().includes(wanted))
@@ -244,26 +250,30 @@ export const organizationRoutes: Routes = {
       .execute()
   }),
 
-  // The link went to this address, so whoever opens it may join with the account of the same address.
+  // Programs that look through mails open every link: only the button joins.
   'GET /organizations/join/:token': withoutToken(async (call) => {
     const found = await findInvite(call)
-    if (!found) return INVALID()
-    const user = await call.db.selectFrom('users').selectAll().where(hasEmail(found.email)).executeTakeFirst()
-    if (!user)
-      return answer(`Join ${found.name}`, `Create an account for ${found.email} first, then open this link again.`)
-    return user.email_confirmed ? join(call, found, user.id) : askForPassword(found)
+    if (!found || (found.used_by && !found.is_enabled)) return INVALID()
+    if (found.used_by) return answer(`Welcome to ${found.name}`, 'You are a member now.')
+    const user = await findInvited(call, found)
+    if (user) return askToJoin(found, user.email_confirmed)
+    return answer(`Join ${found.name}`, `Create an account for ${found.email} first, then open this link again.`)
   }),
-  // Somebody else may have made that account: its password tells.
   'POST /organizations/join/:token': withoutToken(async (call) => {
     const found = await findInvite(call)
     if (!found) return INVALID()
+    const user = await findInvited(call, found)
     const { password = '' } = await readForm(call.request)
     try {
-      const userId = await requirePassword(call.db, found.email, password, call.address)
-      await call.db.updateTable('users').set({ email_confirmed: true }).where('id', '=', userId).execute()
-      return await join(call, found, userId)
+      if (user && !user.email_confirmed) {
+        await requirePassword(call.db, found.email, password, call.address)
+        await call.db.updateTable('users').set({ email_confirmed: true }).where('id', '=', user.id).execute()
+      }
+      if (user) await join(call, found, user.id)
     } catch (failure) {
-      return askForPassword(found, failureText(failure))
+      return askToJoin(found, false, failureText(failure))
     }
+    // There stands what has become of it, also for whoever pressed twice.
+    return new Response(null, { status: 303, headers: { Location: `/organizations/join/${call.params.token}` } })
   }),
 }

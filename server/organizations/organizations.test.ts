@@ -45,13 +45,27 @@ it('invites members, who have no say over those above them', async () => {
   expect((await server.guest('GET', link)).status).toBe(200)
   expect((await ben('GET', `${ROOT}/list/my`)).body).toEqual({ result: [] })
   expect([await joinWith(link, 'a guess'), await joinWith(link, TEST_PASSWORD)]).toEqual([400, 200])
-  expect((await server.guest('GET', link)).status).toBe(404)
+  // Whoever opens the mail again reads that they are in.
+  expect((await server.guest('GET', link)).status).toBe(200)
+  expect((await ann('GET', `${ROOT}/${id}/members/invites?query=ben`)).body.result).toEqual([])
 
   expect((await ben('GET', `${ROOT}/list/my`)).body).toEqual({ result: [{ id, name: 'Acme' }] })
   expect((await ben('PATCH', `${ROOT}/${id}/members/${ownerId}/role`, { role: 0 })).status).toBe(403)
   const { result } = (await ann('GET', `${ROOT}/${id}/members?query=BEN`)).body
   await ann('DELETE', `${ROOT}/${id}/members/${result[0].id}/license`)
   expect((await ben('GET', `${ROOT}/${id}/members`)).status).toBe(403)
+  expect((await server.guest('GET', link)).status).toBe(404)
+})
+
+it('lets an account of a confirmed address join by a button alone, not by the link', async () => {
+  const { id } = await found('Delta')
+  const fay = await server.register('fay')
+  await server.db.updateTable('users').set({ email_confirmed: true }).where('email', '=', 'fay@test.example').execute()
+  await ann('POST', `${ROOT}/${id}/members/invite`, { invites: [{ email: 'fay@test.example', role: 1 }] })
+  const link = await lastLink()
+  const organizations = async () => (await fay('GET', `${ROOT}/list/my`)).body.result
+  expect([(await server.guest('GET', link)).status, await organizations()]).toEqual([200, []])
+  expect([await joinWith(link, ''), await organizations()]).toEqual([200, [{ id, name: 'Delta' }]])
 })
 
 it('lets nobody who was disabled in by an invitation', async () => {
