@@ -44,7 +44,7 @@ export async function markDocumentOpenedAction(documentId: string): Promise<void
   setDocumentOpenedAt(documentId, now.getTime())
   if (!isCloudDocument(document) || document?.accessRevoked) return
   await markDocumentRecent({ documentId }, { dateAccessed: now.toUTCString() })
-  incrementDocumentVersion(documentId)
+  incrementDocumentVersion(documentId, document?.version)
 }
 
 export const migrateDocumentAction = ({ documentId }: { documentId: string }): Promise<unknown> =>

@@ -48,9 +48,9 @@ export interface DocumentRecord {
   readonly isUploading?: boolean
   /** While the file of a cloud drive is brought up to date. */
   readonly isSyncing?: boolean
-  /** As last seen or raised here. */
+  /** Of the pages that are here. */
   readonly version?: number
-  /** As last fetched. */
+  /** The newest that the server has told of. */
   readonly cloudVersion?: number
   /** Version of the server's protocol for markups. */
   readonly apv?: number

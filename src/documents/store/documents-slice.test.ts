@@ -15,6 +15,7 @@ import {
   getStaleDeletedIds,
   markDocumentsDeleted,
   permanentlyDeleteDocuments,
+  incrementDocumentVersion,
   removeUser,
   restoreDeletedDocuments,
   revertDocument,
@@ -84,7 +85,8 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
   setDocument(record('confirmed', { deletedAt: 5, locallyDeletedAt: 5 }))
   setDocument(record('restored', { deletedAt: 5 }))
   setDocument(record('neverSent', { deletedAt: -1e6, locallyDeletedAt: -1e6 }))
-  setDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 1, accessRevoked: true }))
+  // The server has told of version 2 before the list did.
+  setDocument(record('open', { hasRemoteResources: true, version: 1, cloudVersion: 2, accessRevoked: true }))
   const listed = [
     record('new'),
     record('deletedHere'),
@@ -102,7 +104,7 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
     restored: record('restored'),
     neverSent: record('neverSent'),
     // Its pages are still those of version 1, so the next opening has to fetch them.
-    open: record('open', { hasRemoteResources: true, version: 2, cloudVersion: 1 }),
+    open: record('open', { hasRemoteResources: true, version: 1, cloudVersion: 2 }),
   })
   expect(getDocumentsFetchStatus(getState())).toBe('success')
   setDocumentFromFetch({ document: record('open', { cloudVersion: 2 }), pages: [] })

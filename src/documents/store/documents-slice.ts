@@ -151,8 +151,11 @@ export const updateDocument = defineAction(
 export const setDocumentOpenedAt = defineAction('openedAt', (root, id: string, openedAt: number) =>
   updateDocumentEntry(id, (document) => ({ ...document, openedAt }))(root),
 )
-export const incrementDocumentVersion = defineAction('incrementVersion', (root, id: string) =>
-  updateDocumentEntry(id, (document) => ({ ...document, version: (document.version ?? 0) + 1 }))(root),
+/** For a change that leaves the pages as they are. Whoever has fetched the document since it had the version has it already. */
+export const incrementDocumentVersion = defineAction('incrementVersion', (root, id: string, version = 0) =>
+  updateDocumentEntry(id, (document) =>
+    (document.version ?? 0) === version ? { ...document, version: version + 1 } : document,
+  )(root),
 )
 
 // ---- users ----
@@ -199,7 +202,7 @@ export const setStaleDeletedIds = defineSetterAction('setStaleDeletedIds', 'stal
  */
 function mergeListed(stored: DocumentRecord | undefined, fetched: DocumentRecord): DocumentRecord {
   const merged = { ...stored, ...fetched }
-  return stored?.hasRemoteResources ? { ...merged, cloudVersion: stored.cloudVersion } : merged
+  return stored?.hasRemoteResources ? { ...merged, version: stored.version } : merged
 }
 
 /** So long a deletion may take to reach the server. One that hasn't arrived then was cut off, or somebody took it back. */
