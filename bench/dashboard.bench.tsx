@@ -9,10 +9,10 @@ import { selectDocumentFilterAction, setDocumentSortAction } from '@/documents/s
 import { DOCUMENT_SORT_OPTIONS } from '@/documents/store/document-sorting'
 import {
   addDocuments,
+  changeDocuments,
   documentsSlice,
   getDocumentEntries,
   markDocumentsDeleted,
-  updateDocuments,
 } from '@/documents/store/documents-slice'
 import { DOCUMENT_FILTERS, tagFilter } from '@/documents/store/filter-kinds'
 import { figure } from './figure'
@@ -120,7 +120,9 @@ describe('5,000 documents with 200 tags', () => {
     measure: () =>
       withDocuments(() =>
         timeToShow(
-          ...['a', 'b', 'c'].map((tag) => () => updateDocuments(ids(500), (known) => ({ ...known, tags: [tag] }))),
+          ...['a', 'b', 'c'].map(
+            (tag) => () => changeDocuments(Object.fromEntries(ids(500).map((id) => [id, { tags: [tag] }]))),
+          ),
         ),
       ),
   })

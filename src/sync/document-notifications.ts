@@ -15,7 +15,12 @@ import { pageAddedAction, pageDeletedAction, pageUpdatedAction } from '@/documen
 import { addBookmark, getBookmark, removeBookmarks, updateBookmark } from '@/documents/store/bookmarks'
 import { emitDocumentApvReady, emitDocumentDeleted, emitDocumentReady } from '@/documents/store/document-events'
 import { isDocumentDeleted, isTrashable } from '@/documents/store/document-records'
-import { changeDocument, findDocument, restoreDeletedDocuments, setDocument } from '@/documents/store/documents-slice'
+import {
+  changeDocument,
+  findDocument,
+  restoreDeletedDocuments,
+  updateDocument,
+} from '@/documents/store/documents-slice'
 import type { PageApiRecord } from '@/documents/store/page-records'
 import {
   type CalibrationRecord,
@@ -74,7 +79,7 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
     if (!document || isDocumentDeleted(document)) return
     dispatch(emitDocumentDeleted({ documentId }))
     if (!isTrashable(document, currentUserId())) return removeDocumentAction(documentId)
-    setDocument({ ...document, deletedAt: Date.now() })
+    changeDocument(documentId, { deletedAt: Date.now() })
     dispatch(removeDocumentTabs(documentId))
   },
   Restored({ documentId }) {
@@ -103,12 +108,16 @@ const DOCUMENT_NOTIFICATION_HANDLERS: Readonly<Record<string, DocumentHandler>> 
   DocumentListReady: ({ documentId }) => dispatch(emitDocumentReady({ documentId })),
   DocumentMigrated: ({ documentId }) => dispatch(emitDocumentApvReady({ documentId })),
   DocumentModified({ documentId, version, lastModified, actionUsers }) {
-    const document = findDocument(documentId)
-    if (!document || version === undefined) return
+    if (version === undefined) return
     const updatedAt = Date.parse(lastModified ?? '') || Date.now()
-    const { updatedByMeAt: _earlier, ...rest } = document
-    const isMine = actionUsers?.includes(currentUserId())
-    setDocument({ ...rest, cloudVersion: version, updatedAt, ...(isMine && { updatedByMeAt: updatedAt }) })
+    const own = actionUsers?.includes(currentUserId()) && { updatedByMeAt: updatedAt }
+    // Every window hears it from the server.
+    updateDocument(documentId, ({ updatedByMeAt: _earlier, ...document }) => ({
+      ...document,
+      cloudVersion: version,
+      updatedAt,
+      ...own,
+    }))
   },
   Changed: unlessOwn,
   DocumentAccessed: unlessOwn,

@@ -19,8 +19,8 @@ import {
 import { forgetFiltersOfTags } from '../store/document-filters'
 import { type DocumentRecord, isCloudDocument, mapRole } from '../store/document-records'
 import {
-  addDocuments,
   changeDocument,
+  changeDocuments,
   findDocument,
   getDocumentById,
   getDocumentEntries,
@@ -61,13 +61,10 @@ export async function updateDocumentTagsAction(
   const failures = await forEachDocument(documentIds, (documentId) =>
     setDocumentTags({ documentId }, { AddTags: added, RemoveTags: removed }),
   )
-  const changed = documentIds.flatMap((id) => (failures.has(id) ? [] : (findDocument(id) ?? [])))
-  addDocuments(
-    changed.map((document) => ({
-      ...document,
-      tags: uniqueValues([...added, ...(document.tags ?? [])]).filter((tag) => !removed.includes(tag)),
-    })),
-  )
+  const changed = documentIds.filter((id) => !failures.has(id))
+  const tagsOf = (id: string) =>
+    uniqueValues([...added, ...(findDocument(id)?.tags ?? [])]).filter((tag) => !removed.includes(tag))
+  changeDocuments(Object.fromEntries(changed.map((id) => [id, { tags: tagsOf(id) }])))
   forgetFiltersOfTags(removed)
   return failures
 }

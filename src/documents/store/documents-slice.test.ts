@@ -1,5 +1,6 @@
-import { beforeEach, describe, expect, it, test } from 'vitest'
+import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { getState } from '@/core/store/access'
+import { store } from '@/core/store/store'
 import {
   type DocumentApiRecord,
   type DocumentRecord,
@@ -8,14 +9,15 @@ import {
   mapRole,
 } from './document-records'
 import {
+  changeDocument,
   documentsSlice,
   getDocumentById,
   getDocumentEntries,
   getDocumentsFetchStatus,
   getStaleDeletedIds,
+  incrementDocumentVersion,
   markDocumentsDeleted,
   permanentlyDeleteDocuments,
-  incrementDocumentVersion,
   removeUser,
   restoreDeletedDocuments,
   revertDocument,
@@ -107,8 +109,27 @@ test('the server’s list adds, refreshes and drops cloud documents, and leaves 
     open: record('open', { hasRemoteResources: true, version: 1, cloudVersion: 2 }),
   })
   expect(getDocumentsFetchStatus(getState())).toBe('success')
-  setDocumentFromFetch({ document: record('open', { cloudVersion: 2 }), pages: [] })
-  expect(get('open')?.cloudVersion).toBe(2)
+  setDocumentFromFetch({ document: record('open', { version: 2, cloudVersion: 2 }), pages: [] })
+  expect(get('open')?.version).toBe(2)
+})
+
+test('a window that has the pages of a document keeps them when another one changes something else of it', () => {
+  const dispatched = vi.spyOn(store, 'dispatch')
+  setDocument(record('a'))
+  changeDocument('a', { title: 'Plan' })
+  const toOtherWindows = JSON.parse(JSON.stringify(dispatched.mock.lastCall?.[0]))
+  setDocument(record('a', { hasRemoteResources: true }))
+  store.dispatch({ ...toOtherWindows, isFromBroadcast: true })
+  expect(get('a')).toEqual(record('a', { hasRemoteResources: true, title: 'Plan' }))
+})
+
+test('the version of the pages rises with a change that leaves them alone, unless they were fetched after it', () => {
+  const open = record('a', { hasRemoteResources: true, version: 1, cloudVersion: 2 })
+  setDocument(open)
+  incrementDocumentVersion('a', 1)
+  expect(get('a')?.version).toBe(2)
+  incrementDocumentVersion('a', 1)
+  expect(get('a')?.version).toBe(2)
 })
 
 test('the trash keeps in mind what the server may not know yet', () => {

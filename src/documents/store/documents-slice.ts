@@ -129,15 +129,16 @@ export const addDocuments = defineAction('addDocuments', (root, documents: reado
 /** The document as it is now */
 export const findDocument = (id: string): DocumentRecord | null => getDocumentById(id)(store.getState())
 
-/** Changes the record as it is now: others may have changed it since it was read. One that is gone stays so. */
-export function changeDocument(id: string, fields: Partial<DocumentRecord>): void {
-  const document = findDocument(id)
-  if (document) setDocument({ ...document, ...fields })
-}
-
-/** Other windows hear what became of them, for a function can't be sent. */
-export const updateDocuments = (ids: readonly string[], update: (document: DocumentRecord) => DocumentRecord): void =>
-  addDocuments(ids.flatMap((id) => getDocumentById(id)(store.getState()) ?? []).map(update))
+/**
+ * Changes the records as they are now. Other windows hear of these fields alone, for each knows by itself which pages are at
+ * hand there. A document that is gone stays so.
+ */
+export const changeDocuments = defineSliceAction(
+  'change',
+  (state, changes: Readonly<Record<string, Partial<DocumentRecord>>>) =>
+    changeEntries(state, Object.keys(changes), (document) => ({ ...document, ...changes[document.id] })),
+)
+export const changeDocument = (id: string, fields: Partial<DocumentRecord>): void => changeDocuments({ [id]: fields })
 
 /** Whoever keeps something of a document answers this action, too, and drops it. */
 export const removeDocument = defineAction('remove', (root, id: string) => collection.removeItem(id)(root))
