@@ -4,7 +4,7 @@ import { getCurrentUser, isSignedIn, type UserRecord } from '@/core/user/current
 import { canSignIn } from '@/services/session/stored-session'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
-import { Button } from '@/ui/kit/button/button'
+import { Button, type ButtonProps } from '@/ui/kit/button/button'
 import { Popover } from '@/ui/kit/popover'
 import { Tooltip } from '@/ui/kit/tooltip'
 import { UserAvatar } from '@/ui/kit/user-avatar'
@@ -52,6 +52,13 @@ function OnlineIndicator({ isOnline }: { readonly isOnline: boolean }) {
   )
 }
 
+/** Closes the menu, for in a native window the page stays. */
+const Choice = (props: ButtonProps) => (
+  <Popover.Close asChild>
+    <Button {...props} />
+  </Popover.Close>
+)
+
 const PILL = { cta: true, shape: 'pill', size: 'sm' } as const
 
 interface ProfileProps {
@@ -77,12 +84,12 @@ function GuestContent() {
             Unlock full real-time collaboration, seamless syncing, and extended markup tools with an account
           </p>
           <div className="mt-3 flex w-full flex-col gap-2 *:justify-center">
-            <Button {...PILL} primary plain onClick={() => dispatch(signupAction())}>
+            <Choice {...PILL} primary plain onClick={() => dispatch(signupAction())}>
               Create account
-            </Button>
-            <Button {...PILL} outline ghost onClick={() => dispatch(signinAction())}>
+            </Choice>
+            <Choice {...PILL} outline ghost onClick={() => dispatch(signinAction())}>
               Log in
-            </Button>
+            </Choice>
           </div>
         </>
       )}
@@ -101,9 +108,9 @@ function UserContent({ user }: { readonly user: UserRecord }) {
           <p className="mt-2 text-xs text-fore-200">
             Your sign-in has ended. Until you sign in again, your work stays on this device.
           </p>
-          <Button {...PILL} primary plain className="mt-1" onClick={() => dispatch(signinAction())}>
+          <Choice {...PILL} primary plain className="mt-1" onClick={() => dispatch(signinAction())}>
             Sign in again
-          </Button>
+          </Choice>
         </>
       )}
     </Profile>
@@ -130,24 +137,22 @@ export function AccountMenu({ children }: { readonly children?: ReactNode }) {
       <Popover.Content align="end" sideOffset={6} aria-label="User profile" className="w-[250px] p-3">
         <div className="flex h-7 items-center">
           {!isGuest && (
-            <Button size="sm" onClick={authLogout}>
+            <Choice size="sm" onClick={authLogout}>
               Log out
-            </Button>
+            </Choice>
           )}
           <OnlineIndicator isOnline={isOnline} />
         </div>
         {isGuest ? <GuestContent /> : <UserContent user={user} />}
         <div className="mt-3 border-fore-500 border-t pt-2">
-          <Popover.Close asChild>
-            <Button
-              size="sm"
-              className="w-full justify-center text-sm"
-              onClick={() => openSettings(isGuest ? 'appSettings' : 'personal')}
-            >
-              <QlIcon icon={ICON_DEFINITIONS.cog} width={14} />
-              {isGuest ? 'Settings' : 'Profile settings'}
-            </Button>
-          </Popover.Close>
+          <Choice
+            size="sm"
+            className="w-full justify-center text-sm"
+            onClick={() => openSettings(isGuest ? 'appSettings' : 'personal')}
+          >
+            <QlIcon icon={ICON_DEFINITIONS.cog} width={14} />
+            {isGuest ? 'Settings' : 'Profile settings'}
+          </Choice>
           {children}
         </div>
       </Popover.Content>
