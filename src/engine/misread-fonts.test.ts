@@ -12,6 +12,14 @@ const TWO_LETTERS = atob(
 98C9Fvm09yr9tAcO`,
 )
 
+/** The same in an OpenType font */
+const OPEN_TYPE = atob(
+  `T1RUTwAFAEAAAgAQQ0ZGIAAAAAAAAABcAAAAYGhlYWQAAAAAAAAAvAAAADZoaGVhAAAAAAAAAPQAAAAkaG10eAAAAAAAAAEYAAAADG1heHAAAAAA
+AAABJAAAAAYBAAQBAAEBAQVUZXN0AAEBARL4HAKLi/i6+bQFvg+L6xLDEQACAQEFCWEuc2NUZXN0AAAAAEIBhwADAQEKFiL47IsW7+8nBw747L0W
+98D4iPvABw73wL0W+bT3Kv20Bw4AAQAAAAEAAAAAAABfDzz1AAAD6AAAAAAAAAAAAAAAAAAAAAAAAAAAA+gD6AAAAAgAAgAAAAAAAAABAAADIP84
+AAAD6AAAAAAD6AABAAAAAAAAAAAAAAAAAAAAAwH0AAAB9AAAAfQAAAAAUAAAAwAA`,
+)
+
 async function draw(font: string): Promise<string> {
   const metrics = '/FontBBox[0 0 1000 1000]/ItalicAngle 0/Ascent 800/Descent -200/StemV 80'
   const document = await EngineDocument.open(
@@ -21,6 +29,8 @@ async function draw(font: string): Promise<string> {
         1001: `<</Type/FontDescriptor/FontName/Any/Flags 32${metrics}>>`,
         1002: `<</Type/FontDescriptor/FontName/Any/Flags 32${metrics}/FontFile3 1003 0 R>>`,
         1003: ['/Subtype/Type1C', TWO_LETTERS],
+        1004: `<</Type/FontDescriptor/FontName/Any/Flags 32${metrics}/FontFile2 1005 0 R>>`,
+        1005: ['', OPEN_TYPE],
       },
     }),
   )
@@ -30,7 +40,8 @@ async function draw(font: string): Promise<string> {
   return picture
 }
 
-const SMALL_CAPITAL = '/BaseFont/Any/FontDescriptor 1002 0 R/Encoding<</Differences[65/a.sc]>>'
+const smallCapital = (descriptor: number) =>
+  `/BaseFont/Any/FontDescriptor ${descriptor} 0 R/Encoding<</Differences[65/a.sc]>>`
 const WIDTHS = `/FirstChar 32/LastChar 98/Widths[${'500 '.repeat(66)}600]`
 
 it.each([
@@ -41,8 +52,13 @@ it.each([
   ],
   [
     'finds letters by name in a font that is called TrueType and is none',
-    `/Subtype/TrueType${SMALL_CAPITAL}${WIDTHS}`,
-    `/Subtype/Type1${SMALL_CAPITAL}${WIDTHS}`,
+    `/Subtype/TrueType${smallCapital(1002)}${WIDTHS}`,
+    `/Subtype/Type1${smallCapital(1002)}${WIDTHS}`,
+  ],
+  [
+    'finds letters by name in an OpenType font that is embedded as TrueType',
+    `/Subtype/TrueType${smallCapital(1004)}${WIDTHS}`,
+    `/Subtype/Type1${smallCapital(1002)}${WIDTHS}`,
   ],
   [
     'draws bold what is missing and bold',

@@ -14,11 +14,25 @@ function spacesOf(font: PdfDictionary): PdfFields | undefined {
   return { Encoding: { ...encoding.fields(), Differences: named } }
 }
 
+/** OpenType fonts begin so whose letters are drawn as in a Type 1 font. */
+const OTTO = [0x4f, 0x54, 0x54, 0x4f]
+
+/** "a.sc" is a small capital. Other names mean the letter that they name, by which PDFium finds it. */
+const isVariant = (entry: PdfInput) => !isUnnamed(entry) && nameOf(entry)?.includes('.') === true
+
+function hasType1Letters(font: PdfDictionary, differences: readonly PdfInput[]): boolean {
+  const descriptor = font.dictionary('FontDescriptor')
+  const file = descriptor?.dictionary('FontFile3') ?? descriptor?.dictionary('FontFile2')
+  if (file?.name('Subtype') === 'Type1C') return true
+  // Unpacking a font takes a while.
+  const start = differences.some(isVariant) ? file?.data() : undefined
+  return OTTO.every((byte, index) => start?.[index] === byte)
+}
+
 /** Letters of a Type 1 font have names, which PDFium doesn't look for if the font calls itself TrueType. */
 function kindOf(font: PdfDictionary): PdfFields | undefined {
-  const file = font.dictionary('FontDescriptor')?.dictionary('FontFile3')
-  const isMislabelled = font.name('Subtype') === 'TrueType' && file?.name('Subtype') === 'Type1C'
-  return isMislabelled && font.dictionary('Encoding')?.has('Differences') ? { Subtype: name('Type1') } : undefined
+  const differences = font.name('Subtype') === 'TrueType' && font.dictionary('Encoding')?.list('Differences')
+  return differences && hasType1Letters(font, differences) ? { Subtype: name('Type1') } : undefined
 }
 
 const FLAGS = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 }

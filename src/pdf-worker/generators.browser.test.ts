@@ -151,8 +151,9 @@ describe('files from files', () => {
       { objects: { 1000: look('1 0 0'), 1001: look('0 0 1') } },
     )
     const { pages } = await showElsewhere(await createDocumentFromFlattening({ title: 'a', file: pdfFile(file) }))
-    // The link still leads somewhere.
+    // The link still leads somewhere, and has its frame.
     expect(pages[0]?.annotationCount).toBe(1)
+    expect(pages[0]?.colorAt(4, 75)).toBe('#000000')
     // The last one has no look of its own: viewers draw it.
     const [red, blue, green] = ['#ff0000', '#0000ff', '#00ff00']
     expect([10, 40, 60, 125].map((x) => pages[0]?.colorAt(x, 290))).toEqual([red, blue, blue, green])

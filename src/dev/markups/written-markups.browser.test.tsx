@@ -237,8 +237,10 @@ describe('a file with every kind of markup', () => {
       new Blob([
         samplePdf([
           {
-            content: '1 0 0 rg 0 60 40 60 re f 0 1 0 rg 40 60 40 60 re f 0 0 1 rg 0 0 40 60 re f',
-            entries: '/Rotate 90/MediaBox[0 0 80 120]',
+            content: '1 0 0 rg 0 60 40 60 re f 0 1 0 rg 40 60 40 60 re f',
+            // The viewer draws this one.
+            entries: `/Rotate 90/MediaBox[0 0 80 120]
+              /Annots[<</Subtype/Square/Rect[0 0 40 60]/C[0 0 1]/IC[0 0 1]>>]`,
           },
         ]),
       ]),

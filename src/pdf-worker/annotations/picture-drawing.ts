@@ -7,9 +7,10 @@ import { pageBoxToRect } from '@/core/geometry/rectangles'
 import { volatileDocumentKey } from '@/core/values/document-keys'
 import { ContentBuilder } from '@/engine/content-builder'
 import type { EngineDocument } from '@/engine/document'
+import { drawBareAnnotations } from '@/engine/generated-appearances'
 import { Copier } from '@/engine/objects/copying'
 import { name, type PdfDictionary } from '@/engine/objects/values'
-import { type EnginePage, hasAnnotationFlag, normalAppearance } from '@/engine/page'
+import type { EnginePage } from '@/engine/page'
 import { drawInOneColor } from '@/engine/single-color'
 import { toEngineDocument } from '../documents'
 import { embedPicture } from '../embedded-pictures'
@@ -47,7 +48,7 @@ export async function drawImage({ content }: Sheet, document: EngineDocument, re
 
 // ---- snapshots ----
 
-/** The page with its annotations, in a document of which it is no page. */
+/** The page in a document of which it is no page. */
 function copyPageDrawing(page: EnginePage, { objects, layers }: EngineDocument): ContentBuilder {
   const { objects: source, layers: sourceLayers } = page.document
   const copier = new Copier(source, objects)
@@ -64,11 +65,6 @@ function copyPageDrawing(page: EnginePage, { objects, layers }: EngineDocument):
     page.content,
   )
   const drawing = new ContentBuilder(objects).picture(form, IDENTITY_MATRIX)
-  for (const annotation of page.annotations) {
-    const appearance = hasAnnotationFlag(annotation, 'hidden') ? undefined : normalAppearance(annotation)
-    const placement = appearance && page.placementOf(annotation, appearance)
-    if (placement) drawing.picture(copier.copy(appearance), placement)
-  }
   for (const [original, layer] of copier.layers) {
     layers.adopt(layer, sourceLayers.findByDictionary(original)?.isVisible ?? true)
   }
@@ -89,9 +85,12 @@ async function embedSnapshot(
     }
     defer(() => pdfHost.releaseDocument(key))
     const original = toEngineDocument(ref)
-    const colored = color ? await original.extractPage(original.page(0)) : undefined
-    if (colored) defer(() => colored.close())
-    const page = (colored ?? original).page(0)
+    // What is changed for this drawing stays out of the snapshot itself.
+    const copy = await original.extractPage(original.page(0))
+    defer(() => copy.close())
+    const page = copy.page(0)
+    await drawBareAnnotations(page)
+    page.flatten(page.annotations)
     if (color) drawInOneColor(page, color)
     const { width, height, matrix } = page.view()
     // The view's y runs down.
