@@ -80,6 +80,16 @@ class LayerScope {
     if (isInside || operator !== 'Do') return isInside
     return isOnLayers(this.pictures?.dictionary(kind ?? '')?.dictionary('OC'), this.layers)
   }
+
+  /** Once nothing is drawn on them, the file needs neither their names nor their pictures. */
+  forget() {
+    for (const key of this.properties?.keys() ?? []) {
+      if (isOnLayers(this.properties?.dictionary(key), this.layers)) this.properties?.remove(key)
+    }
+    for (const key of this.pictures?.keys() ?? []) {
+      if (isOnLayers(this.pictures?.dictionary(key)?.dictionary('OC'), this.layers)) this.pictures?.remove(key)
+    }
+  }
 }
 
 const PAINTING = new Set('S s f F f* B B* b b* Tj TJ \' " Do sh BI'.split(' '))
@@ -163,5 +173,6 @@ export function removeLayerContent(pages: readonly EnginePage[], layers: Layers)
     }
     parts.push(...(isRemoving ? remains.take() : [content.subarray(keptFrom)]))
     drawing.content = joinContent(parts)
+    scope.forget()
   }
 }

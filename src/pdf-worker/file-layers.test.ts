@@ -153,6 +153,9 @@ test.each([
   expect(look(document)).toBe('red blue black green')
 
   applyLayersToDocument(document, layers, keepExcluded)
+  const withoutContent = Object.entries<LayerRenderState>(changes).flatMap(([name, state]) =>
+    state.isContentDeleted ? name : [],
+  )
   for (const [result, index] of [
     [document, 0],
     [target, 0],
@@ -162,6 +165,8 @@ test.each([
     expect(result.page(index).annotations).toHaveLength(annotations)
     const again = await EngineDocument.open(result.save())
     expect(look(again, index)).toBe(expected)
+    const named = again.page(index).resources?.dictionary('Properties')?.keys()
+    expect(named?.filter((name) => withoutContent.includes(name))).toEqual([])
     expect(titles(again.layers.tree)).toBe(titles(document.layers.tree))
     expect(again.layers.groups).toHaveLength(document.layers.groups.length)
   }
