@@ -102,6 +102,10 @@ export async function readStoredCommands(userId: string): Promise<QueuedCommand[
     .map(({ queued }) => revivePageKey(queued))
 }
 
+/** All that waits to be sent, whoever did it, to look for what it names. */
+export const readCommandsText = async (): Promise<string> =>
+  JSON.stringify(await database.transaction((stored) => stored.getAll()))
+
 export async function forgetStoredCommands(ids: readonly string[]): Promise<void> {
   if (ids.length > 0) await database.delAll(ids)
 }

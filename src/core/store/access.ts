@@ -66,6 +66,8 @@ export interface Persistor {
   read: () => Promise<SavedState>
   /** Deletes the saved state; what changes afterwards is saved again. */
   purge: () => Promise<void>
+  /** Takes something out of the state, and for good out of what all tabs have saved: no earlier value of it stays. */
+  forget: (change: (state: RootState) => RootState) => Promise<void>
   /** Stops saving until `persist` is called. */
   pause: () => void
   persist: () => void
@@ -93,6 +95,7 @@ export const storeAccessor: StoreAccess = {
     flush: notInitialized,
     read: notInitialized,
     purge: notInitialized,
+    forget: notInitialized,
     pause: notInitialized,
     persist: notInitialized,
   },

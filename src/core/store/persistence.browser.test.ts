@@ -232,6 +232,69 @@ describe('the saved state', () => {
   })
 })
 
+describe('what is to be forgotten', () => {
+  const withoutSecrets = (state: RootState) => {
+    const { doc, secret: _gone, ...others } = state.canvasAnnotationsCollection as unknown as Pages
+    return { ...state, currentUser: null, canvasAnnotationsCollection: { ...others, ...(doc && { doc }) } } as never
+  }
+  const setSecret = (tab: Tab, page: string) =>
+    tab.set('canvasAnnotationsCollection', {
+      ...(tab.get('canvasAnnotationsCollection') as Pages),
+      secret: { [page]: { a: 'hidden' } },
+    })
+
+  it('goes with all earlier values, copies and what other tabs had of it; all else stays, also what only they have', async () => {
+    const [tab, other] = [await openTab(), await openTab()]
+    tab.set('currentUser', { id: 'hidden' })
+    setSecret(tab, 'page1')
+    await tab.persistor.flush()
+    await join()
+    tab.set('currentUser', { id: 'hidden', email: 'hidden' })
+    await tab.persistor.flush()
+    await join()
+    await writeRecord({ key: ['aside', 'x', 'currentUser'], text: 'hidden' })
+    other.setMarkup('page1', 'b', 'drawn in the other tab')
+    setSecret(other, 'page2')
+    await other.persistor.flush()
+    localStorage.setItem(
+      `${databaseName}:left:x:1`,
+      JSON.stringify([{ key: ['left', 'x:1', 'a'], text: '{"value":"of a closed page"}', leftAt: 1 }]),
+    )
+    tab.setMarkup('page1', 'a', 'not saved yet')
+
+    await tab.persistor.forget(withoutSecrets)
+    for (const later of [false, true]) {
+      if (later) tab.setMarkup('page2', 'c', 'later')
+      await tab.persistor.flush()
+      expect(JSON.stringify([await readRecords(), { ...localStorage }])).not.toMatch(/hidden|secret/)
+    }
+    expect(textsLeftOutside()).toEqual([])
+    const next = await openTab()
+    expect([next.get('a'), next.get('canvasAnnotationsCollection')]).toEqual([
+      'of a closed page',
+      { doc: { page1: { a: 'not saved yet', b: 'drawn in the other tab' }, page2: { c: 'later' } } },
+    ])
+  })
+
+  it('is all there still, with everything else, when the browser ends in the middle', async () => {
+    const tab = await openTab()
+    tab.set('currentUser', { id: 'hidden' })
+    tab.setMarkup('page1', 'a', 1)
+    await tab.persistor.flush()
+    const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('Ended', 'AbortError')
+    })
+    await expect(tab.persistor.forget(withoutSecrets)).rejects.toThrow('Ended')
+    put.mockRestore()
+    expect(tab.get('currentUser')).toBeNull()
+    const next = await openTab()
+    expect([next.get('currentUser'), next.get('canvasAnnotationsCollection')]).toEqual([
+      { id: 'hidden' },
+      { doc: { page1: { a: 1 } } },
+    ])
+  })
+})
+
 describe('two tabs', () => {
   it('keep what each of them drew on one page, save after save', async () => {
     const [first, second] = [await openTab(), await openTab()]

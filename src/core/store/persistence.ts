@@ -142,6 +142,25 @@ export function createPersistor(
     schedule.saveSoon()
   }
 
+  /** What other tabs have saved is changed there, without taking it over: this one may have documents open. */
+  async function forgetNow(change: (state: RootState) => RootState): Promise<void> {
+    const { _persist } = store.getState()
+    const collectAll = (state: Tree, known: ReadonlySet<string>) =>
+      collectChanges(NOTHING_SAVED, { ...change(state as unknown as RootState), _persist }, known)
+    try {
+      await writer.replaceAll((loaded) => {
+        const stored = joinWithSaved(loaded, createLegacyRootState())
+        return collectAll(stored.state, stored.waiting).changes
+      })
+    } finally {
+      // In the same moment, or the next save would bring it back.
+      const before: Tree = saved.state
+      const state = mapValues(store.getState(), (value, key) => (before[key] === undefined ? value : before[key]))
+      saved = collectAll(state, waiting)
+      rehydrate({ ...change(store.getState()) }, _persist?.version)
+    }
+  }
+
   return {
     start() {
       starting ??= load()
@@ -170,6 +189,15 @@ export function createPersistor(
       rehydrate(state)
       const { _persist, ...rest } = store.getState()
       saved = { state: rest, form: {}, time: Date.now() }
+    }),
+    forget: inTurn(async (change) => {
+      try {
+        // Pages that were closed may have left something outside of the database.
+        writer.adopt(await loadState(database))
+        await saveNow()
+      } finally {
+        await forgetNow(change)
+      }
     }),
     pause() {
       schedule.isPaused = true

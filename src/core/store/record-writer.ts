@@ -8,7 +8,7 @@ import {
 } from '../storage/local-storage'
 import { newId } from '../values/ids'
 import { isPlainObject, mapValues } from '../values/records'
-import { type LoadedState, leftOutsideKey, OLD_KEY } from './load-state'
+import { type LoadedState, leftOutsideKey, loadState, OLD_KEY } from './load-state'
 import { type Changes, findChanges } from './merge-changes'
 import type { Change, StateKeys } from './saved-records'
 import { getRules } from './state-rules'
@@ -238,6 +238,20 @@ export class RecordWriter {
     this.#leftSize = 0
     // It ends by itself.
     new Worker(new URL('./join-changes-worker.ts', import.meta.url), { type: 'module', name: this.#database.name })
+  }
+
+  /** In one go, so that whoever closes the browser meanwhile has all of the old state or all of the new one. */
+  async replaceAll(change: (stored: LoadedState) => readonly Change[]): Promise<void> {
+    await this.#database.transaction(async (records) => {
+      const stored = await loadState({ ...this.#database, transaction: async (use) => use(records as never) })
+      const changes = change(stored)
+      await records.clear()
+      for (const { keys, after } of changes) {
+        const text = toText(keys, after)
+        if (text !== undefined) await records.put({ key: ['state', ...keys], text })
+      }
+    }, 'readwrite')
+    this.#leftSize = 0
   }
 
   async clear(): Promise<void> {

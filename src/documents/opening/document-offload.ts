@@ -283,11 +283,16 @@ export async function withDocumentData<T>(documentKey: DocumentKey, use: () => P
   }
 }
 
+/** In turn, for the document may just be put away. */
+export const deleteDocumentFiles = inTurn(async (documentId: string): Promise<void> => {
+  await deleteStoredDocument(documentId)
+  await documentDataStore.del(documentId)
+})
+
 /** Forgets all that this device keeps of a document but its record. */
 export const discardDocumentData =
   (documentId: string): Thunk<Promise<void>> =>
   async () => {
     dropDocumentState(documentId)
-    await deleteStoredDocument(documentId)
-    await documentDataStore.del(documentId)
+    await deleteDocumentFiles(documentId)
   }

@@ -60,6 +60,7 @@ export async function readPageThumbnail(key: string): Promise<StoredPageThumbnai
 }
 
 export async function writePageThumbnail(key: string, documentKey: string, data: PageThumbnail): Promise<void> {
+  if (isOrphan(documentKey)) return
   const { blob, ...rest } = data
   const written = isAppleSafari()
     ? { ...rest, blobBuffer: { buffer: await blob.arrayBuffer(), type: blob.type } }
@@ -90,7 +91,7 @@ let storedBytes = Number.POSITIVE_INFINITY
 const sizeOf = ({ blob, blobBuffer }: WrittenThumbnail): number => blob?.size ?? blobBuffer?.buffer.byteLength ?? 0
 
 /** A document that another device or tab has removed leaves its pictures here. */
-function isOrphan({ documentKey }: ThumbnailRecord): boolean {
+function isOrphan(documentKey: string): boolean {
   const state = getState()
   return state._persist?.rehydrated === true && !getDocumentById(documentKey)(state)
 }
@@ -103,7 +104,7 @@ export async function makeRoomForThumbnails(most = MOST_THUMBNAIL_BYTES): Promis
   await thumbnailStore.transaction(async (records) => {
     for (let cursor = await records.openCursor(); cursor; cursor = await cursor.continue()) {
       const { key, val, createdAt } = cursor.value as KeyValueRecord<ThumbnailRecord>
-      if (isOrphan(val)) gone.push(key)
+      if (isOrphan(val.documentKey)) gone.push(key)
       else kept.push({ key, size: sizeOf(val.data), createdAt })
     }
   })

@@ -61,10 +61,12 @@ function isAccountLeft(): boolean {
 const forgetAccount = async () => (await import('./forget-account')).forgetAccount()
 
 /**
- * Nothing that is here belongs to whoever comes next, so the page begins anew, and clears up first. Without the server
- * there would be no page any more, but documents of this device may be open.
+ * Nothing that is here belongs to whoever comes next, so the page clears up and begins anew: each does so itself, for it
+ * may know what no other one has saved. Without the server there would be no page any more, but documents of this device
+ * may be open.
  */
 export async function beginAnew(): Promise<void> {
+  if (isAccountLeft()) await forgetAccount()
   const isReachable = await fetch(rootRoute.url(), { method: 'HEAD' }).then(
     ({ ok }) => ok,
     () => false,
@@ -73,7 +75,6 @@ export async function beginAnew(): Promise<void> {
     window.location.replace(rootRoute())
     return
   }
-  if (isAccountLeft()) await forgetAccount()
   showSession()
   replaceLocation(rootRoute())
 }

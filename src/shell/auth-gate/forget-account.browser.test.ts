@@ -1,16 +1,19 @@
 import { expect, test } from 'vitest'
 import { METRIC_IDENTITY } from '@/annotations/measurement/scales'
 import { normalizeAnnotation } from '@/annotations/records'
-import { getState } from '@/core/store/access'
+import { createKeyValueStore } from '@/core/storage/key-value-store'
+import { getPersistor, getState } from '@/core/store/access'
 import { setWholeState } from '@/core/store/store'
 import { getCurrentUserRecord, setCurrentUser, setSettings } from '@/core/user/current-user'
 import { setAnnotation } from '@/documents/annotations/collection'
+import { annotationResourceStore, saveAnnotationResource } from '@/documents/annotations/resources'
 import { hasStoredDocument, putDocumentFile } from '@/documents/storage/browser-storage'
 import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayers } from '@/documents/store/layers'
 import { setPageScaleAction } from '@/documents/store/page-scales'
 import { setDocumentPages } from '@/documents/store/pages-slice'
 import { addActiveTab, getTabs } from '@/documents/store/tabs'
+import { addConsumedLink } from '@/services/account'
 import { forgetAccount } from './forget-account'
 
 /** A document with something of everything in it. Each of its names begins alike. */
@@ -26,22 +29,35 @@ async function makeDocument(name: string, isCloud: boolean): Promise<void> {
   setDocumentLayers(id, { [layer]: { id: layer, label: layer, isStatic: false, isPrivate: false } })
   setPageScaleAction({ ...METRIC_IDENTITY, documentId: id, pageId: page })
   const record = normalizeAnnotation({ type: 'rectangle', id: markup, layerId: layer })
-  setWholeState(setAnnotation(getState(), { documentId: id, pageId: page }, record))
+  const pageKey = { documentId: id, pageId: page }
+  setWholeState(setAnnotation(getState(), pageKey, record))
+  if (!isCloud) setWholeState(setAnnotation(getState(), pageKey, { ...record, id: 'copied-markup' }))
   addActiveTab({ id: isCloud ? 'second' : 'first', documentId: id })
   await putDocumentFile(id, 'application/pdf', new Blob(['file']), id)
 }
 
+const readSavedState = () => createKeyValueStore('persist:root').transaction((records) => records.getAll())
+
 test('nothing of an account is left, and all of what is only on this device', async () => {
+  await getPersistor()?.start()
   await makeDocument('mine', false)
   await makeDocument('theirs', true)
   setDocument({ id: 'theirs, never opened', isCloud: true })
   setCurrentUser({ id: 'ada', email: 'ada@theirs.example' })
   setSettings({ pageFit: 'theirs' })
   setWholeState({ ...getState(), authToken: 'theirs', canvasAnnotationsClipboard: { theirs: true } as never })
+  addConsumedLink('theirs', 'theirs')
+  const pictures = { 'mine-markup': 'mine', 'copied-markup': 'theirs', 'theirs-markup': 'theirs' }
+  for (const [key, documentId] of Object.entries(pictures))
+    await saveAnnotationResource(key, { file: new Blob(['picture']) }, { documentId })
+  await getPersistor()?.flush()
   await forgetAccount()
+  await getPersistor()?.flush()
 
   const state = JSON.stringify(getState())
   expect(state).not.toContain('theirs')
+  expect(JSON.stringify([await readSavedState(), { ...localStorage }])).not.toContain('theirs')
+  expect(await annotationResourceStore.getAllKeys()).toEqual(['copied-markup', 'mine-markup'])
   for (const part of ['mine title', 'mine-page', 'mine-layer', 'mine-markup']) expect(state).toContain(part)
   expect(getTabs(getState())).toMatchObject([{ documentId: 'mine' }])
   expect(getCurrentUserRecord(getState())).toBeNull()

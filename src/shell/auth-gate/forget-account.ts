@@ -1,22 +1,27 @@
 import { getCustomTemplates } from '@/account/custom-templates'
 import { resetAnalytics } from '@/account/usage-events'
-import { dispatch, getPersistor, getState } from '@/core/store/access'
+import { getPersistor, getState } from '@/core/store/access'
 import { createLegacyRootState } from '@/core/store/intents'
+import { rootReducer } from '@/core/store/reducers'
 import type { RootState } from '@/core/store/root-state'
 import { sliceRegistry } from '@/core/store/slices'
-import { appResetAction, clearUserData } from '@/core/store/store'
+import { appResetAction, clearUserData, setWholeState } from '@/core/store/store'
 import { selectUiValue } from '@/core/store/ui-state'
-import { discardDocumentData } from '@/documents/opening/document-offload'
+import { uniqueValues } from '@/core/values/lists'
+import { annotationResourceStore } from '@/documents/annotations/resources'
+import { deleteDocumentFiles, documentDataStore } from '@/documents/opening/document-offload'
 import { deleteStoredDocument } from '@/documents/storage/browser-storage'
 import { isCloudDocument } from '@/documents/store/document-records'
 import {
   type DocumentsState,
   documentsSlice,
+  dropDocumentState,
   getDocumentEntries,
   removeDocument,
 } from '@/documents/store/documents-slice'
 import { getPagedDocumentIds } from '@/documents/store/pages-slice'
-import { removeDocumentTabs } from '@/documents/store/tabs'
+import { clearConsumedLinks } from '@/services/account'
+import { readCommandsText } from '@/sync/command-store'
 import { clearImageCache } from '@/ui/kit/cached-image/image-cache'
 
 /** Documents of this device with all that was drawn on them, tools, and what belongs to the device itself */
@@ -58,27 +63,56 @@ documentsSlice.handleExternalAction(clearUserData, (state) => {
   return { ...Object.fromEntries(cleared), ui, documents: withoutCloud(documentsSlice.getState(state)) }
 })
 
-/** What an account has left on this device goes; the documents that are only here stay. */
-export async function forgetAccount(): Promise<void> {
-  // Of the thousands that an account may have, most were never opened here.
-  const paged = new Set(getPagedDocumentIds(getState()))
-  const opened = Object.values(getDocumentEntries(getState())).filter(
-    (document) => isCloudDocument(document) && (document.hasRemoteResources || paged.has(document.id)),
+/** Of the thousands of cloud documents that an account may have, most were never opened here. */
+function listOpened(state: RootState): string[] {
+  const paged = new Set(getPagedDocumentIds(state))
+  return Object.values(getDocumentEntries(state)).flatMap((document) =>
+    isCloudDocument(document) && (document.hasRemoteResources || paged.has(document.id)) ? document.id : [],
   )
-  const templates = Object.keys(getCustomTemplates(getState()))
-  for (const { id } of opened) {
-    dispatch(removeDocumentTabs(id))
-    removeDocument(id)
-  }
-  clearUserData()
-  dispatch(appResetAction())
+}
+
+const withoutAccount =
+  (opened: readonly string[]) =>
+  (state: RootState): RootState =>
+    [
+      ...opened.flatMap((id) => [removeDocument.toBeDispatched(id), dropDocumentState.toBeDispatched(id)]),
+      clearUserData.toBeDispatched(),
+      appResetAction(),
+      // Every window does the same by itself.
+    ].reduce<RootState>((rest, action) => rootReducer(rest, { ...action, noBroadcast: true }), state)
+
+/** A copied markup shows the picture of another document, so only what nothing names any more can go. */
+async function deleteUnusedPictures(kept: () => RootState): Promise<void> {
+  const keys = (await annotationResourceStore.getAllKeys()) as string[]
+  if (keys.length === 0) return
+  const putAway = await documentDataStore.transaction((records) => records.getAll())
+  const texts = [JSON.stringify(kept()), JSON.stringify(putAway), await readCommandsText()]
+  await annotationResourceStore.delAll(keys.filter((key) => !texts.some((text) => text.includes(key))))
+}
+
+const warn = (failure: unknown) => console.error('Something of the last account could not be deleted', failure)
+
+/**
+ * What an account has left on this device goes; the documents that are only here stay. The saved state comes after the
+ * files: as long as it names the user, the next start does all of this once more.
+ */
+export async function forgetAccount(): Promise<void> {
+  const persistor = getPersistor()
+  const saved = (await persistor?.read().catch(warn))?.state ?? getState()
+  // Other windows have opened other documents, or have forgotten already what is open in this one.
+  const opened = uniqueValues([saved, getState()].flatMap(listOpened))
+  const change = withoutAccount(opened)
+  const deleteFiles = () => Promise.all(opened.map((id) => deleteDocumentFiles(id).catch(warn)))
+  clearConsumedLinks()
   resetAnalytics()
-  const results = await Promise.allSettled([
-    ...opened.map(({ id }) => dispatch(discardDocumentData(id))),
-    ...templates.map((id) => deleteStoredDocument(id)),
-    clearImageCache(),
-    getPersistor()?.flush(),
+  await Promise.all([
+    deleteFiles(),
+    ...Object.keys(getCustomTemplates(saved)).map((id) => deleteStoredDocument(id).catch(warn)),
+    clearImageCache().catch(warn),
   ])
-  for (const result of results)
-    if (result.status === 'rejected') console.error('Something of the last account could not be deleted', result.reason)
+  await deleteUnusedPictures(() => change(saved)).catch(warn)
+  if (persistor) await persistor.forget(change).catch(warn)
+  else setWholeState(change(getState()))
+  // Until now, the screen of a document may have kept pictures of its pages.
+  await deleteFiles()
 }
