@@ -119,18 +119,24 @@ interface LineWalk extends Pick<MarkupTableProps, 'selectedIds' | 'context'> {
   readonly toggle: (line: ListLine) => void
 }
 
-/** Headings open and close, also sideways; whatever else is pressed is selected on the page. */
+/** Headings open and close, groups by their arrow, both also sideways; whatever else is pressed is selected on the page. */
 function useLineWalk({ list, lines, toggle, selectedIds, context }: LineWalk) {
   const isSelected = (line: ListLine) => line.kind === 'markup' && selectedIds.has(line.row.id)
+  function press(index: number) {
+    const line = lines[index]
+    if (line?.kind === 'heading') toggle(line)
+    else if (line) void context.actions.select(line.row)
+  }
   return useListWalk({
     count: lines.length,
     start: () => Math.max(0, lines.findIndex(isSelected)),
     reveal: (index) => list.current?.virtualizer.scrollToIndex(index),
     leavesKeys: true,
-    press(index) {
+    press,
+    click(index, { target }) {
       const line = lines[index]
-      if (line?.kind === 'heading') toggle(line)
-      else if (line) void context.actions.select(line.row)
+      if (line && target.closest('[data-expand]')) toggle(line)
+      else press(index)
     },
     onKey({ key }, index) {
       const line = lines[index]

@@ -79,6 +79,7 @@ export function SummaryCells({ line, columns, context }: SummaryCellsProps) {
   return columns.map((column) => (
     <span
       key={column.id}
+      data-expand={column.id === 'type' || undefined}
       className={cx(
         'flex h-full shrink-0 items-center',
         column !== named && 'overflow-hidden',
