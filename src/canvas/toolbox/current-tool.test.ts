@@ -36,6 +36,13 @@ it('opens the group of a chosen tool and forgets the subject of the tool before 
   expect(getState().ui.activeToolGroup).toBe('shape')
 })
 
+it('leaves the subject to a tool on one of the own toolbars: it was saved with it', () => {
+  dispatch(setCurrentTool(favorite.id))
+  canvasToolUpdate(favorite, { subject: 'Door' })
+  dispatch(setCurrentTool('rectangle'))
+  expect(selectToolRecord(getState(), favorite.id)?.subject).toBe('Door')
+})
+
 it.each([
   ['the pan key is held', 'pan', 'shortcut', 'Door'],
   ['a tool is held by its key', 'eraser', 'temporary', 'Door'],

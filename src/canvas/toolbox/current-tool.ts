@@ -83,9 +83,12 @@ function rememberInGroup(state: RootState, { id, group }: ToolDefinition): RootS
   return { ...state, ui: { ...state.ui, groupSettings, activeToolGroup: group } }
 }
 
-/** The text that the user gave to a drawing tool's markups counts until another tool is chosen. */
+/**
+ * The text that the user gave to a drawing tool's markups counts until another tool is chosen. With a tool of the user's
+ * own toolbars it is saved like its colour.
+ */
 function forgetSubject(state: RootState, toolId: string): RootState {
-  const tool = selectToolRecord(state, toolId)
+  const tool = state.canvasTools[toolId]
   return tool?.subject && isDrawingTool(tool.name) ? applyToolProperties(state, toolId, { subject: null }) : state
 }
 
