@@ -11,10 +11,10 @@ import { pluralize } from '@/core/values/text'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
-import { Checkbox } from '@/ui/kit/checkbox-switch'
 import { Loading } from '@/ui/kit/loading'
 import { PopConfirm } from '@/ui/kit/popover'
 import { PropertyPanelBase, PropertySection } from '@/ui/kit/property-panel'
+import { Tooltip, TooltipGroup } from '@/ui/kit/tooltip'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { forgetMessage, messageError, messageSuccess } from '@/ui/toasts/toasts-slice'
@@ -33,37 +33,42 @@ const wordsOf = ({ annotation }: StampEntry) =>
   annotation.childAnnotations
     .map(({ content }) => content?.trim())
     .filter(Boolean)
-    .join(' ') || 'Stamp'
+    .join(' ')
 
 function StampTile({ stamp, isActive, isSelected, disabled = false, onClick }: StampTileProps) {
+  const words = wordsOf(stamp)
   return (
-    <Button
-      size={null}
-      aria-label={wordsOf(stamp)}
-      aria-pressed={isSelected ?? isActive}
-      disabled={disabled}
-      onClick={onClick}
-      className={cx(
-        'relative h-12 min-w-0 justify-center rounded-lg border-2 bg-white hover:bg-white',
-        isActive && isSelected === undefined ? 'border-ink-400' : 'border-fore-500',
-      )}
-    >
-      <AnnotationPreview annotation={stamp.annotation} width={60} height={30} center />
-      {isSelected !== undefined && (
-        <Checkbox.Root
-          size="xs"
-          isChecked={isSelected}
-          tabIndex={-1}
-          aria-hidden
-          className="pointer-events-none absolute top-1 right-1"
-        />
-      )}
-    </Button>
+    <Tooltip content={words} size="xs">
+      <Button
+        size={null}
+        aria-label={words || 'Stamp'}
+        aria-pressed={isSelected ?? isActive}
+        disabled={disabled}
+        onClick={onClick}
+        className={cx(
+          'relative h-15 min-w-0 justify-center rounded-lg border-2 bg-white hover:bg-white',
+          (isSelected ?? isActive) ? 'border-ink-400' : 'border-fore-500',
+        )}
+      >
+        <AnnotationPreview annotation={stamp.annotation} width={100} height={50} center />
+        {isSelected !== undefined && (
+          <span
+            aria-hidden
+            className="absolute top-1 right-1 flex size-3.5 items-center justify-center rounded-xs bg-back-100 text-fore-100"
+          >
+            {isSelected && <QlIcon icon={ICON_DEFINITIONS.check} width={10} />}
+          </span>
+        )}
+      </Button>
+    </Tooltip>
   )
 }
 
+/** Two in a row are as large as their words need to be read. */
 const Tiles = ({ children }: { readonly children: ReactNode }) => (
-  <div className="grid grid-cols-3 gap-1.5">{children}</div>
+  <TooltipGroup>
+    <div className="grid grid-cols-2 gap-1.5">{children}</div>
+  </TooltipGroup>
 )
 
 /** The stamps that the user has saved. Without a connection they may be missing, which is said once. */
@@ -111,6 +116,8 @@ export function StampPropertyPanel({ tool }: { readonly tool: ToolDefinition }) 
     setIsSelecting(!isSelecting)
     setSelection.clear()
   }
+  // Whichever window has deleted the last one: there is nothing left to choose from.
+  if (isSelecting && stamps?.length === 0) switchMode()
   const count = `${chosen.length} ${pluralize('stamp', chosen.length)}`
 
   const selectButton = stamps && stamps.length > 0 && (
