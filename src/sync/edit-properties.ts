@@ -67,16 +67,21 @@ function outlineFields({ type, fillOpacity }: Styled): Fields {
   return isTextMarkupType(type) ? PLAIN_STROKE : NO_REMAP
 }
 
-function isMissing(type: string | undefined, name: PropertyName): boolean {
-  if (name === 'startStyle' || name === 'endStyle') return type !== 'line' && type !== 'length'
-  return name === 'borderStyle' && type !== 'rectangle' && type !== 'polygon'
+/** What only some kinds of markups have */
+const KINDS_WITH: Readonly<Partial<Record<PropertyName, readonly (string | undefined)[]>>> = {
+  startStyle: ['line', 'length'],
+  endStyle: ['line', 'length'],
+  borderStyle: ['rectangle', 'polygon'],
+  captionPlacement: ['length'],
+  segmentCaptionDisplay: ['polyLength'],
+  segmentCaptionPlacement: ['polyLength'],
 }
 
 /** The field that plays a property's part. Null: a markup of this kind has nothing like it. */
 export function editedField(record: Styled, group: EditGroup, name: PropertyName): PropertyName | null {
   if (group === 'fill' && name === 'fillOpacity' && record.type === 'tape') return null
+  if (KINDS_WITH[name]?.includes(record.type) === false) return null
   if (group !== 'outline') return name
-  if (isMissing(record.type, name)) return null
   // Only before it draws, the width of a pen can be chosen.
   if (record.type === 'ink' && name === 'strokeWidth' && record.name) return name
   const field = outlineFields(record)[name]

@@ -1,4 +1,5 @@
 import { getCalloutLineWidth } from '@/annotations/appearance'
+import { DEFAULT_CAPTION_OPACITY } from '@/annotations/measurement/caption-defaults'
 import { getCaptionColor, getCaptionFontSize } from '@/annotations/measurement/captions'
 import { getDefaultToolColor } from '@/annotations/palettes'
 import { isSameColor, isVisibleColor } from '@/core/values/colors'
@@ -46,14 +47,33 @@ const BORDER_FALLBACKS: Readonly<Record<string, (record: Styled) => EditedProper
   }),
 }
 
-/** How something looks whose record doesn't say so */
-function fallbackOf(record: Styled, group: EditGroup): EditedProperties | undefined {
-  if (group === 'outline') return BORDER_FALLBACKS[record.type ?? '']?.(record)
-  if (group !== 'caption') return undefined
-  return { captionFontSize: getCaptionFontSize(record), captionColor: getCaptionColor(record) }
+const captionFallbacks = (record: Styled): EditedProperties => ({
+  captionFontSize: getCaptionFontSize(record),
+  captionColor: getCaptionColor(record),
+  captionBackgroundOpacity: isVisibleColor(record.captionBackground) ? DEFAULT_CAPTION_OPACITY : 0,
+})
+
+/** Some records say so, and others leave it out. */
+const PLAIN: EditedProperties = {
+  fill: 'none',
+  strokeStyle: 0,
+  borderStyle: 0,
+  startStyle: 'none',
+  endStyle: 'none',
+  captionBackground: 'none',
+  captionDisplay: 'Visible',
+  captionPlacement: 'Above',
+  segmentCaptionDisplay: 'Visible',
+  segmentCaptionPlacement: 'Inline',
 }
 
-/** What a property is now, whichever field holds it */
+/** How something looks whose record doesn't say so */
+function fallbackOf(record: Styled, group: EditGroup): EditedProperties {
+  const own = group === 'caption' ? captionFallbacks(record) : undefined
+  return { ...PLAIN, ...own, ...(group === 'outline' && BORDER_FALLBACKS[record.type ?? '']?.(record)) }
+}
+
+/** What a property is now, whichever field holds it: the same for markups that look alike, whoever has drawn them */
 export function editedValue<Name extends PropertyName>(
   record: Styled,
   group: EditGroup,
@@ -61,7 +81,12 @@ export function editedValue<Name extends PropertyName>(
 ): EditedProperties[Name] {
   const field = editedField(record, group, name)
   if (!field) return undefined
-  return Reflect.get(record, field) ?? fallbackOf(record, group)?.[name]
+  const value = Reflect.get(record, field) ?? fallbackOf(record, group)[name]
+  const part = coloredPart(group)
+  // The server tells opacities in 255 steps, and no colour as a black that isn't seen.
+  if (name === part?.opacity && typeof value === 'number') return (Math.round(value * 100) / 100) as never
+  const isUnseen = name === part?.color && value === '#000000' && editedValue(record, group, part.opacity) === 0
+  return isUnseen ? ('none' as never) : value
 }
 
 /**

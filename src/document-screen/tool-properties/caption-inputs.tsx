@@ -39,7 +39,7 @@ function VisibilityToggleRow({ isVisible, onToggle, disabled, children }: Toggle
   )
 }
 
-/** Absent means visible; a mixed one is hidden for all by the first click. */
+/** A mixed one is hidden for all by the first click. */
 const isShown = (display: unknown): boolean | Mixed => (isMixed(display) ? display : display !== 'Hide')
 const toggled = (display: unknown) => (display === 'Hide' ? 'Visible' : 'Hide')
 
@@ -118,15 +118,11 @@ export function LeaderLengthChoice({ tool }: { readonly tool: ToolDefinition }) 
   )
 }
 
-const textOf = (value: unknown, fallback = '') => (typeof value === 'string' ? value : isMixed(value) ? '' : fallback)
-
 interface CaptionKind {
   readonly display: 'captionDisplay' | 'segmentCaptionDisplay'
   readonly placement: 'captionPlacement' | 'segmentCaptionPlacement'
   readonly placesLabel: string
   readonly places: readonly Placement[]
-  /** Where nobody has chosen a place */
-  readonly usualPlace: string
 }
 
 const WHOLE: CaptionKind = {
@@ -134,14 +130,12 @@ const WHOLE: CaptionKind = {
   placement: 'captionPlacement',
   placesLabel: 'Place of the caption',
   places: [PLACEMENTS.inline, PLACEMENTS.above],
-  usualPlace: 'Above',
 }
 const SEGMENTS: CaptionKind = {
   display: 'segmentCaptionDisplay',
   placement: 'segmentCaptionPlacement',
   placesLabel: "Place of the segments' captions",
   places: [PLACEMENTS.inline, PLACEMENTS.upright, PLACEMENTS.above],
-  usualPlace: 'Inline',
 }
 
 interface CaptionDisplayProps {
@@ -151,7 +145,7 @@ interface CaptionDisplayProps {
 
 /** Whether captions are shown, and where */
 function CaptionDisplay({ kind, withPlacement = true }: CaptionDisplayProps) {
-  const { display, placement, placesLabel, places, usualPlace } = kind
+  const { display, placement, placesLabel, places } = kind
   const { change } = usePropertySource()
   const shown = useProperty('measure', display)?.value
   const place = useProperty('measure', placement)?.value
@@ -166,7 +160,7 @@ function CaptionDisplay({ kind, withPlacement = true }: CaptionDisplayProps) {
       {withPlacement && (
         <PlacementGroup
           label={placesLabel}
-          value={textOf(place, usualPlace)}
+          value={typeof place === 'string' ? place : ''}
           // Whoever chooses a place wants to see the caption there.
           onChange={(value) => change('measure', { [display]: 'Visible', [placement]: value }, true)}
           choices={places}

@@ -73,7 +73,7 @@ export function StrokeStylePicker({ label = getEditorTranslation('canvas.toolPro
     <Field label={label}>
       <PropertyGroup.Root
         aria-label={label}
-        value={textOf(dashes.value ?? 0)}
+        value={textOf(dashes.value)}
         onValueChange={(style) => dashes.change(Number(style) as StrokeStyle)}
       >
         {DASH_STYLES.map(({ name, dashes }, style) => (
@@ -105,7 +105,7 @@ export function BorderStylePicker() {
     <Field label={label}>
       <PropertyGroup.Root
         aria-label={label}
-        value={textOf(border.value ?? 0)}
+        value={textOf(border.value)}
         onValueChange={(style) => border.change(Number(style) as BorderStyle)}
       >
         {BORDERS.map(({ name, path }, style) => (
