@@ -1,8 +1,7 @@
-import { type ReactNode, useMemo } from 'react'
+import type { ReactNode } from 'react'
 import { isMeasurementType, isTextType } from '@/annotations/kinds'
-import { getAnnotationType, unwrapReference } from '@/annotations/records'
+import { getAnnotationType } from '@/annotations/records'
 import type { AnnotationType } from '@/annotations/vocabulary'
-import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { Button } from '@/ui/kit/button/button'
@@ -10,6 +9,7 @@ import { Tooltip } from '@/ui/kit/tooltip'
 import { Swatches } from './color-swatches'
 import type { MarkupColumn } from './columns'
 import { type ColorRequest, EditableCell, EditableColor, EditableText } from './inline-editors'
+import { MarkupIcon } from './markup-icon'
 import type { MarkupRow } from './markup-rows'
 import type { RowActions } from './row-actions'
 
@@ -31,20 +31,6 @@ const COLOR_RULES: Readonly<Partial<Record<AnnotationType, 'none' | 'colorOnly'>
   note: 'none',
   tape: 'colorOnly',
   textHighlight: 'colorOnly',
-}
-
-function MarkupIcon({ row, size }: { readonly row: MarkupRow; readonly size: number }) {
-  const tool = useMemo(() => {
-    const { fill, fillOpacity, stroke, strokeOpacity, blendMode, tertiaryColor, tertiaryOpacity } =
-      unwrapReference(row.annotation) ?? row.annotation
-    const look = { fill, fillOpacity, stroke, strokeOpacity, blendMode, tertiaryColor, tertiaryOpacity }
-    return { ...look, name: row.toolId, id: row.toolId, type: row.toolId }
-  }, [row])
-  return (
-    <span className="mx-auto flex" title={row.toolName} data-copy-text={row.toolName}>
-      <ToolIcon tool={tool as never} size={size} />
-    </span>
-  )
 }
 
 function Toggle({
@@ -179,7 +165,11 @@ export function MarkupCell({ column, row, width, context }: MarkupCellProps) {
   const { actions, canEdit, isAdvanced } = context
   switch (column.id) {
     case 'type':
-      return <MarkupIcon row={row} size={context.iconSize} />
+      return (
+        <span className="mx-auto flex" title={row.toolName} data-copy-text={row.toolName}>
+          <MarkupIcon annotation={row.annotation} size={context.iconSize} />
+        </span>
+      )
     case 'color':
       return <ColorCell row={row} width={width} context={context} />
     case 'content':

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { AnnotationRecord } from '@/annotations/records'
@@ -17,6 +18,7 @@ import { setPageSelection } from '@/documents/annotations/selection'
 import { setDocument } from '@/documents/store/documents-slice'
 import { setDocumentLayer } from '@/documents/store/layers'
 import { setDocumentPages } from '@/documents/store/pages-slice'
+import { setSelectionMenuPlacement } from '@/documents/store/viewer-state'
 import { mount } from '@/ui/kit/mount'
 import { realInput } from '@/ui/kit/real-input'
 import { SelectionMenu } from './menu/selection-menu'
@@ -36,7 +38,9 @@ function Page() {
   return <SampleToolPage toolId="select" openContextMenu={menu?.open} closeContextMenu={menu?.close} />
 }
 
-async function open(markups: readonly AnnotationRecord[], selection: readonly string[] = []) {
+const asItIs = (bar: ReactNode) => bar
+
+async function open(markups: readonly AnnotationRecord[], selection: readonly string[] = [], dock = asItIs) {
   await page.viewport(900, 900)
   const map = Object.fromEntries(markups.map((markup) => [markup.id, markup]))
   setWholeState(setPageSelection(setPageAnnotations(getState(), SAMPLE_PAGE, map), SAMPLE_PAGE, selection))
@@ -48,7 +52,7 @@ async function open(markups: readonly AnnotationRecord[], selection: readonly st
         <Page />
       </div>
       <SelectionDataProvider documentKey={SAMPLE_PAGE} canMarkup>
-        <SelectionMenu />
+        <SelectionMenu dock={dock} />
       </SelectionDataProvider>
     </CanvasContextMenuRoot>,
   )
@@ -78,6 +82,20 @@ test('the subject is edited where the menu was', async () => {
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   await userEvent.keyboard('Doors{Enter}')
   await vi.waitFor(() => expect(markups().map(({ subject }) => subject)).toEqual(['Doors', 'Doors']))
+})
+
+test('the bar at the bottom shows the selection in its own colour, and its windows open at the bar', async () => {
+  setSelectionMenuPlacement('docked')
+  const atBottom = (bar: ReactNode) => <div className="fixed bottom-0 left-0">{bar}</div>
+  await open([box('a', 100, { stroke: '#0066D4' })], ['a'], atBottom)
+  const bar = page.getByRole('toolbar', { name: 'Selection' })
+  await expect.poll(() => bar.element().querySelector('svg')?.outerHTML).toContain('#0066D4')
+  await bar.getByRole('button', { name: 'More' }).click()
+  await item('Edit subject').click()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  const below = (element: Element) => window.innerHeight - element.getBoundingClientRect().bottom
+  await expect.poll(() => below(page.getByRole('dialog').element())).toBeLessThan(60)
+  setSelectionMenuPlacement('insitu')
 })
 
 test('markups go to another layer, in one step; the menu says where they are', async () => {

@@ -4,7 +4,6 @@ import { getTool } from '@/annotations/tool-catalogue'
 import { getAnnotationToolId } from '@/annotations/tool-styles'
 import { setAnnotationsFlag } from '@/canvas/interaction/annotation-flags'
 import { withGroupMembers } from '@/canvas/interaction/group-rules'
-import { ToolIcon } from '@/canvas/interaction/tool-icons'
 import { dispatch, getState, useStoreSelector } from '@/core/store/access'
 import { DAY } from '@/core/text/dates'
 import { getCurrentUser, getCurrentUserId } from '@/core/user/current-user'
@@ -25,6 +24,7 @@ import { Popover } from '@/ui/kit/popover'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { LayerMenu } from '../markup-list/layer-menu'
 import { markupAuthor } from '../markup-list/markup-author'
+import { MarkupIcon } from '../markup-list/markup-icon'
 import { BAR_WINDOW } from './bar-item'
 import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
@@ -88,14 +88,15 @@ function MarkupLine({ markup }: { readonly markup: Markup }) {
   const { documentKey, annotations } = useSelectionData().data
   const canEdit = useEditRight()
   const layer = useStoreSelector(getLayer(documentKey.documentId, layerIdOf(annotation)))
-  const toolId = getAnnotationToolId(annotation)
   const created = Date.parse(annotation.created)
   const move = (layerId: string) =>
     void dispatch(moveAnnotationsToLayerAction(pageKey, withGroupMembers([annotation], annotations), layerId))
   return (
     <>
-      <ToolIcon toolId={toolId} size={16} />
-      <span className="min-w-0 flex-1 truncate">{annotation.subject || getTool(toolId)?.visibleName}</span>
+      <MarkupIcon annotation={annotation} size={16} />
+      <span className="min-w-0 flex-1 truncate">
+        {annotation.subject || getTool(getAnnotationToolId(annotation))?.visibleName}
+      </span>
       <span className="shrink-0 text-fore-200 tabular-nums">{Number.isNaN(created) ? '' : DAY.format(created)}</span>
       <span className="relative flex h-full max-w-24 min-w-14 items-center bg-inherit text-fore-200">
         <span className="truncate">{layer?.label}</span>
@@ -160,7 +161,7 @@ export function SelectionDetails() {
           className="h-control gap-2 rounded-md px-2 text-left hover:bg-back-200 max-sm:hidden"
         >
           {single ? (
-            <ToolIcon toolId={getAnnotationToolId(single)} size={18} />
+            <MarkupIcon annotation={single} size={18} />
           ) : (
             <span className="flex size-6 items-center justify-center rounded-full bg-back-300 text-xs font-semibold">
               {count}

@@ -4,6 +4,7 @@ import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { DropdownMenu } from '@/ui/kit/menu'
 import { getEditorTranslation } from '@/ui/messages/lookup'
 import { SubjectPopover } from '../tool-properties/subject-editor'
+import { useSelectionMenu } from './menu/menu-context'
 import { useSelectionData } from './selection-data'
 import { selectionSubject } from './selection-subject'
 
@@ -16,9 +17,11 @@ interface SubjectOfSelectionProps {
 }
 
 function SubjectOfSelection({ at, onClose }: SubjectOfSelectionProps) {
+  const { side } = useSelectionMenu()
   return (
     <SubjectPopover
       {...selectionSubject(useSelectionData().data)}
+      side={at ? 'top' : side}
       open
       onOpenChange={(isOpen) => isOpen || onClose()}
       align={at ? 'start' : 'end'}

@@ -17,7 +17,8 @@ import { useSelectionTarget } from '../selection-target'
 import { SelectionMenuProvider } from './menu-context'
 import { useMenuPosition } from './menu-position'
 
-const FLOATING_BAR = 'flex h-9 w-max items-center gap-0.5 rounded-lg border border-fore-500 bg-back-100 px-1 shadow-md'
+const FLOATING_BAR =
+  'flex h-9 w-max items-center gap-0.5 rounded-lg border border-fore-500 bg-back-100 px-1 text-fore-100 shadow-md'
 
 const onDone = () => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -93,7 +94,13 @@ function MenuOfSelection({
       {isShown &&
         isDocked &&
         dock?.(
-          <div data-selection-menu="docked" role="toolbar" aria-label="Selection" className={FLOATING_BAR}>
+          <div
+            data-selection-menu="docked"
+            role="toolbar"
+            aria-label="Selection"
+            // What opens at the end of the bar finds it.
+            className={cx('relative', FLOATING_BAR)}
+          >
             {content}
           </div>,
         )}
@@ -107,7 +114,7 @@ function MenuOfSelection({
             className={cx(
               theme,
               FLOATING_BAR,
-              'pointer-events-auto fixed top-0 left-0 z-[900] text-fore-100 opacity-0 [contain:layout]',
+              'pointer-events-auto fixed top-0 left-0 z-[900] opacity-0 [contain:layout]',
             )}
           >
             {content}
