@@ -150,7 +150,7 @@ export function AccountMenu({ children }: { readonly children?: ReactNode }) {
             className="w-full justify-center text-sm"
             onClick={() => openSettings(isGuest ? 'appSettings' : 'personal')}
           >
-            <QlIcon icon={ICON_DEFINITIONS.cog} width={14} />
+            <QlIcon icon={ICON_DEFINITIONS.settings} width={14} />
             {isGuest ? 'Settings' : 'Profile settings'}
           </Choice>
           {children}

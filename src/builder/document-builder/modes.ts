@@ -15,7 +15,7 @@ interface BuilderMode {
 /** In the order in which they are offered */
 export const BUILDER_ACTIONS: { readonly [Mode in QuickTool]: BuilderMode } = {
   merge: { label: 'Merge', icon: ICON_DEFINITIONS.merge, purpose: 'Merge' },
-  split: { label: 'Split', icon: ICON_DEFINITIONS.split, purpose: 'Split' },
+  split: { label: 'Split', icon: ICON_DEFINITIONS.splitAlt, purpose: 'Split' },
   extract: { label: 'Extract', icon: ICON_DEFINITIONS.export, purpose: 'Build' },
   rotate: { label: 'Rotate', icon: ICON_DEFINITIONS.rotate, purpose: 'Build' },
   delete: { label: 'Delete', icon: ICON_DEFINITIONS.delete, purpose: 'Build' },

@@ -18,6 +18,7 @@ const { compress, flatten, view, number, verticalAlignTop, stamp, merge, split, 
   {
     ...ICON_DEFINITIONS,
     extractPages: ICON_DEFINITIONS.pagesAlt,
+    split: ICON_DEFINITIONS.splitAlt,
   }
 
 /** Where no server can do it, nobody is asked for such a file. */

@@ -99,7 +99,7 @@ export function DocumentSheet({ document, isOpen, onClose }: DocumentSheetProps)
           Open a file
         </OpenButton>
         <ToolbarSwitchRows />
-        <Row icon={ICON_DEFINITIONS.cog} onClick={thenClose(() => openSettings('appSettings'))}>
+        <Row icon={ICON_DEFINITIONS.settings} onClick={thenClose(() => openSettings('appSettings'))}>
           Settings
         </Row>
         <Row icon={ICON_DEFINITIONS.helpCircle} onClick={thenClose(() => openHelp('menu'))}>

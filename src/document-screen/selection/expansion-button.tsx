@@ -16,7 +16,7 @@ export function ExpansionButton({ isExpanded, ...rest }: ExpansionButtonProps) {
     <IconButton
       ref={ref}
       label={getEditorTranslation(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}
-      icon={isExpanded ? ICON_DEFINITIONS.closeUtility : ICON_DEFINITIONS.openUtility}
+      icon={isExpanded ? ICON_DEFINITIONS.closeInDocked : ICON_DEFINITIONS.openInDocked}
       onClick={({ currentTarget }) => {
         handOver(currentTarget)
         if (isExpanded) collapseSelectionMenu()

@@ -73,7 +73,7 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
         <SelectionMenuItems target={target} />
         <DropdownMenu.Separator />
         <DropdownMenu.IconItem
-          icon={ICON_DEFINITIONS.openInDocked}
+          icon={isDocked ? ICON_DEFINITIONS.closeUtility : ICON_DEFINITIONS.openUtility}
           onSelect={({ target: entry }) => {
             handOver(entry)
             setSelectionMenuPlacement(isDocked ? 'insitu' : 'docked')
@@ -83,7 +83,7 @@ function MoreMenu({ target }: { readonly target: MarkupTarget }) {
         </DropdownMenu.IconItem>
         {canEditSome && !isCompact && (
           <DropdownMenu.IconItem
-            icon={ICON_DEFINITIONS.openUtility}
+            icon={isExpanded ? ICON_DEFINITIONS.closeInDocked : ICON_DEFINITIONS.openInDocked}
             onSelect={isExpanded ? collapseSelectionMenu : expandSelectionMenu}
           >
             {getEditorTranslation(isExpanded ? 'selectionMenu.collapse' : 'selectionMenu.expand')}

@@ -82,7 +82,7 @@ export const Sidebar = ({ document }: SidebarProps) => (
         <HelpMenu side="right">
           <SidebarButton label="Help" icon={ICON_DEFINITIONS.helpCircle} />
         </HelpMenu>
-        <SidebarButton label="Settings" icon={ICON_DEFINITIONS.cog} onClick={() => openSettings('appSettings')} />
+        <SidebarButton label="Settings" icon={ICON_DEFINITIONS.settings} onClick={() => openSettings('appSettings')} />
       </div>
     </nav>
   </TooltipGroup>

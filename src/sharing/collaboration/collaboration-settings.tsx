@@ -65,7 +65,7 @@ export function CollaborationSettings() {
   return (
     <Popover.Root>
       <Popover.Trigger asChild>
-        <IconButton label="Collaboration settings" icon={ICON_DEFINITIONS.cog} />
+        <IconButton label="Collaboration settings" icon={ICON_DEFINITIONS.settings} />
       </Popover.Trigger>
       <Popover.Content sideOffset={8} className="flex w-[26rem] flex-col gap-2 p-3">
         <Row label={getEditorTranslation('collaboration.memberList.showCursors')}>

@@ -42,7 +42,7 @@ export function SideControl({ card, cardSize: { width, middle }, gap, hasAddCont
           className={isCut ? 'border-transparent bg-ink-400 text-white hover:bg-ink-400' : undefined}
           onClick={() => setSplits.toggle(last)}
         >
-          <QlIcon icon={ICON_DEFINITIONS.split} width={size / 2} />
+          <QlIcon icon={ICON_DEFINITIONS.splitAlt} width={size / 2} />
         </CardButton>
       </span>
     )

@@ -22,7 +22,7 @@ interface TopItem {
 const ITEMS: TopItem[] = [
   { key: 'personal', title: 'Personal information', icon: ICON_DEFINITIONS.userAlt },
   { key: 'active-users', title: 'User Directory', icon: ICON_DEFINITIONS.userDirectory, submenu: 'users' },
-  { key: 'settings', title: 'App settings', icon: ICON_DEFINITIONS.cog },
+  { key: 'settings', title: 'App settings', icon: ICON_DEFINITIONS.settings },
   { key: 'help', title: 'Help', icon: ICON_DEFINITIONS.help },
 ]
 const USERS = { 'active-users': 'Active', 'disabled-users': 'Disabled', 'invited-users': 'Invited' }

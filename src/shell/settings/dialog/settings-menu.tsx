@@ -67,7 +67,10 @@ export function SettingsMenu({ tab, hasOrganizations, onChoose }: SettingsMenuPr
           ))}
         </ExpandableSubmenu>
       </li>
-      <SideMenuItem {...item('appSettings')} trigger={<Trigger icon={ICON_DEFINITIONS.cog}>App settings</Trigger>} />
+      <SideMenuItem
+        {...item('appSettings')}
+        trigger={<Trigger icon={ICON_DEFINITIONS.settings}>App settings</Trigger>}
+      />
     </SideMenu>
   )
 }
