@@ -108,6 +108,8 @@ type FilesToAdd = readonly File[] | Promise<readonly File[]>
 export interface Builder extends BuilderOptions {
   readonly pageIds: readonly string[]
   readonly ranges: readonly PageRange[]
+  /** What is one card while it is folded: a range, but none hides where the document will be cut. */
+  readonly stacks: readonly PageRange[]
   readonly cards: readonly PageCard[]
   readonly selection: PageSelection
   /** The pages that are shown one by one, and not in the stack of their range */
@@ -138,10 +140,14 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const pageIds = useStoreSelector(getDocumentPageIds(documentId))
   const ranges = useMemo(() => groupPagesIntoRanges(pages), [pages])
   const [expanded, setExpanded] = useSetState<string>()
-  const cards = useMemo(() => cardsOf(ranges, expanded), [ranges, expanded])
   const selection = usePageSelection(pageIds)
   const { splits: keptSplits } = useStoreSelector(selectBuilderView)
   const splits = useMemo(() => stillThere(new Set(keptSplits), pageIds), [keptSplits, pageIds])
+  const stacks = useMemo(
+    () => (mode === 'split' ? groupPagesIntoRanges(pages, splits) : ranges),
+    [mode, pages, splits, ranges],
+  )
+  const cards = useMemo(() => cardsOf(stacks, expanded), [stacks, expanded])
   const [adding, setAdding] = useState(0)
 
   const input = useRef<HTMLInputElement>(null)
@@ -166,10 +172,10 @@ export function useBuilderState({ documentId, mode }: BuilderOptions) {
   const isBusy = adding > 0
   const builder = useMemo(
     (): Builder => ({
-      ...{ documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, isBusy },
+      ...{ documentId, mode, pageIds, ranges, stacks, cards, selection, expanded, setExpanded, splits, isBusy },
       ...{ ...actions, setSplits },
     }),
-    [documentId, mode, pageIds, ranges, cards, selection, expanded, setExpanded, splits, isBusy, actions],
+    [documentId, mode, pageIds, ranges, stacks, cards, selection, expanded, setExpanded, splits, isBusy, actions],
   )
   const inputProps = {
     ref: input,

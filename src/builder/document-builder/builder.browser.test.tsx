@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { downloadBlob } from '@/core/files/downloads'
 import { getState } from '@/core/store/access'
 import { setLocalSettings } from '@/core/user/current-user'
 import { createVirtualDocumentAction, removeVirtualDocumentAction } from '@/documents/operations/document-edits'
@@ -95,11 +96,15 @@ test('a document is split into parts of one length, named after its file', async
   await page.getByRole('checkbox', { name: 'Split after every' }).click()
   await button('More pages').click()
   comeBack()
+  // A folded file shows where it will be cut.
+  for (const part of ['pages 1-2', 'pages 3-4', 'page 5']) await expect.element(cardOf(`a.pdf, ${part}`)).toBeVisible()
+  await expect.poll(() => button('Don’t split here').length).toBe(2)
   await button('Split 3 files').click()
   await expect.element(page.getByText('3 documents ready')).toBeVisible()
   const titles = Object.values(getDocumentEntries(getState())).map(({ title }) => title)
   expect(titles).toEqual(expect.arrayContaining(['a-01-split-1', 'a-01-split-2', 'a-01-split-3']))
   await button('Download ZIP').click()
+  await expect.poll(() => vi.mocked(downloadBlob).mock.lastCall?.[1]).toBe('a.zip')
   // The next document begins with nothing.
   await expect.element(page.getByText('Build your document here')).toBeVisible()
 })

@@ -113,8 +113,6 @@ export default function Builder(props: BuilderProps & { readonly document: Docum
       {output.completed && (
         <CompletedDialog
           output={output.completed}
-          mode={mode}
-          title={document.title ?? ''}
           onClose={output.close}
           // The page around the builder then begins a new one.
           onReset={() => removeVirtualDocumentAction({ documentId })}

@@ -18,8 +18,8 @@ export interface PageRange {
 export const sourcePageNumber = ({ documentBuilderData, resourceReference }: PageRecord): number =>
   documentBuilderData?.pageNumber ?? resourceReference?.pageNumber ?? 1
 
-const follows = (page: PageRecord, last: PageRecord | undefined): boolean =>
-  last?.resourceReference !== undefined &&
+const follows = (page: PageRecord, last: PageRecord): boolean =>
+  last.resourceReference !== undefined &&
   page.resourceReference?.id === last.resourceReference.id &&
   page.resourceReference.pageNumber === last.resourceReference.pageNumber + 1 &&
   sourcePageNumber(page) === sourcePageNumber(last) + 1
@@ -46,11 +46,15 @@ function colorFiles(covers: readonly PageRecord[]): ReadonlyMap<string, SourceCo
   return colors
 }
 
-export function groupPagesIntoRanges(pages: readonly PageRecord[]): PageRange[] {
+const NO_CUTS: ReadonlySet<string> = new Set()
+
+/** A range ends behind each of the pages in `cuts`. */
+export function groupPagesIntoRanges(pages: readonly PageRecord[], cuts = NO_CUTS): PageRange[] {
   const runs: PageRecord[][] = []
   for (const page of pages) {
     const run = runs.at(-1)
-    if (run && follows(page, run.at(-1))) run.push(page)
+    const last = run?.at(-1)
+    if (run && last && follows(page, last) && !cuts.has(last.id)) run.push(page)
     else runs.push([page])
   }
   const colors = colorFiles(runs.flatMap(([first]) => first ?? []))

@@ -14,7 +14,8 @@ import { Dialog } from '@/ui/kit/dialog/dialog'
 import { messageCritical } from '@/ui/toasts/toasts-slice'
 import { SplitButton } from '../../pdf-tools/follow-ups/split-button'
 import { trackQuickTool } from '../../quick-tools'
-import type { CompletedOutput } from '../outputs'
+import { useBuilder } from '../builder-state'
+import { type CompletedOutput, getBuilderTitle } from '../outputs'
 
 interface FollowUp {
   readonly label: (output: CompletedOutput) => string
@@ -55,15 +56,15 @@ const OFFERED = (Object.keys(FOLLOW_UPS) as FollowUpName[]).filter((name) => nam
 
 interface CompletedDialogProps {
   readonly output: CompletedOutput
-  readonly mode: string
-  readonly title: string
   readonly onClose: () => void
   /** Makes room for the next document. */
   readonly onReset: () => unknown
 }
 
 /** What was made, and what the user may want to do with it next. The last choice is the first offer of next time. */
-export function CompletedDialog({ output, mode, title, onClose, onReset }: CompletedDialogProps) {
+export function CompletedDialog({ output, onClose, onReset }: CompletedDialogProps) {
+  const { documentId, mode } = useBuilder()
+  const title = useStoreSelector(getBuilderTitle(documentId, mode))
   const stored = useStoreSelector(selectUserLocalSetting(SETTING))
   const preferred = OFFERED.find((name) => name === stored) ?? 'download'
   const [isBusy, setIsBusy] = useState(false)

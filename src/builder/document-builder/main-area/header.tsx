@@ -50,12 +50,12 @@ function Title() {
 
 /** Shows all pages one by one, or each range as a stack. */
 function ExpandButton() {
-  const { cards, ranges, pageIds, setExpanded } = useBuilder()
-  if (ranges.length === pageIds.length) return null
+  const { cards, stacks, pageIds, setExpanded } = useBuilder()
   const isAllExpanded = cards.length === pageIds.length
   return (
     <IconButton
       label={translate(isAllExpanded ? 'builder.action.collapse' : 'builder.action.expand')}
+      whyNot={stacks.length === pageIds.length ? 'No pages belong together' : undefined}
       onClick={() => (isAllExpanded ? setExpanded.clear() : setExpanded.addAll(pageIds))}
     >
       <span className="flex items-center gap-0.5">

@@ -15,7 +15,7 @@ const Entry = (props: ButtonProps) => (
 /** Where the header has no room for them: what can be done with the pages as a whole, and their size */
 export function PagesMenu(size: GridSize) {
   const builder = useBuilder()
-  const { cards, ranges, pageIds, setExpanded } = builder
+  const { cards, stacks, pageIds, setExpanded } = builder
   const [isOpen, setIsOpen] = useState(false)
   const choose = (run: () => void) => () => {
     setIsOpen(false)
@@ -31,7 +31,7 @@ export function PagesMenu(size: GridSize) {
         <Entry disabled={cards.length === pageIds.length} onClick={choose(() => setExpanded.addAll(pageIds))}>
           {translate('builder.action.expand')}
         </Entry>
-        <Entry disabled={cards.length === ranges.length} onClick={choose(setExpanded.clear)}>
+        <Entry disabled={cards.length === stacks.length} onClick={choose(setExpanded.clear)}>
           {translate('builder.action.collapse')}
         </Entry>
         <div className="px-3 py-2">
