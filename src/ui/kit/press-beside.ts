@@ -10,6 +10,7 @@ const BELONGS = [
   '[role="alertdialog"]',
   '[role="listbox"]',
   '[role="menu"]',
+  '[aria-live]',
   '[data-sidebar-panel-toggle]',
   '[data-slot-resize-handle]',
   '[data-hover-card]',

@@ -1,5 +1,6 @@
 import '@/core/store/store'
 import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { Dialog } from '../kit/dialog/dialog'
 import { find, mount } from '../kit/mount'
 import { useMessagesBelow } from './bars'
@@ -28,7 +29,7 @@ test('a toast of its own making gets the way to close it', async () => {
   await vi.waitFor(() => expect(document.querySelector('#own')).toBeNull())
 })
 
-test('what fails while a dialog is open is told to screen readers, too', async () => {
+test('what fails while a dialog is open is told to screen readers, too, and closed without the dialog', async () => {
   mount(
     <>
       <Messages />
@@ -42,6 +43,9 @@ test('what fails while a dialog is open is told to screen readers, too', async (
   messageInfo('Not sent', { timeout: 'none' })
   const toast = await vi.waitFor(() => find('[role=status]'))
   expect(toast.closest('[aria-hidden=true]')).toBeNull()
+  await page.getByRole('status').filter({ hasText: 'Not sent' }).getByRole('button').click()
+  await vi.waitFor(() => expect(banners()).not.toContain('Not sent'))
+  await expect.element(page.getByRole('dialog')).toHaveAttribute('data-state', 'open')
 })
 
 const Bar = () => <div id="bar" ref={useMessagesBelow()} style={{ position: 'fixed', top: 0, height: 40 }} />

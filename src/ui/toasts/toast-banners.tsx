@@ -1,3 +1,4 @@
+import { DismissableLayer } from 'radix-ui/internal'
 import type { ComponentProps, ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { dispatch, useStoreSelector } from '@/core/store/access'
@@ -87,7 +88,8 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
   const ids = useStoreSelector(getMessagesList)
   if (!ids?.length) return null
   return createPortal(
-    <div
+    // What is open below a toast doesn't take a press on it for one beside itself, which would close it.
+    <DismissableLayer.Branch
       ref={placeBelowBars}
       aria-live="polite"
       className={cx('pointer-events-none fixed inset-x-0 z-[9999] flex justify-center text-center', className)}
@@ -104,7 +106,7 @@ export function Messages({ className, ...rest }: ComponentProps<'div'>) {
           </ClassicTransition>
         ))}
       </div>
-    </div>,
+    </DismissableLayer.Branch>,
     document.body,
   )
 }
