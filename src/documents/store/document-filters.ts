@@ -78,7 +78,8 @@ const effectiveFilters = memoizeLast(
   (stored: Filters, hierarchy: TagFolder | null, tags: readonly string[]): Filters => {
     // A tag that no document has any more can't be switched off either.
     const left = stored.filter((filter) => !isTagFilter(filter) || tags.includes(filter.args[0]))
-    const filters: Filters = left.length > 0 ? left : [DOCUMENT_FILTERS.all]
+    // A folder says nothing of where its documents are.
+    const filters: Filters = left.every(isTagFolderFilter) ? [...left, DOCUMENT_FILTERS.all] : left
     if (hasDeletedFilter(filters)) return filters
     if (!hierarchy) return filters.filter((filter) => !isTagFolderFilter(filter))
     const [folder] = filters.filter(isTagFolderFilter)
@@ -123,10 +124,8 @@ const countAll = memoizeLast((entries: Entries, currentUserId: string) => {
   const [tags, sources] = [new Map<string, number>(), new Map<string, number>()]
   const count = (counts: Map<string, number>, name: string) => counts.set(name, (counts.get(name) ?? 0) + 1)
   for (const document of Object.values(entries)) {
-    // No list shows what others have taken back.
-    if (document.accessRevoked) continue
     for (const place of places) if (place.isMatch(document)) place.count++
-    if (document.isVirtual || isDocumentDeleted(document)) continue
+    if (document.isVirtual || document.accessRevoked || isDocumentDeleted(document)) continue
     for (const tag of document.tags ?? []) count(tags, tag)
     const source = sourceName(document)
     if (source) count(sources, source)

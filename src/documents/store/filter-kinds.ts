@@ -101,7 +101,8 @@ export const documentMatchesFilter =
   (context: FilterContext) =>
   <Key extends FilterKey>({ key, args }: FilterOf<Key>) =>
   (document: DocumentRecord): boolean => {
-    if (document.isVirtual) return false
+    // No list shows what others have taken back.
+    if (document.isVirtual || document.accessRevoked) return false
     if (isDocumentDeleted(document) && key !== 'isDeleted') return false
     return FILTER_PREDICATES[key](document, args[0], context)
   }

@@ -3,9 +3,16 @@ import { updateUserSettingsAction } from '@/account/settings-changes'
 import { dispatch, getState } from '@/core/store/access'
 import { uiSet } from '@/core/store/ui-state'
 import { setFeatureFlag } from '@/core/user/feature-flags'
-import { getDocumentFilters, getFolderPath, selectFolderCount, showFolder } from './document-filters'
+import {
+  getDocumentFilters,
+  getFolderPath,
+  selectDocumentFilterAction,
+  selectFolderCount,
+  setDocumentFilters,
+  showFolder,
+} from './document-filters'
 import { addDocuments } from './documents-slice'
-import { DOCUMENT_FILTERS, documentMatchesFilters } from './filter-kinds'
+import { DOCUMENT_FILTERS, documentMatchesFilters, hasFilter } from './filter-kinds'
 import { removeTagFolderAction, restoreTagFolderAction } from './tag-folders'
 
 const DOCUMENTS = [
@@ -48,4 +55,20 @@ test('tags as they are know no folder', () => {
   showFolder(['a'])
   uiSet('dashboardMode', 'tag')
   expect(getDocumentFilters(getState())).toEqual([DOCUMENT_FILTERS.all])
+})
+
+test.each([
+  ['after a second click on it', () => selectDocumentFilterAction(DOCUMENT_FILTERS.all)],
+  ['coming from the trash', () => setDocumentFilters([DOCUMENT_FILTERS.deleted])],
+])('a folder shows files of all places, %s', (_, leave) => {
+  addDocuments([
+    { id: 'gone', deletedAt: 1 },
+    { id: 'combined', isVirtual: true },
+    { id: 'revoked', accessRevoked: true },
+  ])
+  showFolder([])
+  leave()
+  showFolder([])
+  expect(hasFilter(DOCUMENT_FILTERS.all)(getDocumentFilters(getState()))).toBe(true)
+  expect(selectFolderCount([])(getState())).toBe(DOCUMENTS.length)
 })
