@@ -23,7 +23,7 @@ interface DocumentCheckboxProps {
   readonly isSelected: boolean
 }
 
-const BOX = 'flex size-3.5 cursor-pointer items-center justify-center rounded-xs border'
+const BOX = 'flex size-4 cursor-pointer items-center justify-center rounded-xs border'
 
 /** For the pointer: the keys select the entry itself. It is drawn for each row, and so as little as can be. */
 function DocumentCheckbox({ documentId, isSelected }: DocumentCheckboxProps) {
@@ -35,7 +35,7 @@ function DocumentCheckbox({ documentId, isSelected }: DocumentCheckboxProps) {
       data-select
       className={
         isSelected
-          ? `${BOX} border-primary-500 bg-primary-500 text-white`
+          ? `${BOX} border-transparent bg-ink-400 text-white`
           : `${BOX} border-fore-400 opacity-0 group-hover/entry:opacity-100`
       }
       {...stopPress}
@@ -44,7 +44,7 @@ function DocumentCheckbox({ documentId, isSelected }: DocumentCheckboxProps) {
         batch(documentId, event.shiftKey)
       }}
     >
-      {isSelected && <QlIcon icon={ICON_DEFINITIONS.check} width={8} />}
+      {isSelected && <QlIcon icon={ICON_DEFINITIONS.check} width={12} />}
     </span>
   )
 }

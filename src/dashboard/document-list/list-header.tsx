@@ -65,7 +65,7 @@ interface SelectAllProps {
 
 const SelectAll = ({ isAllSelected, isPartlySelected, onSelectAll }: SelectAllProps) => (
   <Checkbox.Root
-    size="xs"
+    size="sm"
     {...((isAllSelected || isPartlySelected) && { variant: 'plain', color: 'primary' })}
     aria-label="Select all"
     isChecked={isPartlySelected ? 'indeterminate' : isAllSelected}

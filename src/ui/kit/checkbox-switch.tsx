@@ -142,7 +142,9 @@ function CheckboxRoot({
         disabled={disabled}
         {...partly}
         className={cx(
-          'group rounded-xs focus-visible:rounded-xs text-fore-100 flex-shrink-0 cursor-pointer flex items-center justify-center',
+          'group rounded-xs focus-visible:rounded-xs flex-shrink-0 cursor-pointer flex items-center justify-center',
+          // A filled box has a colour of its own for its mark.
+          variant !== 'plain' && 'text-fore-100',
           className,
           BOX_SIZES[size],
           isChecked && checkedClassName,
