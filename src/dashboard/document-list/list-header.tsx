@@ -107,18 +107,14 @@ export function ListDocumentViewHead({ size, measureTags, ...selectAll }: ListHe
         created: <SortableHeadItem path="dashboard.document.createdDate" field="created" />,
         pages: <SortableHeadItem path="dashboard.document.pages" field="pages" />,
         shared: !isTrash && <HeadLabel path="dashboard.cloudShare" />,
-        tags: (
-          <div ref={measureTags} className="flex justify-end">
-            {isTrash ? (
-              <EmptyDeleted isNamed className="h-6 text-2xs" />
-            ) : (
-              <span className="mr-auto">
-                <HeadLabel path="dashboard.document.tags" />
-              </span>
-            )}
-          </div>
+        tags: <div ref={measureTags}>{!isTrash && <HeadLabel path="dashboard.document.tags" />}</div>,
+        options: (
+          <>
+            {/* It reaches over the columns before it, which are empty in the trash. */}
+            <EmptyDeleted isNamed className="h-6 text-2xs" />
+            <LayoutPicker />
+          </>
         ),
-        options: <LayoutPicker />,
       }}
     />
   )
