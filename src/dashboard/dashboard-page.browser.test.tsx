@@ -79,3 +79,11 @@ test('under a finger, a tap opens; after a long press, taps choose', async () =>
   await rows().nth(2).click()
   await vi.waitFor(() => expect(getHistory().location.pathname).toBe('/documents/2'))
 })
+
+test('names have the room that no tag needs', async () => {
+  await page.viewport(1024, 800)
+  const room = () => page.getByTitle('Plan 2').element().parentElement?.clientWidth ?? 0
+  const widest = room()
+  addDocuments([{ id: '3', title: 'Minutes', isCloud: true, tags: ['Harbour House', 'Fire protection'] }])
+  await expect.poll(room).toBeLessThan(widest)
+})

@@ -4,6 +4,7 @@ import { isDocumentDeleted } from '@/documents/store/document-records'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { useIsReadable } from '@/ui/kit/list/scroll-pace'
+import { LongName } from '@/ui/kit/long-name'
 import { cx } from '@/ui/style/class-names'
 import { Thumbnail } from '../late-parts'
 import { type EntryProps, useEntryActions } from './document-actions'
@@ -63,12 +64,10 @@ export const DocumentRow = memo(function DocumentRow({
   const isDeleted = isDocumentDeleted(document)
   const isReadable = useIsReadable()
   const label = (
-    <span
-      title={document.title}
+    <LongName
+      name={document.title ?? ''}
       className={`text-fore-100 ${TITLES[size]} ${isSelected ? 'font-semibold' : 'font-medium'}`}
-    >
-      {document.title}
-    </span>
+    />
   )
   if (!isReadable) return <ListViewRow size={size} className={cx(ENTRY, entryColors(isSelected))} cells={{ label }} />
   return (
@@ -121,9 +120,10 @@ export const MobileDocumentRow = memo(function MobileDocumentRow({
         </span>
       )}
       <span className="min-w-0 flex-1">
-        <span className={cx('block truncate font-medium text-fore-100', size === 'sm' ? 'text-xs' : 'text-sm')}>
-          {document.title}
-        </span>
+        <LongName
+          name={document.title ?? ''}
+          className={cx('font-medium text-fore-100', size === 'sm' ? 'text-xs' : 'text-sm')}
+        />
         <span className="flex items-center gap-1.5">
           <LocationItem document={document} />
           <span aria-hidden>·</span>

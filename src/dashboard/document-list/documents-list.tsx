@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type CSSProperties, useMemo, useRef, useState } from 'react'
 import { getGridSize } from '@/account/settings'
 import { updateGridSizeAction } from '@/account/settings-changes'
 import { useResizeObserverRef } from '@/core/hooks/elements'
@@ -33,7 +33,7 @@ import {
   selectRange,
   toggleSelected,
 } from './selection'
-import { TagsRoom } from './tags-room'
+import { TagsRoom, tagsNeed } from './tags-room'
 
 interface DocumentsListProps extends SelectionProps {
   readonly documentIds: readonly string[]
@@ -100,6 +100,7 @@ export function DocumentsList(props: DocumentsListProps) {
     (): readonly Entry[] => [...folders, ...documentIds.flatMap((id) => documents[id] ?? [])],
     [folders, documentIds, documents],
   )
+  const needOfTags = useMemo(() => tagsNeed(documentIds.map((id) => documents[id] ?? {})), [documentIds, documents])
   const rowHeight = isList ? ROW_HEIGHTS[size][isMobile ? 'mobile' : 'wide'] : Math.round(columnWidth / 2)
   const isAll = isAllSelected(selection, documentIds)
   const head = {
@@ -113,7 +114,10 @@ export function DocumentsList(props: DocumentsListProps) {
   const hasEntries = entries.length > 0 && status !== 'loading'
   return (
     <EntryActionsContext value={useActions(props)}>
-      <div className="@container flex min-h-0 flex-1 flex-col px-2">
+      <div
+        className="@container flex min-h-0 flex-1 flex-col px-2"
+        style={{ '--tags-need': `${needOfTags}px` } as CSSProperties}
+      >
         {!isMobile && status !== 'empty' && (
           <div className="border-fore-500 border-b">
             {isList ? (

@@ -4,7 +4,7 @@ import { createContext, use } from 'react'
 export const TagsRoom = createContext(0)
 export const useTagsRoom = (): number => use(TagsRoom)
 
-/** Around the words of a tag, and between two */
+/** Around the words of a tag, and behind each */
 const AROUND = 16
 const GAP = 4
 /** For how many more there are */
@@ -23,6 +23,15 @@ function widthOf(tag: string): number {
   }
   return width
 }
+
+/** For the name of the column, and for the button that adds the first tag */
+const LEAST = 80
+
+/** Pixels that the longest line of tags takes, with the gap behind its last one. What lies beyond is for the names. */
+export const tagsNeed = (lines: readonly { readonly tags?: readonly string[] | undefined }[]): number =>
+  lines.reduce((most, { tags = [] }) => {
+    return Math.max(most, Math.ceil(tags.reduce((sum, tag) => sum + widthOf(tag) + GAP, 2)))
+  }, LEAST)
 
 /** How many of the tags fit */
 export function fitTags(tags: readonly string[], room: number): number {

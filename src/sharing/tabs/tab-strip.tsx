@@ -8,6 +8,7 @@ import { useCommandKeys } from '@/ui/commands/command-keys'
 import { ICON_DEFINITIONS } from '@/ui/icons/icon-definitions'
 import { QlIcon } from '@/ui/icons/ql-icon'
 import { RouterLink } from '@/ui/kit/link'
+import { LongName } from '@/ui/kit/long-name'
 import { cx } from '@/ui/style/class-names'
 import { DocumentStatus } from './document-status'
 import { HoverCard, useHoverCard } from './hover-card'
@@ -87,7 +88,7 @@ function Tab({ tab, document, isActive, isStop, onClose, ...rest }: TabProps) {
         )}
       >
         <DocumentStatus document={document} />
-        <span className="truncate">{document.title || '\u00a0'}</span>
+        <LongName name={document.title || '\u00a0'} />
         {!isCloudDocument(document) && <span aria-hidden>*</span>}
       </RouterLink>
       <button

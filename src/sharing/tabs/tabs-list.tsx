@@ -15,6 +15,7 @@ import { askUser } from '@/ui/kit/dialog/ask-user'
 import { DragReorder } from '@/ui/kit/drag/drag-reorder'
 import { moveValue, useReorderedList } from '@/ui/kit/drag/use-reordered-list'
 import { RouterLink } from '@/ui/kit/link'
+import { LongName } from '@/ui/kit/long-name'
 import { getAppTranslation } from '@/ui/messages/lookup'
 import { cx } from '@/ui/style/class-names'
 import { neighbourOf, type OpenTab, orderTabs, useOpenTabs } from './open-tabs'
@@ -74,7 +75,7 @@ function TabsListItem({ tab, document, layout, isActive, onOpen, onRemove, onSte
             <Thumbnail document={document} size={isGrid ? 100 : 56} />
           </span>
           <span className={cx('min-w-0', isGrid ? 'w-full text-center' : 'flex-1')}>
-            <span className="block truncate font-medium text-sm">{document.title}</span>
+            <LongName name={document.title ?? ''} className={cx('font-medium text-sm', isGrid && 'mx-auto')} />
             <span className={cx('flex items-center gap-1.5 text-2xs text-fore-200', isGrid && 'justify-center')}>
               {Icon && <Icon width={12} />}
               <DocumentSourceName source={source} short />

@@ -5,6 +5,7 @@ import { Messages } from '../toasts/toast-banners'
 import { messageError } from '../toasts/toasts-slice'
 import { Button } from './button/button'
 import { Dialog } from './dialog/dialog'
+import { LongName } from './long-name'
 import { DropdownMenu } from './menu'
 import { find, mount } from './mount'
 
@@ -68,4 +69,15 @@ test('a dialog that is higher than the window scrolls from its first line to its
     true,
     true,
   ])
+})
+
+test('names that begin alike show where they differ', () => {
+  mount(
+    <div style={{ width: 120 }}>
+      <LongName name={`${NAME}07.pdf`} />
+    </div>,
+  )
+  const name = find(`[title="${NAME}07.pdf"]`)
+  expect(name.lastElementChild?.textContent).toMatch(/07\.pdf$/)
+  expect(overflow(name)).toBe(0)
 })
