@@ -9,13 +9,15 @@ import { hasEmail, isEmail } from '../identity/accounts'
 import { hashSecret, newSecret } from '../identity/secrets'
 import { sendMail } from '../mail/mails'
 import { isAtLeast, parseRole, requireAccess } from './access'
+import { findRole, INVITATION_TIME, isDecidedSince } from './membership'
 import { share } from './people-routes'
 
-const DAYS = 30 * 24 * 3_600_000
 const mails = createLimit(200, 24 * 3600, 'You can invite 200 people a day.')
 
 const nameOf = (person: { given_name: string; family_name: string; email: string | null }) =>
   `${person.given_name} ${person.family_name}`.trim() || (person.email ?? '')
+
+const INVALID = { errorMessage: 'Invalid invitation' }
 
 async function findInvitation({ db, params }: Call, userId?: string) {
   const invitation = await db
@@ -29,8 +31,7 @@ async function findInvitation({ db, params }: Call, userId?: string) {
     .where('documents.deleted', 'is', null)
     .executeTakeFirst()
   // It holds once, but whoever has used it may open it again: on another device, before they sign in there.
-  if (!invitation || (invitation.used_by && userId && invitation.used_by !== userId))
-    throw notFound({ errorMessage: 'Invalid invitation' })
+  if (!invitation || (invitation.used_by && userId && invitation.used_by !== userId)) throw notFound(INVALID)
   return invitation
 }
 
@@ -94,7 +95,7 @@ export const invitationRoutes: Routes = {
         email,
         role,
         created_by: caller.id,
-        expires: new Date(Date.now() + DAYS),
+        expires: new Date(Date.now() + INVITATION_TIME),
       })
       .execute()
     const link = `${settings.publicUrl}/documents/invites/${token}/accept`
@@ -139,16 +140,19 @@ export const invitationRoutes: Routes = {
   'POST /api/v1/documents/consumeinvitation/:token': forNamed(async (call) => {
     const { document_id, token_hash } = await findInvitation(call, call.caller.id)
     const documentId = document_id ?? ''
-    await changeDocument(call.db, { documentId, userId: call.caller.id }, async (db) => {
+    const person = { documentId, userId: call.caller.id }
+    await changeDocument(call.db, person, async (db) => {
       const invitation = await db
         .updateTable('tickets')
         .set({ used_by: call.caller.id })
         .where('token_hash', '=', token_hash)
         .where((row) => row.or([row('used_by', 'is', null), row('used_by', '=', call.caller.id)]))
-        .returning('role')
+        .returning(['role', 'expires'])
         .executeTakeFirst()
-      if (!invitation) throw notFound({ errorMessage: 'Invalid invitation' })
-      await share(db, documentId, call.caller.id, invitation.role ?? 'Reader')
+      if (!invitation) throw notFound(INVALID)
+      if (!(await isDecidedSince(db, person, invitation.expires)))
+        await share(db, documentId, call.caller.id, invitation.role ?? 'Reader')
+      else if (!(await findRole(db, person))) throw notFound(INVALID)
       return { result: undefined, events: [documentEvent(documentId, 'Shared', { actionUser: call.caller.id })] }
     })
     return { documentId }
@@ -169,7 +173,7 @@ export const invitationRoutes: Routes = {
     if (!document?.email) return
     const token = newSecret()
     const person = await db.selectFrom('users').selectAll().where('id', '=', caller.id).executeTakeFirstOrThrow()
-    const expires = new Date(Date.now() + DAYS)
+    const expires = new Date(Date.now() + INVITATION_TIME)
     await db
       .insertInto('tickets')
       .values({

@@ -25,18 +25,26 @@ describe('whoever came by an invitation as an admin', () => {
   const cases = [
     { decided: 'removed', by: 'the same invitation', status: 404, role: undefined },
     { decided: 'removed', by: 'one that they wrote themselves', status: 404, role: undefined },
+    { decided: 'removed', by: 'an earlier one to another address', status: 404, role: undefined },
     { decided: 'Reader', by: 'the same invitation', status: 200, role: 'Reader' },
     { decided: 'Reader', by: 'one that they wrote themselves', status: 404, role: 'Reader' },
+    { decided: 'Reader', by: 'an earlier one to another address', status: 200, role: 'Reader' },
   ]
   it.each(cases)('and is $decided now, gets no more by $by', async ({ decided, by, status, role }) => {
     const { id } = await upload(ann)
     const first = await invite(ann, id, 'ben@test.example', 'Admin')
     await accept(first)
-    const own = await invite(ben, id, 'ben@elsewhere.example', 'Admin')
+    const tokens: Record<string, string> = {
+      'the same invitation': first,
+      'one that they wrote themselves': await invite(ben, id, 'ben@elsewhere.example', 'Admin'),
+      'an earlier one to another address': await invite(ann, id, 'ben@elsewhere.example', 'Admin'),
+    }
     const address = `/api/v1/documents/${id}/users/${benId}`
     await (decided === 'removed' ? ann('DELETE', address) : ann('POST', address, { role: decided }))
-    expect((await accept(by === 'the same invitation' ? first : own)).status).toBe(status)
-    expect((await ben('GET', `/api/v1/documents/${id}`)).body.document?.role).toBe(role)
+    const roleNow = async () => (await ben('GET', `/api/v1/documents/${id}`)).body.document?.role
+    expect([(await accept(tokens[by] ?? '')).status, await roleNow()]).toEqual([status, role])
+    await accept(await invite(ann, id, 'ben@elsewhere.example', 'Admin'))
+    expect(await roleNow()).toBe('Admin')
   })
 })
 

@@ -1,6 +1,7 @@
 import { sql, type Updateable } from 'kysely'
 import type { Queries } from '../database/database'
 import type { Role, Tables } from '../database/tables'
+import { hashSecret, newSecret } from '../identity/secrets'
 import { type Access, isAtLeast, ROLES } from './access'
 
 /** One person's place in one document */
@@ -29,17 +30,46 @@ export const changeMembership = (
     .where('user_id', '=', userId)
     .execute()
 
+/** How long an invitation holds */
+export const INVITATION_TIME = 30 * 24 * 3_600_000
+
+/** What is decided about somebody outweighs all earlier invitations, whichever of their addresses these went to. */
+const noteDecision = (db: Queries, { documentId, userId }: Membership) =>
+  db
+    .insertInto('tickets')
+    .values({
+      token_hash: hashSecret(newSecret()),
+      kind: 'decision',
+      document_id: documentId,
+      user_id: userId,
+      expires: new Date(Date.now() + INVITATION_TIME),
+    })
+    .execute()
+
+/** Whether anything was decided about somebody after the invitation that ends then */
+export async function isDecidedSince(db: Queries, { documentId, userId }: Membership, end: Date): Promise<boolean> {
+  const decision = await db
+    .selectFrom('tickets')
+    .select('expires')
+    .where('kind', '=', 'decision')
+    .where('document_id', '=', documentId)
+    .where('user_id', '=', userId)
+    .where('expires', '>=', end)
+    .executeTakeFirst()
+  return decision !== undefined
+}
+
 const invitationsTo = (documentId: string) => sql`kind = 'invitation' and document_id = ${documentId}`
-/** Used by this person, or mailed to them and not opened yet */
-const isFor = (userId: string) =>
-  sql`(used_by = ${userId} or lower(email) = (select lower(email) from users where id = ${userId}))`
+/** Somebody may open their mails with another account, too. */
+const isMailedTo = (userId: string) => sql`lower(email) = (select lower(email) from users where id = ${userId})`
 
 /** Somebody decided what this person may: no earlier invitation gives more. */
 export async function setRole(db: Queries, { documentId, userId }: Membership, role: Role): Promise<void> {
   await changeMembership(db, { documentId, userId }, { role })
+  await noteDecision(db, { documentId, userId })
   const higher = ROLES.filter((other) => !isAtLeast(role, other))
   await sql`update tickets set role = ${role}
-    where ${invitationsTo(documentId)} and ${isFor(userId)} and role = any(${higher})`.execute(db)
+    where ${invitationsTo(documentId)} and ${isMailedTo(userId)} and role = any(${higher})`.execute(db)
   if (!isAtLeast(role, 'Admin'))
     await sql`delete from tickets where ${invitationsTo(documentId)} and created_by = ${userId}`.execute(db)
 }
@@ -47,6 +77,7 @@ export async function setRole(db: Queries, { documentId, userId }: Membership, r
 /** Whoever is out finds no way back by an invitation, nor by one that they wrote themselves. */
 export async function endMembership(db: Queries, { documentId, userId }: Membership): Promise<void> {
   await db.deleteFrom('document_users').where('document_id', '=', documentId).where('user_id', '=', userId).execute()
+  await noteDecision(db, { documentId, userId })
   await sql`delete from tickets
-    where ${invitationsTo(documentId)} and (created_by = ${userId} or ${isFor(userId)})`.execute(db)
+    where ${invitationsTo(documentId)} and (created_by = ${userId} or ${isMailedTo(userId)})`.execute(db)
 }

@@ -74,7 +74,7 @@ interface LinksTable {
 
 interface TicketsTable {
   token_hash: Buffer
-  kind: 'invitation' | 'access request' | 'e-mail' | 'password'
+  kind: 'invitation' | 'access request' | 'e-mail' | 'password' | 'decision'
   document_id: string | null
   user_id: string | null
   email: string | null
