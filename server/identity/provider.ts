@@ -99,7 +99,8 @@ async function grantEverything({ oidc }: KoaContextWithOIDC, audience: string) {
 function endGrantsAtSignOut(provider: Provider): void {
   provider.use(async (context, next) => {
     await next()
-    if (context.oidc?.route !== 'end_session_confirm') return
+    // Without the proof from our own page, the library refuses, and the person stays.
+    if (context.oidc?.route !== 'end_session_confirm' || context.status !== 303) return
     const authorizations = (context.oidc.session?.authorizations ?? {}) as Record<string, { grantId?: string }>
     for (const { grantId } of Object.values(authorizations)) {
       if (!grantId) continue
