@@ -85,6 +85,12 @@ it('counts wrong passwords for each address, also behind a proxy', async () => {
   expect(await signInFrom('192.0.2.2')).toBeDefined()
 })
 
+it('overlooks a zero letter, which can’t be kept, in its forms', async () => {
+  const enter = (email: string, isNew: boolean) => signIn(server.url, server.settings.clientId, email, isNew)
+  await enter('gus\0@test.example', true)
+  expect(await enter('\0gus@test.example', false)).toBeDefined()
+})
+
 it('signs in at its public address, whatever a proxy calls the connection', async () => {
   const behind = await startTestServer({ PUBLIC_URL: 'https://plans.example', BEHIND_PROXY: '1' })
   const ask = (path: string, headers: HeadersInit) =>

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { html, raw } from 'hono/html'
 import { SCALE, SHARED_COLORS, THEME_COLORS } from '@/ui/style/token-table'
+import { cleanText } from '../database/json'
 import { type Routes, withoutToken } from '../http/call'
 
 const FONT = '/identity/inter.woff2'
@@ -79,8 +80,10 @@ export async function answerPage(title: string, content: Markup, status = 200): 
 
 export type FormValues = Readonly<Record<string, string>>
 
-export const readForm = async (request: Pick<Request, 'text'>): Promise<FormValues> =>
-  Object.fromEntries(new URLSearchParams((await request.text()).slice(0, 10_000)))
+export async function readForm(request: Pick<Request, 'text'>): Promise<FormValues> {
+  const fields = new URLSearchParams((await request.text()).slice(0, 10_000))
+  return Object.fromEntries([...fields].map(([name, text]) => [name, cleanText(text)]))
+}
 
 export const field = (name: string, label: string, type: string, complete: string, values?: FormValues) => html`<div>
   <label for="${name}">${label}</label>
